@@ -1,0 +1,25 @@
+let lastMicros = 0
+
+/** Microseconds since the epoch. The clock counts milliseconds, so calls within one are told apart by counting on. */
+export function microsecondsNow(): number {
+  lastMicros = Math.max(lastMicros + 1, Date.now() * 1000)
+  return lastMicros
+}
+
+/** A key for a command that may be sent twice but must act once. */
+export function idempotencyKey(prefix: string): string {
+  return `${prefix}${microsecondsNow()}`
+}
+
+export function randomBytes(length: number): Uint8Array<ArrayBuffer> {
+  return crypto.getRandomValues(new Uint8Array(length))
+}
+
+const crockford = '0123456789ABCDEFGHJKMNPQRSTVWXYZ'
+
+/** 26 characters that sort by the time they were made. */
+export function ulid(now = Date.now()): string {
+  let time = ''
+  for (let rest = now, i = 0; i < 10; i++, rest = Math.floor(rest / 32)) time = crockford.charAt(rest % 32) + time
+  return time + Array.from(randomBytes(16), (byte) => crockford.charAt(byte % 32)).join('')
+}

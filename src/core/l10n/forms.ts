@@ -1,0 +1,11 @@
+/** A decimal as players read it: always with a point, so a komi of 7 reads "7.0". */
+export function decimal(value: number): string {
+  const text = String(value)
+  return Number.isInteger(value) && !text.includes('e') ? `${text}.0` : text
+}
+
+/** The text for `key`; an enumeration member written "Kind.member" also finds "member". */
+export function choose(key: string, texts: { readonly other: string; readonly [key: string]: string }): string {
+  const own = (name: string) => (Object.hasOwn(texts, name) ? texts[name] : undefined)
+  return own(key) ?? (key.includes('.') ? own(key.slice(key.lastIndexOf('.') + 1)) : undefined) ?? texts.other
+}
