@@ -1,9 +1,12 @@
-import { globSync } from 'node:fs'
+import { readdirSync } from 'node:fs'
 import { pathToFileURL } from 'node:url'
 import type { Figures } from './figure.ts'
 
 const wanted = process.argv[2] ?? ''
-for (const file of globSync('{src,engine,server,e2e}/**/*.bench.ts').sort()) {
+const files = ['src', 'engine', 'server', 'e2e'].flatMap((room) =>
+  readdirSync(room, { recursive: true, encoding: 'utf8' }).map((file) => `${room}/${file}`),
+)
+for (const file of files.filter((name) => name.endsWith('.bench.ts')).sort()) {
   const { figures } = (await import(pathToFileURL(file).href)) as { figures: Figures }
   for (const [name, measure] of Object.entries(figures)) {
     if (!name.startsWith(wanted)) continue
