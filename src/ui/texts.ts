@@ -1,0 +1,29 @@
+import { createContext, use } from 'react'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
+import type { AppLocalizations } from '#core/l10n/table.ts'
+
+export interface Language {
+  readonly locale: AppUiLocale
+  readonly texts: AppLocalizations
+}
+
+const LanguageContext = createContext<Language | null>(null)
+
+/** Puts the language in use around the views. */
+export const LanguageScope = LanguageContext.Provider
+
+function useLanguage(): Language {
+  const language = use(LanguageContext)
+  if (!language) throw new Error('No language around this view')
+  return language
+}
+
+/** Every text of the app in the language in use. */
+export function useTexts(): AppLocalizations {
+  return useLanguage().texts
+}
+
+/** The interface language, for the server and for what is written in one language only. */
+export function useAppLocale(): AppUiLocale {
+  return useLanguage().locale
+}
