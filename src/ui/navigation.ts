@@ -4,20 +4,36 @@ import { createContext, use } from 'react'
 export interface Navigation {
   /** Lays a page on top. */
   push(to: string, payload?: unknown): void
-  /** Puts a page in the place of the one that stands. */
+  /** Puts a page in the place of all that stands. */
   go(to: string, payload?: unknown): void
   /** To the page below; where there is none, to `fallback`. */
   back(fallback?: string): void
-  /** Whether a page lies below this one. */
+  /** Whether a page lies below the top one. */
   readonly canGoBack: boolean
 }
 
+/** Where a page was opened: "/problems/42?pool=GRADE" with what was handed over in memory. */
+export interface Place {
+  readonly path: string
+  readonly query: URLSearchParams
+  readonly payload?: unknown
+}
+
 const NavigationContext = createContext<Navigation | null>(null)
+const PlaceContext = createContext<Place | null>(null)
 
 export const NavigationScope = NavigationContext.Provider
+export const PlaceScope = PlaceContext.Provider
 
 export function useNavigation(): Navigation {
   const navigation = use(NavigationContext)
   if (!navigation) throw new Error('No navigation around this view')
   return navigation
+}
+
+/** The place of the page around this view. */
+export function usePlace(): Place {
+  const place = use(PlaceContext)
+  if (!place) throw new Error('No page around this view')
+  return place
 }
