@@ -1,0 +1,23 @@
+import { createContext, use } from 'react'
+
+/** How the person wants boards to look. */
+export interface BoardAppearance {
+  readonly boardTexture: string
+  readonly stoneStyle: string
+  readonly showCoordinates: boolean
+  readonly board3d: boolean
+}
+
+export const defaultBoardAppearance: BoardAppearance = {
+  boardTexture: 'wood',
+  stoneStyle: 'gradient',
+  showCoordinates: false,
+  board3d: true,
+}
+
+/** The app's root publishes the settings here; every board reads them. */
+export const BoardAppearanceContext = createContext(defaultBoardAppearance)
+
+export function useBoardAppearance(): BoardAppearance {
+  return use(BoardAppearanceContext)
+}

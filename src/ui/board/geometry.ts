@@ -1,0 +1,74 @@
+import type { BoardPoint } from '#core/go/stone.ts'
+import { type BoardRegion, contains } from './window.ts'
+
+export interface Offset {
+  readonly x: number
+  readonly y: number
+}
+
+/** Where the lines of a square board lie, in CSS pixels. */
+export interface BoardGeometry {
+  readonly side: number
+  readonly boardSize: number
+  readonly window: BoardRegion
+  readonly quarterTurns: number
+  readonly margin: number
+  readonly cell: number
+  readonly stoneRadius: number
+}
+
+export function boardGeometry(
+  side: number,
+  boardSize: number,
+  window: BoardRegion,
+  quarterTurns = 0,
+  paddingFraction = 0.065,
+): BoardGeometry {
+  const margin = side * paddingFraction
+  const cell = (side - 2 * margin) / Math.max(1, window.right - window.left, window.bottom - window.top)
+  return {
+    side,
+    boardSize,
+    window,
+    quarterTurns: quarterTurns & 3,
+    margin,
+    cell,
+    stoneRadius: 0.44 * cell,
+  }
+}
+
+/**
+ * The place of a point, which may lie between two lines or beyond the edge. Only places turn with the board: light,
+ * wood and writing stay upright.
+ */
+export function placeOf(geometry: BoardGeometry, column: number, row: number): Offset {
+  const { side, margin, cell, window } = geometry
+  const x = margin + (column - window.left) * cell
+  const y = margin + (row - window.top) * cell
+  return turned(x, y, side, geometry.quarterTurns)
+}
+
+/** The point under a place, or null in the margin. */
+export function pointAt(geometry: BoardGeometry, place: Offset): BoardPoint | null {
+  const { side, margin, cell, window } = geometry
+  const { x, y } = turned(place.x, place.y, side, 4 - geometry.quarterTurns)
+  const point = {
+    column: window.left + Math.floor((x - margin) / cell + 0.5),
+    row: window.top + Math.floor((y - margin) / cell + 0.5),
+  }
+  return contains(window, point) ? point : null
+}
+
+/** Turns a place clockwise about the middle of a square. */
+export function turned(x: number, y: number, side: number, quarterTurns: number): Offset {
+  switch (quarterTurns & 3) {
+    case 1:
+      return { x: side - y, y: x }
+    case 2:
+      return { x: side - x, y: side - y }
+    case 3:
+      return { x: y, y: side - x }
+    default:
+      return { x, y }
+  }
+}

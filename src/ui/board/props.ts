@@ -1,0 +1,89 @@
+import type { ReactNode } from 'react'
+import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
+import type { BoardEffect } from './effect.ts'
+import type { Offset } from './geometry.ts'
+import type { BoardMark } from './mark.ts'
+import type { BoardStyle } from './style.ts'
+import type { BoardRegion } from './window.ts'
+
+/** A finger or mouse on the board, with the point under it and its place in the view. */
+export interface BoardTouch {
+  readonly phase: 'down' | 'move' | 'up' | 'cancel'
+  readonly point: BoardPoint | null
+  readonly position: Offset
+}
+
+export interface BoardViewProps {
+  /** How people and tests find this board, as "online.game_board". */
+  readonly dataKey?: string
+  readonly boardSize: number
+
+  // What stands on it
+  readonly stones: readonly Move[]
+  readonly marks?: readonly BoardMark[]
+  readonly lastMove?: BoardPoint | null
+  /** Their stones are half faded, as dead ones. */
+  readonly dimmedPoints?: readonly BoardPoint[]
+  readonly territory?: readonly Move[]
+  /** By "column,row". Absent: no numbers. */
+  readonly moveNumbers?: ReadonlyMap<string, number>
+  readonly ghostStone?: Move | null
+  /** A move that is not played yet. */
+  readonly preview?: BoardPoint | null
+  readonly previewColor?: StoneColor | null
+  /** The preview waits for a confirmation. */
+  readonly confirmMode?: boolean
+
+  // How it looks; absent: as the person's settings say
+  readonly style?: BoardStyle
+  readonly showCoordinates?: boolean
+  readonly perspective?: boolean
+  /** The margin around the outer lines, as a share of the side: 0.065, or 0.035 for a board without coordinates. */
+  readonly paddingFraction?: number
+  readonly cornerRadius?: number
+  readonly raised?: boolean
+  /** Clockwise. */
+  readonly quarterTurns?: number
+
+  // A part of the board
+  readonly cropRegion?: BoardRegion | null
+  /** More lines around the region. */
+  readonly cropMargin?: number
+  /** Tilted, a camera moves over the whole board instead of cutting it. */
+  readonly perspectiveCamera?: boolean
+  /** The view takes the height of the box around it; otherwise it is square. Only the camera makes use of it. */
+  readonly fill?: boolean
+  readonly showCropEdges?: boolean
+  readonly coordinatesWhenCropped?: boolean
+  readonly starPointsWhenCropped?: boolean
+  readonly extendGridToEdges?: boolean
+
+  // Touch
+  readonly onPointTap?: (column: number, row: number) => void
+  /** The same tap with its place in the view and the distance of two lines; called first. */
+  readonly onPointTapAt?: (column: number, row: number, position: Offset, cell: number) => void
+  readonly canTapPoint?: (column: number, row: number) => boolean
+  /** Hears every finger before it is a tap or a swipe; for the loupe. */
+  readonly onTouch?: (touch: BoardTouch) => void
+  readonly onSwipeStart?: (position: Offset) => void
+  readonly onSwipeUpdate?: (delta: Offset) => void
+  /** In pixels per second. */
+  readonly onSwipeEnd?: (velocity: Offset) => void
+  readonly onSwipeCancel?: () => void
+  readonly longPressPreview?: boolean
+  /** A double tap zooms onto a point, on boards of ten lines and more. */
+  readonly focusZoom?: boolean
+  readonly tapPulse?: boolean
+
+  // Motion
+  readonly layers?: readonly BoardEffect[]
+  /** A new key plays the layers again. */
+  readonly layersKey?: string
+  /** "pop", "drop", or another name for a soft entry; "current" and "none" stand still. */
+  readonly placementAnimation?: string
+  /** "burst", or another name to shrink away; "current" and "none" stand still. */
+  readonly removalAnimation?: string
+
+  /** Lies above the board and takes no touches. */
+  readonly overlay?: ReactNode
+}

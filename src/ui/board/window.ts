@@ -1,0 +1,58 @@
+import type { BoardPoint } from '#core/go/stone.ts'
+
+/** A rectangle of points, its edges included. */
+export interface BoardRegion {
+  readonly top: number
+  readonly left: number
+  readonly bottom: number
+  readonly right: number
+}
+
+export function wholeBoard(boardSize: number): BoardRegion {
+  return { top: 0, left: 0, bottom: boardSize - 1, right: boardSize - 1 }
+}
+
+export function isWholeBoard(window: BoardRegion, boardSize: number): boolean {
+  const last = boardSize - 1
+  return window.top === 0 && window.left === 0 && window.bottom === last && window.right === last
+}
+
+export function contains(region: BoardRegion, { column, row }: BoardPoint): boolean {
+  return column >= region.left && column <= region.right && row >= region.top && row <= region.bottom
+}
+
+export function clamp(value: number, low: number, high: number): number {
+  return Math.min(Math.max(value, low), high)
+}
+
+/** The square part of the board that shows `region` with `margin` more lines around it. */
+export function cropWindow(boardSize: number, region: BoardRegion | null, margin: number): BoardRegion {
+  const last = boardSize - 1
+  if (!region || last < 1) return wholeBoard(boardSize)
+  const around = Math.max(0, margin)
+  const [top, bottom] = range(region.top - around, region.bottom + around, last)
+  const [left, right] = range(region.left - around, region.right + around, last)
+  const span = Math.max(bottom - top, right - left)
+  if (span >= last) return wholeBoard(boardSize)
+  const start = (low: number, high: number) => clamp(Math.round((low + high - span) / 2), 0, last - span)
+  const firstRow = start(top, bottom)
+  const firstColumn = start(left, right)
+  return { top: firstRow, left: firstColumn, bottom: firstRow + span, right: firstColumn + span }
+}
+
+function range(a: number, b: number, last: number): [low: number, high: number] {
+  const low = clamp(a, 0, last)
+  const high = clamp(b, 0, last)
+  return low <= high ? [low, high] : [high, low]
+}
+
+/** What a double tap zooms onto. */
+export function regionAround({ column, row }: BoardPoint, boardSize: number): BoardRegion {
+  const last = boardSize - 1
+  return {
+    top: clamp(row - 2, 0, last),
+    left: clamp(column - 2, 0, last),
+    bottom: clamp(row + 2, 0, last),
+    right: clamp(column + 2, 0, last),
+  }
+}
