@@ -1,0 +1,39 @@
+import { type ReactNode, use, useState } from 'react'
+import { Container } from '#core/container.ts'
+import { appLocalizationsForLocale, appUiLocales, parseAppUiLocale } from '#core/l10n/locale.ts'
+import { Appearance, type ColorScheme } from '#ui/kit/appearance.tsx'
+import { NavigationScope } from '#ui/navigation.ts'
+import { PageElementContext } from '#ui/page-element.ts'
+import { Services } from '#ui/services.ts'
+import { LanguageScope } from '#ui/texts.ts'
+
+const query = new URLSearchParams(location.search)
+const locale = parseAppUiLocale(query.get('lang') ?? 'en')
+const loading = appLocalizationsForLocale(locale)
+document.documentElement.lang = appUiLocales[locale].tag
+
+const log = (name: string) => (to?: string) => console.info(name, to)
+const navigation = { push: log('push'), go: log('go'), back: log('back'), canGoBack: true }
+
+/**
+ * What the app puts around its views, for development pages. The address chooses the look:
+ * "/dev.html?kit&scheme=dark&tactile=off&lang=ja".
+ */
+export function Stage({ container, children }: { container?: Container; children: ReactNode }) {
+  const texts = use(loading)
+  const [services] = useState(() => container ?? new Container())
+  const [page, setPage] = useState<HTMLElement | null>(null)
+  return (
+    <Services value={services}>
+      <LanguageScope value={{ locale, texts }}>
+        <NavigationScope value={navigation}>
+          <Appearance scheme={(query.get('scheme') ?? 'blue') as ColorScheme} tactile={query.get('tactile') !== 'off'}>
+            <div ref={setPage} className="relative h-dvh">
+              <PageElementContext value={page}>{children}</PageElementContext>
+            </div>
+          </Appearance>
+        </NavigationScope>
+      </LanguageScope>
+    </Services>
+  )
+}

@@ -1,0 +1,43 @@
+import { ChevronLeft } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { useNavigation } from '#ui/navigation.ts'
+import { useTexts } from '#ui/texts.ts'
+import { IconButton } from './button.tsx'
+import { classNames } from './class-names.ts'
+
+export interface AppBarProps {
+  title: ReactNode
+  /** Where "back" leads when no page lies below; `false` for pages without a way back. */
+  back?: string | false
+  /** Replaces going back, for pages that ask first. */
+  onBack?: () => void
+  /** Icon buttons at the end. */
+  actions?: ReactNode
+  className?: string
+}
+
+export function AppBar({ title, back = '/home', onBack, actions, className }: AppBarProps) {
+  return (
+    <header
+      className={classNames('flex min-h-14 flex-none items-center gap-1 px-2 pt-[env(safe-area-inset-top)]', className)}
+    >
+      {back !== false && <BackButton fallback={back} onBack={onBack} />}
+      <h1
+        className={classNames('min-w-0 flex-1 truncate font-display text-xl font-semibold', back === false && 'pl-2')}
+      >
+        {title}
+      </h1>
+      {actions}
+    </header>
+  )
+}
+
+export function BackButton({ fallback = '/home', onBack }: { fallback?: string; onBack?: () => void }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  return (
+    <IconButton label={texts.back} data-key="app_bar.back" onClick={onBack ?? (() => navigation.back(fallback))}>
+      <ChevronLeft />
+    </IconButton>
+  )
+}
