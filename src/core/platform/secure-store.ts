@@ -1,6 +1,97 @@
-/** One text for each key, encrypted on the device. */
+import { provider } from '../container.ts'
+
+/** One text for each key, encrypted on the device. A value that can no longer be decrypted is deleted and absent. */
 export interface SecureStore {
   read(key: string): Promise<string | undefined>
   write(key: string, value: string): Promise<void>
   remove(key: string): Promise<void>
 }
+
+/** Keeps secrets until the page closes: for tests, and where the browser has no place for them. */
+export function memorySecureStore(initial: Readonly<Record<string, string>> = {}): SecureStore {
+  const values = new Map(Object.entries(initial))
+  return {
+    read: async (key) => values.get(key),
+    write: async (key, value) => void values.set(key, value),
+    remove: async (key) => void values.delete(key),
+  }
+}
+
+function answer<T>(request: IDBRequest<T>): Promise<T> {
+  return new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+}
+
+interface SealedValue {
+  readonly iv: Uint8Array<ArrayBuffer>
+  readonly box: ArrayBuffer
+}
+
+/** Encrypts with a key that this browser can use but nobody can read out. */
+async function openIndexedDbStore(): Promise<SecureStore> {
+  const opening = indexedDB.open('secrets', 1)
+  opening.onupgradeneeded = () => {
+    opening.result.createObjectStore('keys')
+    opening.result.createObjectStore('values')
+  }
+  const database = await answer(opening)
+  const store = (name: 'keys' | 'values', mode: IDBTransactionMode = 'readonly') =>
+    database.transaction(name, mode).objectStore(name)
+
+  const loadKey = async () => (await answer(store('keys').get('main'))) as CryptoKey | undefined
+  let key = await loadKey()
+  if (!key) {
+    const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
+    // `add` loses against a key that another window has put there in the meantime.
+    await answer(store('keys', 'readwrite').add(made, 'main')).catch(() => {})
+    key = (await loadKey()) ?? made
+  }
+  const mainKey = key
+
+  const remove = async (name: string) => void (await answer(store('values', 'readwrite').delete(name)))
+  return {
+    async read(name) {
+      const sealed = (await answer(store('values').get(name))) as SealedValue | undefined
+      if (!sealed) return undefined
+      try {
+        const bytes = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: sealed.iv }, mainKey, sealed.box)
+        return new TextDecoder().decode(bytes)
+      } catch {
+        await remove(name)
+        return undefined
+      }
+    },
+    async write(name, text) {
+      const iv = crypto.getRandomValues(new Uint8Array(12))
+      const box = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, mainKey, new TextEncoder().encode(text))
+      await answer(store('values', 'readwrite').put({ iv, box } satisfies SealedValue, name))
+    },
+    remove,
+  }
+}
+
+/** Opens the device's store on first use. */
+export class BrowserSecureStore implements SecureStore {
+  private opened: Promise<SecureStore> | undefined
+
+  private open(): Promise<SecureStore> {
+    this.opened ??= openIndexedDbStore().catch(() => memorySecureStore())
+    return this.opened
+  }
+
+  async read(key: string) {
+    return (await this.open()).read(key)
+  }
+
+  async write(key: string, value: string) {
+    await (await this.open()).write(key, value)
+  }
+
+  async remove(key: string) {
+    await (await this.open()).remove(key)
+  }
+}
+
+export const secureStoreProvider = provider<SecureStore>(() => new BrowserSecureStore())

@@ -1,0 +1,154 @@
+import { provider } from '../container.ts'
+import { Events } from '../events.ts'
+import { microsecondsNow } from '../ids.ts'
+import type { SecureStore } from '../platform/secure-store.ts'
+import { secureStoreProvider } from '../platform/secure-store.ts'
+import { type ClientIdentity, clientIdentityProvider, clientType, gameProtocolVersion } from './client-identity.ts'
+import { GuestCredentialStore, isGuestTokenValid } from './credentials/guest-credentials.ts'
+import { issueGuestToken } from './credentials/guest-session.ts'
+import { refreshSession } from './credentials/session-refresh.ts'
+import type { SessionTerminationCode } from './credentials/termination.ts'
+import { TokenStorage } from './credentials/token-storage.ts'
+import { EmailVerificationGate } from './email-verification.ts'
+import { type CurrentRegionEndpoints, currentRegionEndpoints } from './endpoints.ts'
+import {
+  type ApiFailure,
+  type ApiRequest,
+  ApiRequestError,
+  type ApiResponse,
+  classifyApiFailure,
+  type GraphQlEnvelope,
+  type UpgradeRequirement,
+} from './failure.ts'
+import { singleFlight } from './single-flight.ts'
+import { type HttpTransport, httpTransportProvider, TransportFailure } from './transport.ts'
+
+export interface RequestFlags {
+  readonly silent?: boolean
+  readonly skipBearerAuth?: boolean
+}
+
+/** The one line to the backend: it knows the region, keeps the session's credentials and puts them on every request. */
+export class ApiClient {
+  /** Failed requests that the person should hear of. */
+  readonly apiFailures = new Events<ApiFailure>()
+  readonly apiClientUpgrade = new Events<UpgradeRequirement>()
+  readonly apiSessionTerminations = new Events<SessionTerminationCode>()
+  /** The backend refuses requests because the account is moving to another region. */
+  readonly accountTransferring = new Events<void>()
+  readonly emailVerification = new EmailVerificationGate()
+  readonly tokens: TokenStorage
+  readonly guests: GuestCredentialStore
+
+  constructor(
+    readonly region: CurrentRegionEndpoints,
+    readonly identity: ClientIdentity,
+    secrets: SecureStore,
+    private readonly transport: HttpTransport,
+  ) {
+    this.tokens = new TokenStorage(secrets)
+    this.guests = new GuestCredentialStore(secrets)
+  }
+
+  /** Answers whether there is a usable access token afterwards. */
+  readonly refreshTokens = singleFlight(() => refreshSession(this))
+
+  /** Makes sure that requests can name somebody: the signed-in person, or else a guest. */
+  async ensureSession(forceNewGuest = false): Promise<boolean> {
+    return Boolean(await this.tokens.readAccessToken()) || this.ensureGuestToken(forceNewGuest)
+  }
+
+  async ensureGuestToken(forceNew = false): Promise<boolean> {
+    const stored = forceNew ? undefined : await this.guests.loadGuestCredentials()
+    return (stored !== undefined && isGuestTokenValid(stored)) || this.issueGuestToken(forceNew)
+  }
+
+  private readonly issueGuestToken = singleFlight(async (forceNew: boolean) => {
+    if (forceNew) await this.guests.dropGuestToken()
+    return issueGuestToken(this)
+  })
+
+  /** Ends the session that the backend declared over, unless a newer one has taken its place. */
+  async invalidateSession(code: SessionTerminationCode, authorization?: string, refreshToken?: string): Promise<void> {
+    const accessToken = authorization?.match(/^\s*bearer (.*)$/i)?.[1]?.trim() || undefined
+    if (await this.tokens.clearTokensIfCurrent(accessToken, refreshToken)) this.apiSessionTerminations.emit(code)
+  }
+
+  /** Sends one operation as it is. Features ask through `runGraphQlRequest`, which knows the backend's refusals. */
+  async postGraphqlEnvelope(
+    body: GraphQlEnvelope,
+    { silent = false, skipBearerAuth = false }: RequestFlags = {},
+  ): Promise<{ request: ApiRequest; response: ApiResponse }> {
+    const request = { path: '/graphql', headers: await this.headers(skipBearerAuth), body, silent }
+    try {
+      return { request, response: await this.send(request) }
+    } catch (error) {
+      if (!(error instanceof ApiRequestError)) throw error
+      if (error.response?.status === 401) await this.tokens.clearAccessToken()
+      const failure = classifyApiFailure(error)
+      if (failure) this.apiFailures.emit(failure)
+      throw error
+    }
+  }
+
+  private async send(request: ApiRequest): Promise<ApiResponse> {
+    const url = this.region.value.apiOrigin + request.path
+    try {
+      const answer = await this.transport.post(url, request.headers, JSON.stringify(request.body))
+      const response = { status: answer.status, headers: answer.headers, body: jsonOrNothing(answer.text) }
+      if (answer.status >= 200 && answer.status < 300) return response
+      throw new ApiRequestError('badResponse', `The server answered with status ${answer.status}`, request, response)
+    } catch (error) {
+      throw error instanceof TransportFailure ? new ApiRequestError(error.kind, error.message, request) : error
+    }
+  }
+
+  private async headers(skipBearerAuth: boolean): Promise<Readonly<Record<string, string>>> {
+    const { deviceId, brand, model, clientVersion, distributionChannel } = await this.identity.load()
+    const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
+    const token = skipBearerAuth ? undefined : await this.bearerToken()
+    return {
+      'Content-Type': 'application/json',
+      'X-Game-Protocol-Version': `${gameProtocolVersion}`,
+      'X-Client-Type': clientType,
+      'X-Client-Version': clientVersion,
+      'X-Device-Id': deviceId,
+      ...(distributionChannel && { 'X-Client-Channel': distributionChannel }),
+      ...(brand && { 'X-Device-Brand': brand }),
+      ...(model && { 'X-Device-Model': model }),
+      'X-Request-Id': newRequestId(),
+      ...(timeZone && { 'X-Client-Time-Zone': timeZone }),
+      ...(token && { Authorization: `Bearer ${token}` }),
+    }
+  }
+
+  private async bearerToken(): Promise<string | undefined> {
+    const accessToken = await this.tokens.readAccessToken()
+    if (accessToken) return accessToken
+    if (!(await this.tokens.readRefreshToken())) return this.guests.guestBearerToken()
+    return (await this.refreshTokens()) ? this.tokens.readAccessToken() : undefined
+  }
+}
+
+function jsonOrNothing(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+export function newRequestId(): string {
+  const random = crypto.getRandomValues(new Uint32Array(1))[0]! % 0x7fffffff
+  return microsecondsNow().toString(16) + random.toString(16)
+}
+
+export const apiClientProvider = provider(
+  (get) =>
+    new ApiClient(
+      get(currentRegionEndpoints),
+      get(clientIdentityProvider),
+      get(secureStoreProvider),
+      get(httpTransportProvider),
+    ),
+)

@@ -1,0 +1,33 @@
+import { FormatError, jsonMapOrEmpty, optionalText, parseIsoDate, readMap } from '../../json.ts'
+import type { ApiClient } from '../api-client.ts'
+import { gql } from '../document.ts'
+import { ApiRequestError } from '../failure.ts'
+
+const document = gql`
+  mutation issueGuestToken($input: IssueGuestTokenInput!) {
+    issueGuestToken(input: $input) { guestToken guestId expiresAt }
+  }`
+
+/** Asks for a guest token for this installation; answers whether one was issued. */
+export async function issueGuestToken(api: ApiClient): Promise<boolean> {
+  const installId = await api.guests.getOrCreateInstallId()
+  const { clientVersion: appVersion } = await api.identity.load()
+  try {
+    const { response } = await api.postGraphqlEnvelope(
+      { operationName: 'issueGuestToken', query: document, variables: { input: { installId, appVersion } } },
+      { silent: true, skipBearerAuth: true },
+    )
+    const { errors, data } = readMap(response.body)
+    if (Array.isArray(errors) && errors.length > 0) return false
+    const answer = jsonMapOrEmpty(jsonMapOrEmpty(data).issueGuestToken)
+    const guestToken = optionalText(answer.guestToken)
+    const guestId = optionalText(answer.guestId)
+    const expiresAt = parseIsoDate(answer.expiresAt)
+    if (!guestToken || !guestId || !expiresAt) return false
+    await api.guests.saveGuestToken({ installId, guestToken, guestId, expiresAt })
+    return true
+  } catch (error) {
+    if (error instanceof ApiRequestError || error instanceof FormatError) return false
+    throw error
+  }
+}

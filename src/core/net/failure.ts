@@ -1,0 +1,88 @@
+import { isJsonMap, type JsonMap, jsonMapOrEmpty, textForm } from '../json.ts'
+import type { TransportFailureKind } from './transport.ts'
+
+export type ApiRequestErrorKind = TransportFailureKind | 'badResponse'
+
+export interface GraphQlEnvelope {
+  readonly operationName: string
+  readonly query: string
+  readonly variables: JsonMap
+}
+
+export interface ApiRequest {
+  readonly path: string
+  readonly headers: Readonly<Record<string, string>>
+  readonly body: GraphQlEnvelope
+  /** A failure is the caller's alone: the person is not told of it. */
+  readonly silent: boolean
+}
+
+export interface ApiResponse {
+  readonly status: number
+  readonly headers: Readonly<Record<string, string>>
+  readonly body: unknown
+}
+
+/** A request that got no answer, or a refusal. */
+export class ApiRequestError extends Error {
+  override name = 'ApiRequestError'
+  constructor(
+    readonly kind: ApiRequestErrorKind,
+    message: string,
+    readonly request: ApiRequest,
+    readonly response?: ApiResponse,
+  ) {
+    super(message)
+  }
+}
+
+/** What the backend says with a refusal; empty for every other error. */
+export function apiErrorBody(error: unknown): JsonMap {
+  return jsonMapOrEmpty(error instanceof ApiRequestError ? error.response?.body : undefined)
+}
+
+export function apiErrorCode(error: unknown): string | undefined {
+  const { code } = apiErrorBody(error)
+  return code === undefined || code === null ? undefined : textForm(code)
+}
+
+export function isNetworkErrorKind(kind: ApiRequestErrorKind): boolean {
+  return kind === 'connectTimeout' || kind === 'sendTimeout' || kind === 'receiveTimeout' || kind === 'connectionError'
+}
+
+/** A failed request as the person is told of it. */
+export interface ApiFailure {
+  readonly kind: 'network' | 'server' | 'client'
+  readonly operation: string
+  readonly statusCode?: number
+  readonly message?: string
+}
+
+export function classifyApiFailure({ kind, request, response }: ApiRequestError): ApiFailure | undefined {
+  if (request.silent) return undefined
+  const operation = request.body.operationName || request.path
+  if (isNetworkErrorKind(kind)) return { kind: 'network', operation }
+  const statusCode = response?.status ?? 0
+  if (statusCode >= 500) return { kind: 'server', operation, statusCode }
+  if (statusCode < 400 || statusCode === 401) return undefined
+  const message = isJsonMap(response?.body) ? response.body.message : undefined
+  return { kind: 'client', operation, statusCode, ...(isPresentable(message) && { message }) }
+}
+
+/** A short line, not a page of markup. */
+function isPresentable(message: unknown): message is string {
+  return typeof message === 'string' && message.length >= 1 && message.length <= 200 && !/[\n<]/.test(message)
+}
+
+/** The backend no longer serves this build of the app. */
+export interface UpgradeRequirement {
+  readonly code: 'CLIENT_UPGRADE_REQUIRED' | 'PROTOCOL_UPGRADE_REQUIRED'
+  readonly minBuildNumber?: number
+  readonly downloadPageKey?: string
+  readonly requiredProtocolVersion?: number
+}
+
+export function upgradeRequirement(asked: Omit<UpgradeRequirement, 'code'>): UpgradeRequirement {
+  const onlyProtocol = asked.requiredProtocolVersion !== undefined && asked.minBuildNumber === undefined
+  return { code: onlyProtocol ? 'PROTOCOL_UPGRADE_REQUIRED' : 'CLIENT_UPGRADE_REQUIRED', ...asked }
+}

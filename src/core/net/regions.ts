@@ -1,0 +1,125 @@
+import { observable, runInAction } from 'mobx'
+import { provider } from '../container.ts'
+import { jsonMapOrEmpty, optionalList } from '../json.ts'
+import { type ApiClient, apiClientProvider } from './api-client.ts'
+import { gql } from './document.ts'
+import { parseRegionEndpoints, type RegionEndpoints } from './endpoints.ts'
+import { runGraphQlRequest } from './request.ts'
+
+export { currentRegionEndpoints, type RegionEndpoints } from './endpoints.ts'
+
+const endpoints = 'id apiOrigin wsUrl probeUrl'
+
+const regionDiscovery = gql`query regionDiscovery {
+  regionDiscovery { recommended { ${endpoints} } candidates { ${endpoints} } }
+}`
+
+const myHomeRegion = gql`query myHomeRegion { myHomeRegion { ${endpoints} } }`
+
+const lookupAccountRegion = gql`query lookupAccountRegion($email: String) {
+  lookupAccountRegion(input: { kind: EMAIL, email: $email }) { ${endpoints} }
+}`
+
+/** Milliseconds until a region answered, or undefined when it did not. */
+export type RegionProbe = (region: RegionEndpoints) => Promise<number | undefined>
+
+const probeLimit = 3000
+
+export const probeRegionLatency: RegionProbe = async ({ apiOrigin, probeUrl }) => {
+  const limit = new AbortController()
+  const timer = setTimeout(() => limit.abort(), probeLimit)
+  const start = performance.now()
+  try {
+    const { status } = await fetch(probeUrl ?? `${apiOrigin}/healthz`, { cache: 'no-store', signal: limit.signal })
+    return status < 500 ? performance.now() - start : undefined
+  } catch {
+    return undefined
+  } finally {
+    clearTimeout(timer)
+  }
+}
+
+/** Finds out which region of the backend serves this person. */
+export class RegionService {
+  private readonly candidates = observable.box<readonly RegionEndpoints[]>([], { deep: false })
+
+  constructor(
+    private readonly api: ApiClient,
+    readonly probe: RegionProbe = probeRegionLatency,
+  ) {}
+
+  /** What the last discovery offered. */
+  get knownRegionCandidates(): readonly RegionEndpoints[] {
+    return this.candidates.get()
+  }
+
+  /** Chooses the region at start-up, unless the last run's stands. */
+  async discoverRegion(hasAccessToken: boolean): Promise<void> {
+    if (this.api.region.isHomeKnown) return
+    if (hasAccessToken) return this.refreshHomeRegion()
+    try {
+      const { recommended, candidates } = await runGraphQlRequest(this.api, {
+        name: 'regionDiscovery',
+        document: regionDiscovery,
+        parse: readDiscovery,
+        silent: true,
+        auth: false,
+      })
+      runInAction(() => this.candidates.set(candidates))
+      const chosen = candidates.length > 1 ? await this.pickFastestRegion(candidates) : candidates[0]
+      const region = chosen ?? recommended
+      if (region) await this.api.region.apply(region)
+    } catch (error) {
+      console.warn(`Region discovery failed: ${error}`)
+    }
+  }
+
+  /** Follows the signed-in person to the region that keeps the account. */
+  async refreshHomeRegion(): Promise<void> {
+    try {
+      await this.follow('myHomeRegion', myHomeRegion)
+    } catch {
+      // The current region goes on serving.
+    }
+  }
+
+  /** Looks for the account's region before a sign-in, where there is more than one. */
+  async lookupRegionForEmail(address: string): Promise<void> {
+    const email = address.trim()
+    if (!email || this.knownRegionCandidates.length === 1) return
+    try {
+      await this.follow('lookupAccountRegion', lookupAccountRegion, { email })
+    } catch (error) {
+      console.warn(`Account region lookup failed: ${error}`)
+    }
+  }
+
+  /** The first of the regions to answer, or undefined when none does. */
+  async pickFastestRegion(regions: readonly RegionEndpoints[]): Promise<RegionEndpoints | undefined> {
+    const times = await Promise.all(regions.map(this.probe))
+    const shortest = Math.min(...times.map((time) => time ?? Number.POSITIVE_INFINITY))
+    return regions[times.indexOf(shortest)]
+  }
+
+  private async follow(name: string, document: string, account?: { readonly email: string }): Promise<void> {
+    const region = await runGraphQlRequest(this.api, {
+      name,
+      document,
+      ...(account && { variables: account }),
+      parse: parseRegionEndpoints,
+      silent: true,
+      auth: !account,
+    })
+    if (region) await this.api.region.apply(region)
+  }
+}
+
+function readDiscovery(value: unknown) {
+  const { recommended, candidates } = jsonMapOrEmpty(value)
+  return {
+    recommended: parseRegionEndpoints(recommended),
+    candidates: (optionalList(candidates) ?? []).flatMap((candidate) => parseRegionEndpoints(candidate) ?? []),
+  }
+}
+
+export const regionServiceProvider = provider((get) => new RegionService(get(apiClientProvider)))

@@ -1,0 +1,131 @@
+import { FormatError, type JsonMap, jsonMapOrEmpty, optionalInt, optionalNumber, textForm } from '../json.ts'
+import type { ApiClient } from './api-client.ts'
+import { isSessionTerminationCode } from './credentials/termination.ts'
+import { parseRegionEndpoints } from './endpoints.ts'
+import { type ApiRequest, ApiRequestError, upgradeRequirement } from './failure.ts'
+
+export { ApiRequestError, apiErrorBody, apiErrorCode } from './failure.ts'
+
+export interface GraphQlRequest<T> {
+  /** The operation's name, and that of its one root field. */
+  readonly name: string
+  readonly document: string
+  readonly variables?: JsonMap
+  /** Reads the root field's value, which may be null. */
+  readonly parse: (value: unknown) => T
+  /** Failures are not shown to the person unless the caller does it. */
+  readonly silent?: boolean
+  /** False for requests that nobody needs to be signed in for. */
+  readonly auth?: boolean
+}
+
+/** What a refusal may still be answered with before the same request goes out again. */
+interface Permissions {
+  readonly region: boolean
+  readonly credentials: boolean
+  readonly email: boolean
+}
+
+interface Refusal {
+  readonly message: string
+  readonly code: string | undefined
+  readonly httpStatus: number
+  readonly extensions: JsonMap
+}
+
+/**
+ * Runs a query or mutation. Where a refusal can be mended (a token that ran out, another region, an unconfirmed
+ * e-mail address) it is, and the request goes out again. Rejects with an `ApiRequestError`, or a `FormatError` for an
+ * answer that is none.
+ */
+export async function runGraphQlRequest<T>(api: ApiClient, asked: GraphQlRequest<T>): Promise<T> {
+  const { name, document, variables = {}, parse, silent = false, auth = true } = asked
+  let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
+  for (;;) {
+    const { request, response } = await api.postGraphqlEnvelope(
+      { operationName: name, query: document, variables },
+      { silent, skipBearerAuth: !auth },
+    )
+    const { data, errors } = jsonMapOrEmpty(response.body)
+    if (!Array.isArray(errors) || errors.length === 0) {
+      const fields = jsonMapOrEmpty(data)
+      if (!Object.hasOwn(fields, name)) throw new FormatError(`GraphQL response has no ${name} field`)
+      return parse(fields[name])
+    }
+    const refusal = readRefusal(errors[0])
+    allowed = await mend(api, refusal, allowed, auth, request.headers.Authorization)
+    if (!allowed) throw refusalError(refusal, request)
+  }
+}
+
+function readRefusal(error: unknown): Refusal {
+  const { message, extensions: given } = jsonMapOrEmpty(error)
+  const extensions = jsonMapOrEmpty(given)
+  return {
+    message: optionalTextForm(message) ?? 'GraphQL request failed',
+    code: optionalTextForm(extensions.code),
+    httpStatus: optionalNumber(extensions.httpStatus, 'httpStatus') ?? 400,
+    extensions,
+  }
+}
+
+function optionalTextForm(value: unknown): string | undefined {
+  return value === undefined || value === null ? undefined : textForm(value)
+}
+
+/** Does what the refusal asks for; answers with what is still allowed when the request should go out again. */
+async function mend(
+  api: ApiClient,
+  { code, httpStatus, extensions }: Refusal,
+  allowed: Permissions,
+  auth: boolean,
+  authorization: string | undefined,
+): Promise<Permissions | undefined> {
+  const withNewCredentials = { region: true, credentials: false, email: true }
+  switch (code) {
+    case 'REGION_REDIRECT': {
+      const { regionId: id, apiOrigin, wsUrl } = extensions
+      const endpoints = allowed.region ? parseRegionEndpoints({ id, apiOrigin, wsUrl }) : undefined
+      return endpoints && (await api.region.apply(endpoints)) ? { ...allowed, region: false, email: true } : undefined
+    }
+    case 'GUEST_TOKEN_EXPIRED':
+    case 'INVALID_GUEST_TOKEN':
+      return allowed.credentials && (await api.ensureSession(true)) ? withNewCredentials : undefined
+    case 'UNAUTHENTICATED':
+      return httpStatus === 401 && auth && allowed.credentials && (await api.refreshTokens())
+        ? withNewCredentials
+        : undefined
+    case 'EMAIL_VERIFICATION_REQUIRED':
+      return auth && allowed.email && (await api.emailVerification.awaitEmailVerification())
+        ? { ...allowed, email: false }
+        : undefined
+    case 'ACCOUNT_TRANSFERRING':
+      if (auth) api.accountTransferring.emit()
+      return undefined
+    case 'CLIENT_UPGRADE_REQUIRED':
+    case 'PROTOCOL_UPGRADE_REQUIRED':
+      api.apiClientUpgrade.emit(readUpgrade(extensions))
+      return undefined
+    default:
+      if (auth && isSessionTerminationCode(code)) await api.invalidateSession(code, authorization)
+      return undefined
+  }
+}
+
+function readUpgrade(extensions: JsonMap) {
+  const minBuildNumber = optionalInt(extensions.minBuildNumber, 'minBuildNumber')
+  const downloadPageKey = optionalTextForm(extensions.downloadPageKey)
+  const requiredProtocolVersion = optionalInt(extensions.requiredProtocolVersion, 'requiredProtocolVersion')
+  return upgradeRequirement({
+    ...(minBuildNumber !== undefined && { minBuildNumber }),
+    ...(downloadPageKey !== undefined && { downloadPageKey }),
+    ...(requiredProtocolVersion !== undefined && { requiredProtocolVersion }),
+  })
+}
+
+function refusalError({ message, code, httpStatus, extensions }: Refusal, request: ApiRequest): ApiRequestError {
+  const { minBuildNumber, downloadPageKey } = extensions
+  const requiresCaptcha = extensions.requiresCaptcha === true
+  const body = { message, code, requiresCaptcha, minBuildNumber, downloadPageKey, extensions }
+  return new ApiRequestError('badResponse', message, request, { status: httpStatus, headers: {}, body })
+}

@@ -1,0 +1,53 @@
+import { provider } from '../container.ts'
+
+export type TransportFailureKind =
+  | 'connectTimeout'
+  | 'sendTimeout'
+  | 'receiveTimeout'
+  | 'badCertificate'
+  | 'cancelled'
+  | 'connectionError'
+  | 'unknown'
+  | 'transformTimeout'
+
+/** No whole answer came. */
+export class TransportFailure extends Error {
+  override name = 'TransportFailure'
+  constructor(
+    readonly kind: TransportFailureKind,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+export interface HttpAnswer {
+  readonly status: number
+  readonly headers: Readonly<Record<string, string>>
+  readonly text: string
+}
+
+export interface HttpTransport {
+  post(url: string, headers: Readonly<Record<string, string>>, body: string): Promise<HttpAnswer>
+}
+
+const answerLimit = 30_000
+
+/** `fetch` does not tell connecting from waiting, so one limit covers both. */
+export const fetchTransport: HttpTransport = {
+  async post(url, headers, body) {
+    const limit = new AbortController()
+    const timer = setTimeout(() => limit.abort(), answerLimit)
+    try {
+      const response = await fetch(url, { method: 'POST', headers, body, credentials: 'omit', signal: limit.signal })
+      return { status: response.status, headers: Object.fromEntries(response.headers), text: await response.text() }
+    } catch (error) {
+      if (limit.signal.aborted) throw new TransportFailure('receiveTimeout', 'The server did not answer in time')
+      throw new TransportFailure('connectionError', `The server cannot be reached: ${error}`)
+    } finally {
+      clearTimeout(timer)
+    }
+  },
+}
+
+export const httpTransportProvider = provider<HttpTransport>(() => fetchTransport)
