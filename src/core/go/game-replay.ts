@@ -1,0 +1,128 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { BoardPosition } from './board-position.ts'
+import { gameRulesWireName } from './rules.ts'
+import { type GameRecord, readSgf } from './sgf-reader.ts'
+import { SgfReplayException } from './sgf-replay-exception.ts'
+import { type BoardPoint, type Move, opponentOf, type StoneColor } from './stone.ts'
+
+export interface ReplayedGame {
+  readonly record: GameRecord
+  /** The position before the first move, then the one after each move. */
+  readonly snapshots: readonly PositionSnapshot[]
+}
+
+export interface PositionSnapshot {
+  readonly moveNumber: number
+  /** Row by row from the top left corner: 0 empty, 1 black, 2 white. */
+  readonly cells: Uint8Array
+  readonly toPlay: StoneColor
+  readonly capturesByBlack: number
+  readonly capturesByWhite: number
+  /** Names this position in this game: the backend computes the same. */
+  readonly digest: string
+  /** Where the move that led here was played. */
+  readonly point?: BoardPoint
+  readonly isPass: boolean
+}
+
+/** Plays the whole record; an illegal move throws an `SgfReplayException`. */
+export function replayGameRecord(record: GameRecord): ReplayedGame {
+  const { size, rules, setupStones, firstPlayer } = record
+  const position = new BoardPosition(size, { toPlay: firstPlayer, stones: setupStones, rules })
+  const captures = { black: 0, white: 0 }
+  let toPlay = firstPlayer
+
+  const snapshot = (moveNumber: number, isPass: boolean, point?: BoardPoint): PositionSnapshot => {
+    const cells = position.copyCells()
+    return {
+      moveNumber,
+      cells,
+      toPlay,
+      capturesByBlack: captures.black,
+      capturesByWhite: captures.white,
+      digest: positionDigest(record, toPlay, moveNumber, cells),
+      point,
+      isPass,
+    }
+  }
+
+  const snapshots = [snapshot(0, false)]
+  for (const { color, point } of record.moves) {
+    const moveNumber = snapshots.length
+    if (color !== toPlay) {
+      throw new SgfReplayException('illegalMove', 'Color order does not match to-play', moveNumber)
+    }
+    if (point) {
+      const captured = position.placeStoneCaptures(point.column, point.row, color)
+      if (!captured) {
+        throw new SgfReplayException('illegalMove', `Illegal move at ${point.column},${point.row}`, moveNumber)
+      }
+      captures[color] += captured.length
+    } else position.recordPass(color)
+    toPlay = opponentOf(color)
+    snapshots.push(snapshot(moveNumber, !point, point))
+  }
+  return { record, snapshots }
+}
+
+export function readAndReplaySgf(text: string): ReplayedGame {
+  return replayGameRecord(readSgf(text))
+}
+
+/** The position after so many moves; before the start the first one, after the end the last one. */
+export function snapshotAt({ snapshots }: ReplayedGame, moveNumber: number): PositionSnapshot {
+  return snapshots[Math.min(Math.max(moveNumber, 0), snapshots.length - 1)]!
+}
+
+function positionDigest(
+  { size, rules, komi }: GameRecord,
+  toPlay: StoneColor,
+  moveNumber: number,
+  cells: Uint8Array,
+): string {
+  const head = [size, gameRulesWireName(rules), decimal(komi), toPlay, moveNumber, ''].join('|')
+  return bytesToHex(sha256(concatBytes(utf8ToBytes(head), cells)))
+}
+
+/** 8 is written 8.0. */
+function decimal(value: number): string {
+  const text = String(value)
+  return /[.e]/.test(text) ? text : `${text}.0`
+}
+
+export function stonesOfCells(cells: Uint8Array, size: number): Move[] {
+  const stones: Move[] = []
+  cells.forEach((cell, index) => {
+    if (cell === 0) return
+    stones.push({ column: index % size, row: Math.floor(index / size), color: cell === 1 ? 'black' : 'white' })
+  })
+  return stones
+}
+
+/**
+ * The boards to leaf through, first to last. They come from the SGF text when it tells the same number of moves as the
+ * server's list, else from that list, where a move that the rules refuse changes nothing.
+ */
+export function recordBoardSequence(
+  sgf: string,
+  { size, moves }: { readonly size: number; readonly moves: readonly Move[] },
+): readonly Move[][] {
+  try {
+    const { record, snapshots } = readAndReplaySgf(sgf)
+    const boards = snapshots
+      .filter((snapshot) => !snapshot.isPass)
+      .map((snapshot) => stonesOfCells(snapshot.cells, record.size))
+    if (boards.length === moves.length + 1) return boards
+  } catch (error) {
+    if (!(error instanceof SgfReplayException)) throw error
+  }
+  const position = new BoardPosition(size)
+  return [
+    position.listPlacedStones(),
+    ...moves.map(({ column, row, color }) => {
+      position.tryPlayStone(column, row, color)
+      return position.listPlacedStones()
+    }),
+  ]
+}

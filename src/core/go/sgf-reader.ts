@@ -1,0 +1,197 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { FormatError } from '../json.ts'
+import { defaultKomiFor, type GameRule, parseGameRules } from './rules.ts'
+import { SgfReplayException } from './sgf-replay-exception.ts'
+import { firstChildChain, parseSgfTree, type SgfNode } from './sgf-tree.ts'
+import type { BoardPoint, Move, StoneColor } from './stone.ts'
+
+/** A game as it was written down: the main line of one SGF text. */
+export interface GameRecord {
+  /** SHA-256 of the whole text, in hexadecimal. */
+  readonly sourceDigest: string
+  readonly size: number
+  readonly rules: GameRule
+  readonly komi: number
+  readonly handicap: number
+  readonly firstPlayer: StoneColor
+  readonly setupStones: readonly Move[]
+  readonly moves: readonly RecordMove[]
+  readonly blackPlayer?: string
+  readonly whitePlayer?: string
+  readonly result?: string
+}
+
+export interface RecordMove {
+  readonly color: StoneColor
+  /** Missing for a pass. */
+  readonly point?: BoardPoint
+}
+
+const recordSizes = [9, 13, 19]
+const maxMoves = 1000
+
+const wholeNumber = /^[+-]?\d+$/
+const realNumber = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
+
+/** Reads a record that the board can replay; anything else throws an `SgfReplayException`. */
+export function readSgf(text: string): GameRecord {
+  const root = parseSgfTree(text)
+  requireOnly(root, 'GM', '1', 'unsupportedGame')
+  requireOnly(root, 'FF', '4', 'unsupportedFileFormat')
+  if (root.properties.has('AE')) throw new SgfReplayException('unsupportedSetupEdit')
+
+  const size = readSize(root)
+  const rules = readRules(root)
+  const komi = readKomi(root, rules)
+  const setupStones = readSetupStones(root, size)
+  const handicap = readHandicap(root, setupStones)
+  return {
+    size,
+    rules,
+    komi,
+    handicap,
+    setupStones,
+    firstPlayer: readFirstPlayer(root, handicap),
+    moves: readMoves(root, size),
+    blackPlayer: firstValue(root, 'PB'),
+    whitePlayer: firstValue(root, 'PW'),
+    result: firstValue(root, 'RE'),
+    sourceDigest: bytesToHex(sha256(utf8ToBytes(text))),
+  }
+}
+
+function firstValue(node: SgfNode, property: string): string | undefined {
+  return node.properties.get(property)?.[0]
+}
+
+/** The trimmed value, or undefined when it is missing or blank. */
+function filledValue(node: SgfNode, property: string): string | undefined {
+  return firstValue(node, property)?.trim() || undefined
+}
+
+function malformed(message: string): SgfReplayException {
+  return new SgfReplayException('malformedSgf', message)
+}
+
+function requireOnly(
+  root: SgfNode,
+  property: string,
+  wanted: string,
+  otherwise: 'unsupportedGame' | 'unsupportedFileFormat',
+): void {
+  const values = root.properties.get(property)
+  if (values && (values.length !== 1 || values[0]!.trim() !== wanted)) throw new SgfReplayException(otherwise)
+}
+
+function readSize(root: SgfNode): number {
+  const value = filledValue(root, 'SZ')
+  if (value === undefined) return 19
+  if (!wholeNumber.test(value)) throw malformed(`Invalid board size ${firstValue(root, 'SZ')}`)
+  const size = Number(value)
+  if (!recordSizes.includes(size)) throw malformed(`Unsupported board size ${size}`)
+  return size
+}
+
+function readRules(root: SgfNode): GameRule {
+  try {
+    return parseGameRules(firstValue(root, 'RU'))
+  } catch (error) {
+    if (error instanceof FormatError) throw new SgfReplayException('unsupportedRules')
+    throw error
+  }
+}
+
+function readKomi(root: SgfNode, rules: GameRule): number {
+  const value = filledValue(root, 'KM')
+  if (value === undefined) return defaultKomiFor(rules)
+  const komi = realNumber.test(value) ? Number(value) : Number.NaN
+  if (!Number.isFinite(komi)) throw malformed(`Invalid komi ${firstValue(root, 'KM')}`)
+  return komi
+}
+
+function readHandicap(root: SgfNode, setupStones: readonly Move[]): number {
+  const value = filledValue(root, 'HA')
+  if (value === undefined) return 0
+  const handicap = wholeNumber.test(value) ? Number(value) : -1
+  if (handicap < 0) throw malformed(`Invalid handicap ${firstValue(root, 'HA')}`)
+  if (handicap > 0 && handicap !== setupStones.filter((stone) => stone.color === 'black').length) {
+    throw malformed('HA must match the number of AB stones')
+  }
+  return handicap
+}
+
+function readFirstPlayer(root: SgfNode, handicap: number): StoneColor {
+  const value = firstValue(root, 'PL')
+  if (value === undefined) return handicap > 0 ? 'white' : 'black'
+  switch (value.trim().toUpperCase()) {
+    case 'B':
+      return 'black'
+    case 'W':
+      return 'white'
+    default:
+      throw malformed(`Invalid PL ${value}`)
+  }
+}
+
+function readSetupStones(root: SgfNode, size: number): Move[] {
+  const stones: Move[] = []
+  const taken = new Set<number>()
+  for (const [property, color] of [
+    ['AB', 'black'],
+    ['AW', 'white'],
+  ] as const) {
+    for (const value of root.properties.get(property) ?? []) {
+      for (const { column, row } of setupPoints(value, size)) {
+        const point = row * size + column
+        if (taken.has(point)) throw malformed('Duplicate or conflicting setup stone')
+        taken.add(point)
+        stones.push({ column, row, color })
+      }
+    }
+  }
+  return stones
+}
+
+/** One point, or the rectangle between two corners. */
+function setupPoints(value: string, size: number): BoardPoint[] {
+  if (value.length === 2) return [readPoint(value, size)]
+  if (value.length !== 5 || value[2] !== ':') {
+    throw new SgfReplayException('unsupportedSetupEdit', `Unsupported setup point ${value}`)
+  }
+  const [a, b] = [readPoint(value.slice(0, 2), size), readPoint(value.slice(3), size)]
+  const points: BoardPoint[] = []
+  for (let row = Math.min(a.row, b.row); row <= Math.max(a.row, b.row); row++) {
+    for (let column = Math.min(a.column, b.column); column <= Math.max(a.column, b.column); column++) {
+      points.push({ column, row })
+    }
+  }
+  return points
+}
+
+function readPoint(value: string, size: number): BoardPoint {
+  if (value.length !== 2) throw new SgfReplayException('illegalMove', `Invalid SGF coordinate "${value}"`)
+  const [column, row] = [value.charCodeAt(0) - 97, value.charCodeAt(1) - 97] as const
+  if (Math.min(column, row) < 0 || Math.max(column, row) >= size) {
+    throw new SgfReplayException('illegalMove', `Coordinate ${value} is outside ${size}`)
+  }
+  return { column, row }
+}
+
+function readMoves(root: SgfNode, size: number): RecordMove[] {
+  const moves: RecordMove[] = []
+  for (const node of firstChildChain(root)) {
+    if (node !== root && ['AB', 'AW', 'AE', 'PL'].some((property) => node.properties.has(property))) {
+      throw new SgfReplayException('unsupportedSetupEdit')
+    }
+    const [black, white] = [node.properties.get('B'), node.properties.get('W')]
+    if (black && white) throw malformed('Node has both B and W')
+    const values = black ?? white
+    if (!values) continue
+    if (values.length !== 1) throw malformed(`${black ? 'B' : 'W'} must have exactly one value`)
+    const color = black ? 'black' : 'white'
+    moves.push(values[0] === '' ? { color } : { color, point: readPoint(values[0]!, size) })
+    if (moves.length > maxMoves) throw malformed(`Main line exceeds ${maxMoves} moves`)
+  }
+  return moves
+}
