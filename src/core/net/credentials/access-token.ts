@@ -34,8 +34,8 @@ export function isOlderToken(token: string, other: string): boolean {
   )
 }
 
-/** Whether a token is too close to its end to open a long-lived connection with it. */
-export function accessTokenNeedsRefresh(token: string): boolean {
+/** Whether a token ends within `margin` milliseconds; the usual one is enough to open a long-lived connection. */
+export function accessTokenNeedsRefresh(token: string, margin = 60_000): boolean {
   const exp = payload(token)?.exp
-  return typeof exp !== 'number' || exp * 1000 < Date.now() + 60_000
+  return typeof exp !== 'number' || exp * 1000 < Date.now() + margin
 }

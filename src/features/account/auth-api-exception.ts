@@ -1,0 +1,29 @@
+import { isJsonMap, trimmedText } from '#core/json.ts'
+import { ApiRequestError } from '#core/net/request.ts'
+
+/** Why the backend would not sign somebody in or register them; `httpStatus` is missing when no answer came. */
+export class AuthApiException extends Error {
+  override name = 'AuthApiException'
+  constructor(
+    message: string,
+    readonly code?: string,
+    readonly requiresCaptcha = false,
+    readonly httpStatus?: number,
+  ) {
+    super(message)
+  }
+}
+
+/** The refusal in a failed request; other errors stay what they are. */
+export function toAuthApiException(error: unknown): unknown {
+  if (!(error instanceof ApiRequestError)) return error
+  const ownMessage = error.message || 'Login failed'
+  const { status, body } = error.response ?? {}
+  if (!isJsonMap(body)) return new AuthApiException(ownMessage, undefined, false, status)
+  return new AuthApiException(
+    trimmedText(body.message) ?? ownMessage,
+    trimmedText(body.code),
+    body.requiresCaptcha === true,
+    status,
+  )
+}

@@ -1,0 +1,180 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { provider } from '#core/container.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
+import { graphqlWsClientProvider } from '#core/net/realtime.ts'
+import { singleFlight } from '#core/net/single-flight.ts'
+import { type AuthRepository, authRepositoryProvider, type SignIn } from './auth-repository.ts'
+import type { Viewer } from './viewer.ts'
+
+/** A guest may wait this long for a token, in milliseconds; then the player is told that the connection fails. */
+const guestLimit = 1500
+
+/** Who is using the app: a signed-in player, a guest, or nobody. */
+export class SessionController {
+  viewer: Viewer | undefined
+  /** The state of the last run has been restored, as far as it could be. */
+  isReady = false
+  isGuestActive = false
+  /** The last sign-out was the server's doing. */
+  sessionRevoked = false
+  inviteRejected: string | undefined
+
+  /** Several requests may be refused at once; the player is signed out once. */
+  private readonly endSession = singleFlight(() => this.signOutLocally(true))
+
+  constructor(
+    private readonly repository: AuthRepository,
+    private readonly api: ApiClient,
+    private readonly disconnectRealtime: () => void,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  /** Follows the server's word that the session is over. */
+  start(): () => void {
+    return this.api.apiSessionTerminations.listen(this.endSession)
+  }
+
+  /** Takes up the session of the last run. Nothing that fails here keeps the app from starting. */
+  async restoreSession(afterSignIn: () => Promise<unknown>) {
+    try {
+      if (await this.repository.hasStoredSession()) await this.restoreViewer()
+      if (this.viewer) await afterSignIn().catch(logFailure('Auth success sync failed'))
+    } catch (error) {
+      logFailure('App initialization failed')(error)
+    }
+    const isGuest = await this.canRestoreGuest().catch(logFailure('Guest session restore failed'))
+    runInAction(() => {
+      this.isGuestActive = isGuest === true
+      this.isReady = true
+    })
+  }
+
+  async signInWithEmail(email: string, password: string) {
+    await this.enter(await this.repository.login(email, password))
+  }
+
+  /** Lets somebody go on without an account; answers false when that cannot be now. */
+  async continueAsGuest(): Promise<boolean> {
+    try {
+      if (this.viewer || (await this.repository.hasStoredSession())) return false
+      if (!(await this.ensureGuestInTime())) return false
+      await this.api.guests.setGuestLoginActive(true)
+      runInAction(() => {
+        this.isGuestActive = true
+        this.sessionRevoked = false
+      })
+      return true
+    } catch (error) {
+      logFailure('Guest login failed')(error)
+      return false
+    }
+  }
+
+  async refreshViewer() {
+    const asked = this.viewer?.id
+    try {
+      const viewer = await this.repository.fetchViewer()
+      runInAction(() => {
+        if (this.viewer?.id === asked) this.viewer = viewer
+      })
+    } catch (error) {
+      logFailure('refreshUser failed')(error)
+    }
+  }
+
+  /** Takes a record of the signed-in player that came with another answer. */
+  replaceViewer(viewer: Viewer) {
+    if (this.viewer?.id !== viewer.id) {
+      throw new Error('Authoritative user payload does not match the active account')
+    }
+    this.viewer = viewer
+  }
+
+  async logout() {
+    try {
+      await this.repository.logout()
+    } finally {
+      await this.signOutLocally(false)
+    }
+  }
+
+  /** Forgets who was here. The tokens are the caller's to clear, before. */
+  async signOutLocally(revoked: boolean) {
+    try {
+      this.disconnectRealtime()
+    } catch (error) {
+      logFailure('Realtime disconnect failed')(error)
+    }
+    await this.deactivateGuestLogin()
+    runInAction(() => {
+      this.viewer = undefined
+      this.isGuestActive = false
+      this.sessionRevoked = revoked
+    })
+  }
+
+  /** The player has read that the session was ended. */
+  acknowledgeRevocation() {
+    this.sessionRevoked = false
+  }
+
+  /** Why the last invite code was not taken; told once. */
+  takeInviteRejected(): string | undefined {
+    const reason = this.inviteRejected
+    this.inviteRejected = undefined
+    return reason
+  }
+
+  /** What follows every successful sign-in. */
+  private async enter({ viewer, inviteRejected }: SignIn) {
+    await this.deactivateGuestLogin()
+    runInAction(() => {
+      this.viewer = viewer
+      this.inviteRejected = inviteRejected
+      this.isGuestActive = false
+      this.sessionRevoked = false
+    })
+  }
+
+  private async restoreViewer() {
+    const viewer = await this.repository.loginWithStoredTokens().catch(logFailure('Stored-token login failed'))
+    runInAction(() => {
+      this.viewer = viewer
+    })
+  }
+
+  private async canRestoreGuest(): Promise<boolean> {
+    if (this.viewer || (await this.repository.hasStoredSession())) return false
+    const guest = await this.api.guests.loadGuestCredentials()
+    if (!guest?.loginActive) return false
+    return isGuestTokenValid(guest) || this.ensureGuestInTime()
+  }
+
+  private ensureGuestInTime(): Promise<boolean> {
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => resolve(false), guestLimit)
+      this.api
+        .ensureSession()
+        .then(resolve, reject)
+        .finally(() => clearTimeout(timer))
+    })
+  }
+
+  private async deactivateGuestLogin() {
+    await this.api.guests.setGuestLoginActive(false).catch(logFailure('Guest login deactivation failed'))
+  }
+}
+
+/** Writes the text only: the error itself may hold a request with its credentials. */
+function logFailure(what: string) {
+  return (error: unknown): undefined => {
+    console.warn(`${what}: ${error}\n${error instanceof Error ? error.stack : ''}`)
+  }
+}
+
+export const sessionControllerProvider = provider((get) => {
+  const api = get(apiClientProvider)
+  return new SessionController(get(authRepositoryProvider), api, () => get(graphqlWsClientProvider).disconnect())
+})

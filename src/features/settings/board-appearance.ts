@@ -1,0 +1,66 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { provider } from '#core/container.ts'
+import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
+
+/** How boards look on this device. */
+export interface BoardAppearance {
+  readonly boardTexture: string
+  readonly stoneStyle: string
+  readonly showCoordinates: boolean
+  /** Raised, tactile surfaces: a tilted board, and the depth of cards and buttons. */
+  readonly board3d: boolean
+}
+
+export const defaultBoardAppearance: BoardAppearance = {
+  boardTexture: 'wood',
+  stoneStyle: 'gradient',
+  showCoordinates: false,
+  board3d: true,
+}
+
+const keys: Record<keyof BoardAppearance, string> = {
+  boardTexture: 'settings.board_texture',
+  stoneStyle: 'settings.stone_style',
+  showCoordinates: 'settings.show_coordinates',
+  board3d: 'settings.board_3d',
+}
+
+const fields = Object.keys(keys) as (keyof BoardAppearance)[]
+
+export class BoardAppearanceNotifier {
+  appearance = defaultBoardAppearance
+
+  constructor(private readonly preferences: Preferences) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  async loadBoardAppearance() {
+    const [boardTexture, stoneStyle, showCoordinates, board3d] = await Promise.all([
+      this.preferences.readText(keys.boardTexture),
+      this.preferences.readText(keys.stoneStyle),
+      this.preferences.readFlag(keys.showCoordinates),
+      this.preferences.readFlag(keys.board3d),
+    ])
+    await this.updateBoardAppearance({ boardTexture, stoneStyle, showCoordinates, board3d })
+  }
+
+  /** What is missing or an empty text stays as it is. */
+  async updateBoardAppearance(
+    change: { readonly [Field in keyof BoardAppearance]?: BoardAppearance[Field] | undefined },
+  ) {
+    const old = this.appearance
+    const next: BoardAppearance = {
+      boardTexture: change.boardTexture || old.boardTexture,
+      stoneStyle: change.stoneStyle === 'classic' ? 'gradient' : change.stoneStyle || old.stoneStyle,
+      showCoordinates: change.showCoordinates ?? old.showCoordinates,
+      board3d: change.board3d ?? old.board3d,
+    }
+    if (fields.every((field) => next[field] === old[field])) return
+    runInAction(() => {
+      this.appearance = next
+    })
+    await Promise.all(fields.map((field) => this.preferences.write(keys[field], next[field])))
+  }
+}
+
+export const boardAppearanceProvider = provider((get) => new BoardAppearanceNotifier(get(preferencesProvider)))

@@ -1,0 +1,127 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { provider } from '#core/container.ts'
+import { type JsonMap, readMap, trimmedText } from '#core/json.ts'
+import type { LanguageSetting } from '#core/l10n/locale.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+
+const key = 'settings.language'
+
+const spellings: readonly (readonly [RegExp, LanguageSetting])[] = [
+  [/^system$/, 'system'],
+  [/^zh-(hant|tw|hk|mo)/, 'zh_Hant'],
+  [/^zh(-|$)/, 'zh'],
+  [/^en(-|$)/, 'en'],
+  [/^ja(-|$)/, 'ja'],
+  [/^ko(-|$)/, 'ko'],
+]
+
+/** Reads the spellings of the server, of devices and of stored settings. */
+export function normaliseAppLanguage(text: string | undefined): LanguageSetting | undefined {
+  const tag = text?.trim().toLowerCase().replaceAll('_', '-') ?? ''
+  return spellings.find(([form]) => form.test(tag))?.[1]
+}
+
+const serverNames: Partial<Record<LanguageSetting, string>> = { zh: 'zh-CN', zh_Hant: 'zh-TW' }
+
+const viewerLanguageDocument = gql`
+  query viewer { viewer { displayName biography preferredLanguage profileVersion } }
+`
+
+const changeLanguageDocument = gql`
+  mutation updateProfile($input: UpdateProfileInput!) {
+    updateProfile(input: $input) { preferredLanguage profileVersion }
+  }
+`
+
+/** The player's choice of language. It holds on this device, and a signed-in player's account knows it too. */
+export class LanguagePreference {
+  language: LanguageSetting = 'system'
+
+  constructor(
+    private readonly preferences: Preferences,
+    private readonly api: ApiClient,
+    private readonly isSignedIn: () => boolean,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  async load() {
+    const stored = normaliseAppLanguage(await this.preferences.readText(key))
+    runInAction(() => {
+      this.language = stored ?? 'system'
+    })
+  }
+
+  /** Changes the language at once; when the account refuses it, the old one comes back and the refusal is thrown. */
+  async setPreferredLanguage(text: string) {
+    const old = this.language
+    const wanted = normaliseAppLanguage(text)
+    if (!wanted || wanted === old) return
+    await this.use(wanted)
+    if (!this.isSignedIn()) return
+    try {
+      await this.tellAccount(wanted)
+    } catch (error) {
+      if (this.language === wanted) await this.use(old)
+      throw error
+    }
+  }
+
+  /** Takes over what the account says; a profile that says nothing usable is asked for again, and then left alone. */
+  async syncAppLanguageFromViewer(preferredLanguage: string | undefined) {
+    try {
+      const language =
+        normaliseAppLanguage(preferredLanguage) ??
+        normaliseAppLanguage(trimmedText((await this.fetchViewerLanguageFields()).preferredLanguage))
+      if (language) await this.use(language)
+    } catch {
+      // The language in use is as good as any until the account can be asked.
+    }
+  }
+
+  private async use(language: LanguageSetting) {
+    this.language = language
+    await this.preferences.write(key, language)
+  }
+
+  private fetchViewerLanguageFields(): Promise<JsonMap> {
+    return runGraphQlRequest(this.api, {
+      name: 'viewer',
+      document: viewerLanguageDocument,
+      parse: (value) => readMap(value),
+      silent: true,
+    })
+  }
+
+  private async tellAccount(language: LanguageSetting) {
+    const { displayName, biography, profileVersion } = await this.fetchViewerLanguageFields()
+    const answered = await runGraphQlRequest(this.api, {
+      name: 'updateProfile',
+      document: changeLanguageDocument,
+      variables: {
+        input: {
+          displayName,
+          biography,
+          preferredLanguage: serverNames[language] ?? language,
+          expectedVersion: profileVersion,
+        },
+      },
+      parse: (value) => trimmedText(readMap(value).preferredLanguage),
+      silent: true,
+    })
+    if (normaliseAppLanguage(answered) !== language) throw new Error('Server returned a different preferred language')
+  }
+}
+
+export const languagePreferenceProvider = provider(
+  (get) =>
+    new LanguagePreference(
+      get(preferencesProvider),
+      get(apiClientProvider),
+      () => get(sessionControllerProvider).viewer !== undefined,
+    ),
+)
