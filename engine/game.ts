@@ -1,0 +1,95 @@
+import { Board } from './board.ts'
+import { BLACK, EDGE, EMPTY, PASS, POINTS } from './points.ts'
+import { Random } from './random.ts'
+import type { Rules } from './rules.ts'
+
+export interface Move {
+  readonly colour: number
+  readonly point: number
+}
+
+const random = new Random(24301)
+const keyPart = () => random.below(1 << 26)
+/** A key of 52 bits in two halves for each stone on each point. */
+const HIGH = Int32Array.from({ length: 3 * POINTS }, keyPart)
+const LOW = Int32Array.from({ length: 3 * POINTS }, keyPart)
+
+/** A number that tells positions apart. */
+function fingerprint(board: Board): number {
+  let high = 0
+  let low = 0
+  for (let point = 0; point < POINTS; point++) {
+    const stone = board.stones[point]!
+    if (stone === EMPTY || stone === EDGE) continue
+    high ^= HIGH[stone * POINTS + point]!
+    low ^= LOW[stone * POINTS + point]!
+  }
+  return high * 2 ** 26 + low
+}
+
+/** A game as it was played, with everything that the rules want to know of its past. */
+export class Game {
+  readonly board: Board
+  readonly moves: Move[] = []
+  /** The position after each move, the first one before any. */
+  private positions: number[] = []
+  private readonly trial: Board
+
+  constructor(
+    readonly size: number,
+    readonly komi: number,
+    readonly rules: Rules,
+  ) {
+    this.board = new Board(size)
+    this.trial = new Board(size)
+    this.positions.push(fingerprint(this.board))
+  }
+
+  get lastMove(): Move | undefined {
+    return this.moves.at(-1)
+  }
+
+  /** Why a colour may not play on a point, or nothing when it may. */
+  refusal(point: number, colour: number): 'occupied' | 'suicide' | 'ko' | undefined {
+    if (point === PASS) return undefined
+    if (this.board.stones[point] !== EMPTY) return 'occupied'
+    this.trial.copyFrom(this.board)
+    this.trial.play(point, colour)
+    if (this.trial.stones[point] === EMPTY && !this.rules.suicide) return 'suicide'
+    if (this.repeats(fingerprint(this.trial), 3 - colour)) return 'ko'
+    return undefined
+  }
+
+  play(point: number, colour: number): void {
+    if (point === PASS) this.board.pass()
+    else this.board.play(point, colour)
+    this.moves.push({ colour, point })
+    this.positions.push(fingerprint(this.board))
+  }
+
+  undo(): boolean {
+    if (this.moves.length === 0) return false
+    const moves = this.moves.splice(0).slice(0, -1)
+    this.board.clear(this.size)
+    this.positions.length = 1
+    for (const move of moves) this.play(move.point, move.colour)
+    return true
+  }
+
+  /** How many more stones black has played than white. */
+  get extraBlackStones(): number {
+    let extra = 0
+    for (const { colour, point } of this.moves) if (point !== PASS) extra += colour === BLACK ? 1 : -1
+    return extra
+  }
+
+  private repeats(position: number, toMove: number): boolean {
+    const { positions, moves } = this
+    if (this.rules.ko === 'simple') return positions[positions.length - 2] === position
+    if (this.rules.ko === 'positional') return positions.includes(position)
+    return positions.some((past, index) => {
+      const next = index === 0 ? BLACK : 3 - moves[index - 1]!.colour
+      return past === position && next === toMove
+    })
+  }
+}

@@ -1,0 +1,18 @@
+/** A small fast generator (xorshift): the same seed gives the same numbers. */
+export class Random {
+  private state: number
+
+  constructor(seed: number) {
+    this.state = seed | 0 || 1
+  }
+
+  /** A whole number from 0 up to, but without, the limit. */
+  below(limit: number): number {
+    let state = this.state
+    state ^= state << 13
+    state ^= state >>> 17
+    state ^= state << 5
+    this.state = state
+    return Math.floor((state >>> 0) * 2 ** -32 * limit)
+  }
+}

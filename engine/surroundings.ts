@@ -1,0 +1,40 @@
+import { BLACK, EDGE, EMPTY, WHITE } from './points.ts'
+
+/**
+ * The eight points around a point as one number of 16 bits: two bits each, in the order of STEPS, holding empty, black,
+ * white or edge. What follows from them alone is looked up in tables.
+ */
+export const SURROUNDINGS = 1 << 16
+
+export const neighbourIn = (surroundings: number, step: number): number => (surroundings >> (2 * step)) & 3
+
+function eyeColours(surroundings: number): number {
+  const count = [0, 0, 0, 0]
+  for (let step = 4; step < 8; step++) count[neighbourIn(surroundings, step)]!++
+  let eyes = 0
+  for (const colour of [BLACK, WHITE]) {
+    let closed = true
+    for (let step = 0; step < 4; step++) {
+      const neighbour = neighbourIn(surroundings, step)
+      if (neighbour !== colour && neighbour !== EDGE) closed = false
+    }
+    if (closed && count[3 - colour]! + (count[EDGE]! > 0 ? 1 : 0) < 2) eyes |= colour
+  }
+  return eyes
+}
+
+function hasEmptyNeighbour(surroundings: number): boolean {
+  for (let step = 0; step < 4; step++) if (neighbourIn(surroundings, step) === EMPTY) return true
+  return false
+}
+
+/** For which colour (bit 1 black, bit 2 white) a point with these surroundings is an eye that it should not fill. */
+export const EYES = new Uint8Array(SURROUNDINGS)
+
+/** Whether one of the four neighbours is empty. */
+export const OPEN = new Uint8Array(SURROUNDINGS)
+
+for (let surroundings = 0; surroundings < SURROUNDINGS; surroundings++) {
+  EYES[surroundings] = eyeColours(surroundings)
+  OPEN[surroundings] = hasEmptyNeighbour(surroundings) ? 1 : 0
+}
