@@ -1,0 +1,59 @@
+import { autorun, reaction } from 'mobx'
+import { type Get, provider } from '#core/container.ts'
+import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import type { Viewer } from '#features/account/viewer.ts'
+import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
+import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
+import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { errorReporterProvider } from './errors/error-reporter.ts'
+import { appLanguageProvider } from './language.ts'
+import { routerProvider } from './routes/router.ts'
+
+/** What goes on for as long as the app is open, whatever page stands. */
+export class AppLife {
+  private settingsSynced: Promise<unknown> = Promise.resolve()
+
+  constructor(private readonly get: Get) {}
+
+  /** Begins once the first view stands; returns what ends it. */
+  start() {
+    const { get } = this
+    const session = get(sessionControllerProvider)
+    const router = get(routerProvider)
+    const stops = [
+      get(appLanguageProvider).start(),
+      get(pendingRegionTransferProvider).start(),
+      session.start(),
+      router.start(),
+      autorun(() => get(errorReporterProvider).setCurrentRoute(router.pages.top.address)),
+      reaction(
+        () => session.viewer,
+        (viewer, before) => this.followViewer(viewer, before),
+      ),
+    ]
+    if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  /** Takes over what the account knows of the player's settings. */
+  private async syncAfterSignIn(viewer: Viewer) {
+    const { get } = this
+    await Promise.all([
+      get(themeStyleProvider).loadThemeStyle(),
+      get(languagePreferenceProvider).syncAppLanguageFromViewer(viewer.preferredLanguage),
+      get(boardAppearanceProvider).loadBoardAppearance(),
+    ])
+  }
+
+  private followViewer(viewer: Viewer | undefined, before: Viewer | undefined) {
+    if (viewer && !before) this.settingsSynced = this.syncAfterSignIn(viewer)
+    else if (viewer && viewer.preferredLanguage !== before?.preferredLanguage) {
+      void this.get(languagePreferenceProvider).syncAppLanguageFromViewer(viewer.preferredLanguage)
+    }
+  }
+}
+
+export const appLifeProvider = provider((get) => new AppLife(get))

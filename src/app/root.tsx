@@ -1,0 +1,58 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import type { Container } from '#core/container.ts'
+import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
+import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { BoardAppearanceContext } from '#ui/board/appearance.ts'
+import { Appearance, type ColorScheme } from '#ui/kit/appearance.tsx'
+import { type Navigation, NavigationScope } from '#ui/navigation.ts'
+import { Services } from '#ui/services.ts'
+import { LanguageScope } from '#ui/texts.ts'
+import { appLanguageProvider } from './language.ts'
+import { appLifeProvider } from './life.ts'
+import { routerProvider } from './routes/router.ts'
+import { PageStack } from './shell/page-stack.tsx'
+
+const darkDevice = matchMedia('(prefers-color-scheme: dark)')
+
+function useDarkDevice(): boolean {
+  return useSyncExternalStore(
+    (changed) => {
+      darkDevice.addEventListener('change', changed)
+      return () => darkDevice.removeEventListener('change', changed)
+    },
+    () => darkDevice.matches,
+  )
+}
+
+/** Gives every view what the whole app shares: services, language, look and the way from page to page. */
+export const AppRoot = observer(function AppRoot({ container }: { container: Container }) {
+  const { pages } = container.get(routerProvider)
+  const { style } = container.get(themeStyleProvider)
+  const { appearance } = container.get(boardAppearanceProvider)
+  const language = container.get(appLanguageProvider).current
+  const isDarkDevice = useDarkDevice()
+  useEffect(() => container.get(appLifeProvider).start(), [container])
+
+  const { canGoBack } = pages
+  const navigation = useMemo<Navigation>(
+    () => ({ push: pages.push, go: pages.go, back: pages.back, canGoBack }),
+    [pages, canGoBack],
+  )
+  const scheme: ColorScheme = style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style
+
+  if (!language) return null
+  return (
+    <Services value={container}>
+      <LanguageScope value={language}>
+        <Appearance scheme={scheme} tactile={appearance.board3d}>
+          <BoardAppearanceContext value={appearance}>
+            <NavigationScope value={navigation}>
+              <PageStack />
+            </NavigationScope>
+          </BoardAppearanceContext>
+        </Appearance>
+      </LanguageScope>
+    </Services>
+  )
+})

@@ -1,0 +1,83 @@
+import './shell.css'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { isTabletSize, useScreenSize } from '#ui/layout.ts'
+import { useService } from '#ui/services.ts'
+import { shellTintProvider } from '#ui/tint.ts'
+import { PageView } from '../routes/page-view.tsx'
+import type { Page } from '../routes/pages.ts'
+import { routerProvider } from '../routes/router.ts'
+import { tabPaths } from '../routes/table.ts'
+import { PageFrame } from './page-frame.tsx'
+import { Tabs } from './tabs.tsx'
+
+/** The pages that stand, and for a moment those that have just been left, so that they can move out. */
+function useLeaving(pages: readonly Page[]) {
+  const [seen, setSeen] = useState({ pages, leaving: [] as readonly Page[] })
+  if (seen.pages !== pages) {
+    const gone = seen.pages.filter((page) => !pages.some(({ key }) => key === page.key))
+    setSeen({ pages, leaving: [...seen.leaving, ...gone] })
+  }
+  const forget = (page: Page) => setSeen((now) => ({ ...now, leaving: now.leaving.filter((other) => other !== page) }))
+  return { leaving: seen.leaving, forget }
+}
+
+/** Everything that is open: the five tabs side by side under their bar, and the pages laid over them. */
+export const PageStack = observer(function PageStack() {
+  const router = useService(routerProvider)
+  const tint = useService(shellTintProvider).get()
+  const { width, height } = useScreenSize()
+  const { pages } = router
+  const { top, openedTabs, pagesAbove } = pages
+  const { leaving, forget } = useLeaving(pagesAbove)
+
+  const isWide = isTabletSize(width, height) && width > height
+  const tab = pages.frontTab
+  const tabsCovered = !pages.isTab(top)
+
+  const view = (page: Page) => <PageView screen={router.open(page.address, page.payload)} />
+  const motionOf = (page: Page) =>
+    page.depth > 0 && !router.open(page.address, page.payload)?.isGame ? 'slide' : 'fade'
+
+  return (
+    <>
+      {tab && (
+        <div
+          className="shell-tabs"
+          data-rail={isWide || undefined}
+          data-covered={tabsCovered || undefined}
+          inert={tabsCovered}
+        >
+          <div className="shell-tabs-pages">
+            {openedTabs.map((page) => (
+              <PageFrame
+                key={page.key}
+                page={page}
+                covered={page.key !== tab.key}
+                motion="none"
+                limited={false}
+                railShown={isWide}
+              >
+                {view(page)}
+              </PageFrame>
+            ))}
+          </div>
+          <Tabs as={isWide ? 'rail' : 'bar'} current={tab.path} tint={tab.path === tabPaths[2] ? tint : undefined} />
+        </div>
+      )}
+      {[...pagesAbove, ...leaving].map((page) => (
+        <PageFrame
+          key={page.key}
+          page={page}
+          covered={page !== top && !leaving.includes(page)}
+          motion={motionOf(page)}
+          onLeft={leaving.includes(page) ? () => forget(page) : undefined}
+          limited={isWide}
+          railShown={false}
+        >
+          {view(page)}
+        </PageFrame>
+      ))}
+    </>
+  )
+})

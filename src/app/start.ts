@@ -1,0 +1,38 @@
+import type { Container } from '#core/container.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { clientIdentityProvider } from '#core/net/client-identity.ts'
+import { currentRegionEndpoints } from '#core/net/endpoints.ts'
+import { regionServiceProvider } from '#core/net/regions.ts'
+import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
+import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
+import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
+import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { errorReporterProvider } from './errors/error-reporter.ts'
+import { appLanguageProvider } from './language.ts'
+
+/** Brings the app up to its first view. Errors are caught from the first line on; nothing here keeps the view away. */
+export async function startApp({ get }: Container, showFirstView: () => void) {
+  const reporter = get(errorReporterProvider)
+  window.addEventListener('error', ({ error, message }) => reporter.reportError(error ?? message, 'UNCAUGHT_ZONE'))
+  window.addEventListener('unhandledrejection', ({ reason }) => reporter.reportError(reason, 'UNCAUGHT_ZONE'))
+  const reporterReady = reporter.start()
+
+  await Promise.allSettled([
+    get(clientIdentityProvider).load(),
+    get(currentRegionEndpoints).restore(),
+    get(pendingRegionTransferProvider).restorePendingTransfer(),
+    get(themeStyleProvider).loadThemeStyle(),
+    get(boardAppearanceProvider).loadBoardAppearance(),
+    get(languagePreferenceProvider).load().then(get(appLanguageProvider).load),
+  ])
+  void discoverRegion({ get })
+  showFirstView()
+
+  await reporterReady
+  requestAnimationFrame(() => void reporter.flushClientErrors())
+}
+
+async function discoverRegion({ get }: Pick<Container, 'get'>) {
+  const accessToken = await get(apiClientProvider).tokens.readAccessToken()
+  await get(regionServiceProvider).discoverRegion(Boolean(accessToken))
+}

@@ -1,0 +1,31 @@
+import { type IObservableValue, observable } from 'mobx'
+import { provider } from '#core/container.ts'
+
+/** A colour as "#rrggbb". */
+export type HexColor = `#${string}`
+
+/** The colour that the page in front lends to the frame around it; none means the theme's own. */
+export const shellTintProvider = provider<IObservableValue<HexColor | undefined>>(() => observable.box())
+
+/** Whether dark content reads well on it. */
+export function isLightColor(color: HexColor): boolean {
+  const [red, green, blue] = [1, 3, 5].map((at) => {
+    const channel = Number.parseInt(color.slice(at, at + 2), 16) / 255
+    return channel <= 0.03928 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4
+  }) as [number, number, number]
+  return (0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05) ** 2 > 0.15
+}
+
+/** Style values for bars that stand over a tint. */
+export function tintStyle(tint: HexColor): Readonly<Record<`--${string}`, string>> {
+  const isLight = isLightColor(tint)
+  const foreground = isLight ? '28 25 23' : '255 250 240'
+  return {
+    '--tint': tint,
+    '--tint-bar': `color-mix(in srgb, ${tint}, #000 12%)`,
+    '--tint-foreground': `rgb(${foreground})`,
+    '--tint-selected': isLight ? 'rgb(180 83 9)' : 'rgb(255 213 79)',
+    '--tint-selected-back': `rgb(${foreground} / ${isLight ? 0.14 : 0.22})`,
+    '--tint-unselected': `rgb(${foreground} / ${isLight ? 0.55 : 0.72})`,
+  }
+}

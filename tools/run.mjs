@@ -1,0 +1,112 @@
+// Does what `npm start`, `npm run dev`, `npm test` and `npm run bench` promise, on a machine that has only Node.js.
+import { spawn, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { ensureBrowser, howToInstallBrowser } from './browser.mjs'
+
+process.chdir(path.join(import.meta.dirname, '..'))
+
+const [task = 'start', ...rest] = process.argv.slice(2)
+const tsx = ['--import', 'tsx']
+
+/** @param {string} file */
+const bin = (file) => path.join('node_modules', '.bin', file)
+
+/** @param {string} stamp @param {string} now @param {() => boolean} work */
+function whenChanged(stamp, now, work) {
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return true
+  if (!work()) return false
+  mkdirSync(path.dirname(stamp), { recursive: true })
+  writeFileSync(stamp, now)
+  return true
+}
+
+function installPackages() {
+  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
+  const done = whenChanged('node_modules/.installed', wanted, () => {
+    console.log('Installing packages.')
+    return run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  })
+  if (!done) process.exit(1)
+}
+
+/** @param {string} command @param {string[]} args */
+function run(command, args, env = {}) {
+  const shell = process.platform === 'win32'
+  return spawnSync(command, args, { stdio: 'inherit', shell, env: { ...process.env, ...env } }).status === 0
+}
+
+/** What the built app is made of; the same sources are not built twice. */
+function sourcesStamp() {
+  const hash = createHash('sha256')
+  const folders = ['src', 'engine', 'public']
+  const files = folders.flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => path.join(folder, file)),
+  )
+  for (const file of [...files, 'index.html', 'vite.config.ts', 'package-lock.json'].sort()) {
+    const { mtimeMs, size } = statSync(file)
+    hash.update(`${file}:${mtimeMs}:${size}\n`)
+  }
+  return hash.digest('hex')
+}
+
+function build() {
+  return whenChanged('dist/.sources', sourcesStamp(), () => run(bin('vite'), ['build', '--logLevel', 'warn']))
+}
+
+/** Runs until the person stops it, and hands the signal on. @param {string[]} args */
+function stay(args, env = {}) {
+  const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } })
+  for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => child.kill(signal))
+  child.on('exit', (code) => process.exit(code ?? 0))
+}
+
+function test() {
+  const browser = ensureBrowser()
+  const counts = { passed: 0, failed: 0 }
+  /** @param {string} name @param {boolean} passed */
+  const count = (name, passed) => {
+    counts[passed ? 'passed' : 'failed']++
+    console.log(`${passed ? 'passed' : 'FAILED'}: ${name}`)
+  }
+  /** @param {string} name @param {string[]} options */
+  const vitest = (name, options, env = {}) => {
+    const report = `.cache/${name}.json`
+    mkdirSync('.cache', { recursive: true })
+    writeFileSync(report, '')
+    const options2 = ['run', ...options, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+    const passed = run(bin('vitest'), options2, env)
+    const text = readFileSync(report, 'utf8')
+    const { numPassedTests = 0, numFailedTests = 0 } = text ? JSON.parse(text) : {}
+    counts.passed += numPassedTests
+    counts.failed += numFailedTests || (passed ? 0 : 1)
+  }
+  count('format and lint', run(bin('biome'), ['check', '--error-on-warnings']))
+  count('types', run(bin('tsc'), ['--noEmit']))
+  vitest('unit', [])
+  const isBuilt = build()
+  count('build', isBuilt)
+  if (!browser) {
+    count('journeys', false)
+    console.log(howToInstallBrowser)
+  } else if (isBuilt) vitest('journeys', ['--config', 'e2e/vitest.config.ts'], { CHROMIUM_PATH: browser })
+  console.log(`${counts.passed} passed, ${counts.failed} failed`)
+  process.exit(counts.failed ? 1 : 0)
+}
+
+installPackages()
+if (task === 'start') {
+  if (build()) stay([...tsx, 'server/main.ts'])
+  else process.exit(1)
+} else if (task === 'dev') stay([...tsx, 'tools/dev.ts'])
+else if (task === 'test') test()
+else if (task === 'bench') {
+  const browser = ensureBrowser()
+  if (!browser) console.error(howToInstallBrowser)
+  if (!build()) process.exit(1)
+  stay([...tsx, 'tools/bench.ts', ...rest], browser ? { CHROMIUM_PATH: browser } : {})
+} else {
+  console.error(`Unknown task: ${task}`)
+  process.exit(2)
+}
