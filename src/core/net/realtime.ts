@@ -153,9 +153,12 @@ export class GraphqlWsClient {
 
   /** A network that went away does not close the socket; only the missing answer tells. */
   private ping(): void {
-    if (!this.heardSincePing) return this.reconnectLater('hears nothing any more')
-    this.heardSincePing = false
-    this.send({ type: 'ping' })
+    if (this.heardSincePing) {
+      this.heardSincePing = false
+      this.send({ type: 'ping' })
+    } else {
+      this.reconnectLater('hears nothing any more')
+    }
   }
 
   private closed(code: number): void {
@@ -211,18 +214,22 @@ export class GraphqlWsClient {
   private receive(frame: unknown): void {
     this.heardSincePing = true
     const { type, id, payload } = readFrame(frame)
-    if (type === 'connection_ack') return this.acknowledged()
-    if (type === 'ping') return this.send({ type: 'pong', payload })
-    const subscription = typeof id === 'string' ? this.subscriptions.get(id) : undefined
+    if (type === 'connection_ack') this.acknowledged()
+    else if (type === 'ping') this.send({ type: 'pong', payload })
+    else if (typeof id === 'string') this.tell(id, type, payload)
+  }
+
+  private tell(id: string, type: unknown, payload: unknown): void {
+    const subscription = this.subscriptions.get(id)
     if (!subscription) return
-    if (type === 'next') deliver(subscription, jsonMapOrEmpty(payload))
-    if (type === 'error') {
+    if (type === 'next') {
+      deliver(subscription, jsonMapOrEmpty(payload))
+    } else if (type === 'error') {
       for (const error of Array.isArray(payload) ? payload : [payload]) {
         if (isJsonMap(error)) subscription.listener.error?.(complaint(error, 'Subscription error'))
       }
-    }
-    if (type === 'complete') {
-      this.subscriptions.delete(id as string)
+    } else if (type === 'complete') {
+      this.subscriptions.delete(id)
       subscription.listener.complete?.()
     }
   }
@@ -240,7 +247,7 @@ function readFrame(frame: unknown): JsonMap {
 
 function deliver({ request, listener }: Subscription, { data, errors }: JsonMap): void {
   if (isJsonMap(data)) {
-    const event = attempt(() => request.parse(data))
+    const event = outcome(() => request.parse(data))
     if ('value' in event) listener.next(event.value)
     else listener.error?.(event.error)
   }
@@ -250,7 +257,7 @@ function deliver({ request, listener }: Subscription, { data, errors }: JsonMap)
 }
 
 /** Keeps the failure of reading an event apart from one of its listener. */
-function attempt<T>(run: () => T): { readonly value: T } | { readonly error: unknown } {
+function outcome<T>(run: () => T): { readonly value: T } | { readonly error: unknown } {
   try {
     return { value: run() }
   } catch (error) {

@@ -1,0 +1,97 @@
+import { makeAutoObservable, onBecomeObserved, onBecomeUnobserved, runInAction } from 'mobx'
+import { provider } from '../container.ts'
+import { CurrentRun } from '../current-run.ts'
+import { optionalText, readDate, readMap } from '../json.ts'
+import { type Lifecycle, lifecycleProvider } from '../platform/lifecycle.ts'
+import { type ApiClient, apiClientProvider } from './api-client.ts'
+import { gql } from './document.ts'
+import { runGraphQlRequest } from './request.ts'
+
+/** The backend's day: daily tasks and quotas begin anew at its end. */
+export interface BusinessDay {
+  readonly date: string | undefined
+  readonly nextResetAt: Date
+}
+
+const document = gql`query businessDay { businessDay { date nextResetAt } }`
+
+const shortestPause = 1000
+const longestPause = 24 * 60 * 60 * 1000
+
+function parseBusinessDay(value: unknown): BusinessDay {
+  const json = readMap(value, 'businessDay')
+  return { date: optionalText(json.date, 'date'), nextResetAt: readDate(json.nextResetAt, 'nextResetAt') }
+}
+
+/** The present business day, loaded while somebody watches `value` and again at every reset. */
+export class CurrentBusinessDay {
+  value: BusinessDay | undefined
+  hasFailed = false
+
+  private isWatched = false
+  private pause = shortestPause
+  private timer: ReturnType<typeof setTimeout> | undefined
+  private readonly loads = new CurrentRun()
+
+  constructor(
+    private readonly api: ApiClient,
+    lifecycle: Lifecycle,
+  ) {
+    makeAutoObservable<this, 'isWatched' | 'pause' | 'timer'>(
+      this,
+      { isWatched: false, pause: false, timer: false },
+      { autoBind: true, deep: false },
+    )
+    onBecomeObserved(this, 'value', () => {
+      this.isWatched = true
+      if (!this.value) void this.load()
+    })
+    onBecomeUnobserved(this, 'value', () => {
+      this.isWatched = false
+    })
+    lifecycle.listen((state) => {
+      if (state === 'resumed') this.discard()
+    })
+  }
+
+  /** The value may be out of date: another account, a new day. */
+  discard() {
+    clearTimeout(this.timer)
+    this.loads.cancel()
+    if (this.isWatched) void this.load()
+    else this.value = undefined
+  }
+
+  private async load() {
+    const current = this.loads.begin()
+    try {
+      const day = await runGraphQlRequest(this.api, {
+        name: 'businessDay',
+        document,
+        parse: parseBusinessDay,
+        silent: true,
+      })
+      if (!current()) return
+      this.awaitReset(day.nextResetAt.getTime() - Date.now())
+      runInAction(() => {
+        this.value = day
+        this.hasFailed = false
+      })
+    } catch {
+      runInAction(() => {
+        this.hasFailed ||= current()
+      })
+    }
+  }
+
+  /** With a device clock that runs ahead every reset seems past: the pauses grow, or the question would never rest. */
+  private awaitReset(rest: number) {
+    const pause = Math.min(Math.max(rest, this.pause), longestPause)
+    this.pause = rest > 0 ? shortestPause : Math.min(this.pause * 2, longestPause)
+    this.timer = setTimeout(this.discard, pause)
+  }
+}
+
+export const currentBusinessDay = provider(
+  (get) => new CurrentBusinessDay(get(apiClientProvider), get(lifecycleProvider)),
+)

@@ -1,0 +1,25 @@
+import { buildSettings } from './build-settings.ts'
+import { defaultRegionEndpoints } from './endpoints.ts'
+import { isIpAddress, normalizeHost, parseUrl, registrableDomain } from './hosts.ts'
+
+/** The domain whose website belongs to an API origin; empty where none can be told. */
+export function webDomainFromApiOrigin(apiOrigin: string): string {
+  const url = parseUrl(apiOrigin.trim())
+  const host = normalizeHost(url?.hostname ?? '')
+  const isPublicName = host.includes('.') && !host.endsWith('.localhost') && !isIpAddress(host)
+  return url?.protocol === 'https:' && isPublicName ? registrableDomain(host) : ''
+}
+
+/** The public website: shared links are built on it and recognised by it. */
+export function resolveWebOrigin(
+  apiOrigin: string,
+  { webOrigin, fallbackWebOrigin }: Pick<typeof buildSettings, 'webOrigin' | 'fallbackWebOrigin'> = buildSettings,
+): string {
+  if (webOrigin) return webOrigin.replace(/\/+$/, '')
+  const domain = webDomainFromApiOrigin(apiOrigin)
+  return domain ? `https://www.${domain}` : fallbackWebOrigin
+}
+
+export function defaultWebHost(): string {
+  return parseUrl(resolveWebOrigin(defaultRegionEndpoints.apiOrigin))?.hostname ?? ''
+}
