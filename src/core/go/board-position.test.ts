@@ -1,15 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { BoardPosition, type PositionOptions } from './board-position.ts'
+import { stones } from './fixtures/board-picture.ts'
 import { type GameRule, gameRules } from './rules.ts'
-import type { Move, StoneColor } from './stone.ts'
-
-/** A board as it looks: X black, O white. */
-function stones(...rows: string[]): Move[] {
-  const colors: Record<string, StoneColor> = { X: 'black', O: 'white' }
-  return rows.flatMap((line, row) =>
-    [...line].flatMap((sign, column) => (colors[sign] ? [{ column, row, color: colors[sign] }] : [])),
-  )
-}
 
 function board(rows: string[], options: PositionOptions = {}): BoardPosition {
   return new BoardPosition(rows.length, { stones: stones(...rows), ...options })

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { decimal } from '../l10n/forms.ts'
 import { BoardPosition } from './board-position.ts'
 import { gameRulesWireName } from './rules.ts'
 import { type GameRecord, readSgf } from './sgf-reader.ts'
@@ -83,12 +84,6 @@ function positionDigest(
 ): string {
   const head = [size, gameRulesWireName(rules), decimal(komi), toPlay, moveNumber, ''].join('|')
   return bytesToHex(sha256(concatBytes(utf8ToBytes(head), cells)))
-}
-
-/** 8 is written 8.0. */
-function decimal(value: number): string {
-  const text = String(value)
-  return /[.e]/.test(text) ? text : `${text}.0`
 }
 
 export function stonesOfCells(cells: Uint8Array, size: number): Move[] {

@@ -1,4 +1,5 @@
 import { FormatError } from '../json.ts'
+import type { StoneColor } from './stone.ts'
 
 export type GameRule = 'chinese' | 'japanese' | 'korean' | 'aga' | 'trompTaylor' | 'newZealand' | 'ing'
 
@@ -81,4 +82,10 @@ export const defaultSuicideAllowedFor = (rule: GameRule): boolean => ruleSets[ru
 
 export function ruleForPreference(preference: GameRulePreference): GameRule | undefined {
   return preference === 'followLanguage' ? undefined : preference
+}
+
+/** Whether a game is over after this player's pass, the last of so many in a row. */
+export function passesEndGame(rule: GameRule, passesInRow: number, passedBy: StoneColor): boolean {
+  if (rule === 'ing') return passesInRow >= 4
+  return passesInRow >= 2 && (rule !== 'aga' || passedBy === 'white')
 }

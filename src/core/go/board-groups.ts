@@ -1,0 +1,59 @@
+import type { BoardPosition } from './board-position.ts'
+import type { BoardPoint, StoneColor } from './stone.ts'
+
+/** Connected stones of one colour, and the empty points next to them. */
+export interface BoardGroup {
+  readonly color: StoneColor
+  readonly stones: readonly BoardPoint[]
+  readonly liberties: readonly BoardPoint[]
+}
+
+/** All groups, in the order in which their first stones were placed. */
+export function boardGroups(position: BoardPosition): BoardGroup[] {
+  const groups: BoardGroup[] = []
+  const listed = new Set<number>()
+  for (const { column, row, color } of position.listPlacedStones()) {
+    if (listed.has(row * position.size + column)) continue
+    const group = groupFrom(position, { column, row }, color)
+    for (const stone of group.stones) listed.add(stone.row * position.size + stone.column)
+    groups.push(group)
+  }
+  return groups
+}
+
+function groupFrom(position: BoardPosition, start: BoardPoint, color: StoneColor): BoardGroup {
+  const { size } = position
+  const stones = [start]
+  const liberties: BoardPoint[] = []
+  const seen = new Set([start.row * size + start.column])
+  // The list grows while it is walked.
+  for (const stone of stones) {
+    for (const next of neighbourPoints(size, stone)) {
+      const index = next.row * size + next.column
+      const nextColor = position.stoneAt(next.column, next.row)
+      if (seen.has(index) || (nextColor && nextColor !== color)) continue
+      seen.add(index)
+      if (nextColor) stones.push(next)
+      else liberties.push(next)
+    }
+  }
+  return { color, stones, liberties }
+}
+
+/** The points next to this one: right, left, below, above. */
+export function neighbourPoints(size: number, { column, row }: BoardPoint): BoardPoint[] {
+  return [
+    { column: column + 1, row },
+    { column: column - 1, row },
+    { column, row: row + 1 },
+    { column, row: row - 1 },
+  ].filter((point) => Math.min(point.column, point.row) >= 0 && Math.max(point.column, point.row) < size)
+}
+
+/** Names a group by its top left stone, the leftmost of its highest row: "3,15". */
+export function groupKey(stones: readonly BoardPoint[]): string {
+  const { column, row } = stones.reduce((first, stone) =>
+    stone.row < first.row || (stone.row === first.row && stone.column < first.column) ? stone : first,
+  )
+  return `${column},${row}`
+}

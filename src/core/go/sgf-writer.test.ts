@@ -1,0 +1,81 @@
+import { describe, expect, it } from 'vitest'
+import { en } from '../l10n/messages/en.ts'
+import { realGames } from './fixtures/records.ts'
+import { readAndReplaySgf } from './game-replay.ts'
+import { readSgf } from './sgf-reader.ts'
+import { writeMistakeProblemSgf, writeReviewSgf } from './sgf-writer.ts'
+
+const at = (col: number, row: number, color = 'B') => ({ col, row, color, pass: false })
+const pass = { pass: true, color: 'WHITE' }
+
+describe('the problem made of a mistake', () => {
+  const problem = {
+    stones: [
+      { column: 3, row: 3, color: 'white' },
+      { column: 2, row: 3, color: 'black' },
+    ],
+    toPlay: 'black',
+    size: 9,
+    rules: 'ing',
+    candidates: [
+      { ...at(0, 1), pv: [at(0, 1), pass, at(8, 8, 'B')] },
+      { ...at(4, 4), pv: [] },
+      { ...at(5, 5), pv: [at(5, 5)] },
+      { ...at(6, 6), pv: [at(6, 6)] },
+    ],
+    playedMove: at(6, 6),
+    comments: { root: 'a]b\\c\r\nd', firstLine: 'best', badMove: 'played' },
+  } as const
+
+  it('holds three lines and the bad move', () => {
+    expect(writeMistakeProblemSgf(problem)).toEqual({
+      sgf:
+        '(;GM[1]FF[4]CA[UTF-8]AP[Kaloran]SZ[9]RU[stone-scoring]AB[cd]AW[dd]PL[B]C[a\\]b\\\\c d]' +
+        '(;B[ab]C[best];W[];B[ii])(;B[ff])(;B[gg]BM[1]C[played]))',
+      focusRegion: { top: 0, left: 0, bottom: 8, right: 8 },
+    })
+  })
+
+  it.each([
+    ['a recommended move', at(4, 4), false],
+    ['a move without coordinates', { pass: false }, false],
+    ['a pass', { pass: true }, true],
+  ])('marks %s as bad: %s', (_, playedMove, marked) => {
+    expect(writeMistakeProblemSgf({ ...problem, playedMove }).sgf.includes('BM[1]')).toBe(marked)
+  })
+})
+
+describe('the annotated review', () => {
+  it('puts the lines beside the moves that they replace', () => {
+    const game = readAndReplaySgf('(;SZ[9]KM[8]PB[ ]PW[ Bo ]AB[ee]PL[W];W[aa];B[bb];W[cc];B[])')
+    const keyMoves = [
+      {
+        moveNumber: 2,
+        winrateLoss: 0.1234,
+        candidates: [
+          { ...at(3, 3), pv: [at(3, 3), at(3, 4, 'W')] },
+          { ...at(3, 3), pv: [at(3, 3)] },
+          { ...at(0, 8), pv: [at(0, 8)] },
+        ],
+      },
+      { moveNumber: 3, candidates: [] },
+      { moveNumber: 4, candidates: [{ pass: true, pv: [{ ...pass, color: 'B' }] }] },
+    ]
+    expect(writeReviewSgf(keyMoves, en, game)).toBe(
+      '(;GM[1]FF[4]CA[UTF-8]AP[Kaloran:review]SZ[9]RU[chinese]KM[8.0]PW[Bo]AB[ee]PL[W];W[aa]' +
+        '(;B[bb]C[Move 2 · Winrate loss 12.3% · Recommended move D6];W[cc]C[Move 3]' +
+        '(;B[]C[Move 4 · Pass])(;B[]C[AI line]))' +
+        '(;B[dd]C[AI line];W[de])(;B[ai]C[AI line]))',
+    )
+  })
+
+  it('reads back as the same game', () => {
+    for (const text of realGames.values()) {
+      const game = readAndReplaySgf(text)
+      const keyMoves = [5, 6, 100].map((moveNumber) => ({ moveNumber, candidates: [{ ...at(0, 0), pv: [at(0, 0)] }] }))
+      const { sourceDigest, ...written } = readSgf(writeReviewSgf(keyMoves, en, game))
+      expect(game.record).toEqual({ ...written, sourceDigest: game.record.sourceDigest })
+      expect(sourceDigest).not.toBe(game.record.sourceDigest)
+    }
+  })
+})
