@@ -1,0 +1,205 @@
+import { ulid } from '#core/ids.ts'
+import type { Caller, Client } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+import { readRefreshToken, readToken, refreshToken, signToken } from './tokens.ts'
+
+const minutes = 60
+const accessSeconds = 30 * minutes
+const sessionDays = 90
+const mostSessions = 5
+
+/** A row of the table, and what the app is told of it. */
+export interface Session {
+  readonly id: string
+  readonly player_id: string
+  readonly generation: number
+  readonly version: number
+  readonly client_type: string
+  readonly device_label: string
+  readonly client_version: string | null
+  readonly login_provider: string
+  readonly created_at: Date
+  readonly last_seen_at: Date
+  readonly expires_at: Date
+}
+
+export interface Tokens {
+  readonly accessToken: string
+  readonly refreshToken: string
+}
+
+function inSeconds(seconds: number): number {
+  return Math.floor(Date.now() / 1000) + seconds
+}
+
+export function accessToken(region: Region, session: Session): string {
+  const claims = { kind: 'player', sub: session.player_id, sid: session.id, sessionVersion: session.version } as const
+  return signToken({ ...claims, exp: inSeconds(accessSeconds) }, region.keys.access)
+}
+
+function tokensOf(region: Region, session: Session): Tokens {
+  return {
+    accessToken: accessToken(region, session),
+    refreshToken: refreshToken(session.id, session.generation, region.keys.refresh),
+  }
+}
+
+export type LoginProvider = 'PASSWORD' | 'GOOGLE' | 'APPLE'
+
+/** Signs a device in. It takes the place of what the same device had, else the device unseen for longest may have to go. */
+export async function openSession(region: Region, playerId: string, client: Client, provider: LoginProvider) {
+  const { database } = region
+  return database.transaction(async () => {
+    await database.query('select 1 from players where id = $1 for update', [playerId])
+    await database.query('delete from sessions where player_id = $1 and (device_id = $2 or expires_at < now())', [
+      playerId,
+      client.deviceId ?? null,
+    ])
+    const [evicted] = await database.query<Session>(
+      `update sessions set ended_code = 'DEVICE_SESSION_REVOKED' where id = (
+         select id from sessions where player_id = $1 and ended_code is null
+         order by last_seen_at desc, id desc offset $2 limit 1
+       ) returning *`,
+      [playerId, mostSessions - 1],
+    )
+    const [session] = await database.query<Session>(
+      `insert into sessions (id, player_id, device_id, client_type, device_label, client_version, login_provider, expires_at)
+       values ($1, $2, $3, $4, $5, $6, $7, now() + make_interval(days => $8)) returning *`,
+      [
+        ulid(),
+        playerId,
+        client.deviceId ?? null,
+        client.type,
+        client.label,
+        client.version ?? null,
+        provider,
+        sessionDays,
+      ],
+    )
+    if (evicted) await announceEnd(region, evicted.id)
+    return { ...tokensOf(region, session!), session: session!, evictedSession: evicted }
+  })
+}
+
+/**
+ * Trades a refresh token for its successor. The token stays good until the successor is used, and trading it again gives
+ * the same successor: whoever lost an answer, or asked twice at once, stays signed in.
+ */
+export async function refreshSession(region: Region, token: string) {
+  const { database } = region
+  const invalid = () =>
+    new Refusal('REFRESH_SESSION_INVALID', 'This session has ended. Sign in again.', { httpStatus: 401 })
+  const given = readRefreshToken(token, region.keys.refresh)
+  if (!given) throw invalid()
+  const { sessionId, generation } = given
+
+  const session = await database.transaction(async () => {
+    const [row] = await database.query<Session & Ending & { refreshed_at: Date }>(
+      `select sessions.*, players.state from sessions join players on players.id = player_id
+       where sessions.id = $1 for update of sessions`,
+      [sessionId],
+    )
+    if (!row) return undefined
+    refuseEnded(row)
+    const isNewest = generation === row.generation
+    if (!isNewest && generation !== row.generation - 1) {
+      // An old token that turns up long after it was replaced was copied: nobody may go on with this session.
+      if (Date.now() - row.refreshed_at.getTime() > minutes * 1000)
+        await endSession(region, sessionId, 'SESSION_REVOKED')
+      return undefined
+    }
+    const [renewed] = await database.query<Session>(
+      `update sessions set generation = $2, last_seen_at = now(), expires_at = now() + make_interval(days => $3),
+         refreshed_at = case when generation = $2 then refreshed_at else now() end
+       where id = $1 returning *`,
+      [sessionId, generation + 1, sessionDays],
+    )
+    return renewed
+  })
+  if (!session) throw invalid()
+  return { ...tokensOf(region, session), session }
+}
+
+interface Ending {
+  readonly ended_code: string | null
+  readonly expires_at: Date
+  readonly state: string
+}
+
+const refusedStates: Readonly<Record<string, string>> = {
+  DISABLED: 'ACCOUNT_DISABLED',
+  DELETED: 'ACCOUNT_DELETED',
+  TRANSFERRING: 'ACCOUNT_TRANSFERRING',
+}
+
+function refuseEnded({ ended_code, expires_at, state }: Ending): void {
+  const code = refusedStates[state] ?? ended_code ?? (expires_at < new Date() ? 'SESSION_REVOKED' : undefined)
+  if (code === 'ACCOUNT_TRANSFERRING')
+    throw new Refusal(code, 'This account is moving to another region', { httpStatus: 423 })
+  if (code) throw new Refusal(code, 'This session has ended. Sign in again.', { httpStatus: 401 })
+}
+
+const refusedToken = () => new Refusal('UNAUTHENTICATED', 'This session needs to be renewed', { httpStatus: 401 })
+
+/** Who an "Authorization" header stands for. One that is not good refuses the request, whatever it asks for. */
+export async function authenticate(region: Region, header: string | undefined): Promise<Caller | undefined> {
+  if (!header) return undefined
+  const token = /^bearer\s+(\S+)\s*$/i.exec(header)?.[1]
+  const read = token && readToken(token, region.keys.access)
+  if (!read) throw refusedToken()
+  const { claims, genuine } = read
+  const expired = claims.exp * 1000 < Date.now()
+
+  if (claims.kind === 'guest') {
+    if (!genuine) throw new Refusal('INVALID_GUEST_TOKEN', 'This guest pass is not valid here', { httpStatus: 401 })
+    if (expired) throw new Refusal('GUEST_TOKEN_EXPIRED', 'This guest pass has run out', { httpStatus: 401 })
+    return { kind: 'guest', id: claims.sub }
+  }
+
+  if (!genuine || expired || !claims.sid) throw refusedToken()
+  const [session] = await region.database.query<Ending & { version: number; stale: boolean }>(
+    `select ended_code, expires_at, version, state, last_seen_at < now() - interval '5 minutes' as stale
+     from sessions join players on players.id = player_id where sessions.id = $1`,
+    [claims.sid],
+  )
+  if (!session) throw new Refusal('SESSION_REVOKED', 'This session has ended. Sign in again.', { httpStatus: 401 })
+  refuseEnded(session)
+  if (claims.sessionVersion !== session.version) throw refusedToken()
+  if (session.stale) await region.database.query('update sessions set last_seen_at = now() where id = $1', [claims.sid])
+  return { kind: 'player', id: claims.sub, sessionId: claims.sid }
+}
+
+/** The topic on which the live connections of a session hear that it is over. */
+export const sessionTopic = (sessionId: string) => `session:${sessionId}`
+
+function announceEnd(region: Region, sessionId: string): Promise<void> {
+  return region.events.send(sessionTopic(sessionId), {})
+}
+
+/** Ends one session. Its row stays until it would have expired, so that the device hears why. */
+export async function endSession(region: Region, sessionId: string, code = 'SESSION_REVOKED'): Promise<void> {
+  await region.database.query('update sessions set ended_code = coalesce(ended_code, $2) where id = $1', [
+    sessionId,
+    code,
+  ])
+  await announceEnd(region, sessionId)
+}
+
+/** Ends all sessions of a player, except one when it is named. */
+export async function endSessions(region: Region, playerId: string, except?: string): Promise<void> {
+  const ended = await region.database.query<{ id: string }>(
+    `update sessions set ended_code = 'SESSION_REVOKED'
+     where player_id = $1 and ended_code is null and id is distinct from $2 returning id`,
+    [playerId, except ?? null],
+  )
+  for (const { id } of ended) await announceEnd(region, id)
+}
+
+export function sessionsOf(region: Region, playerId: string): Promise<Session[]> {
+  return region.database.query<Session>(
+    `select * from sessions where player_id = $1 and ended_code is null and expires_at > now()
+     order by last_seen_at desc`,
+    [playerId],
+  )
+}

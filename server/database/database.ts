@@ -1,0 +1,89 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+import { Turns } from './turns.ts'
+
+/**
+ * One schema of a database. Values are handed over as `$1`, `$2`…; for a JSON column hand over its text.
+ * Answers carry 64-bit integers as numbers and time stamps as dates.
+ */
+export interface Database {
+  readonly schema: string
+  query<Row>(sql: string, values?: readonly unknown[]): Promise<Row[]>
+  /** Every query made while the work runs takes part, whoever makes it; a transaction within a transaction joins it. */
+  transaction<T>(work: () => Promise<T>): Promise<T>
+  /** Hears what any process notifies on the channel. A payload holds at most 7,999 bytes: send ids. */
+  listen(channel: string, heard: (payload: string) => void): Promise<void>
+  /** Goes out when the transaction around it is committed. */
+  notify(channel: string, payload: string): Promise<void>
+}
+
+export type Run = (sql: string, values?: readonly unknown[]) => Promise<unknown[]>
+
+/** What an embedded database and a server have to offer to become a `Database`. */
+export interface Driver {
+  /** Lends a connection that nobody else uses while the work runs. */
+  lend<T>(work: (run: Run) => Promise<T>): Promise<T>
+  listen(channel: string, heard: (payload: string) => void): Promise<void>
+}
+
+/** A database with all its schemas, one for each region. */
+export interface DatabaseServer {
+  schema(name: string): Database
+  close(): Promise<void>
+}
+
+interface OpenTransaction {
+  readonly schema: string
+  readonly run: Run
+  ended: boolean
+}
+
+const current = new AsyncLocalStorage<OpenTransaction>()
+
+export function databaseOn(driver: Driver, schema: string): Database {
+  function openTransaction() {
+    const open = current.getStore()
+    if (!open || open.ended) return undefined
+    // The embedded database has a single connection: waiting for another one would never end.
+    if (open.schema !== schema)
+      throw new Error(`A transaction of ${open.schema} is open; name ${schema}'s tables in full`)
+    return open
+  }
+
+  const database: Database = {
+    schema,
+    async query<Row>(sql: string, values?: readonly unknown[]) {
+      const open = openTransaction()
+      const rows = open ? await open.run(sql, values) : await driver.lend((run) => run(sql, values))
+      return rows as Row[]
+    },
+    async transaction(work) {
+      if (openTransaction()) return work()
+      return driver.lend(async (run) => {
+        const turns = new Turns()
+        const open: OpenTransaction = { schema, run: (sql, values) => turns.take(() => run(sql, values)), ended: false }
+        await run('begin')
+        try {
+          const result = await current.run(open, work)
+          open.ended = true
+          await turns.take(() => run('commit'))
+          return result
+        } catch (error) {
+          open.ended = true
+          await turns.take(() => run('rollback'))
+          throw error
+        }
+      })
+    },
+    listen: (channel, heard) => driver.listen(`${schema}_${channel}`, heard),
+    async notify(channel, payload) {
+      await database.query('select pg_notify($1, $2)', [`${schema}_${channel}`, payload])
+    },
+  }
+  return database
+}
+
+/** True for the error of a row that would stand twice under a unique rule; `constraint` narrows it to one rule. */
+export function isDuplicate(error: unknown, constraint?: string): boolean {
+  const { code, constraint: broken } = error as { code?: string; constraint?: string }
+  return code === '23505' && (constraint === undefined || broken === constraint)
+}

@@ -1,0 +1,36 @@
+import { mkdirSync } from 'node:fs'
+import { PGlite } from '@electric-sql/pglite'
+import { type DatabaseServer, databaseOn, type Run } from './database.ts'
+import { Turns } from './turns.ts'
+
+/** A database inside this process: kept in the folder, or in memory without one. */
+export async function openEmbedded(folder?: string): Promise<DatabaseServer> {
+  if (folder) mkdirSync(folder, { recursive: true })
+  const engine = await PGlite.create(folder)
+  const turns = new Turns()
+  let searchPath = ''
+
+  // Without values a text may hold several statements, which only the simple protocol takes.
+  const run: Run = async (sql, values) =>
+    values ? (await engine.query(sql, [...values])).rows : ((await engine.exec(sql)).at(-1)?.rows ?? [])
+
+  return {
+    schema: (name) =>
+      databaseOn(
+        {
+          lend: (work) =>
+            turns.take(async () => {
+              if (searchPath !== name) await run(`set search_path to ${name}`)
+              searchPath = name
+              return work(run)
+            }),
+          listen: (channel, heard) =>
+            turns.take(async () => {
+              await engine.listen(channel, heard)
+            }),
+        },
+        name,
+      ),
+    close: () => turns.take(() => engine.close()),
+  }
+}

@@ -1,0 +1,72 @@
+import {
+  type DocumentNode,
+  type ExecutionResult,
+  execute,
+  GraphQLError,
+  type GraphQLSchema,
+  parse,
+  Source,
+  validate,
+} from 'graphql'
+import type { Context } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+import { refuseExcess } from './limits.ts'
+
+export interface Envelope {
+  readonly operationName?: string
+  readonly query: string
+  readonly variables?: Readonly<Record<string, unknown>>
+}
+
+const mostRemembered = 2000
+const mostTokens = 4000
+
+/** Answers envelopes. The app sends the same few hundred texts all day: each is read and checked once. */
+export class Operations {
+  private readonly documents = new Map<string, DocumentNode>()
+
+  constructor(readonly schema: GraphQLSchema) {}
+
+  /** The checked document of a text; throws what is wrong with it. */
+  document(text: string): DocumentNode {
+    const known = this.documents.get(text)
+    if (known) return known
+    const document = parse(new Source(text), { maxTokens: mostTokens })
+    refuseExcess(document)
+    const [error] = validate(this.schema, document, undefined, { maxErrors: 1 })
+    if (error) throw error
+    if (this.documents.size >= mostRemembered) this.documents.clear()
+    this.documents.set(text, document)
+    return document
+  }
+
+  async answer({ query, operationName, variables }: Envelope, context: Context): Promise<ExecutionResult> {
+    let document: DocumentNode
+    try {
+      document = this.document(query)
+    } catch (error) {
+      return { errors: [invalid(error)] }
+    }
+    const result = await execute({
+      schema: this.schema,
+      document,
+      operationName,
+      variableValues: variables,
+      contextValue: context,
+    })
+    return result.errors ? { ...result, errors: result.errors.map((error) => told(error, operationName)) } : result
+  }
+}
+
+function invalid(error: unknown): GraphQLError {
+  return new Refusal('INVALID_REQUEST', error instanceof Error ? error.message : 'The query cannot be read')
+}
+
+/** What the caller is told of an error. Faults of ours go to the log, without the values that the request carried. */
+export function told(error: GraphQLError, operation = 'an operation'): GraphQLError {
+  const { originalError } = error
+  if (error.extensions.code) return error
+  if (!originalError || originalError instanceof GraphQLError) return invalid(error)
+  console.error(`${operation} failed:`, originalError.stack)
+  return new Refusal('INTERNAL_ERROR', 'Something went wrong on the server', { httpStatus: 500 })
+}

@@ -1,0 +1,32 @@
+import { type DocumentNode, type FragmentDefinitionNode, GraphQLError, Kind, type SelectionSetNode } from 'graphql'
+
+const deepest = 12
+const mostFields = 600
+
+/** Refuses a text that asks for more than any screen does. Fragments count each time they are spread. */
+export function refuseExcess({ definitions }: DocumentNode): void {
+  const fragments = new Map<string, FragmentDefinitionNode>()
+  for (const definition of definitions) {
+    if (definition.kind === Kind.FRAGMENT_DEFINITION) fragments.set(definition.name.value, definition)
+  }
+  let fields = 0
+  const count = ({ selections }: SelectionSetNode, depth: number): void => {
+    if (depth > deepest) throw new GraphQLError('The query is too deep')
+    for (const selection of selections) {
+      if (selection.kind === Kind.FRAGMENT_SPREAD) {
+        const fragment = fragments.get(selection.name.value)
+        if (fragment) count(fragment.selectionSet, depth)
+        continue
+      }
+      if (selection.kind === Kind.FIELD && ++fields > mostFields)
+        throw new GraphQLError('The query has too many fields')
+      if (selection.selectionSet) count(selection.selectionSet, depth + (selection.kind === Kind.FIELD ? 1 : 0))
+    }
+  }
+  for (const definition of definitions) {
+    if (definition.kind !== Kind.OPERATION_DEFINITION) continue
+    // One operation, one field: a hundred sign-ins in one request would count as one.
+    if (definition.selectionSet.selections.length !== 1) throw new GraphQLError('Ask for one operation at a time')
+    count(definition.selectionSet, 1)
+  }
+}

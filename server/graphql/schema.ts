@@ -1,0 +1,76 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { buildSchema, type GraphQLSchema, isObjectType } from 'graphql'
+import type { Context } from '../context.ts'
+import type { Notice } from '../events.ts'
+
+// biome-ignore lint/suspicious/noExplicitAny: every operation names the type of its own arguments
+type Arguments = any
+
+/** Answers a field of a query or mutation. */
+export type Operation = (args: Arguments, context: Context) => unknown
+
+/** Follows events, and makes an answer of each. */
+export interface Subscription {
+  readonly follow: (args: Arguments, context: Context) => AsyncIterable<[Notice]>
+  readonly answer: (notice: Arguments, args: Arguments, context: Context) => unknown
+}
+
+/** A field that is not simply a member of its parent. */
+export type FieldOf = (parent: Arguments, args: Arguments, context: Context) => unknown
+
+/** What a file beside a `.graphql` file exports. */
+interface Subject {
+  readonly queries?: Readonly<Record<string, Operation>>
+  readonly mutations?: Readonly<Record<string, Operation>>
+  readonly subscriptions?: Readonly<Record<string, Subscription>>
+  readonly types?: Readonly<Record<string, Readonly<Record<string, FieldOf>>>>
+}
+
+const folder = new URL('../schema/', import.meta.url)
+
+/** Reads every subject of the folder `schema`: the types, and the file beside them that answers. */
+export async function loadSchema(): Promise<GraphQLSchema> {
+  const names = readdirSync(folder)
+  const texts = names
+    .filter((name) => name.endsWith('.graphql'))
+    .map((name) => readFileSync(new URL(name, folder), 'utf8'))
+  const schema = buildSchema(texts.join('\n'))
+  for (const name of names.filter((file) => file.endsWith('.ts') && !file.includes('.test.'))) {
+    attach(schema, (await import(new URL(name, folder).href)) as Subject)
+  }
+  refuseUnanswered(schema)
+  return schema
+}
+
+function attach(
+  schema: GraphQLSchema,
+  { queries = {}, mutations = {}, subscriptions = {}, types = {} }: Subject,
+): void {
+  const fieldOf = (type: string, field: string) => {
+    const owner = schema.getType(type)
+    const found = isObjectType(owner) ? owner.getFields()[field] : undefined
+    if (!found) throw new Error(`The schema has no ${type}.${field}`)
+    return found
+  }
+  for (const [type, operations] of Object.entries({ Query: queries, Mutation: mutations })) {
+    for (const [name, operation] of Object.entries(operations)) {
+      fieldOf(type, name).resolve = (_, args, context: Context) => operation(args, context)
+    }
+  }
+  for (const [name, { follow, answer }] of Object.entries(subscriptions)) {
+    const field = fieldOf('Subscription', name)
+    field.subscribe = (_, args, context: Context) => follow(args, context)
+    field.resolve = ([notice]: [Notice], args, context: Context) => answer(notice, args, context)
+  }
+  for (const [type, fields] of Object.entries(types)) {
+    for (const [name, resolve] of Object.entries(fields)) fieldOf(type, name).resolve = resolve
+  }
+}
+
+function refuseUnanswered(schema: GraphQLSchema): void {
+  for (const root of [schema.getQueryType(), schema.getMutationType(), schema.getSubscriptionType()]) {
+    for (const field of Object.values(root?.getFields() ?? {})) {
+      if (!field.resolve) throw new Error(`Nothing answers ${root?.name}.${field.name}`)
+    }
+  }
+}

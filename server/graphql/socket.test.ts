@@ -1,0 +1,80 @@
+import { once } from 'node:events'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { makeTestPlayer, testPlayer } from '../accounts/test-player.ts'
+import { matchTopic } from '../schema/matches.ts'
+import { ask, startTestServer } from '../testing/server.ts'
+
+let server: Awaited<ReturnType<typeof startTestServer>>
+beforeAll(async () => {
+  server = await startTestServer()
+  await makeTestPlayer(server.home)
+})
+afterAll(() => server.close())
+
+async function signIn() {
+  const { data } = await ask(
+    server.home,
+    'mutation login($input: LoginInput!) { login(input: $input) { accessToken user { id } } }',
+    { input: { email: testPlayer.email, password: testPlayer.password } },
+  )
+  return { token: data.accessToken as string, id: data.user.id as string }
+}
+
+/** A connection without subprotocol, as the app opens it. */
+function connect(token: string, protocolVersion = 2) {
+  const socket = new WebSocket(`ws://localhost:${server.home.port}/graphql/ws`)
+  const messages: { type: string; payload?: unknown }[] = []
+  const wanted: (() => void)[] = []
+  socket.on('message', (text) => {
+    messages.push(JSON.parse(String(text)))
+    wanted.shift()?.()
+  })
+  const send = (message: object) => socket.send(JSON.stringify(message))
+  socket.on('open', () =>
+    send({ type: 'connection_init', payload: { protocolVersion, Authorization: `Bearer ${token}` } }),
+  )
+  const next = async () => {
+    if (messages.length === 0) await new Promise<void>((arrived) => wanted.push(arrived))
+    return messages.shift()!
+  }
+  return { socket, send, next }
+}
+
+const matchEvents = 'subscription MatchEvents { matchEvents { type ticketId status roomId session { id } } }'
+
+test('a notice sent through the database reaches the player it is for, and nobody else', async () => {
+  const player = await signIn()
+  const { socket, send, next } = connect(player.token)
+  expect(await next()).toEqual({ type: 'connection_ack' })
+  send({ id: 'sub_1', type: 'subscribe', payload: { query: matchEvents, operationName: 'MatchEvents' } })
+  send({ type: 'ping' })
+  expect(await next()).toEqual({ type: 'pong' })
+
+  const ready = { type: 'match.ready', ticketId: 't1', status: 'MATCHED', roomId: 'r1' }
+  await server.home.events.send(matchTopic('somebody else'), { ...ready, ticketId: 't0' })
+  await server.home.events.send(matchTopic(player.id), ready)
+  expect(await next()).toEqual({
+    id: 'sub_1',
+    type: 'next',
+    payload: { data: { matchEvents: { ...ready, session: null } } },
+  })
+  socket.close()
+})
+
+test('the connection ends with the session', async () => {
+  const { token } = await signIn()
+  const { socket, next } = connect(token)
+  await next()
+  const closed = once(socket, 'close')
+  await ask(server.home, 'mutation logout { logout { ok } }', {}, { token })
+  expect((await closed)[0]).toBe(4401)
+})
+
+test.each([
+  { why: 'a token of nobody', token: 'x.y.z', version: 2, code: 4403 },
+  { why: 'an outdated app', token: 'x.y.z', version: 1, code: 4426 },
+])('refuses $why', async ({ token, version, code }) => {
+  const { socket } = connect(token, version)
+  expect((await once(socket, 'close'))[0]).toBe(code)
+})

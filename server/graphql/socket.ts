@@ -1,0 +1,69 @@
+import type { Server } from 'node:http'
+import { execute, GraphQLError, subscribe } from 'graphql'
+import { useServer as answerSockets } from 'graphql-ws/use/ws'
+import { WebSocketServer } from 'ws'
+import { authenticate, sessionTopic } from '../accounts/sessions.ts'
+import { type Caller, type Client, type Context, clientOf } from '../context.ts'
+import type { Region } from '../region.ts'
+import { type Operations, told } from './execute.ts'
+
+const closeCodes = { sessionEnded: 4401, upgradeRequired: 4426 }
+const protocolVersion = 2
+
+interface Connection {
+  caller: Caller
+  client: Client
+  forget: () => void
+}
+
+/** Serves subscriptions at "/graphql/ws". Returns what closes them. */
+export function serveSubscriptions(server: Server, region: Region, operations: Operations): () => Promise<void> {
+  const sockets = new WebSocketServer({ server, path: '/graphql/ws', maxPayload: 64 * 1024 })
+  // The app asks for no subprotocol, graphql-ws insists on one; they speak the same messages.
+  sockets.on('connection', (socket) => Object.defineProperty(socket, 'protocol', { value: 'graphql-transport-ws' }))
+  const { dispose } = answerSockets<Record<string, unknown>, Partial<Connection>>(
+    {
+      schema: operations.schema,
+      execute,
+      subscribe,
+      async onConnect({ connectionParams = {}, extra }) {
+        const { socket, request } = extra
+        if (Number(connectionParams.protocolVersion) < protocolVersion) {
+          socket.close(closeCodes.upgradeRequired, 'Upgrade required')
+          return false
+        }
+        // Browsers can't set the header of a handshake, so the token comes again in the first message.
+        const header = connectionParams.Authorization ?? request.headers.authorization
+        extra.caller = await authenticate(region, header && String(header)).catch(() => undefined)
+        if (!extra.caller) return false
+        extra.client = clientOf(request.headers, request.socket.remoteAddress ?? '', region.settings.trustProxy)
+        const { sessionId } = extra.caller
+        extra.forget =
+          sessionId === undefined
+            ? undefined
+            : region.events.hear(sessionTopic(sessionId), () => socket.close(closeCodes.sessionEnded, 'Session ended'))
+        return true
+      },
+      onClose: ({ extra }) => extra.forget?.(),
+      context: ({ extra: { caller, client } }): Context => ({ region, caller, client: client! }),
+      onSubscribe(_context, _id, { query, operationName, variables }) {
+        try {
+          return {
+            schema: operations.schema,
+            document: operations.document(query),
+            operationName,
+            variableValues: variables,
+          }
+        } catch (error) {
+          return [error instanceof GraphQLError ? error : new GraphQLError('The subscription cannot be read')]
+        }
+      },
+      onError: (_context, _id, _payload, errors) => errors.map((error) => told(error as GraphQLError)),
+    },
+    sockets,
+  )
+  return async () => {
+    await dispose()
+    sockets.close()
+  }
+}

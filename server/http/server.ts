@@ -1,0 +1,109 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import { isJsonMap } from '#core/json.ts'
+import { authenticate } from '../accounts/sessions.ts'
+import { clientOf } from '../context.ts'
+import type { Envelope, Operations } from '../graphql/execute.ts'
+import { serveSubscriptions } from '../graphql/socket.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+import { allowOtherOrigins } from './cors.ts'
+import { RequestError, readBody, sendJson } from './messages.ts'
+
+/** Answers a request that is no GraphQL; false when the path is not its own. */
+export type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => Promise<boolean> | boolean
+
+const mostBytes = 256 * 1024
+
+export interface Listening {
+  readonly port: number
+  close(): Promise<void>
+}
+
+/** Serves one region on its port. Port 0 takes any free one. */
+export async function serveRegion(region: Region, operations: Operations, pages: readonly Page[]): Promise<Listening> {
+  const server = createServer((request, response) => {
+    answer(region, operations, pages, request, response).catch((error: unknown) => refuse(response, error))
+  })
+  const closeSockets = serveSubscriptions(server, region, operations)
+  const port = await listen(server, region.port)
+  return {
+    port,
+    async close() {
+      await closeSockets()
+      await new Promise((closed) => {
+        server.close(closed)
+        server.closeAllConnections()
+      })
+    },
+  }
+}
+
+function listen(server: Server, port: number): Promise<number> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, () => {
+      server.off('error', reject)
+      const address = server.address()
+      resolve(typeof address === 'object' && address ? address.port : port)
+    })
+  })
+}
+
+async function answer(
+  region: Region,
+  operations: Operations,
+  pages: readonly Page[],
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  if (allowOtherOrigins(region, request, response)) return
+  const url = new URL(request.url ?? '/', 'http://here')
+  if (url.pathname === '/graphql') return answerGraphql(region, operations, request, response)
+  if (url.pathname === '/healthz') return sendJson(response, { ok: true, region: region.id })
+  for (const page of pages) if (await page(request, response, url)) return
+  throw new RequestError(404, 'There is nothing here')
+}
+
+async function answerGraphql(
+  region: Region,
+  operations: Operations,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  if (request.method !== 'POST') throw new RequestError(405, 'Send operations with POST')
+  const envelope = readEnvelope(await readBody(request, mostBytes))
+  const client = clientOf(request.headers, request.socket.remoteAddress ?? '', region.settings.trustProxy)
+  try {
+    const caller = await authenticate(region, request.headers.authorization)
+    sendJson(response, await operations.answer(envelope, { region, client, caller }))
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    sendJson(response, { errors: [error] })
+  }
+}
+
+function readEnvelope(body: Buffer): Envelope {
+  let envelope: unknown
+  try {
+    envelope = JSON.parse(body.toString())
+  } catch {
+    throw new RequestError(400, 'The body is no JSON')
+  }
+  const { query, operationName, variables } = isJsonMap(envelope) ? envelope : {}
+  if (typeof query !== 'string') throw new RequestError(400, 'The body has no "query"')
+  if (operationName != null && typeof operationName !== 'string')
+    throw new RequestError(400, '"operationName" is no text')
+  if (variables != null && !isJsonMap(variables)) throw new RequestError(400, '"variables" is no object')
+  return { query, operationName: operationName ?? undefined, variables: variables ?? undefined }
+}
+
+function refuse(response: ServerResponse, error: unknown): void {
+  if (response.headersSent) {
+    response.destroy()
+  } else if (error instanceof RequestError) {
+    sendJson(response, { message: error.message }, error.status)
+  } else {
+    console.error('A request failed:', error)
+    sendJson(response, { message: 'Something went wrong on the server' }, 500)
+  }
+}

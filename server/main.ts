@@ -1,0 +1,25 @@
+import { makeTestPlayer, testPlayer } from './accounts/test-player.ts'
+import { readSettings } from './settings.ts'
+import { openDatabase, start } from './start.ts'
+
+const settings = readSettings(process.env)
+const database = await openDatabase(settings)
+const server = await start(settings, database)
+
+if (settings.development) {
+  const home = server.regions[0]!
+  await makeTestPlayer(home)
+  const { name, email, password } = testPlayer
+  console.log(`http://localhost:${home.port}  (sign in as ${name}: ${email}, password ${password})`)
+}
+
+let closing = false
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.on(signal, async () => {
+    if (closing) return
+    closing = true
+    await server.close()
+    await database.close()
+    process.exit(0)
+  })
+}

@@ -1,0 +1,3 @@
+import { businessDay } from '../business-day.ts'
+
+export const queries = { businessDay: () => businessDay() }

@@ -1,0 +1,66 @@
+import { type Context, signedIn } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+
+interface PlayerSettings {
+  readonly version: number
+  readonly rulePreference: string
+  readonly autoAdvanceInProblems: boolean
+  readonly problemMovePlacementMode: string
+  readonly onlineMovePlacementMode: string
+}
+
+const columns = `version, rule_preference as "rulePreference", auto_advance_in_problems as "autoAdvanceInProblems",
+  problem_move_placement_mode as "problemMovePlacementMode", online_move_placement_mode as "onlineMovePlacementMode"`
+
+async function settingsOf(context: Context): Promise<PlayerSettings> {
+  const { id } = signedIn(context)
+  const [settings] = await context.region.database.query<PlayerSettings>(
+    `insert into player_settings (player_id) values ($1)
+     on conflict (player_id) do update set player_id = excluded.player_id returning ${columns}`,
+    [id],
+  )
+  return settings!
+}
+
+const appLanguages = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko']
+
+export const queries = {
+  userSettings: (_: unknown, context: Context) => settingsOf(context),
+}
+
+export const mutations = {
+  async updateUserSettings(
+    { input }: { input: Partial<PlayerSettings> & { expectedVersion: number } },
+    context: Context,
+  ): Promise<PlayerSettings> {
+    await settingsOf(context)
+    const [settings] = await context.region.database.query<PlayerSettings>(
+      `update player_settings set version = version + 1,
+         rule_preference = coalesce($3, rule_preference),
+         auto_advance_in_problems = coalesce($4, auto_advance_in_problems),
+         problem_move_placement_mode = coalesce($5, problem_move_placement_mode),
+         online_move_placement_mode = coalesce($6, online_move_placement_mode)
+       where player_id = $1 and version = $2 returning ${columns}`,
+      [
+        signedIn(context).id,
+        input.expectedVersion,
+        input.rulePreference ?? null,
+        input.autoAdvanceInProblems ?? null,
+        input.problemMovePlacementMode ?? null,
+        input.onlineMovePlacementMode ?? null,
+      ],
+    )
+    if (!settings) throw new Refusal('VERSION_CONFLICT', 'These settings were changed elsewhere', { httpStatus: 409 })
+    return settings
+  },
+
+  async reportAppLanguage({ language }: { language: string }, context: Context): Promise<boolean> {
+    if (!appLanguages.includes(language)) return false
+    await settingsOf(context)
+    await context.region.database.query('update player_settings set app_language = $2 where player_id = $1', [
+      signedIn(context).id,
+      language,
+    ])
+    return true
+  },
+}

@@ -1,0 +1,40 @@
+import { readDisplayName } from '../accounts/names.ts'
+import type { Player } from '../accounts/players.ts'
+import { type Context, signedIn } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+
+interface ProfileInput {
+  readonly displayName?: string | null
+  readonly biography?: string | null
+  readonly preferredLanguage?: string | null
+  readonly expectedVersion: number
+}
+
+const languages = ['system', 'zh', 'zh_Hant', 'en', 'ja', 'ko']
+const longestBiography = 500
+
+export const mutations = {
+  async updateProfile({ input }: { input: ProfileInput }, context: Context): Promise<Player> {
+    const { biography, preferredLanguage, expectedVersion } = input
+    if (preferredLanguage && !languages.includes(preferredLanguage)) {
+      throw new Refusal('LANGUAGE_INVALID', 'The app does not speak this language')
+    }
+    if (biography && [...biography].length > longestBiography) {
+      throw new Refusal('BIOGRAPHY_TOO_LONG', `An introduction has at most ${longestBiography} characters`)
+    }
+    const [player] = await context.region.database.query<Player>(
+      `update players set profile_version = profile_version + 1, display_name = coalesce($3, display_name),
+         biography = $4, preferred_language = coalesce($5, preferred_language)
+       where id = $1 and profile_version = $2 returning *`,
+      [
+        signedIn(context).id,
+        expectedVersion,
+        readDisplayName(input.displayName) ?? null,
+        biography?.trim() || null,
+        preferredLanguage || null,
+      ],
+    )
+    if (!player) throw new Refusal('VERSION_CONFLICT', 'This profile was changed elsewhere', { httpStatus: 409 })
+    return player
+  },
+}

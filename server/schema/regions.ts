@@ -1,0 +1,42 @@
+import { findPlayerByEmail } from '../accounts/players.ts'
+import { type Context, known } from '../context.ts'
+import type { Region } from '../region.ts'
+
+export interface RegionEndpoint {
+  readonly id: string
+  readonly apiOrigin: string
+  readonly wsUrl: string
+  readonly probeUrl: string
+}
+
+/** How the caller reaches a region. */
+export function endpointOf(region: Region, { client }: Context): RegionEndpoint {
+  const apiOrigin = region.origin ?? `${client.secure ? 'https' : 'http'}://${client.host}:${region.port}`
+  return {
+    id: region.id,
+    apiOrigin,
+    wsUrl: `${apiOrigin.replace(/^http/, 'ws')}/graphql/ws`,
+    probeUrl: `${apiOrigin}/healthz`,
+  }
+}
+
+export const queries = {
+  regionDiscovery: (_: unknown, context: Context) => ({
+    recommended: endpointOf(context.region, context),
+    candidates: context.region.all.map((region) => endpointOf(region, context)),
+  }),
+
+  myHomeRegion(_: unknown, context: Context) {
+    known(context)
+    return endpointOf(context.region, context)
+  },
+
+  async lookupAccountRegion({ input }: { input: { email?: string } }, context: Context) {
+    const email = input.email?.trim()
+    if (!email) return null
+    for (const region of context.region.all) {
+      if (await findPlayerByEmail(region, email)) return endpointOf(region, context)
+    }
+    return endpointOf(context.region, context)
+  },
+}

@@ -1,0 +1,56 @@
+import { randomBytes } from 'node:crypto'
+import { openEmbedded } from '../database/embedded.ts'
+import type { Region } from '../region.ts'
+import { readSettings, type Settings } from '../settings.ts'
+import { start } from '../start.ts'
+
+export interface Answer {
+  // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every shape
+  readonly data: any
+  readonly code?: string
+  readonly errors?: readonly { message: string; extensions: Record<string, unknown> }[]
+}
+
+export interface Asking {
+  readonly token?: string
+  readonly device?: string
+  readonly headers?: Record<string, string>
+}
+
+/** A server with its regions on free ports, in front of a database in memory. */
+export async function startTestServer(settings: Partial<Settings> = {}) {
+  const database = await openEmbedded()
+  const server = await start({ ...readSettings({}), port: 0, ...settings }, database)
+
+  return {
+    regions: server.regions,
+    home: server.regions[0]!,
+    async close() {
+      await server.close()
+      await database.close()
+    },
+  }
+}
+
+/** Sends one operation over HTTP, as the app does. */
+export async function ask(
+  region: Region,
+  query: string,
+  variables: Record<string, unknown> = {},
+  { token, device, headers }: Asking = {},
+): Promise<Answer> {
+  const operationName = /(?:query|mutation)\s+(\w+)/.exec(query)?.[1]
+  const response = await fetch(`http://localhost:${region.port}/graphql`, {
+    method: 'POST',
+    headers: {
+      'Content-Type': 'application/json',
+      'X-Device-Id': device ?? randomBytes(16).toString('hex'),
+      'X-Client-Type': 'android',
+      ...(token && { Authorization: `Bearer ${token}` }),
+      ...headers,
+    },
+    body: JSON.stringify({ operationName, query, variables }),
+  })
+  const { data, errors } = (await response.json()) as Answer
+  return { data: data?.[operationName ?? ''], errors, code: errors?.[0]?.extensions.code as string | undefined }
+}
