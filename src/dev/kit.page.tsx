@@ -1,30 +1,89 @@
-import { Bell, Play, Trash2 } from 'lucide-react'
-import { useState } from 'react'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import {
+  Bell,
+  BookOpen,
+  Globe,
+  LogOut,
+  Mountain,
+  Palette,
+  Play,
+  Puzzle,
+  Search,
+  Swords,
+  Trash2,
+  Vibrate,
+} from 'lucide-react'
+import { type ReactNode, useState } from 'react'
+import { AccentCard, AccentChip, AccentIconBadge, type AccentKind, AccentProgressBar } from '#ui/kit/accent.tsx'
+import { GroupAvatar, LadderAvatar, PlayerAvatar, RecordPlayerAvatar } from '#ui/kit/avatar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar, AppCard } from '#ui/kit/card.tsx'
+import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
+import { useConfirm } from '#ui/kit/confirm.tsx'
+import { Dialog, Sheet } from '#ui/kit/dialog.tsx'
+import { ListGroup, ListRow } from '#ui/kit/list.tsx'
+import { MenuButton } from '#ui/kit/menu.tsx'
+import { CenteredMessage, EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { TextField } from '#ui/kit/text-field.tsx'
+import { usePagedList } from '#ui/kit/paged-list.ts'
+import { PagedList } from '#ui/kit/paged-list-view.tsx'
+import { PressScaleTap } from '#ui/kit/pressable.tsx'
+import { SelectRow } from '#ui/kit/select-row.tsx'
+import { SkeletonRows, SkeletonTiles } from '#ui/kit/skeleton.tsx'
+import { Slider } from '#ui/kit/slider.tsx'
+import { SnackBarHost } from '#ui/kit/snack-bar-host.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { SwitchRow } from '#ui/kit/switch-row.tsx'
+import { Tabs } from '#ui/kit/tabs.tsx'
+import { TextArea, TextField } from '#ui/kit/text-field.tsx'
+import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { Stage } from './stage.tsx'
 
+const queries = new QueryClient()
+
+/** Every piece of the kit. "&part=lists" opens one of the parts below. */
 export default function KitPage() {
   return (
     <Stage>
-      <Pieces />
+      <QueryClientProvider client={queries}>
+        <Pieces />
+        <SnackBarHost />
+      </QueryClientProvider>
     </Stage>
   )
 }
 
+const parts: Record<string, () => ReactNode> = {
+  buttons: Buttons,
+  fields: Fields,
+  accents: Accents,
+  lists: Lists,
+  overlays: Overlays,
+  states: States,
+  paged: Paged,
+}
+
 function Pieces() {
+  const asked = new URLSearchParams(location.search).get('part')
+  const [part, setPart] = useState(asked && asked in parts ? asked : 'buttons')
   const texts = useTexts()
-  const [name, setName] = useState('')
+  const Part = parts[part]!
   return (
     <Page
       title={texts.settings}
       actions={
-        <IconButton label="Bell">
-          <Bell />
-        </IconButton>
+        <>
+          <IconButton label="Search">
+            <Search />
+          </IconButton>
+          <MenuButton
+            items={[
+              { label: texts.retry, icon: <Play />, onSelect: () => {} },
+              { label: texts.signOut, icon: <LogOut />, onSelect: () => {}, danger: true },
+            ]}
+          />
+        </>
       }
       footer={
         <ActionBar docked>
@@ -35,8 +94,23 @@ function Pieces() {
         </ActionBar>
       }
     >
-      <AppCard className="flex flex-col gap-3 p-4">
-        <h2 className="font-display text-lg font-semibold">{texts.tryAgain}</h2>
+      <ChoiceChips
+        label="Parts"
+        value={part}
+        onValueChange={setPart}
+        choices={Object.keys(parts).map((value) => ({ value, label: value }))}
+      />
+      <Part />
+    </Page>
+  )
+}
+
+function Buttons() {
+  const texts = useTexts()
+  return (
+    <>
+      <AppCard className="flex flex-col gap-4 p-4">
+        <h2 className="font-display text-lg font-semibold">{texts.backToHome}</h2>
         <p className="text-muted">{texts.couldntLoadTryAgain}</p>
         <div className="flex flex-wrap gap-3">
           <Button icon={<Play />}>{texts.confirm}</Button>
@@ -49,7 +123,7 @@ function Pieces() {
           <Button busy>{texts.loading}</Button>
           <Button disabled>{texts.confirm}</Button>
         </div>
-        <div className="flex flex-wrap gap-3">
+        <div className="flex flex-wrap items-center gap-3">
           <Button size="small">{texts.confirm}</Button>
           <Button size="large" kind="soft">
             {texts.confirm}
@@ -59,13 +133,252 @@ function Pieces() {
           </IconButton>
         </div>
       </AppCard>
-      <AppCard className="flex flex-col gap-4 p-4">
-        <TextField label={texts.displayName} value={name} onValueChange={setName} hint="Hint" placeholder="Kaloran" />
-        <TextField label={texts.password} type="password" value={name} onValueChange={setName} error="Wrong" />
-      </AppCard>
       <ActionBar>
-        <Button className="flex-1">{texts.confirm}</Button>
+        <Button wide>{texts.confirm}</Button>
       </ActionBar>
-    </Page>
+    </>
+  )
+}
+
+function Fields() {
+  const texts = useTexts()
+  const [name, setName] = useState('')
+  const [size, setSize] = useState(19)
+  const [volume, setVolume] = useState(60)
+  return (
+    <>
+      <AppCard className="flex flex-col gap-4 p-4">
+        <TextField
+          label={texts.displayName}
+          value={name}
+          onValueChange={setName}
+          hint={texts.retry}
+          placeholder="Kaloran"
+        />
+        <TextField
+          label={texts.password}
+          type="password"
+          value={name}
+          onValueChange={setName}
+          error={texts.couldntLoadTryAgain}
+        />
+        <TextArea label={texts.displayName} value={name} onValueChange={setName} />
+      </AppCard>
+      <AppCard className="flex flex-col gap-4 p-4">
+        <SegmentedControl
+          label="Size"
+          value={size}
+          onValueChange={setSize}
+          choices={[9, 13, 19].map((value) => ({ value, label: `${value} × ${value}` }))}
+        />
+        <Slider label="Volume" min={0} max={100} value={volume} onValueChange={setVolume} />
+      </AppCard>
+    </>
+  )
+}
+
+const accents: readonly AccentKind[] = ['ai', 'challenge', 'games', 'ladder', 'learn', 'problems', 'progress', 'review']
+
+function Accents() {
+  const texts = useTexts()
+  return (
+    <>
+      <AccentCard accent="problems" className="flex items-center gap-3 p-3" onTap={() => {}} hapticOnTap>
+        <AccentIconBadge icon={<Puzzle />} accent="problems" size={108} />
+        <span className="flex flex-col gap-1">
+          <span className="font-semibold">{texts.loadingTodaysEightProblems}</span>
+          <span className="text-sm text-muted">{texts.couldntLoadTryAgain}</span>
+        </span>
+      </AccentCard>
+      <div className="grid grid-cols-2 gap-3">
+        {(['ladder', 'review'] as const).map((accent) => (
+          <AccentCard key={accent} accent={accent} className="min-h-28 p-3" onTap={() => {}}>
+            <AccentIconBadge icon={accent === 'ladder' ? <Mountain /> : <BookOpen />} accent={accent} />
+            <p className="mt-2 font-semibold">{texts.backToHome}</p>
+            <p className="text-sm text-muted">{texts.retry}</p>
+          </AccentCard>
+        ))}
+      </div>
+      <AppCard className="grid grid-cols-4 gap-4 p-4">
+        {accents.map((accent) => (
+          <div key={accent} className="flex flex-col items-center gap-3">
+            <AccentIconBadge icon={<Swords />} accent={accent} />
+            <AccentIconBadge icon={<Swords />} accent={accent} solid />
+            <AccentChip accent={accent}>{accent}</AccentChip>
+          </div>
+        ))}
+      </AppCard>
+      <AppCard className="flex flex-col gap-4 p-4">
+        <AccentProgressBar value={0.62} />
+        <AccentProgressBar value={0.3} accent="learn" height={14} />
+        <div className="flex flex-wrap items-center gap-3">
+          <PlayerAvatar name="Honoka" size={48} />
+          <PlayerAvatar name="  申真谞" />
+          <PlayerAvatar name="" />
+          <GroupAvatar initial="k" />
+          <LadderAvatar displayName="👩‍🚀 stella" />
+          <RecordPlayerAvatar name="takeo" black />
+          <RecordPlayerAvatar name="Iyama" black={false} />
+        </div>
+      </AppCard>
+    </>
+  )
+}
+
+function Lists() {
+  const texts = useTexts()
+  const [sound, setSound] = useState(true)
+  const [haptics, setHaptics] = useState(false)
+  const [scheme, setScheme] = useState('system')
+  return (
+    <>
+      <ListGroup title={texts.settings} note={texts.couldntLoadTryAgain}>
+        <SelectRow
+          icon={<Palette />}
+          title={texts.theme}
+          value={scheme}
+          onValueChange={setScheme}
+          choices={['system', 'blue', 'warm', 'dark'].map((value) => ({ value, label: value }))}
+        />
+        <SwitchRow icon={<Bell />} title={texts.notifications} checked={sound} onCheckedChange={setSound} />
+        <SwitchRow
+          icon={<Vibrate />}
+          title={texts.confirmBeforeMove}
+          subtitle={texts.tapTheSamePointAgainToConfirm}
+          checked={haptics}
+          onCheckedChange={setHaptics}
+        />
+        <ListRow icon={<Globe />} title={texts.language} value="English" onClick={() => {}} />
+        <ListRow icon={<LogOut />} title={texts.signOut} tone="danger" onClick={() => {}} end={<span />} />
+      </ListGroup>
+      <ListGroup>
+        <ListRow
+          icon={<PlayerAvatar name="Honoka" />}
+          title="Honoka"
+          subtitle="3 dan"
+          end={<AccentChip accent="games">12–4</AccentChip>}
+        />
+        <ListRow icon={<PlayerAvatar name="Shin" />} title="Shin" subtitle="5 kyu" value="12:04" />
+      </ListGroup>
+    </>
+  )
+}
+
+function Overlays() {
+  const texts = useTexts()
+  const snackBars = useService(snackBarsProvider)
+  const [ask, question] = useConfirm()
+  const [open, setOpen] = useState<'dialog' | 'sheet'>()
+  return (
+    <AppCard className="flex flex-col gap-4 p-4">
+      <Button
+        data-key="ask"
+        onClick={async () => {
+          const yes = await ask({
+            title: texts.signOutAsk,
+            message: texts.couldntLoadTryAgain,
+            confirm: texts.signOut,
+            danger: true,
+          })
+          snackBars.show(yes ? texts.signOut : texts.cancel)
+        }}
+      >
+        Confirm
+      </Button>
+      <Button data-key="dialog" onClick={() => setOpen('dialog')}>
+        Dialog
+      </Button>
+      <Button data-key="sheet" onClick={() => setOpen('sheet')}>
+        Sheet
+      </Button>
+      <Button
+        data-key="snack"
+        kind="secondary"
+        onClick={() =>
+          snackBars.show([texts.couldntLoadTryAgain, texts.backToHome], { label: texts.retry, run: () => {} })
+        }
+      >
+        Snack bar
+      </Button>
+      <PressScaleTap onTap={() => {}} className="rounded-md bg-surface-mid p-4">
+        Press
+      </PressScaleTap>
+      <Dialog
+        open={open === 'dialog'}
+        onClose={() => setOpen(undefined)}
+        title={texts.yourRankWinRateAndGame}
+        actions={<Button onClick={() => setOpen(undefined)}>{texts.close}</Button>}
+      >
+        {texts.couldntLoadTryAgain}
+      </Dialog>
+      <Sheet open={open === 'sheet'} onClose={() => setOpen(undefined)} title={texts.more}>
+        <div className="flex flex-col gap-4 px-4">
+          <p className="text-muted">{texts.yourRankWinRateAndGame}</p>
+          <Button wide onClick={() => setOpen(undefined)}>
+            {texts.close}
+          </Button>
+        </div>
+      </Sheet>
+      {question}
+    </AppCard>
+  )
+}
+
+function States() {
+  const texts = useTexts()
+  const [tab, setTab] = useState<'empty' | 'error' | 'loading'>('empty')
+  return (
+    <>
+      <AppCard>
+        <Tabs
+          value={tab}
+          onValueChange={setTab}
+          tabs={[
+            {
+              value: 'empty',
+              label: texts.myRecords,
+              view: (
+                <EmptyState
+                  title={texts.noFeaturedGamesYetCheckBack}
+                  text={texts.yourRankWinRateAndGame}
+                  action={<Button>{texts.backToHome}</Button>}
+                />
+              ),
+            },
+            { value: 'error', label: texts.winRate, view: <ErrorState onRetry={() => {}} /> },
+            { value: 'loading', label: texts.more, view: <LoadingState /> },
+          ]}
+        />
+      </AppCard>
+      <AppCard>
+        <CenteredMessage>{texts.couldntLoadTryAgain}</CenteredMessage>
+      </AppCard>
+      <AppCard>
+        <SkeletonRows rows={2} />
+      </AppCard>
+      <SkeletonTiles tiles={2} />
+    </>
+  )
+}
+
+function Paged() {
+  const list = usePagedList<number, number>({
+    queryKey: ['kit', 'paged'],
+    load: async (from = 0) => {
+      await new Promise((done) => setTimeout(done, 600))
+      if (from === 60 && Math.random() < 0.5) throw new Error('Once in a while')
+      return { items: Array.from({ length: 20 }, (_, n) => from + n), next: from < 100 ? from + 20 : null }
+    },
+    keyOf: Number,
+  })
+  return (
+    <AppCard>
+      <PagedList
+        list={list}
+        keyOf={Number}
+        row={(item) => <ListRow title={`Game ${item + 1}`} subtitle="B+2.5" />}
+        empty={null}
+      />
+    </AppCard>
   )
 }

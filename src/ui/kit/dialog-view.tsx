@@ -1,0 +1,21 @@
+import { Dialog as Base } from '@base-ui/react/dialog'
+import type { DialogProps } from './dialog.tsx'
+import { usePageOverlay } from './overlay.ts'
+
+export default function DialogView({ open, title, children, actions, 'data-key': dataKey, ...closing }: DialogProps) {
+  const { container, onOpenChange } = usePageOverlay(closing)
+  return (
+    <Base.Root open={open} onOpenChange={onOpenChange}>
+      <Base.Portal container={container}>
+        <Base.Backdrop className="overlay-shade" />
+        <Base.Viewport className="fixed inset-0 z-40 grid place-items-center overflow-y-auto p-6">
+          <Base.Popup data-key={dataKey} className="dialog raised">
+            <Base.Title className="font-display text-xl font-semibold text-balance">{title}</Base.Title>
+            {children && <div className="text-muted">{children}</div>}
+            {actions && <div className="dialog-actions">{actions}</div>}
+          </Base.Popup>
+        </Base.Viewport>
+      </Base.Portal>
+    </Base.Root>
+  )
+}

@@ -1,0 +1,76 @@
+import { ChevronRight } from 'lucide-react'
+import { type ComponentProps, type ReactNode, useId } from 'react'
+import { AppCard } from './card.tsx'
+import { classNames } from './class-names.ts'
+
+/** Rows that belong together, on one card under one heading. */
+export function ListGroup({
+  title,
+  note,
+  className,
+  children,
+  ...rest
+}: Omit<ComponentProps<'section'>, 'title'> & { title?: ReactNode; note?: ReactNode }) {
+  const id = useId()
+  return (
+    <section aria-labelledby={title ? id : undefined} className={className} {...rest}>
+      {title && (
+        <h2 id={id} className="px-1 pb-2 font-display text-base font-semibold text-muted">
+          {title}
+        </h2>
+      )}
+      <AppCard className="divide-y divide-line">{children}</AppCard>
+      {note && <p className="px-1 pt-2 text-sm text-muted">{note}</p>}
+    </section>
+  )
+}
+
+export interface RowContent {
+  icon?: ReactNode
+  title: ReactNode
+  subtitle?: ReactNode
+  /** What is chosen or counted, in quiet letters. */
+  value?: ReactNode
+  /** A button, a switch or a mark at the end. */
+  end?: ReactNode
+}
+
+export interface ListRowProps extends RowContent, Omit<ComponentProps<'button'>, 'title' | 'value' | 'children'> {
+  tone?: 'plain' | 'danger'
+}
+
+/** One row of a list. With `onClick` it is a button and points onward. */
+export function ListRow({ icon, title, subtitle, value, end, tone = 'plain', className, ...rest }: ListRowProps) {
+  const content = (
+    <RowBody icon={icon} title={title} subtitle={subtitle} value={value} end={end} onward={!!rest.onClick} />
+  )
+  const look = classNames('list-row', tone === 'danger' && 'text-red', className)
+  if (!rest.onClick) {
+    return (
+      <div className={look} {...(rest as ComponentProps<'div'>)}>
+        {content}
+      </div>
+    )
+  }
+  return (
+    <button type="button" className={look} {...rest}>
+      {content}
+    </button>
+  )
+}
+
+/** The inside of every row: icon, two lines, value, end. */
+export function RowBody({ icon, title, subtitle, value, end, onward = false }: RowContent & { onward?: boolean }) {
+  return (
+    <>
+      {icon && <span className="grid flex-none place-items-center text-primary [&>svg]:size-6">{icon}</span>}
+      <span className="flex min-w-0 flex-1 flex-col py-0.5">
+        <span className="line-clamp-2">{title}</span>
+        {subtitle && <span className="line-clamp-3 text-sm text-muted">{subtitle}</span>}
+      </span>
+      {value && <span className="max-w-1/2 flex-none truncate text-sm text-muted">{value}</span>}
+      {end}
+      {onward && !end && <ChevronRight aria-hidden className="-mr-1 size-5 flex-none text-muted rtl:rotate-180" />}
+    </>
+  )
+}

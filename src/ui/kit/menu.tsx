@@ -1,0 +1,58 @@
+import { EllipsisVertical } from 'lucide-react'
+import { lazy, type ReactNode, type RefObject, Suspense, useRef, useState } from 'react'
+import { useTexts } from '#ui/texts.ts'
+import { IconButton } from './button.tsx'
+
+export interface MenuItem {
+  readonly label: ReactNode
+  readonly icon?: ReactNode
+  readonly onSelect: () => void
+  readonly danger?: boolean
+  readonly disabled?: boolean
+  readonly key?: string
+}
+
+export interface MenuViewProps {
+  open: boolean
+  onClose: () => void
+  anchor: RefObject<HTMLElement | null>
+  items: readonly MenuItem[]
+}
+
+const MenuView = lazy(() => import('./menu-view.tsx'))
+
+/** An icon button with more to do behind it. */
+export function MenuButton({
+  items,
+  label,
+  icon = <EllipsisVertical />,
+  'data-key': dataKey,
+}: {
+  items: readonly MenuItem[]
+  label?: string
+  icon?: ReactNode
+  'data-key'?: string
+}) {
+  const texts = useTexts()
+  const anchor = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState<boolean>()
+  return (
+    <>
+      <IconButton
+        ref={anchor}
+        label={label ?? texts.more}
+        aria-haspopup="menu"
+        aria-expanded={open ?? false}
+        data-key={dataKey}
+        onClick={() => setOpen(!open)}
+      >
+        {icon}
+      </IconButton>
+      {open !== undefined && (
+        <Suspense>
+          <MenuView open={open} onClose={() => setOpen(false)} anchor={anchor} items={items} />
+        </Suspense>
+      )}
+    </>
+  )
+}

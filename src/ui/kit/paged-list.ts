@@ -1,0 +1,73 @@
+import { type InfiniteData, type QueryKey, useInfiniteQuery, useQueryClient } from '@tanstack/react-query'
+import { useMemo } from 'react'
+
+/** A part of a long list, and where the next one begins. */
+export interface ListPart<T, Cursor = string> {
+  readonly items: readonly T[]
+  /** Absent or null: the list ends here. */
+  readonly next?: Cursor | null
+}
+
+type Parts<T, Cursor> = InfiniteData<ListPart<T, Cursor>, Cursor | undefined>
+
+export interface PagedListState<T> {
+  readonly items: readonly T[]
+  /** How the first part is doing. */
+  readonly state: 'loading' | 'failed' | 'ready'
+  readonly hasMore: boolean
+  readonly more: 'idle' | 'loading' | 'failed'
+  /** Does nothing while something loads, or at the end. */
+  loadMore(): void
+  /** Begins again at the top; what stands stays until the answer is there. */
+  refresh(): Promise<void>
+}
+
+export interface PagedListOptions<T, Cursor> {
+  /** Begins with the session's scope and names everything that the answer depends on. */
+  queryKey: QueryKey
+  load: (cursor: Cursor | undefined, signal: AbortSignal) => Promise<ListPart<T, Cursor>>
+  /** Items that moved between two parts are shown once. */
+  keyOf: (item: T) => string | number
+  enabled?: boolean
+}
+
+/** A list of the backend that comes in parts. Answers that belong to an earlier key or refresh are dropped. */
+export function usePagedList<T, Cursor = string>({
+  queryKey,
+  load,
+  keyOf,
+  enabled,
+}: PagedListOptions<T, Cursor>): PagedListState<T> {
+  const client = useQueryClient()
+  const query = useInfiniteQuery({
+    queryKey,
+    queryFn: ({ pageParam, signal }) => load(pageParam as Cursor | undefined, signal),
+    initialPageParam: undefined as Cursor | undefined,
+    getNextPageParam: (last) => last.next ?? undefined,
+    enabled,
+  })
+  const parts = query.data?.pages
+  const items = useMemo(
+    () => [
+      ...new Map((parts ?? []).flatMap((part) => part.items.map((item) => [keyOf(item), item] as const))).values(),
+    ],
+    [parts, keyOf],
+  )
+  return {
+    items,
+    state: query.data ? 'ready' : query.isError ? 'failed' : 'loading',
+    hasMore: query.hasNextPage,
+    more: query.isFetchingNextPage ? 'loading' : query.isFetchNextPageError ? 'failed' : 'idle',
+    loadMore() {
+      if (query.hasNextPage && !query.isFetching) void query.fetchNextPage()
+    },
+    async refresh() {
+      await client.cancelQueries({ queryKey, exact: true })
+      client.setQueryData<Parts<T, Cursor>>(
+        queryKey,
+        (data) => data && { pages: data.pages.slice(0, 1), pageParams: data.pageParams.slice(0, 1) },
+      )
+      await query.refetch()
+    },
+  }
+}

@@ -1,0 +1,44 @@
+import { useState } from 'react'
+import { type ChoiceProps, RadioRows } from './choice.tsx'
+import { Sheet } from './dialog.tsx'
+import { ListRow, type RowContent } from './list.tsx'
+
+/** A row that shows what is chosen and opens a sheet with the choices. */
+export function SelectRow<T extends string | number | boolean>({
+  icon,
+  title,
+  subtitle,
+  choices,
+  value,
+  onValueChange,
+  disabled,
+  'data-key': dataKey,
+}: Omit<RowContent, 'value' | 'end' | 'title'> &
+  Omit<ChoiceProps<T>, 'label' | 'className'> & { title: string; disabled?: boolean }) {
+  const [open, setOpen] = useState(false)
+  const chosen = choices.find((choice) => choice.value === value)
+  return (
+    <>
+      <ListRow
+        icon={icon}
+        title={title}
+        subtitle={subtitle}
+        value={chosen?.label}
+        disabled={disabled}
+        data-key={dataKey}
+        onClick={() => setOpen(true)}
+      />
+      <Sheet open={open} onClose={() => setOpen(false)} title={title}>
+        <RadioRows
+          label={title}
+          choices={choices}
+          value={value}
+          onValueChange={(next) => {
+            onValueChange(next)
+            setOpen(false)
+          }}
+        />
+      </Sheet>
+    </>
+  )
+}

@@ -1,0 +1,22 @@
+import { Drawer } from '@base-ui/react/drawer'
+import type { DialogProps } from './dialog.tsx'
+import { usePageOverlay } from './overlay.ts'
+
+export default function SheetView({ open, title, children, actions, 'data-key': dataKey, ...closing }: DialogProps) {
+  const { container, onOpenChange } = usePageOverlay(closing)
+  return (
+    <Drawer.Root open={open} onOpenChange={onOpenChange}>
+      <Drawer.Portal container={container}>
+        <Drawer.Backdrop className="overlay-shade" />
+        <Drawer.Viewport className="fixed inset-0 z-40 flex items-end justify-center">
+          <Drawer.Popup data-key={dataKey} className="sheet">
+            <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
+            <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">{title}</Drawer.Title>
+            <Drawer.Content className="min-h-0 flex-1 overflow-y-auto overscroll-contain">{children}</Drawer.Content>
+            {actions && <div className="dialog-actions px-4">{actions}</div>}
+          </Drawer.Popup>
+        </Drawer.Viewport>
+      </Drawer.Portal>
+    </Drawer.Root>
+  )
+}
