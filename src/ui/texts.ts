@@ -1,6 +1,6 @@
 import { createContext, use } from 'react'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
-import type { AppLocalizations } from '#core/l10n/table.ts'
+import type { AppLocalizations, OwnText } from '#core/l10n/table.ts'
 
 export interface Language {
   readonly locale: AppUiLocale
@@ -26,4 +26,11 @@ export function useTexts(): AppLocalizations {
 /** The interface language, for the server and for what is written in one language only. */
 export function useAppLocale(): AppUiLocale {
   return useLanguage().locale
+}
+
+/** The texts of a feature's own table in the language in use. */
+export function useOwnTexts<Id extends string>(table: Readonly<Record<Id, OwnText>>): Readonly<Record<Id, string>> {
+  const { locale } = useLanguage()
+  const texts = Object.entries<OwnText>(table).map(([id, text]) => [id, text[locale]])
+  return Object.fromEntries(texts) as Record<Id, string>
 }

@@ -1,0 +1,137 @@
+import { LogIn, LogOut } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { regionServiceProvider } from '#core/net/regions.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { viewerDisplayLabel } from '#features/account/viewer.ts'
+import { LanguageRow } from '#features/settings/language-row.tsx'
+import { ThemePicker } from '#features/settings/theme-picker.tsx'
+import { AccentIconBadge } from '#ui/kit/accent.tsx'
+import { PlayerAvatar } from '#ui/kit/avatar.tsx'
+import { useConfirm } from '#ui/kit/confirm.tsx'
+import { ListGroup, ListRow } from '#ui/kit/list.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { useScreenLayout } from '#ui/layout.ts'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { activityEntries, type MoreEntry, settingsEntries } from './entries.ts'
+
+/** The app's menu of everything beside playing and learning. */
+export default function MorePage() {
+  const texts = useTexts()
+  const { isWide } = useScreenLayout()
+  const activity = <Entries title={texts.activity} entries={activityEntries} />
+  const settings = <Entries title={texts.settingsSupport} entries={settingsEntries} />
+  const look = (
+    <>
+      <ThemePicker />
+      <ListGroup>
+        <LanguageRow />
+      </ListGroup>
+      <SignInOrOut />
+    </>
+  )
+  return (
+    <Page title={texts.more} back={false} width={isWide ? 'wide' : 'narrow'} className={isWide ? '' : 'gap-6'}>
+      {isWide ? (
+        <div className="grid grid-cols-2 items-start gap-6">
+          <Column>
+            <Profile />
+            {look}
+          </Column>
+          <Column>
+            {activity}
+            {settings}
+          </Column>
+        </div>
+      ) : (
+        <>
+          <Profile />
+          {activity}
+          {settings}
+          {look}
+        </>
+      )}
+    </Page>
+  )
+}
+
+function Column({ children }: { children: ReactNode }) {
+  return <div className="flex min-w-0 flex-col gap-6">{children}</div>
+}
+
+const Profile = observer(function Profile() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { viewer } = useService(sessionControllerProvider)
+  const name = viewer ? viewerDisplayLabel(viewer) : texts.guest
+  const email = viewer?.email === name ? undefined : viewer?.email
+  return (
+    <ListGroup>
+      <ListRow
+        data-key="more.edit_profile"
+        icon={<PlayerAvatar name={viewer && name} imageUrl={viewer?.avatarUrl} size={60} />}
+        title={<span className="text-lg font-semibold">{name}</span>}
+        subtitle={email}
+        className="py-4"
+        onClick={() => navigation.push(viewer ? '/settings/edit-profile' : '/login')}
+      />
+    </ListGroup>
+  )
+})
+
+const Entries = observer(function Entries({ title, entries }: { title: string; entries: readonly MoreEntry[] }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { viewer } = useService(sessionControllerProvider)
+  const regionCount = useService(regionServiceProvider).knownRegionCandidates.length
+  return (
+    <ListGroup title={title}>
+      {entries
+        .filter(({ isFor }) => isFor?.({ viewer, regionCount }) ?? true)
+        .map(({ key, path, label, icon: Icon, accent }) => (
+          <ListRow
+            key={key}
+            data-key={key}
+            icon={accent ? <AccentIconBadge icon={<Icon />} accent={accent} size={36} /> : <Icon className="m-1.5" />}
+            title={texts[label]}
+            onClick={() => navigation.push(path)}
+          />
+        ))}
+    </ListGroup>
+  )
+})
+
+const SignInOrOut = observer(function SignInOrOut() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const session = useService(sessionControllerProvider)
+  const [ask, question] = useConfirm()
+
+  const signOut = async () => {
+    const isSure = await ask({
+      title: texts.signOutAsk,
+      message: texts.youWillNeedToSignIn,
+      confirm: texts.signOut,
+      danger: true,
+    })
+    // The player is signed out here even when the server could not be told.
+    if (isSure && session.viewer) await session.logout().catch(() => {})
+  }
+  return (
+    <ListGroup>
+      {session.viewer ? (
+        <ListRow data-key="more.logout" icon={<LogOut />} title={texts.signOut} tone="danger" onClick={signOut} />
+      ) : (
+        <ListRow
+          data-key="more.login"
+          icon={<LogIn />}
+          title={texts.signIn}
+          onClick={() => navigation.push('/login')}
+        />
+      )}
+      {question}
+    </ListGroup>
+  )
+})

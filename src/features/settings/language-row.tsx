@@ -1,0 +1,48 @@
+import { Languages } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import type { LanguageSetting } from '#core/l10n/locale.ts'
+import { SelectRow } from '#ui/kit/select-row.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import { languagePreferenceProvider } from './language-preference.ts'
+import { settingsTexts } from './texts.ts'
+
+/** The language of the app: each name is written in its own language, so that everybody finds the way back. */
+export const LanguageRow = observer(function LanguageRow() {
+  const texts = useTexts()
+  const { languageNotChanged } = useOwnTexts(settingsTexts)
+  const preference = useService(languagePreferenceProvider)
+  const snackBars = useService(snackBarsProvider)
+  const [isBusy, setBusy] = useState(false)
+
+  const change = async (language: LanguageSetting) => {
+    setBusy(true)
+    try {
+      await preference.setPreferredLanguage(language)
+    } catch {
+      snackBars.show(languageNotChanged)
+    } finally {
+      setBusy(false)
+    }
+  }
+  return (
+    <SelectRow<LanguageSetting>
+      data-key="settings.language"
+      icon={<Languages />}
+      title={texts.language}
+      value={preference.language}
+      onValueChange={change}
+      disabled={isBusy}
+      choices={[
+        { value: 'system', label: texts.useDeviceLanguage },
+        { value: 'zh', label: texts.languageSimplifiedChinese },
+        { value: 'zh_Hant', label: texts.languageTraditionalChinese },
+        { value: 'en', label: texts.languageEnglish },
+        { value: 'ja', label: texts.languageJapanese },
+        { value: 'ko', label: texts.languageKorean },
+      ]}
+    />
+  )
+})
