@@ -2,7 +2,7 @@ import { buildSettings } from './build-settings.ts'
 
 /** The URL, or undefined for a text that is none. */
 export function parseUrl(text: string): URL | undefined {
-  return URL.parse(text) ?? undefined
+  return URL.canParse(text) ? new URL(text) : undefined
 }
 
 export function normalizeHost(host: string): string {

@@ -3,5 +3,5 @@ import { trimmedText } from '../json.ts'
 /** The whole address of a picture that the backend may name by its path alone. */
 export function resolveMediaUrl(address: unknown, apiOrigin: string): string | undefined {
   const text = trimmedText(address)
-  return text && (URL.canParse(text) ? text : URL.parse(text, apiOrigin)?.href)
+  return text && (URL.canParse(text) ? text : new URL(text, apiOrigin).href)
 }

@@ -1,4 +1,6 @@
+import { Capacitor, type PluginListenerHandle, registerPlugin } from '@capacitor/core'
 import { provider } from '../container.ts'
+import { jsonMapOrEmpty } from '../json.ts'
 
 /** The native side is missing, or does not know the call. */
 export class ChannelUnavailable extends Error {
@@ -51,4 +53,42 @@ export const unavailableChannels: NativeChannels = {
   }),
 }
 
-export const nativeChannelsProvider = provider<NativeChannels>(() => unavailableChannels)
+/** A shell's plugin that bears a channel's name. It answers with `{ value }`, and calls in as the event "call". */
+export type ChannelPlugin = Readonly<Record<string, (payload?: unknown) => Promise<unknown>>> & {
+  addListener(
+    event: 'call',
+    handler: (call: { method: string; payload?: unknown }) => void,
+  ): Promise<PluginListenerHandle>
+}
+
+const missingCodes: readonly unknown[] = ['UNIMPLEMENTED', 'UNAVAILABLE']
+
+export function pluginChannel(name: ChannelName, plugin: ChannelPlugin): NativeChannel {
+  return {
+    async invoke(method, payload) {
+      try {
+        return jsonMapOrEmpty(await plugin[method]!(payload)).value
+      } catch (error) {
+        const { code, message, data } = Object(error)
+        if (missingCodes.includes(code)) throw new ChannelUnavailable(`${name} does not know ${method}`)
+        throw new ChannelFailure(`${code ?? 'error'}`, `${message ?? error}`, data)
+      }
+    },
+    listen(handler) {
+      const listening = plugin.addListener('call', ({ method, payload }) => handler(method, payload))
+      return () => void listening.then((handle) => handle.remove())
+    },
+  }
+}
+
+/** What a shell has: some plugins, not always all. */
+const shellChannels: NativeChannels = {
+  channel: (name) =>
+    Capacitor.isPluginAvailable(name)
+      ? pluginChannel(name, registerPlugin<ChannelPlugin>(name))
+      : unavailableChannels.channel(name),
+}
+
+export const nativeChannelsProvider = provider<NativeChannels>(() =>
+  Capacitor.isNativePlatform() ? shellChannels : unavailableChannels,
+)

@@ -1,8 +1,13 @@
+import { provider } from '../container.ts'
+import type { WriteOrder, WriteReport } from './file-writer.worker.ts'
+
 /**
  * The app's own files. A path begins with its folder: "support/…" stays until the app is removed,
  * "documents/…" too, "cache/…" and "temporary/…" may vanish between two starts.
  */
 export interface Files {
+  /** The file for whoever reads it in pieces or shows it: a player, a picture. */
+  open(path: string): Promise<Blob | undefined>
   readBytes(path: string): Promise<Uint8Array<ArrayBuffer> | undefined>
   readText(path: string): Promise<string | undefined>
   /** Replaces the file as a whole: a reader sees the old one or the new one, never a part. */
@@ -13,3 +18,163 @@ export interface Files {
   /** Names in a folder; a folder that is not there has none. */
   list(folder: string): Promise<readonly string[]>
 }
+
+/** Where the files lie: a map from path to content, in whatever form the device has one. */
+interface Disk {
+  open(path: string): Promise<Blob | undefined>
+  write(path: string, content: Uint8Array<ArrayBuffer>): Promise<void>
+  remove(path: string): Promise<void>
+  rename(from: string, to: string): Promise<void>
+  list(folder: string): Promise<readonly string[]>
+}
+
+class DiskFiles implements Files {
+  private disk: Promise<Disk> | undefined
+
+  constructor(private readonly find: () => Promise<Disk>) {}
+
+  private ready(): Promise<Disk> {
+    this.disk ??= this.find()
+    return this.disk
+  }
+
+  async open(path: string) {
+    return (await this.ready()).open(path)
+  }
+
+  async readBytes(path: string) {
+    const read = async () => {
+      const file = await this.open(path)
+      return file && new Uint8Array(await file.arrayBuffer())
+    }
+    // A file in hand becomes unreadable when it is replaced; the new one is there at once.
+    return read().catch(read)
+  }
+
+  async readText(path: string) {
+    const bytes = await this.readBytes(path)
+    return bytes && new TextDecoder().decode(bytes)
+  }
+
+  async write(path: string, content: string | Uint8Array<ArrayBuffer>) {
+    const bytes = typeof content === 'string' ? new TextEncoder().encode(content) : content
+    await (await this.ready()).write(path, bytes)
+  }
+
+  async size(path: string) {
+    return (await this.open(path))?.size
+  }
+
+  async remove(path: string) {
+    await (await this.ready()).remove(path)
+  }
+
+  async rename(from: string, to: string) {
+    await (await this.ready()).rename(from, to)
+  }
+
+  async list(folder: string) {
+    return (await this.ready()).list(folder)
+  }
+}
+
+function memoryDisk(initial: Readonly<Record<string, string>>): Disk {
+  const files = new Map(Object.entries(initial).map(([path, text]) => [path, new Blob([text])]))
+  const below = (folder: string) => `${folder}/`
+  return {
+    open: async (path) => files.get(path),
+    write: async (path, content) => void files.set(path, new Blob([content])),
+    async remove(path) {
+      for (const name of [...files.keys()]) if (name === path || name.startsWith(below(path))) files.delete(name)
+    },
+    async rename(from, to) {
+      const file = files.get(from)
+      if (!file) throw new DOMException(`There is no file ${from}`, 'NotFoundError')
+      files.delete(from)
+      files.set(to, file)
+    },
+    async list(folder) {
+      const inside = [...files.keys()].filter((path) => path.startsWith(below(folder)))
+      return [...new Set(inside.map((path) => path.slice(below(folder).length).split('/')[0]!))]
+    },
+  }
+}
+
+/** Keeps files until the page closes: for tests, and where the browser has no place for them. */
+export function memoryFiles(initial: Readonly<Record<string, string>> = {}): Files {
+  return new DiskFiles(async () => memoryDisk(initial))
+}
+
+/** TypeScript does not know this method yet; WebKit insists on both arguments. */
+interface MovableFile extends FileSystemFileHandle {
+  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>
+}
+
+function splitPath(path: string): { readonly folders: readonly string[]; readonly name: string } {
+  const folders = path.split('/')
+  return { folders, name: folders.pop()! }
+}
+
+async function openFolder(
+  root: FileSystemDirectoryHandle,
+  folders: readonly string[],
+  create: boolean,
+): Promise<FileSystemDirectoryHandle> {
+  let folder = root
+  for (const name of folders) folder = await folder.getDirectoryHandle(name, { create })
+  return folder
+}
+
+/** What is not there is undefined; every other failure is one. */
+function orMissing(error: unknown): undefined {
+  const isMissing = error instanceof DOMException && ['NotFoundError', 'TypeMismatchError'].includes(error.name)
+  if (!isMissing) throw error
+}
+
+/** The origin's private files. Not every browser lets a page write them, but each lets a worker do it. */
+async function privateDisk(): Promise<Disk> {
+  const root = await navigator.storage.getDirectory()
+  const write = fileWriter()
+  const find = async (path: string) => {
+    const { folders, name } = splitPath(path)
+    return (await openFolder(root, folders, false)).getFileHandle(name)
+  }
+  return {
+    write,
+    open: async (path) => find(path).then((file) => file.getFile(), orMissing),
+    async remove(path) {
+      const { folders, name } = splitPath(path)
+      const folder = await openFolder(root, folders, false).catch(orMissing)
+      await folder?.removeEntry(name, { recursive: true }).catch(orMissing)
+    },
+    async rename(from, to) {
+      const { folders, name } = splitPath(to)
+      const file = (await find(from)) as MovableFile
+      await file.move(await openFolder(root, folders, true), name)
+    },
+    async list(path) {
+      const folder = await openFolder(root, path.split('/'), false).catch(orMissing)
+      const names: string[] = []
+      for await (const name of folder?.keys() ?? []) names.push(name)
+      return names
+    },
+  }
+}
+
+function fileWriter(): Disk['write'] {
+  const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' })
+  const waiting = new Map<number, (failure: string | undefined) => void>()
+  let orders = 0
+  worker.onmessage = ({ data: { id, failure } }: MessageEvent<WriteReport>) => {
+    waiting.get(id)?.(failure)
+    waiting.delete(id)
+  }
+  return (path, content) =>
+    new Promise((resolve, reject) => {
+      const id = ++orders
+      waiting.set(id, (failure) => (failure === undefined ? resolve() : reject(new Error(failure))))
+      worker.postMessage({ id, path, content } satisfies WriteOrder)
+    })
+}
+
+export const filesProvider = provider<Files>(() => new DiskFiles(() => privateDisk().catch(() => memoryDisk({}))))

@@ -1,3 +1,5 @@
+import { Capacitor } from '@capacitor/core'
+import { ImpactStyle, Haptics as NativeHaptics } from '@capacitor/haptics'
 import { provider } from '../container.ts'
 
 export type Haptic = 'selection' | 'light' | 'medium' | 'heavy' | 'vibrate'
@@ -13,4 +15,14 @@ export const browserHaptics: Haptics = {
   play: (haptic) => void (navigator.userActivation?.hasBeenActive && navigator.vibrate?.(milliseconds[haptic])),
 }
 
-export const hapticsProvider = provider<Haptics>(() => browserHaptics)
+const nativeActions: Record<Haptic, () => Promise<void>> = {
+  selection: () => NativeHaptics.selectionChanged(),
+  light: () => NativeHaptics.impact({ style: ImpactStyle.Light }),
+  medium: () => NativeHaptics.impact({ style: ImpactStyle.Medium }),
+  heavy: () => NativeHaptics.impact({ style: ImpactStyle.Heavy }),
+  vibrate: () => NativeHaptics.vibrate({ duration: milliseconds.vibrate }),
+}
+
+const nativeHaptics: Haptics = { play: (haptic) => void nativeActions[haptic]().catch(() => {}) }
+
+export const hapticsProvider = provider<Haptics>(() => (Capacitor.isNativePlatform() ? nativeHaptics : browserHaptics))

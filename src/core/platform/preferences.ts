@@ -1,3 +1,5 @@
+import { Capacitor } from '@capacitor/core'
+import { Preferences as NativePreferences } from '@capacitor/preferences'
 import { provider } from '../container.ts'
 
 export type PreferenceValue = string | number | boolean | readonly string[]
@@ -85,4 +87,24 @@ const browserStore: TextStore = {
   keys: () => Object.keys(localStorage),
 }
 
-export const preferencesProvider = provider<Preferences>(() => new StoredPreferences(browserStore))
+/** A shell's own store; the system may clear what a web view keeps. */
+const nativeStore: TextStore = {
+  get: async (key) => (await NativePreferences.get({ key })).value,
+  set: (key, value) => NativePreferences.set({ key, value }),
+  remove: (key) => NativePreferences.remove({ key }),
+  keys: async () => (await NativePreferences.keys()).keys,
+}
+
+/** Merely naming the storage fails where the person has forbidden it. */
+function mayStore(): boolean {
+  try {
+    return Boolean(localStorage)
+  } catch {
+    return false
+  }
+}
+
+export const preferencesProvider = provider<Preferences>(() => {
+  if (Capacitor.isNativePlatform()) return new StoredPreferences(nativeStore)
+  return mayStore() ? new StoredPreferences(browserStore) : memoryPreferences()
+})

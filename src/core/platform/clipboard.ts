@@ -1,0 +1,43 @@
+import { provider } from '../container.ts'
+
+export interface Clipboard {
+  /** Undefined when the clipboard holds no text or may not be read. */
+  readText(): Promise<string | undefined>
+  /** Answers whether the text is in the clipboard now. */
+  writeText(text: string): Promise<boolean>
+}
+
+export const browserClipboard: Clipboard = {
+  async readText() {
+    try {
+      return (await navigator.clipboard.readText()) || undefined
+    } catch {
+      return undefined
+    }
+  },
+  async writeText(text) {
+    try {
+      await navigator.clipboard.writeText(text)
+      return true
+    } catch {
+      return copySelection(text)
+    }
+  },
+}
+
+/** The old way, for pages that may not use the clipboard directly. */
+function copySelection(text: string): boolean {
+  const field = document.createElement('textarea')
+  field.value = text
+  field.style.position = 'fixed'
+  field.style.opacity = '0'
+  document.body.append(field)
+  field.select()
+  try {
+    return document.execCommand('copy')
+  } finally {
+    field.remove()
+  }
+}
+
+export const clipboardProvider = provider<Clipboard>(() => browserClipboard)

@@ -1,0 +1,64 @@
+import { Capacitor } from '@capacitor/core'
+import { Network } from '@capacitor/network'
+import { provider } from '../container.ts'
+
+export type ConnectivityKind = 'wifi' | 'ethernet' | 'mobile' | 'none'
+
+export interface Connectivity {
+  read(): Promise<ConnectivityKind>
+  /** Listens to changes; returns what ends the listening. */
+  listen(listener: (kind: ConnectivityKind) => void): () => void
+}
+
+/** Whether a large download costs nothing extra. */
+export function isUnmetered(kind: ConnectivityKind): boolean {
+  return kind === 'wifi' || kind === 'ethernet'
+}
+
+const kinds: Readonly<Record<string, ConnectivityKind>> = {
+  wifi: 'wifi',
+  ethernet: 'ethernet',
+  cellular: 'mobile',
+  none: 'none',
+}
+
+type Connection = EventTarget & { readonly type?: string }
+
+const connection = () => (navigator as Navigator & { readonly connection?: Connection }).connection
+
+/** Few browsers name the kind. A phone may then be on mobile data; a computer hardly is. */
+function readBrowser(): ConnectivityKind {
+  if (!navigator.onLine) return 'none'
+  const isPhone = /android|iphone|ipad|mobile/i.test(navigator.userAgent)
+  return kinds[connection()?.type ?? ''] ?? (isPhone ? 'mobile' : 'ethernet')
+}
+
+export const browserConnectivity: Connectivity = {
+  read: async () => readBrowser(),
+  listen(listener) {
+    const tell = () => listener(readBrowser())
+    const sources: readonly (readonly [EventTarget | undefined, string])[] = [
+      [window, 'online'],
+      [window, 'offline'],
+      [connection(), 'change'],
+    ]
+    for (const [source, event] of sources) source?.addEventListener(event, tell)
+    return () => {
+      for (const [source, event] of sources) source?.removeEventListener(event, tell)
+    }
+  },
+}
+
+const nativeConnectivity: Connectivity = {
+  read: async () => kinds[(await Network.getStatus()).connectionType] ?? 'mobile',
+  listen(listener) {
+    const handle = Network.addListener('networkStatusChange', (status) =>
+      listener(kinds[status.connectionType] ?? 'mobile'),
+    )
+    return () => void handle.then((listening) => listening.remove())
+  },
+}
+
+export const connectivityProvider = provider<Connectivity>(() =>
+  Capacitor.isNativePlatform() ? nativeConnectivity : browserConnectivity,
+)

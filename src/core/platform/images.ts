@@ -1,0 +1,51 @@
+import { provider } from '../container.ts'
+
+export interface ImageWish {
+  readonly source: 'camera' | 'gallery'
+  /** Larger pictures are made to fit into a square of this many pixels. */
+  readonly mostPixels?: number
+}
+
+export interface ImagePicker {
+  /** Undefined when the person picks none. */
+  pick(wish: ImageWish): Promise<File | undefined>
+}
+
+const quality = 0.85
+
+export const browserImagePicker: ImagePicker = {
+  async pick({ source, mostPixels }) {
+    const file = await askForFile(source)
+    return file && mostPixels ? fitInto(file, mostPixels) : file
+  },
+}
+
+function askForFile(source: ImageWish['source']): Promise<File | undefined> {
+  const input = document.createElement('input')
+  input.type = 'file'
+  input.accept = 'image/*'
+  if (source === 'camera') input.capture = 'environment'
+  return new Promise((resolve) => {
+    input.onchange = () => resolve(input.files?.[0])
+    input.oncancel = () => resolve(undefined)
+    input.click()
+  })
+}
+
+/** Keeps what already fits and what cannot be drawn anew: a moving picture, or a format that the browser lacks. */
+async function fitInto(file: File, mostPixels: number): Promise<File> {
+  const picture = file.type === 'image/gif' ? undefined : await createImageBitmap(file).catch(() => undefined)
+  if (!picture) return file
+  const scale = Math.min(1, mostPixels / Math.max(picture.width, picture.height))
+  if (scale === 1) return file
+  const canvas = document.createElement('canvas')
+  canvas.width = Math.round(picture.width * scale)
+  canvas.height = Math.round(picture.height * scale)
+  canvas.getContext('2d')?.drawImage(picture, 0, 0, canvas.width, canvas.height)
+  picture.close()
+  const type = file.type === 'image/png' ? file.type : 'image/jpeg'
+  const smaller = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, quality))
+  return smaller ? new File([smaller], file.name, { type }) : file
+}
+
+export const imagePickerProvider = provider<ImagePicker>(() => browserImagePicker)

@@ -1,0 +1,27 @@
+import { Capacitor, SystemBars } from '@capacitor/core'
+import { provider } from '../container.ts'
+
+export type Orientation = 'portrait' | 'landscape' | 'any'
+export type SystemUiMode = 'immersiveSticky' | 'edgeToEdge'
+
+/** What the app may wish of the device's screen. A device that cannot do it goes on as it is. */
+export interface DeviceScreen {
+  lockOrientation(orientation: Orientation): void
+  applySystemUiMode(mode: SystemUiMode): void
+}
+
+type LockableOrientation = ScreenOrientation & { lock?(orientation: Orientation): Promise<void> }
+
+export const browserScreen: DeviceScreen = {
+  lockOrientation(orientation) {
+    const lockable: LockableOrientation | undefined = globalThis.screen?.orientation
+    lockable?.lock?.(orientation).catch(() => {})
+  },
+  applySystemUiMode(mode) {
+    if (!Capacitor.isNativePlatform()) return
+    const change = mode === 'immersiveSticky' ? SystemBars.hide() : SystemBars.show()
+    change.catch(() => {})
+  },
+}
+
+export const deviceScreenProvider = provider<DeviceScreen>(() => browserScreen)

@@ -1,0 +1,58 @@
+import { Capacitor } from '@capacitor/core'
+import { Share as NativeShare } from '@capacitor/share'
+import { provider } from '../container.ts'
+import { type Clipboard, clipboardProvider } from './clipboard.ts'
+
+export interface SharedContent {
+  readonly title?: string
+  readonly text?: string
+  readonly files?: readonly File[]
+}
+
+/** Without a share sheet files go to the downloads and a text into the clipboard. */
+export type ShareOutcome = 'shared' | 'dismissed' | 'saved' | 'copied' | 'failed'
+
+export interface ShareSheet {
+  share(content: SharedContent): Promise<ShareOutcome>
+}
+
+export class BrowserShareSheet implements ShareSheet {
+  constructor(private readonly clipboard: Clipboard) {}
+
+  async share({ title, text, files = [] }: SharedContent): Promise<ShareOutcome> {
+    const content = { ...(title && { title }), ...(text && { text }), ...(files.length && { files: [...files] }) }
+    try {
+      if (navigator.canShare?.(content)) {
+        await navigator.share(content)
+        return 'shared'
+      }
+      if (Capacitor.isNativePlatform() && !files.length) {
+        await NativeShare.share({ ...(title && { title }), ...(text && { text }) })
+        return 'shared'
+      }
+    } catch (error) {
+      if (isDismissal(error)) return 'dismissed'
+    }
+    // A web view has no downloads.
+    if (files.length && Capacitor.isNativePlatform()) return 'failed'
+    if (files.length) {
+      for (const file of files) save(file)
+      return 'saved'
+    }
+    return text && (await this.clipboard.writeText(text)) ? 'copied' : 'failed'
+  }
+}
+
+function isDismissal(error: unknown): boolean {
+  return error instanceof Error && (error.name === 'AbortError' || /cancell?ed/i.test(error.message))
+}
+
+function save(file: File): void {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(file)
+  link.download = file.name
+  link.click()
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
+}
+
+export const shareSheetProvider = provider<ShareSheet>((get) => new BrowserShareSheet(get(clipboardProvider)))
