@@ -12,6 +12,8 @@ export interface BoardGeometry {
   readonly boardSize: number
   readonly window: BoardRegion
   readonly quarterTurns: number
+  /** Device pixels in a CSS pixel: lines and stones lie on whole ones. */
+  readonly pixelRatio: number
   readonly margin: number
   readonly cell: number
   readonly stoneRadius: number
@@ -23,6 +25,7 @@ export function boardGeometry(
   window: BoardRegion,
   quarterTurns = 0,
   paddingFraction = 0.065,
+  pixelRatio = 1,
 ): BoardGeometry {
   const margin = side * paddingFraction
   const cell = (side - 2 * margin) / Math.max(1, window.right - window.left, window.bottom - window.top)
@@ -31,6 +34,7 @@ export function boardGeometry(
     boardSize,
     window,
     quarterTurns: quarterTurns & 3,
+    pixelRatio,
     margin,
     cell,
     stoneRadius: 0.44 * cell,
@@ -42,10 +46,14 @@ export function boardGeometry(
  * wood and writing stay upright.
  */
 export function placeOf(geometry: BoardGeometry, column: number, row: number): Offset {
-  const { side, margin, cell, window } = geometry
-  const x = margin + (column - window.left) * cell
-  const y = margin + (row - window.top) * cell
-  return turned(x, y, side, geometry.quarterTurns)
+  const { side, margin, cell, window, pixelRatio } = geometry
+  const { x, y } = turned(
+    margin + (column - window.left) * cell,
+    margin + (row - window.top) * cell,
+    side,
+    geometry.quarterTurns,
+  )
+  return { x: Math.round(x * pixelRatio) / pixelRatio, y: Math.round(y * pixelRatio) / pixelRatio }
 }
 
 /** The point under a place, or null in the margin. */

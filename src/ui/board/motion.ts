@@ -1,0 +1,57 @@
+import type { BoardContext } from './brush.ts'
+import { type BoardChange, stoneMotionMs } from './change.ts'
+import { placeOf } from './geometry.ts'
+import type { BoardScene } from './scene.ts'
+import type { StoneImages } from './stone-images.ts'
+import { grainOf, paintMoveNumber, pointKey } from './stones.ts'
+import { contains } from './window.ts'
+
+/** Draws the stones that come and go, `elapsed` milliseconds after the change. */
+export function paintMotion(
+  context: BoardContext,
+  scene: BoardScene,
+  images: StoneImages,
+  change: BoardChange,
+  elapsed: number,
+) {
+  const way = Math.min(1, elapsed / stoneMotionMs)
+  if (way === 1) return
+  const { geometry } = scene
+  const { cell, stoneRadius, window } = geometry
+
+  if (change.placement) {
+    const arrived = overshoot(way)
+    const scale = change.placement === 'pop' ? arrived : 0.82 + 0.18 * arrived
+    const height = change.placement === 'drop' ? cell * (1 - way) * 0.7 : 0
+    for (const stone of scene.stones) {
+      if (!change.added.has(pointKey(stone)) || !contains(window, stone)) continue
+      const { x, y } = placeOf(geometry, stone.column, stone.row)
+      const faded = scene.dimmedPoints.some(({ column, row }) => column === stone.column && row === stone.row)
+      images.draw(context, stone.color, x, y - height, { opacity: faded ? 0.4 : 1, scale, grain: grainOf(stone) })
+      const number = scene.moveNumbers?.get(`${stone.column},${stone.row}`)
+      if (number !== undefined) paintMoveNumber(context, number, stone.color, x, y - height, stoneRadius)
+    }
+  }
+  if (change.removal) {
+    const scale = (1 - way) * (change.removal === 'burst' ? 1 + 0.12 * way : 1)
+    for (const stone of change.removed) {
+      if (!contains(window, stone)) continue
+      const { x, y } = placeOf(geometry, stone.column, stone.row)
+      images.draw(context, stone.color, x, y, { scale, grain: grainOf(stone) })
+    }
+  }
+}
+
+/** The curve cubic-bezier(0.175, 0.885, 0.32, 1.275): it goes a little too far and settles. */
+function overshoot(way: number): number {
+  const curve = (t: number, first: number, second: number) =>
+    3 * (1 - t) ** 2 * t * first + 3 * (1 - t) * t ** 2 * second + t ** 3
+  let low = 0
+  let high = 1
+  for (let step = 0; step < 20; step++) {
+    const middle = (low + high) / 2
+    if (curve(middle, 0.175, 0.32) < way) low = middle
+    else high = middle
+  }
+  return curve(low, 0.885, 1.275)
+}
