@@ -20,13 +20,14 @@ export interface PositionOptions {
 
 const empty = 0
 const cellOf = { black: 1, white: 2 } as const
+const colorOfCell: readonly (StoneColor | undefined)[] = [undefined, 'black', 'white']
 const beyondTheEdge = 3
 
 const blackToMoveKey = randomBits()
 
 // Working memory of the search for groups, for all positions together: nothing of it outlives a call.
 let reached = new Int32Array(0)
-let seen = new Int32Array(0)
+let seen = new Float64Array(0) // The number of the last search that met a stone; 32 bits would overflow within days.
 let search = 0
 
 /** The stones on a board with all that decides which move is legal. Turns are the caller's business. */
@@ -56,7 +57,7 @@ export class BoardPosition {
     this.placedAt = new Int32Array(size * size)
     if (seen.length < size * size) {
       reached = new Int32Array(size * size)
-      seen = new Int32Array(size * size)
+      seen = new Float64Array(size * size)
     }
     for (const { column, row, color } of stones) {
       if (this.contains(column, row)) this.place(row * size + column, cellOf[color])
@@ -81,7 +82,7 @@ export class BoardPosition {
   }
 
   stoneAt(column: number, row: number): StoneColor | undefined {
-    return this.contains(column, row) ? colorOf(this.cells[row * this.size + column]!) : undefined
+    return this.contains(column, row) ? colorOfCell[this.cells[row * this.size + column]!] : undefined
   }
 
   /** All stones, in the order in which they were placed. */
@@ -89,7 +90,7 @@ export class BoardPosition {
     const points: number[] = []
     for (let point = 0; point < this.placedAt.length; point++) if (this.cells[point] !== empty) points.push(point)
     points.sort((a, b) => this.placedAt[a]! - this.placedAt[b]!)
-    return points.map((point) => ({ ...this.pointAt(point), color: colorOf(this.cells[point]!)! }))
+    return points.map((point) => ({ ...this.pointAt(point), color: colorOfCell[this.cells[point]!]! }))
   }
 
   /** Row by row from the top left corner: 0 empty, 1 black, 2 white. */
@@ -127,7 +128,9 @@ export class BoardPosition {
       this.low = low
       if (refused) return { rejection: suicide ? 'suicide' : 'ko' }
     } else this.remember(opponentOf(color))
-    return { captured: Array.from(reached.subarray(0, captured), (stone) => this.pointAt(stone)) }
+    const points: BoardPoint[] = []
+    for (let index = 0; index < captured; index++) points.push(this.pointAt(reached[index]!))
+    return { captured: points }
   }
 
   /** Why the rules refuse a stone, or undefined when it may be played. */
@@ -201,8 +204,4 @@ export class BoardPosition {
   private turnKey(toPlay: StoneColor): number {
     return this.koRule === 'situationalSuperko' && toPlay === 'black' ? blackToMoveKey : 0
   }
-}
-
-function colorOf(cell: number): StoneColor | undefined {
-  return cell === empty ? undefined : cell === cellOf.black ? 'black' : 'white'
 }

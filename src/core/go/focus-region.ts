@@ -41,9 +41,9 @@ function smallestAreaWith({ column, row }: BoardPoint, position: BoardPosition):
   const { size } = position
   const groups = boardGroups(position)
   const [best] = groups
-    .map((group) => enclosedArea(position, groups, group))
-    .filter((area) => area?.points.has(row * size + column))
-    .sort((a, b) => a!.emptyPoints - b!.emptyPoints || b!.groupSize - a!.groupSize || a!.firstStone - b!.firstStone)
+    .flatMap((group) => enclosedArea(position, groups, group) ?? [])
+    .filter((area) => area.points.has(row * size + column))
+    .sort((a, b) => a.emptyPoints - b.emptyPoints || b.groupSize - a.groupSize || a.firstStone - b.firstStone)
   return best && Array.from(best.points, (index) => ({ column: index % size, row: Math.floor(index / size) }))
 }
 

@@ -9,7 +9,7 @@ export class PositionHashHistory {
   ) {}
 
   static empty(): PositionHashHistory {
-    return new PositionHashHistory(new HashLog(32), 0)
+    return new PositionHashHistory(new HashLog(64), 0)
   }
 
   copy(): PositionHashHistory {
@@ -17,8 +17,8 @@ export class PositionHashHistory {
   }
 
   append(high: number, low: number): void {
-    if (this.length !== this.log.length) this.log = this.log.copy(this.length, this.length + 32)
-    else if (this.log.isFull) this.log = this.log.copy(this.length, this.length * 2)
+    if (this.length !== this.log.length) this.log = this.log.copy(this.length, this.length + 64)
+    else if (this.log.isFull) this.log = this.log.copy(this.length, this.length * 4)
     this.log.append(high, low)
     this.length++
   }
