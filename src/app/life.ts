@@ -4,6 +4,7 @@ import { pendingRegionTransferProvider } from '#features/account/region/pending-
 import { sessionControllerProvider } from '#features/account/session.ts'
 import type { Viewer } from '#features/account/viewer.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
+import { immersiveModeProvider } from '#features/settings/immersive-mode.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
@@ -26,7 +27,11 @@ export class AppLife {
       get(pendingRegionTransferProvider).start(),
       session.start(),
       router.start(),
+      get(immersiveModeProvider).start(),
       autorun(() => get(errorReporterProvider).setCurrentRoute(router.pages.top.address)),
+      autorun(() =>
+        get(immersiveModeProvider).setTopPage({ wantsImmersive: router.topScreen?.prefersImmersive === true }),
+      ),
       reaction(
         () => session.viewer,
         (viewer, before) => this.followViewer(viewer, before),

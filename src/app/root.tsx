@@ -1,17 +1,21 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import type { Container } from '#core/container.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
 import { BoardAppearanceContext } from '#ui/board/appearance.ts'
 import { Appearance, type ColorScheme } from '#ui/kit/appearance.tsx'
+import { SnackBarHost } from '#ui/kit/snack-bar-host.tsx'
 import { type Navigation, NavigationScope } from '#ui/navigation.ts'
 import { Services } from '#ui/services.ts'
 import { LanguageScope } from '#ui/texts.ts'
+import { RequestFailureNotices } from './errors/request-failure-notices.tsx'
 import { appLanguageProvider } from './language.ts'
 import { appLifeProvider } from './life.ts'
 import { routerProvider } from './routes/router.ts'
 import { PageStack } from './shell/page-stack.tsx'
+import SplashPage from './splash-page.tsx'
 
 const darkDevice = matchMedia('(prefers-color-scheme: dark)')
 
@@ -28,6 +32,7 @@ function useDarkDevice(): boolean {
 /** Gives every view what the whole app shares: services, language, look and the way from page to page. */
 export const AppRoot = observer(function AppRoot({ container }: { container: Container }) {
   const { pages } = container.get(routerProvider)
+  const { isReady } = container.get(sessionControllerProvider)
   const { style } = container.get(themeStyleProvider)
   const { appearance } = container.get(boardAppearanceProvider)
   const language = container.get(appLanguageProvider).current
@@ -48,7 +53,9 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
         <Appearance scheme={scheme} tactile={appearance.board3d}>
           <BoardAppearanceContext value={appearance}>
             <NavigationScope value={navigation}>
-              <PageStack />
+              {isReady ? <PageStack /> : <SplashPage />}
+              <RequestFailureNotices />
+              <SnackBarHost />
             </NavigationScope>
           </BoardAppearanceContext>
         </Appearance>

@@ -3,10 +3,12 @@ import { apiClientProvider } from '#core/net/api-client.ts'
 import { clientIdentityProvider } from '#core/net/client-identity.ts'
 import { currentRegionEndpoints } from '#core/net/endpoints.ts'
 import { regionServiceProvider } from '#core/net/regions.ts'
+import { deviceScreenProvider } from '#core/platform/screen.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { isTabletSize } from '#ui/layout.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
 import { appLanguageProvider } from './language.ts'
 
@@ -16,6 +18,8 @@ export async function startApp({ get }: Container, showFirstView: () => void) {
   window.addEventListener('error', ({ error, message }) => reporter.reportError(error ?? message, 'UNCAUGHT_ZONE'))
   window.addEventListener('unhandledrejection', ({ reason }) => reporter.reportError(reason, 'UNCAUGHT_ZONE'))
   const reporterReady = reporter.start()
+  // Phones stay upright; the few pages that turn say so while they stand.
+  if (!isTabletSize(window.innerWidth, window.innerHeight)) get(deviceScreenProvider).lockOrientation('portrait')
 
   await Promise.allSettled([
     get(clientIdentityProvider).load(),

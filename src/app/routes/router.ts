@@ -36,6 +36,10 @@ export class Router {
     return typeof opened === 'string' ? undefined : opened
   }
 
+  get topScreen(): Screen | undefined {
+    return this.open(this.pages.top.address, this.pages.top.payload)
+  }
+
   get access(): Access {
     const { viewer, isReady, isGuestActive, sessionRevoked } = this.session
     return {

@@ -1,0 +1,22 @@
+import { Maximize, Minimize } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { IconButton } from '#ui/kit/button.tsx'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { immersiveModeProvider } from './immersive-mode.ts'
+
+/** For the app bar of a board: gives it the whole screen, or brings the system's bars back. */
+export const ImmersiveToggle = observer(function ImmersiveToggle() {
+  const texts = useTexts()
+  const immersive = useService(immersiveModeProvider)
+  const isOn = immersive.isOnForShape
+  return (
+    <IconButton
+      data-key="board.immersive_toggle"
+      label={isOn ? texts.exit : texts.fullscreen}
+      onClick={immersive.toggleForCurrentShape}
+    >
+      {isOn ? <Minimize /> : <Maximize />}
+    </IconButton>
+  )
+})
