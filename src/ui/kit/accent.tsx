@@ -15,7 +15,7 @@ export function AccentCard({ accent, className, ...rest }: AccentCardProps) {
     <PressableSurface
       data-accent={accent}
       className={classNames(
-        'raised mb-1 rounded-lg [--edge:var(--accent-soft)] [--fill:var(--accent-tint)] flat:mb-0',
+        'raised mb-1 rounded-lg [--edge:var(--accent-soft)] [--fill:var(--accent-tint)] [--ledge:oklch(from_var(--accent-soft)_calc(l-0.08*var(--sink))_c_h)] flat:mb-0',
         className,
       )}
       {...rest}

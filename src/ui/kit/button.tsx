@@ -7,12 +7,12 @@ export type ButtonSize = 'small' | 'medium' | 'large'
 
 const kinds: Record<ButtonKind, string> = {
   primary:
-    'raised sinks text-on-primary [--fill:var(--primary)] [--edge:hsl(from_var(--primary)_h_s_calc(l-6))] [--ledge:hsl(from_var(--primary)_h_s_calc(l-14))]',
+    'raised sinks text-on-primary [--fill:var(--primary)] [--edge:oklch(from_var(--primary)_calc(l-0.05)_c_h)] [--ledge:oklch(from_var(--primary)_calc(l-0.13)_c_h)]',
   secondary: 'raised sinks text-ink',
-  soft: 'raised sinks text-on-primary-soft [--fill:var(--primary-soft)] [--edge:hsl(from_var(--primary-soft)_h_s_calc(l-5))]',
+  soft: 'raised sinks text-on-primary-soft [--fill:var(--primary-soft)] [--edge:oklch(from_var(--primary-soft)_calc(l-0.05)_c_h)] [--ledge:oklch(from_var(--primary-soft)_calc(l-0.12)_c_h)]',
   quiet: 'rounded-lg text-primary hover:bg-surface-mid active:bg-surface-high',
   danger:
-    'raised sinks text-on-red [--fill:var(--red)] [--edge:hsl(from_var(--red)_h_s_calc(l-6))] [--ledge:hsl(from_var(--red)_h_s_calc(l-14))]',
+    'raised sinks text-on-red [--fill:var(--red)] [--edge:oklch(from_var(--red)_calc(l-0.05)_c_h)] [--ledge:oklch(from_var(--red)_calc(l-0.13)_c_h)]',
 }
 
 const sizes: Record<ButtonSize, string> = {

@@ -44,7 +44,7 @@ export function ListRow({ icon, title, subtitle, value, end, tone = 'plain', cla
   const content = (
     <RowBody icon={icon} title={title} subtitle={subtitle} value={value} end={end} onward={!!rest.onClick} />
   )
-  const look = classNames('list-row', tone === 'danger' && 'text-red', className)
+  const look = classNames('list-row', tone === 'danger' && 'text-red [&_.row-icon]:text-red', className)
   if (!rest.onClick) {
     return (
       <div className={look} {...(rest as ComponentProps<'div'>)}>
@@ -63,7 +63,7 @@ export function ListRow({ icon, title, subtitle, value, end, tone = 'plain', cla
 export function RowBody({ icon, title, subtitle, value, end, onward = false }: RowContent & { onward?: boolean }) {
   return (
     <>
-      {icon && <span className="grid flex-none place-items-center text-primary [&>svg]:size-6">{icon}</span>}
+      {icon && <span className="row-icon grid flex-none place-items-center text-primary [&>svg]:size-6">{icon}</span>}
       <span className="flex min-w-0 flex-1 flex-col py-0.5">
         <span className="line-clamp-2">{title}</span>
         {subtitle && <span className="line-clamp-3 text-sm text-muted">{subtitle}</span>}
