@@ -34,6 +34,11 @@ export class ApiRequestError extends Error {
   ) {
     super(message)
   }
+
+  /** By this the backend's log knows the request. */
+  get requestId(): string | undefined {
+    return this.request.headers['X-Request-Id']
+  }
 }
 
 /** What the backend says with a refusal; empty for every other error. */

@@ -72,25 +72,34 @@ async function openIndexedDbStore(): Promise<SecureStore> {
   }
 }
 
-/** Opens the device's store on first use. */
+/** Opens the device's store on first use, and again when the browser has dropped the connection to it. */
 export class BrowserSecureStore implements SecureStore {
   private opened: Promise<SecureStore> | undefined
+
+  read(key: string) {
+    return this.use((store) => store.read(key))
+  }
+
+  write(key: string, value: string) {
+    return this.use((store) => store.write(key, value))
+  }
+
+  remove(key: string) {
+    return this.use((store) => store.remove(key))
+  }
+
+  private async use<T>(action: (store: SecureStore) => Promise<T>): Promise<T> {
+    try {
+      return await action(await this.open())
+    } catch {
+      this.opened = undefined
+      return action(await this.open())
+    }
+  }
 
   private open(): Promise<SecureStore> {
     this.opened ??= openIndexedDbStore().catch(() => memorySecureStore())
     return this.opened
-  }
-
-  async read(key: string) {
-    return (await this.open()).read(key)
-  }
-
-  async write(key: string, value: string) {
-    await (await this.open()).write(key, value)
-  }
-
-  async remove(key: string) {
-    await (await this.open()).remove(key)
   }
 }
 
