@@ -1,0 +1,43 @@
+import { Component, type ReactNode } from 'react'
+import { useService } from '#ui/services.ts'
+import { AppErrorScreen, BareErrorScreen } from './app-error-screen.tsx'
+import { errorReporterProvider } from './error-reporter.ts'
+
+interface BoundaryProps {
+  readonly fallback: ReactNode
+  readonly onError?: (error: unknown) => void
+  readonly children: ReactNode
+}
+
+class Boundary extends Component<BoundaryProps, { failed: boolean }> {
+  override state = { failed: false }
+
+  static getDerivedStateFromError() {
+    return { failed: true }
+  }
+
+  override componentDidCatch(error: unknown) {
+    this.props.onError?.(error)
+  }
+
+  override render() {
+    return this.state.failed ? this.props.fallback : this.props.children
+  }
+}
+
+/** Puts the error screen in the place of a view that cannot be drawn, and reports why. */
+export function AppErrorBoundary({ children }: { children: ReactNode }) {
+  const reporter = useService(errorReporterProvider)
+  return (
+    <Boundary
+      onError={(error) => void reporter.reportError(error, 'WIDGET_BOUNDARY')}
+      fallback={
+        <Boundary fallback={<BareErrorScreen />}>
+          <AppErrorScreen />
+        </Boundary>
+      }
+    >
+      {children}
+    </Boundary>
+  )
+}

@@ -1,0 +1,39 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { Dialog } from '#ui/kit/dialog.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { RequestFailureNotifier } from './request-failure-notifier.ts'
+
+/** Tells of failed requests, wherever the player is; stands once, beside the pages. */
+export const RequestFailureNotices = observer(function RequestFailureNotices() {
+  const texts = useTexts()
+  const { apiFailures } = useService(apiClientProvider)
+  const lifecycle = useService(lifecycleProvider)
+  const snackBars = useService(snackBarsProvider)
+  const [notifier] = useState(() => new RequestFailureNotifier(apiFailures, lifecycle))
+  useEffect(
+    () => notifier.start((message) => snackBars.show(message ?? texts.theRequestDidNotGoThrough)),
+    [notifier, snackBars, texts],
+  )
+  const dialogs = [
+    { kind: 'network', title: texts.networkError, message: texts.cantConnectCheckYourConnectionAnd },
+    { kind: 'server', title: texts.serverError, message: texts.serverIsTemporarilyUnavailablePleaseTry },
+  ]
+  return dialogs.map(({ kind, title, message }) => (
+    <Dialog
+      key={kind}
+      data-key={`request_failure.${kind}`}
+      open={notifier.dialog === kind}
+      onClose={notifier.closeDialog}
+      title={title}
+      actions={<Button onClick={notifier.closeDialog}>{texts.ok}</Button>}
+    >
+      {message}
+    </Dialog>
+  ))
+})

@@ -1,0 +1,180 @@
+import { MonitorSmartphone, Sprout } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
+import type { AppLocalizations } from '#core/l10n/table.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { TextField } from '#ui/kit/text-field.tsx'
+import { useNavigation, usePlace } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { BoardPainting } from './board-painting.tsx'
+import { safeReturnPath } from './return-path.ts'
+import { sessionControllerProvider } from './session.ts'
+import { type SignInFailure, SignInForm } from './sign-in-form.ts'
+import { wrongCredentials } from './texts.ts'
+
+export interface SignInPageProps {
+  /** The server has ended the session that stood here. */
+  readonly sessionRevoked?: boolean
+  readonly initialEmail?: string
+}
+
+const SignInPage = observer(function SignInPage({ sessionRevoked = false, initialEmail }: SignInPageProps) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const returnPath = safeReturnPath(usePlace().query)
+  const session = useService(sessionControllerProvider)
+  const [form] = useState(() => new SignInForm(session, initialEmail))
+  useEffect(() => form.start(), [form])
+  useEffect(() => {
+    if (sessionRevoked) session.acknowledgeRevocation()
+  }, [session, sessionRevoked])
+
+  const isBusy = form.busy !== undefined
+  const email = form.email.trim()
+  const signIn = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (await form.signInWithEmail()) navigation.go(returnPath ?? '/home')
+  }
+  const continueAsGuest = async () => {
+    if (await form.continueAsGuest()) navigation.go('/home')
+  }
+  const register = () =>
+    navigation.push(returnPath ? `/register?${new URLSearchParams({ from: returnPath })}` : '/register', email)
+
+  return (
+    <PageBackground className="h-full overflow-y-auto overscroll-contain">
+      <div className="flex min-h-full flex-col items-center lg:landscape:flex-row">
+        <div className="relative min-h-28 w-full flex-1 lg:landscape:self-stretch">
+          <BoardPainting />
+        </div>
+        <div className="relative flex w-full max-w-113 flex-none flex-col gap-4 px-4 pb-[calc(env(safe-area-inset-bottom)+1rem)] lg:landscape:mr-[6vw]">
+          <header className="text-center">
+            <h1 className="font-display text-3xl font-semibold">Kaloran</h1>
+            <p className="text-balance text-muted">{texts.signInToContinueYourGo}</p>
+          </header>
+          {session.isGuestActive && returnPath && (
+            <Notice data-key="login.required_notice" icon={<Sprout />} title={texts.signInToTrackYourProgress}>
+              {texts.signingInKeepsYourRankGame}
+            </Notice>
+          )}
+          <AppCard className="px-5 pt-4 pb-2">
+            <form onSubmit={signIn} className="flex flex-col gap-4">
+              <div>
+                <h2 className="text-lg font-semibold">{texts.signIn}</h2>
+                <p className="text-sm text-muted">{texts.useTheEmailYouSignedUp}</p>
+              </div>
+              {sessionRevoked && (
+                <Notice data-key="login.session_revoked" icon={<MonitorSmartphone />}>
+                  {texts.thisDevicesSignInIsNo}
+                </Notice>
+              )}
+              <TextField
+                label={texts.email}
+                value={form.email}
+                onValueChange={form.setEmail}
+                type="email"
+                inputMode="email"
+                autoComplete="username email"
+                autoCapitalize="none"
+                autoCorrect="off"
+                spellCheck={false}
+                enterKeyHint="next"
+              />
+              <TextField
+                label={texts.password}
+                value={form.password}
+                onValueChange={form.setPassword}
+                type="password"
+                autoComplete="current-password"
+                enterKeyHint="done"
+                error={form.failure && <FailureText failure={form.failure} texts={texts} />}
+              />
+              <div className="flex flex-col gap-1">
+                <Button wide type="submit" data-key="login.submit" busy={form.busy === 'email'} disabled={isBusy}>
+                  {texts.signIn}
+                </Button>
+                <Button
+                  kind="quiet"
+                  size="small"
+                  className="self-center"
+                  disabled={isBusy}
+                  onClick={() => navigation.push('/forgot-password', email)}
+                >
+                  {texts.forgotPasswordAsk}
+                </Button>
+              </div>
+            </form>
+          </AppCard>
+          <div className="flex flex-wrap justify-center gap-x-2">
+            <Button kind="quiet" className="flex-auto" data-key="login.register" disabled={isBusy} onClick={register}>
+              {texts.newHereCreateAnAccount}
+            </Button>
+            {session.isGuestActive ? (
+              <Button
+                kind="secondary"
+                className="flex-auto"
+                data-key="login.keep_browsing"
+                disabled={isBusy}
+                onClick={() => navigation.back('/home')}
+              >
+                {texts.keepBrowsing}
+              </Button>
+            ) : (
+              <Button
+                kind="secondary"
+                className="flex-auto"
+                data-key="login.continue_as_guest"
+                busy={form.busy === 'guest'}
+                disabled={isBusy}
+                onClick={continueAsGuest}
+              >
+                {texts.continueAsGuest}
+              </Button>
+            )}
+          </div>
+        </div>
+      </div>
+    </PageBackground>
+  )
+})
+
+export default SignInPage
+
+interface NoticeProps {
+  readonly icon: ReactNode
+  readonly title?: string
+  readonly children: ReactNode
+  readonly 'data-key': string
+}
+
+function Notice({ icon, title, children, ...rest }: NoticeProps) {
+  return (
+    <div
+      role="status"
+      className="flex gap-3 rounded-lg bg-primary-soft p-3 text-sm text-on-primary-soft [&>svg]:size-5 [&>svg]:flex-none"
+      {...rest}
+    >
+      {icon}
+      <div>
+        {title && <h2 className="font-semibold">{title}</h2>}
+        <p>{children}</p>
+      </div>
+    </div>
+  )
+}
+
+function FailureText({ failure, texts }: { failure: SignInFailure; texts: AppLocalizations }) {
+  const locale = useAppLocale()
+  const messages: Record<SignInFailure['kind'], string> = {
+    connection: texts.cantConnectCheckYourConnectionAnd,
+    server: texts.serverIsTemporarilyUnavailablePleaseTry,
+    credentials: wrongCredentials[locale],
+    tooManyAttempts: texts.tooManyAttemptsTryAgainLater,
+    refused: failure.message,
+    unknown: texts.somethingWentWrongTryAgainLater,
+  }
+  return <strong className="font-semibold">{messages[failure.kind]}</strong>
+}
