@@ -1,5 +1,6 @@
-import { autorun, reaction } from 'mobx'
+import { reaction } from 'mobx'
 import { type Get, provider } from '#core/container.ts'
+import { currentBusinessDay } from '#core/net/business-day.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import type { Viewer } from '#features/account/viewer.ts'
@@ -28,9 +29,11 @@ export class AppLife {
       session.start(),
       router.start(),
       get(immersiveModeProvider).start(),
-      autorun(() => get(errorReporterProvider).setCurrentRoute(router.pages.top.address)),
-      autorun(() =>
-        get(immersiveModeProvider).setTopPage({ wantsImmersive: router.topScreen?.prefersImmersive === true }),
+      reaction(() => router.pages.top.address, get(errorReporterProvider).setCurrentRoute, { fireImmediately: true }),
+      reaction(
+        () => router.topScreen?.prefersImmersive === true,
+        (wantsImmersive) => get(immersiveModeProvider).setTopPage({ wantsImmersive }),
+        { fireImmediately: true },
       ),
       reaction(
         () => session.viewer,
@@ -54,6 +57,7 @@ export class AppLife {
   }
 
   private followViewer(viewer: Viewer | undefined, before: Viewer | undefined) {
+    if (viewer?.id !== before?.id) this.get(currentBusinessDay).discard()
     if (viewer && !before) this.settingsSynced = this.syncAfterSignIn(viewer)
     else if (viewer && viewer.preferredLanguage !== before?.preferredLanguage) {
       void this.get(languagePreferenceProvider).syncAppLanguageFromViewer(viewer.preferredLanguage)
