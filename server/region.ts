@@ -2,7 +2,8 @@ import { type Keys, openKeys } from './accounts/keys.ts'
 import { applyChanges } from './database/changes.ts'
 import type { Database, DatabaseServer } from './database/database.ts'
 import { Events } from './events.ts'
-import type { RegionSetting, Settings } from './settings.ts'
+import type { Outbox } from './mail/outbox.ts'
+import type { Settings } from './settings.ts'
 
 /** One service region: an address, a schema of the database, and what hangs off it. */
 export interface Region {
@@ -13,35 +14,28 @@ export interface Region {
   readonly events: Events
   readonly keys: Keys
   readonly settings: Settings
+  /** Takes mails; a server that cannot send any has none. */
+  readonly outbox?: Outbox
   /** All regions of the service, this one included. */
   readonly all: readonly Region[]
 }
 
-export async function openRegions(settings: Settings, server: DatabaseServer): Promise<Region[]> {
+export async function openRegions(settings: Settings, server: DatabaseServer, outbox?: Outbox): Promise<Region[]> {
   const all: Region[] = []
-  for (const [index, region] of settings.regions.entries()) {
-    all.push(await openRegion(region, settings.port && settings.port + index, settings, server, all))
+  for (const [index, { id, origin }] of settings.regions.entries()) {
+    const database = server.schema(id.replaceAll('-', '_'))
+    await applyChanges(database)
+    all.push({
+      id,
+      origin,
+      port: settings.port && settings.port + index,
+      database,
+      events: await Events.open(database),
+      keys: await openKeys(database, id, settings.tokenKey),
+      settings,
+      outbox,
+      all,
+    })
   }
   return all
-}
-
-async function openRegion(
-  { id, origin }: RegionSetting,
-  port: number,
-  settings: Settings,
-  server: DatabaseServer,
-  all: readonly Region[],
-): Promise<Region> {
-  const database = server.schema(id.replaceAll('-', '_'))
-  await applyChanges(database)
-  return {
-    id,
-    port,
-    origin,
-    database,
-    events: await Events.open(database),
-    keys: await openKeys(database, id, settings.tokenKey),
-    settings,
-    all,
-  }
 }

@@ -6,12 +6,18 @@ export interface Settings {
   /** A PostgreSQL server. Without one the database lives in `dataFolder`, or in memory when that is undefined. */
   readonly databaseUrl?: string
   readonly dataFolder?: string
+  /** The built app. */
+  readonly appFolder: string
   /** Shows mails, makes the test player and answers pages served from this machine. */
   readonly development: boolean
   /** Signs tokens. Without one each region makes its own and keeps it in its database. */
   readonly tokenKey?: string
   /** True behind a proxy that sets X-Forwarded-For. */
   readonly trustProxy: boolean
+  /** True when a new account needs a mailed code; otherwise the address is confirmed later. */
+  readonly emailCodeFirst: boolean
+  /** The ways to sign in beside a password. */
+  readonly providers: Readonly<Partial<Record<'GOOGLE' | 'APPLE', ProviderSetting>>>
   /** Other web pages that may call, beside the app's own shells. */
   readonly allowedOrigins: readonly string[]
 }
@@ -20,6 +26,13 @@ export interface RegionSetting {
   readonly id: string
   /** Its public address; without one it is the caller's host with the region's port. */
   readonly origin?: string
+}
+
+export interface ProviderSetting {
+  /** The client ids that the provider knows the app by. */
+  readonly audiences: readonly string[]
+  /** What signs its tokens: a public key as PEM, or the address of a JSON key set. */
+  readonly keys: string
 }
 
 /** `sg-main=https://sg.example.org,us-west=https://us.example.org`; the addresses may be left out. */
@@ -35,15 +48,34 @@ function list(text: string | undefined): string[] {
   return (text ?? '').split(',').flatMap((entry) => entry.trim() || [])
 }
 
+const providerKeys = {
+  GOOGLE: 'https://www.googleapis.com/oauth2/v3/certs',
+  APPLE: 'https://appleid.apple.com/auth/keys',
+}
+
+/** A provider is offered once it has a client id. */
+function readProviders(env: NodeJS.ProcessEnv): Settings['providers'] {
+  const names = ['GOOGLE', 'APPLE'] as const
+  return Object.fromEntries(
+    names.flatMap((name) => {
+      const audiences = list(env[`${name}_CLIENT_ID`])
+      return audiences.length ? [[name, { audiences, keys: env[`${name}_KEYS`] || providerKeys[name] }]] : []
+    }),
+  )
+}
+
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   return {
     port: Number(env.PORT || 4200),
     regions: parseRegions(env.REGIONS || 'sg-main,us-west'),
     databaseUrl: env.DATABASE_URL || undefined,
     dataFolder: env.DATA_FOLDER || '.data',
+    appFolder: 'dist',
     development: env.NODE_ENV !== 'production',
     tokenKey: env.TOKEN_KEY || undefined,
     trustProxy: env.TRUST_PROXY === '1',
+    emailCodeFirst: env.EMAIL_CODE_FIRST === '1',
+    providers: readProviders(env),
     allowedOrigins: list(env.ALLOWED_ORIGINS),
   }
 }

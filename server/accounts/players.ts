@@ -1,3 +1,7 @@
+import { ulid } from '#core/ids.ts'
+import type { Client } from '../context.ts'
+import { isDuplicate } from '../database/database.ts'
+import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 
 /** A row of the table `players`. */
@@ -16,17 +20,96 @@ export interface Player {
   readonly go_rank: string | null
   readonly rating_val: number
   readonly rank_version: number
+  readonly rated_games: number
   readonly tier: string
   readonly internal_tester: boolean
   readonly internal_capabilities: readonly string[]
+  readonly created_at: Date
+  readonly arrived_at: Date | null
 }
 
-export async function findPlayer(region: Region, id: string): Promise<Player | undefined> {
+/** A player who must be there: their session was just checked. */
+export async function getPlayer(region: Region, id: string): Promise<Player> {
   const [player] = await region.database.query<Player>('select * from players where id = $1', [id])
+  if (!player) throw new Refusal('ACCOUNT_DELETED', 'This account is gone', { httpStatus: 401 })
   return player
 }
 
 export async function findPlayerByEmail(region: Region, email: string): Promise<Player | undefined> {
   const [player] = await region.database.query<Player>('select * from players where lower(email) = lower($1)', [email])
   return player
+}
+
+/** The region, other than this one, where the address has an account. */
+export async function findOtherRegion(region: Region, email: string): Promise<Region | undefined> {
+  for (const other of region.all) {
+    if (other === region) continue
+    const { schema } = other.database
+    const found = await region.database.query(`select 1 from ${schema}.players where lower(email) = lower($1)`, [email])
+    if (found.length > 0) return other
+  }
+  return undefined
+}
+
+/** True when the player can win the account back: by a confirmed address or another provider. */
+export async function isRecoverable(region: Region, player: Player): Promise<boolean> {
+  if (player.email_verified_at) return true
+  const identities = await region.database.query('select 1 from identities where player_id = $1 limit 1', [player.id])
+  return identities.length > 0
+}
+
+export interface NewAccount {
+  readonly email?: string
+  readonly emailVerified: boolean
+  readonly passwordHash?: string
+  readonly displayName?: string
+}
+
+/** Makes an account. The device's guest becomes its owner, so that what the guest did is theirs. */
+export async function createAccount(region: Region, client: Client, account: NewAccount): Promise<Player> {
+  const { database } = region
+  const { email, emailVerified, passwordHash, displayName } = account
+  const values = [email ?? null, emailVerified, passwordHash ?? null, displayName ?? null]
+  try {
+    return await database.transaction(async () => {
+      // Two regions must not take the same address at the same moment.
+      await database.query('select pg_advisory_xact_lock(hashtext(lower($1)))', [email ?? ulid()])
+      if (email && (await findOtherRegion(region, email))) {
+        throw new Refusal('ACCOUNT_EXISTS_IN_ANOTHER_REGION', 'This email has an account in another region', {
+          httpStatus: 409,
+        })
+      }
+      const [guest] = await database.query<Player>(
+        `update players set kind = 'FULL', install_id = null, email = $1,
+           email_verified_at = case when $2 then now() end, password_hash = $3, display_name = $4, created_at = now()
+         where id = (select id from players where kind = 'GUEST' and device_id = $5 order by created_at desc limit 1)
+         returning *`,
+        [...values, client.deviceId ?? null],
+      )
+      if (guest) return guest
+      const [player] = await database.query<Player>(
+        `insert into players (kind, email, email_verified_at, password_hash, display_name, id)
+         values ('FULL', $1, case when $2 then now() end, $3, $4, $5) returning *`,
+        [...values, ulid()],
+      )
+      return player!
+    })
+  } catch (error) {
+    if (isDuplicate(error, 'players_email')) throw emailTaken()
+    throw error
+  }
+}
+
+export const emailTaken = () => new Refusal('EMAIL_ALREADY_REGISTERED', 'Email already registered', { httpStatus: 409 })
+
+/** Notes that the address is the player's own. Whoever invited them is told of an invited friend from now on. */
+export async function confirmEmail(region: Region, id: string): Promise<void> {
+  await region.database.query(
+    'update players set email_verified_at = coalesce(email_verified_at, now()) where id = $1',
+    [id],
+  )
+  await region.database.query(
+    `update invites set status = 'ACTIVATED', activated_at = now() where invitee_id = $1 and status = 'BOUND'`,
+    [id],
+  )
 }

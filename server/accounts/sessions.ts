@@ -45,13 +45,16 @@ function tokensOf(region: Region, session: Session): Tokens {
   }
 }
 
-export type LoginProvider = 'PASSWORD' | 'GOOGLE' | 'APPLE'
+export type LoginProvider = 'PASSWORD' | 'GOOGLE' | 'APPLE' | 'TRANSFER'
 
 /** Signs a device in. It takes the place of what the same device had, else the device unseen for longest may have to go. */
 export async function openSession(region: Region, playerId: string, client: Client, provider: LoginProvider) {
   const { database } = region
   return database.transaction(async () => {
-    await database.query('select 1 from players where id = $1 for update', [playerId])
+    const [player] = await database.query<{ state: string }>('select state from players where id = $1 for update', [
+      playerId,
+    ])
+    refuseState(player?.state ?? 'DELETED')
     await database.query('delete from sessions where player_id = $1 and (device_id = $2 or expires_at < now())', [
       playerId,
       client.deviceId ?? null,
@@ -88,10 +91,8 @@ export async function openSession(region: Region, playerId: string, client: Clie
  */
 export async function refreshSession(region: Region, token: string) {
   const { database } = region
-  const invalid = () =>
-    new Refusal('REFRESH_SESSION_INVALID', 'This session has ended. Sign in again.', { httpStatus: 401 })
   const given = readRefreshToken(token, region.keys.refresh)
-  if (!given) throw invalid()
+  if (!given) throw sessionOver('REFRESH_SESSION_INVALID')
   const { sessionId, generation } = given
 
   const session = await database.transaction(async () => {
@@ -117,7 +118,7 @@ export async function refreshSession(region: Region, token: string) {
     )
     return renewed
   })
-  if (!session) throw invalid()
+  if (!session) throw sessionOver('REFRESH_SESSION_INVALID')
   return { ...tokensOf(region, session), session }
 }
 
@@ -130,15 +131,22 @@ interface Ending {
 const refusedStates: Readonly<Record<string, string>> = {
   DISABLED: 'ACCOUNT_DISABLED',
   DELETED: 'ACCOUNT_DELETED',
-  TRANSFERRING: 'ACCOUNT_TRANSFERRING',
+  MOVED: 'SESSION_REVOKED',
+}
+
+function refuseState(state: string): void {
+  if (state === 'TRANSFERRING') {
+    throw new Refusal('ACCOUNT_TRANSFERRING', 'This account is moving to another region', { httpStatus: 423 })
+  }
+  if (refusedStates[state]) throw sessionOver(refusedStates[state])
 }
 
 function refuseEnded({ ended_code, expires_at, state }: Ending): void {
-  const code = refusedStates[state] ?? ended_code ?? (expires_at < new Date() ? 'SESSION_REVOKED' : undefined)
-  if (code === 'ACCOUNT_TRANSFERRING')
-    throw new Refusal(code, 'This account is moving to another region', { httpStatus: 423 })
-  if (code) throw new Refusal(code, 'This session has ended. Sign in again.', { httpStatus: 401 })
+  refuseState(state)
+  if (ended_code || expires_at < new Date()) throw sessionOver(ended_code ?? 'SESSION_REVOKED')
 }
+
+const sessionOver = (code: string) => new Refusal(code, 'This session has ended. Sign in again.', { httpStatus: 401 })
 
 const refusedToken = () => new Refusal('UNAUTHENTICATED', 'This session needs to be renewed', { httpStatus: 401 })
 
@@ -152,7 +160,8 @@ export async function authenticate(region: Region, header: string | undefined): 
   const expired = claims.exp * 1000 < Date.now()
 
   if (claims.kind === 'guest') {
-    if (!genuine) throw new Refusal('INVALID_GUEST_TOKEN', 'This guest pass is not valid here', { httpStatus: 401 })
+    const isGuest = genuine && (await isStillGuest(region, claims.sub))
+    if (!isGuest) throw new Refusal('INVALID_GUEST_TOKEN', 'This guest pass is not valid here', { httpStatus: 401 })
     if (expired) throw new Refusal('GUEST_TOKEN_EXPIRED', 'This guest pass has run out', { httpStatus: 401 })
     return { kind: 'guest', id: claims.sub }
   }
@@ -163,11 +172,17 @@ export async function authenticate(region: Region, header: string | undefined): 
      from sessions join players on players.id = player_id where sessions.id = $1`,
     [claims.sid],
   )
-  if (!session) throw new Refusal('SESSION_REVOKED', 'This session has ended. Sign in again.', { httpStatus: 401 })
+  if (!session) throw sessionOver('SESSION_REVOKED')
   refuseEnded(session)
   if (claims.sessionVersion !== session.version) throw refusedToken()
   if (session.stale) await region.database.query('update sessions set last_seen_at = now() where id = $1', [claims.sid])
   return { kind: 'player', id: claims.sub, sessionId: claims.sid }
+}
+
+/** A guest who registered is a player now, whom the old pass must not open. */
+async function isStillGuest(region: Region, id: string): Promise<boolean> {
+  const guests = await region.database.query(`select 1 from players where id = $1 and kind = 'GUEST'`, [id])
+  return guests.length > 0
 }
 
 /** The topic on which the live connections of a session hear that it is over. */

@@ -1,4 +1,4 @@
-import { readDisplayName } from '../accounts/names.ts'
+import { readDisplayName } from '../accounts/credentials.ts'
 import type { Player } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'

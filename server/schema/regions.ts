@@ -1,4 +1,5 @@
-import { findPlayerByEmail } from '../accounts/players.ts'
+import { passDoor } from '../accounts/limits.ts'
+import { findOtherRegion } from '../accounts/players.ts'
 import { type Context, known } from '../context.ts'
 import type { Region } from '../region.ts'
 
@@ -32,11 +33,8 @@ export const queries = {
   },
 
   async lookupAccountRegion({ input }: { input: { email?: string } }, context: Context) {
-    const email = input.email?.trim()
-    if (!email) return null
-    for (const region of context.region.all) {
-      if (await findPlayerByEmail(region, email)) return endpointOf(region, context)
-    }
-    return endpointOf(context.region, context)
+    const { region, client } = context
+    await passDoor(region, 'lookup', client.address)
+    return endpointOf((await findOtherRegion(region, input.email?.trim() ?? '')) ?? region, context)
   },
 }

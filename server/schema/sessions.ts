@@ -1,24 +1,36 @@
 import { issueGuestToken } from '../accounts/guests.ts'
+import { forgiveTries, passDoor } from '../accounts/limits.ts'
 import { isPassword } from '../accounts/passwords.ts'
-import { findPlayer, findPlayerByEmail } from '../accounts/players.ts'
-import { endSession, openSession, refreshSession, type Session } from '../accounts/sessions.ts'
+import { findPlayerByEmail, getPlayer } from '../accounts/players.ts'
+import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from '../accounts/sessions.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 
+export const queries = {
+  mySessions: (_: unknown, context: Context) => sessionsOf(context.region, signedIn(context).id),
+}
+
 export const mutations = {
-  issueGuestToken({ input }: { input: { installId: string } }, { region, client }: Context) {
-    if (!/^[\w-]{16,64}$/.test(input.installId))
+  async issueGuestToken({ input }: { input: { installId: string } }, { region, client }: Context) {
+    if (!/^[\w-]{16,64}$/.test(input.installId)) {
       throw new Refusal('INVALID_INSTALL_ID', 'This installation has no proper id')
+    }
+    await passDoor(region, 'guest', client.address)
     return issueGuestToken(region, client, input.installId)
   },
 
   async login({ input }: { input: { email: string; password: string } }, { region, client }: Context) {
-    const player = await findPlayerByEmail(region, input.email.trim())
+    const email = input.email.trim()
+    const here = `${email} from ${client.address}`
+    await passDoor(region, 'loginFromAddress', client.address)
+    await passDoor(region, 'loginFromAnywhere', email)
+    await passDoor(region, 'login', here)
+    const player = await findPlayerByEmail(region, email)
     if (!(await isPassword(input.password, player?.password_hash)) || !player) {
       throw new Refusal('INVALID_CREDENTIALS', 'The email or password is not correct', { httpStatus: 403 })
     }
-    const { session, evictedSession, ...tokens } = await openSession(region, player.id, client, 'PASSWORD')
-    return { ...tokens, session, evictedSession, user: await findPlayer(region, player.id) }
+    await forgiveTries(region, 'login', here)
+    return { playerId: player.id, ...(await openSession(region, player.id, client, 'PASSWORD')) }
   },
 
   refreshSession: ({ input }: { input: { refreshToken: string } }, { region }: Context) =>
@@ -28,15 +40,38 @@ export const mutations = {
     await endSession(context.region, signedIn(context).sessionId)
     return { ok: true }
   },
+
+  async logoutAllSessions(_: unknown, context: Context) {
+    await endSessions(context.region, signedIn(context).id)
+    return { ok: true }
+  },
+
+  async revokeMySession({ sessionId }: { sessionId: string }, context: Context) {
+    const own = await sessionsOf(context.region, signedIn(context).id)
+    if (!own.some(({ id }) => id === sessionId)) {
+      throw new Refusal('SESSION_NOT_FOUND', 'This device is no longer signed in', { httpStatus: 404 })
+    }
+    await endSession(context.region, sessionId, 'DEVICE_SESSION_REVOKED')
+    return { ok: true }
+  },
 }
 
+/** Whoever signs in has no session yet when asking. */
+const ofThisDevice = ({ session }: { session: Session }) => ({ ...session, current: true })
+
 export const types = {
+  SignIn: {
+    session: ofThisDevice,
+    user: ({ playerId }: { playerId: string }, _: unknown, { region }: Context) => getPlayer(region, playerId),
+  },
+  Renewal: { session: ofThisDevice },
   UserSession: {
     clientType: (session: Session) => session.client_type,
     deviceLabel: (session: Session) => session.device_label,
     clientVersion: (session: Session) => session.client_version,
     loginProvider: (session: Session) => session.login_provider,
-    current: (session: Session, _: unknown, { caller }: Context) => session.id === caller?.sessionId,
+    current: (session: Session & { current?: boolean }, _: unknown, { caller }: Context) =>
+      session.current ?? session.id === caller?.sessionId,
     createdAt: (session: Session) => session.created_at,
     lastSeenAt: (session: Session) => session.last_seen_at,
     expiresAt: (session: Session) => session.expires_at,

@@ -1,13 +1,8 @@
-import { findPlayer, type Player } from '../accounts/players.ts'
+import { getPlayer, isRecoverable, type Player } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
-import { Refusal } from '../refusal.ts'
 
 export const queries = {
-  async viewer(_: unknown, context: Context) {
-    const player = await findPlayer(context.region, signedIn(context).id)
-    if (!player) throw new Refusal('ACCOUNT_DELETED', 'This account is gone', { httpStatus: 401 })
-    return player
-  },
+  viewer: (_: unknown, context: Context) => getPlayer(context.region, signedIn(context).id),
 }
 
 interface Identity {
@@ -38,7 +33,6 @@ export const types = {
     internalCapabilities: (player: Player) => player.internal_capabilities,
     identities: (player: Player, _: unknown, context: Context) => identitiesOf(player, context),
     emailVerified: (player: Player) => player.email_verified_at !== null,
-    recoverable: async (player: Player, _: unknown, context: Context) =>
-      player.email_verified_at !== null || (await identitiesOf(player, context)).length > 0,
+    recoverable: (player: Player, _: unknown, { region }: Context) => isRecoverable(region, player),
   },
 }

@@ -17,11 +17,12 @@ export interface Asking {
   readonly headers?: Record<string, string>
 }
 
+export type TestServer = Awaited<ReturnType<typeof startTestServer>>
+
 /** A server with its regions on free ports, in front of a database in memory. */
 export async function startTestServer(settings: Partial<Settings> = {}) {
   const database = await openEmbedded()
   const server = await start({ ...readSettings({}), port: 0, ...settings }, database)
-
   return {
     regions: server.regions,
     home: server.regions[0]!,
@@ -32,19 +33,21 @@ export async function startTestServer(settings: Partial<Settings> = {}) {
   }
 }
 
-/** Sends one operation over HTTP, as the app does. */
+export const device = () => randomBytes(16).toString('hex')
+
+/** Sends one operation over HTTP, as the app does. Without a device it comes from a new one each time. */
 export async function ask(
   region: Region,
   query: string,
   variables: Record<string, unknown> = {},
-  { token, device, headers }: Asking = {},
+  { token, device: deviceId = device(), headers }: Asking = {},
 ): Promise<Answer> {
-  const operationName = /(?:query|mutation)\s+(\w+)/.exec(query)?.[1]
+  const operationName = /(?:query|mutation)\s+(\w+)/.exec(query)?.[1] ?? ''
   const response = await fetch(`http://localhost:${region.port}/graphql`, {
     method: 'POST',
     headers: {
       'Content-Type': 'application/json',
-      'X-Device-Id': device ?? randomBytes(16).toString('hex'),
+      'X-Device-Id': deviceId,
       'X-Client-Type': 'android',
       ...(token && { Authorization: `Bearer ${token}` }),
       ...headers,
@@ -52,5 +55,5 @@ export async function ask(
     body: JSON.stringify({ operationName, query, variables }),
   })
   const { data, errors } = (await response.json()) as Answer
-  return { data: data?.[operationName ?? ''], errors, code: errors?.[0]?.extensions.code as string | undefined }
+  return { data: data?.[operationName], errors, code: errors?.[0]?.extensions.code as string | undefined }
 }

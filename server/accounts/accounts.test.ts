@@ -1,0 +1,263 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
+
+vi.spyOn(console, 'log').mockImplementation(() => {})
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const signInFields = `accessToken refreshToken inviteRejected
+  session { id deviceLabel current } evictedSession { id } user { id email displayName emailVerified rankConfigured }`
+const register = `mutation register($input: RegisterInput!) { register(input: $input) { ${signInFields} } }`
+const login = `mutation login($input: LoginInput!) { login(input: $input) { ${signInFields} } }`
+const refresh = `mutation refreshSession($input: RefreshTokenInput!) {
+  refreshSession(input: $input) { accessToken refreshToken session { id } } }`
+const viewer = 'query viewer { viewer { id displayName emailVerified profileVersion } }'
+const guestPass = `mutation issueGuestToken($input: IssueGuestTokenInput!) {
+  issueGuestToken(input: $input) { guestToken guestId } }`
+const consent = 'query legalConsentStatus($locale: String!) { legalConsentStatus(locale: $locale) { pendingIds } }'
+
+const password = 'eight-or-more'
+let people = 0
+const newEmail = () => `player${++people}@example.org`
+
+async function join(email = newEmail(), own = device()) {
+  const { data } = await ask(server.home, register, { input: { email, password, displayName: 'Ken' } }, { device: own })
+  return {
+    email,
+    device: own,
+    token: data.accessToken as string,
+    refreshToken: data.refreshToken as string,
+    ...data.user,
+  }
+}
+
+const codeMailedTo = (email: string) => {
+  const mail = server.home.outbox?.mails.find(({ to }) => to === email)
+  return /\b\d{6}\b/.exec(mail?.text ?? '')?.[0] ?? ''
+}
+
+describe('registering', () => {
+  test.each([
+    [{ email: 'nobody@nowhere' }, 'EMAIL_INVALID'],
+    [{ password: 'sevench' }, 'PASSWORD_TOO_SHORT'],
+    [{ password: '围'.repeat(25) }, 'PASSWORD_TOO_LONG'],
+    [{ displayName: '🙂'.repeat(25) }, 'DISPLAY_NAME_INVALID'],
+    [{ displayName: '  ' }, 'DISPLAY_NAME_INVALID'],
+  ])('refuses %o', async (wrong, code) => {
+    const input = { email: newEmail(), password, displayName: 'Ken', ...wrong }
+    expect((await ask(server.home, register, { input })).code).toBe(code)
+  })
+
+  test('an address has one account, however it is spelt', async () => {
+    const { email } = await join()
+    const again = await ask(server.home, register, { input: { email: email.toUpperCase(), password } })
+    expect(again.code).toBe('EMAIL_ALREADY_REGISTERED')
+  })
+
+  test('a guest who registers keeps what is theirs, and the guest pass opens nothing any more', async () => {
+    const own = device()
+    const input = { installId: 'installation-of-ken-01' }
+    const { data: pass } = await ask(server.home, guestPass, { input }, { device: own })
+    const asGuest = { token: pass.guestToken, device: own }
+    const { data: status } = await ask(server.home, consent, { locale: 'ja' }, asGuest)
+    await ask(
+      server.home,
+      `mutation acceptLegalDocuments($locale: String!, $ids: [ID!]!) {
+        acceptLegalDocuments(locale: $locale, documentIds: $ids) { pendingIds } }`,
+      { locale: 'ja', ids: status.pendingIds },
+      asGuest,
+    )
+
+    const player = await join(newEmail(), own)
+    expect(player.id).toBe(pass.guestId)
+    expect((await ask(server.home, consent, { locale: 'en' }, player)).data.pendingIds).toEqual([])
+    expect((await ask(server.home, consent, { locale: 'en' }, asGuest)).code).toBe('INVALID_GUEST_TOKEN')
+    const { data: next } = await ask(server.home, guestPass, { input }, { device: own })
+    expect(next.guestId).not.toBe(pass.guestId)
+  })
+
+  test('an invite code is taken with the registration, and a wrong one does not stop it', async () => {
+    const inviter = await join()
+    const { data: invite } = await ask(server.home, 'query myInvite { myInvite { code canInvite } }', {}, inviter)
+    const withCode = (inviteCode: string) =>
+      ask(server.home, register, { input: { email: newEmail(), password, inviteCode } })
+    expect((await withCode('AAAAAAAA')).data.inviteRejected).toBe('CODE_INVALID')
+    expect((await withCode(invite.code.toLowerCase())).data.inviteRejected).toBeNull()
+    const friends = 'query myInvite { myInvite { invites(first: 20) { totalCount items { status } } } }'
+    const { data } = await ask(server.home, friends, {}, inviter)
+    expect(data.invites).toEqual({ totalCount: 1, items: [{ status: 'BOUND' }] })
+  })
+})
+
+describe('sessions', () => {
+  test('a lost answer signs nobody out: a refresh token is good until its successor is used', async () => {
+    const { refreshToken } = await join()
+    const renew = (token: string) => ask(server.home, refresh, { input: { refreshToken: token } })
+    const [first, second] = await Promise.all([renew(refreshToken), renew(refreshToken)])
+    expect(second.data.refreshToken).toBe(first.data.refreshToken)
+    expect((await ask(server.home, viewer, {}, { token: second.data.accessToken })).data.displayName).toBe('Ken')
+
+    const third = await renew(first.data.refreshToken)
+    expect(third.data.refreshToken).not.toBe(first.data.refreshToken)
+    expect((await renew(refreshToken)).code).toBe('REFRESH_SESSION_INVALID')
+    expect((await renew(third.data.refreshToken)).code).toBeUndefined()
+  })
+
+  test('a stolen token that turns up late ends the session for everybody', async () => {
+    const { refreshToken } = await join()
+    const renew = (token: string) => ask(server.home, refresh, { input: { refreshToken: token } })
+    const next = (await renew(refreshToken)).data
+    const newest = (await renew(next.refreshToken)).data
+    await server.home.database.query(`update sessions set refreshed_at = now() - interval '2 minutes' where id = $1`, [
+      newest.session.id,
+    ])
+    await renew(refreshToken)
+    expect((await renew(newest.refreshToken)).code).toBe('SESSION_REVOKED')
+  })
+
+  test('a sixth device pushes out the one unseen for longest, which learns why', async () => {
+    const { email, token: oldest } = await join()
+    const devices = []
+    for (let n = 2; n <= 6; n++) devices.push(await ask(server.home, login, { input: { email, password } }))
+    expect(devices.map(({ data }) => data.evictedSession !== null)).toEqual([false, false, false, false, true])
+    expect((await ask(server.home, viewer, {}, { token: oldest })).code).toBe('DEVICE_SESSION_REVOKED')
+  })
+
+  test('the list shows each device once; one can be signed out, or all', async () => {
+    const { email, token, device: own } = await join()
+    await ask(server.home, login, { input: { email, password } }, { device: own })
+    const tablet = { 'X-Device-Brand': 'Acme', 'X-Device-Model': 'Slate 9' }
+    const { data } = await ask(server.home, login, { input: { email, password } }, { headers: tablet })
+    const here = { token: data.accessToken }
+    const list = 'query mySessions { mySessions { id deviceLabel current } }'
+    const { data: sessions } = await ask(server.home, list, {}, here)
+    expect(sessions).toHaveLength(2)
+    expect(sessions[0]).toEqual({ id: data.session.id, deviceLabel: 'Acme Slate 9', current: true })
+
+    const revoke = 'mutation revokeMySession($id: ID!) { revokeMySession(sessionId: $id) { ok } }'
+    const stranger = await join()
+    expect((await ask(server.home, revoke, { id: sessions[1].id }, stranger)).code).toBe('SESSION_NOT_FOUND')
+    expect((await ask(server.home, revoke, { id: sessions[1].id }, here)).data.ok).toBe(true)
+    expect((await ask(server.home, viewer, {}, { token })).code).toBe('SESSION_REVOKED')
+    await ask(server.home, 'mutation logoutAllSessions { logoutAllSessions { ok } }', {}, here)
+    expect((await ask(server.home, viewer, {}, here)).code).toBe('SESSION_REVOKED')
+  })
+
+  test('tokens of another region, or made up, are refused whatever they ask for', async () => {
+    const { token } = await join()
+    const elsewhere = server.regions[1]!
+    expect((await ask(elsewhere, viewer, {}, { token })).code).toBe('UNAUTHENTICATED')
+    const day = 'query businessDay { businessDay { date } }'
+    expect((await ask(server.home, day, {}, { token: `${token}x` })).errors?.[0]?.extensions.httpStatus).toBe(401)
+  })
+})
+
+describe('passwords and codes', () => {
+  test('a changed password keeps this device signed in and no other', async () => {
+    const { email, token } = await join()
+    const other = await ask(server.home, login, { input: { email, password } })
+    const change = `mutation changePassword($old: String!, $new: String!) {
+      changePassword(oldPassword: $old, newPassword: $new) { accessToken } }`
+    const wrong = await ask(server.home, change, { old: 'not this one', new: 'another-password' }, { token })
+    expect(wrong.code).toBe('CURRENT_PASSWORD_INVALID')
+    const { data } = await ask(server.home, change, { old: password, new: 'another-password' }, { token })
+    expect((await ask(server.home, viewer, {}, { token: data.accessToken })).code).toBeUndefined()
+    // The old token asks for a refresh, which this device can do, instead of ending the session.
+    expect((await ask(server.home, viewer, {}, { token })).code).toBe('UNAUTHENTICATED')
+    expect((await ask(server.home, viewer, {}, { token: other.data.accessToken })).code).toBe('SESSION_REVOKED')
+    expect((await ask(server.home, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
+  })
+
+  const requestReset = `mutation requestPasswordReset($input: PasswordResetRequestInput!) {
+    requestPasswordReset(input: $input) { ok message } }`
+  const reset = 'mutation resetPassword($input: ResetPasswordInput!) { resetPassword(input: $input) { ok } }'
+
+  test('a forgotten password is reset with the mailed code, once', async () => {
+    const { email, token } = await join()
+    const unknown = await ask(server.home, requestReset, { input: { email: newEmail() } })
+    expect(await ask(server.home, requestReset, { input: { email } })).toEqual(unknown)
+    const input = { email, code: codeMailedTo(email), newPassword: 'remembered-now' }
+    expect((await ask(server.home, reset, { input })).data.ok).toBe(true)
+    expect((await ask(server.home, reset, { input })).code).toBe('RESET_CODE_INVALID')
+    expect((await ask(server.home, viewer, {}, { token })).code).toBe('SESSION_REVOKED')
+    const { data } = await ask(server.home, login, { input: { email, password: 'remembered-now' } })
+    expect(data.user.emailVerified).toBe(true)
+  })
+
+  test('five wrong codes spoil the right one', async () => {
+    const { email } = await join()
+    await ask(server.home, requestReset, { input: { email } })
+    const code = codeMailedTo(email)
+    const wrong = code === '000000' ? '000001' : '000000'
+    const attempt = (typed: string) =>
+      ask(server.home, reset, { input: { email, code: typed, newPassword: 'remembered-now' } })
+    await Promise.all(Array.from({ length: 5 }, () => attempt(wrong)))
+    expect((await attempt(code)).code).toBe('RESET_CODE_INVALID')
+  })
+
+  test('the address is confirmed with a code; a second mail has to wait', async () => {
+    const player = await join()
+    const send = 'mutation requestEmailVerification { requestEmailVerification { ok } }'
+    const verify = 'mutation verifyEmail($code: String!) { verifyEmail(code: $code) { emailVerified } }'
+    expect((await ask(server.home, send, {}, player)).data.ok).toBe(true)
+    expect((await ask(server.home, send, {}, player)).code).toBe('REGISTRATION_CODE_RATE_LIMITED')
+    expect((await ask(server.home, verify, { code: '12345' }, player)).code).toBe('EMAIL_VERIFICATION_CODE_INVALID')
+    const { data } = await ask(server.home, verify, { code: codeMailedTo(player.email) }, player)
+    expect(data.emailVerified).toBe(true)
+  })
+
+  test('guessing a password ends at a locked door, for this address only', async () => {
+    const { email } = await join()
+    const guess = (typed: string) => ask(server.home, login, { input: { email, password: typed } })
+    const codes = await Promise.all(Array.from({ length: 11 }, (_, n) => guess(`guess number ${n}`)))
+    expect(codes.filter(({ code }) => code === 'RATE_LIMITED')).toHaveLength(1)
+    const locked = await guess(password)
+    expect(locked.errors?.[0]?.extensions).toMatchObject({ code: 'RATE_LIMITED', requiresCaptcha: true })
+  })
+})
+
+test('a profile is changed by whoever saw its newest version', async () => {
+  const player = await join()
+  const update = `mutation updateProfile($input: UpdateProfileInput!) {
+    updateProfile(input: $input) { displayName preferredLanguage profileVersion } }`
+  const input = { displayName: ' Kenji ', biography: null, preferredLanguage: 'zh_Hant', expectedVersion: 0 }
+  const { data } = await ask(server.home, update, { input }, player)
+  expect(data).toEqual({ displayName: 'Kenji', preferredLanguage: 'zh_Hant', profileVersion: 1 })
+  expect((await ask(server.home, update, { input }, player)).code).toBe('VERSION_CONFLICT')
+})
+
+test('a rank is chosen once for each command, and no longer after rated games', async () => {
+  const player = await join()
+  const choose = (selectedRank: string, expectedRankVersion: number, idempotencyKey: string) =>
+    ask(
+      server.home,
+      `mutation confirmSelfSelectedRank($input: ConfirmSelfSelectedRankInput!) {
+        confirmSelfSelectedRank(input: $input) { consumedSlot idempotentReplay state { currentRank rankVersion } } }`,
+      { input: { selectedRank, expectedRankVersion, idempotencyKey } },
+      player,
+    )
+  const state = { currentRank: '30k', rankVersion: 1 }
+  expect((await choose('31k', 0, 'rank-0')).code).toBe('RANK_INVALID')
+  expect((await choose('30k', 0, 'rank-1')).data).toEqual({ consumedSlot: 'INITIAL', idempotentReplay: false, state })
+  expect((await choose('30k', 0, 'rank-1')).data).toEqual({ consumedSlot: 'INITIAL', idempotentReplay: true, state })
+  expect((await choose('9d', 0, 'rank-1')).code).toBe('IDEMPOTENCY_CONFLICT')
+  expect((await choose('9d', 0, 'rank-2')).code).toBe('VERSION_CONFLICT')
+  expect((await choose('9d', 1, 'rank-2')).data.state.currentRank).toBe('9d')
+  await server.home.database.query('update players set rated_games = 1 where id = $1', [player.id])
+  expect((await choose('1d', 2, 'rank-3')).code).toBe('RANK_LOCKED')
+})
+
+test('a deleted account is closed at once and frees its address', async () => {
+  const { email, token } = await join()
+  const remove = `mutation requestAccountDeletion($input: RequestAccountDeletionInput!) {
+    requestAccountDeletion(input: $input) { ok } }`
+  expect((await ask(server.home, remove, { input: {} }, { token })).code).toBe('REAUTH_FAILED')
+  expect((await ask(server.home, remove, { input: { password } }, { token })).data.ok).toBe(true)
+  expect((await ask(server.home, viewer, {}, { token })).code).toBe('ACCOUNT_DELETED')
+  expect((await ask(server.home, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
+  expect((await join(email)).email).toBe(email)
+})

@@ -1,0 +1,117 @@
+import type { Client } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+import { readDisplayName, readEmail, readNewPassword } from './credentials.ts'
+import type { Provider } from './identity-tokens.ts'
+import { bindInvite } from './invites.ts'
+import { passDoor } from './limits.ts'
+import { spendCode } from './mail-codes.ts'
+import { hashPassword } from './passwords.ts'
+import { confirmEmail, createAccount, emailTaken, findPlayerByEmail } from './players.ts'
+import { identify } from './providers.ts'
+import { openSession } from './sessions.ts'
+
+export interface Registration {
+  readonly email: string
+  readonly password: string
+  readonly displayName?: string | null
+  readonly verificationCode?: string | null
+  readonly inviteCode?: string | null
+}
+
+export async function register(region: Region, client: Client, input: Registration) {
+  await passDoor(region, 'register', client.address)
+  const email = readEmail(input.email)
+  const password = readNewPassword(input.password)
+  const displayName = readDisplayName(input.displayName)
+  if (input.displayName != null && !displayName) {
+    throw new Refusal('DISPLAY_NAME_INVALID', 'Display name must contain 1 to 24 visible characters')
+  }
+
+  // With a code only the owner of an address learns whether it has an account.
+  const emailVerified = region.settings.emailCodeFirst
+  if (emailVerified && !(await spendCode(region, 'REGISTER', email, input.verificationCode ?? ''))) {
+    throw new Refusal('REGISTRATION_CODE_INVALID', 'The code is wrong or has expired')
+  }
+  if (await findPlayerByEmail(region, email)) throw emailTaken()
+
+  const passwordHash = await hashPassword(password)
+  const { id } = await createAccount(region, client, { email, emailVerified, passwordHash, displayName })
+  const inviteRejected = input.inviteCode ? await bindInvite(region, id, input.inviteCode) : undefined
+  return { playerId: id, inviteRejected, ...(await openSession(region, id, client, 'PASSWORD')) }
+}
+
+export interface ProviderLogin {
+  readonly provider: Provider
+  readonly proof: string
+  readonly nonce: string
+  readonly displayName?: string | null
+  readonly inviteCode?: string | null
+}
+
+/** Signs in with Google or Apple. Who comes for the first time gets an account. */
+export async function loginWithProvider(region: Region, client: Client, input: ProviderLogin) {
+  await passDoor(region, 'provider', client.address)
+  const { provider, subject, email, emailVerified } = await identify(region, input)
+  const { database } = region
+  const [bound] = await database.query<{ player_id: string }>(
+    'select player_id from identities where provider = $1 and subject = $2',
+    [provider, subject],
+  )
+  if (bound) return { playerId: bound.player_id, ...(await openSession(region, bound.player_id, client, provider)) }
+
+  await refuseKnownElsewhere(region, provider, subject)
+  if (email && (await findPlayerByEmail(region, email))) {
+    throw new Refusal('PROVIDER_EMAIL_IN_USE', 'This email already has an account', { httpStatus: 409 })
+  }
+  const playerId = await database.transaction(async () => {
+    const { id } = await createAccount(region, client, {
+      email,
+      emailVerified: email !== undefined && emailVerified,
+      displayName: firstName(input.displayName),
+    })
+    await database.query('insert into identities (provider, subject, player_id, email) values ($1, $2, $3, $4)', [
+      provider,
+      subject,
+      id,
+      email ?? null,
+    ])
+    return id
+  })
+  const inviteRejected = input.inviteCode ? await bindInvite(region, playerId, input.inviteCode) : undefined
+  return { playerId, inviteRejected, ...(await openSession(region, playerId, client, provider)) }
+}
+
+/** A provider's name may be longer than ours; the player can change it in the next step. */
+function firstName(text: string | null | undefined): string | undefined {
+  return readDisplayName([...(text?.replace(/\p{Cc}/gu, '').trim() ?? '')].slice(0, 24).join(''))
+}
+
+async function refuseKnownElsewhere(region: Region, provider: Provider, subject: string): Promise<void> {
+  for (const other of region.all) {
+    if (other === region) continue
+    const found = await region.database.query(
+      `select 1 from ${other.database.schema}.identities where provider = $1 and subject = $2`,
+      [provider, subject],
+    )
+    if (found.length > 0) {
+      throw new Refusal('ACCOUNT_EXISTS_IN_ANOTHER_REGION', 'This sign-in has an account in another region', {
+        httpStatus: 409,
+      })
+    }
+  }
+}
+
+/** Sets a new password with a mailed code. Whoever was signed in has to sign in again. */
+export async function resetPassword(region: Region, email: string, code: string, newPassword: string): Promise<string> {
+  const password = readNewPassword(newPassword)
+  const isRight = await spendCode(region, 'RESET', email.trim(), code)
+  const player = await findPlayerByEmail(region, email.trim())
+  if (!isRight || !player) throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
+  await region.database.query('update players set password_hash = $2 where id = $1', [
+    player.id,
+    await hashPassword(password),
+  ])
+  await confirmEmail(region, player.id)
+  return player.id
+}

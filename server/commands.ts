@@ -1,0 +1,39 @@
+import { createHash } from 'node:crypto'
+import { Refusal } from './refusal.ts'
+import type { Region } from './region.ts'
+
+interface Command {
+  readonly playerId: string
+  /** The idempotency key that came with the command. */
+  readonly key: string
+  /** What the command asks for. The same key with something else is a mistake of the caller. */
+  readonly input: unknown
+}
+
+/**
+ * Does the work once, however often the command arrives: a repeated one gets the first answer. All of it is one
+ * transaction, so a refusal leaves nothing behind and the same key may try again.
+ */
+export async function once<T>(region: Region, { playerId, key, input }: Command, work: () => Promise<T>) {
+  const { database } = region
+  const digest = createHash('sha256').update(JSON.stringify(input)).digest('base64url')
+  return database.transaction(async (): Promise<{ answer: T; replayed: boolean }> => {
+    await database.query('select pg_advisory_xact_lock(hashtext($1))', [`${playerId}:${key}`])
+    const [made] = await database.query<{ digest: string; answer: T }>(
+      'select digest, answer from commands where player_id = $1 and key = $2',
+      [playerId, key],
+    )
+    if (made) {
+      if (made.digest === digest) return { answer: made.answer, replayed: true }
+      throw new Refusal('IDEMPOTENCY_CONFLICT', 'This key belongs to another command', { httpStatus: 409 })
+    }
+    const answer = await work()
+    await database.query('insert into commands (player_id, key, digest, answer) values ($1, $2, $3, $4)', [
+      playerId,
+      key,
+      digest,
+      JSON.stringify(answer),
+    ])
+    return { answer, replayed: false }
+  })
+}

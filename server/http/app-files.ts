@@ -1,0 +1,118 @@
+import { createReadStream } from 'node:fs'
+import { readFile, stat } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import path from 'node:path'
+import { promisify } from 'node:util'
+import { brotliCompress, constants, gzip } from 'node:zlib'
+import type { Page } from './server.ts'
+
+const types: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.webmanifest': 'application/manifest+json; charset=utf-8',
+  '.map': 'application/json; charset=utf-8',
+  '.txt': 'text/plain; charset=utf-8',
+  '.svg': 'image/svg+xml; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.avif': 'image/avif',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.wav': 'audio/wav',
+  '.mp3': 'audio/mpeg',
+  '.ogg': 'audio/ogg',
+  '.m4a': 'audio/mp4',
+}
+const packed = /^(text\/|application\/(json|manifest|wasm)|image\/svg)/
+
+const encoders = {
+  br: (text: Buffer) => promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: 9 } }),
+  gzip: (text: Buffer) => promisify(gzip)(text, { level: 9 }),
+}
+type Encoding = keyof typeof encoders
+
+/** Serves the built app. Any path without a file extension is a page of the app. */
+export function appFiles(folder: string): Page {
+  const root = path.resolve(folder)
+  // By file, its age and encoding: a new build is packed anew.
+  const compressed = new Map<string, Promise<Buffer>>()
+
+  return async (request, response, { pathname }) => {
+    if (request.method !== 'GET' && request.method !== 'HEAD') return false
+    if (pathname.startsWith('/api/')) return false
+    const name = safeDecode(pathname)
+    const extension = path.extname(name)
+    const file = path.join(root, extension ? name : 'index.html')
+    if (!file.startsWith(root + path.sep) || file.includes('\0')) return false
+    const found = await stat(file).catch(() => undefined)
+    if (!found?.isFile()) return false
+
+    const type = types[extension || '.html'] ?? 'application/octet-stream'
+    const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`
+    response.setHeader('Content-Type', type)
+    response.setHeader('X-Content-Type-Options', 'nosniff')
+    response.setHeader('ETag', tag)
+    // The names of built assets change with their content.
+    const isHashed = name.startsWith('/static/')
+    response.setHeader('Cache-Control', isHashed ? 'public, max-age=31536000, immutable' : 'no-cache')
+    if (request.headers['if-none-match'] === tag) {
+      response.writeHead(304).end()
+      return true
+    }
+
+    const encoding = packed.test(type) ? chooseEncoding(request) : undefined
+    if (!encoding) {
+      sendPart(request, response, file, found.size)
+      return true
+    }
+    const key = `${file} ${tag} ${encoding}`
+    if (!compressed.has(key)) compressed.set(key, readFile(file).then(encoders[encoding]))
+    const body = await compressed.get(key)!
+    response.writeHead(200, {
+      'Content-Encoding': encoding,
+      'Content-Length': body.length,
+      Vary: 'Origin, Accept-Encoding',
+    })
+    response.end(request.method === 'HEAD' ? undefined : body)
+    return true
+  }
+}
+
+function safeDecode(pathname: string): string {
+  try {
+    return decodeURIComponent(pathname)
+  } catch {
+    return '/'
+  }
+}
+
+function chooseEncoding({ headers }: IncomingMessage): Encoding | undefined {
+  const accepted = String(headers['accept-encoding'] ?? '')
+  return (['br', 'gzip'] as const).find((encoding) => accepted.includes(encoding))
+}
+
+/** Sends a file as it is, or the part that a player of sound asks for. */
+function sendPart(request: IncomingMessage, response: ServerResponse, file: string, size: number): void {
+  const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(request.headers.range ?? '') ?? []
+  const start = from ? Number(from) : to ? Math.max(size - Number(to), 0) : 0
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1
+  const isPart = Boolean(from || to)
+  response.setHeader('Accept-Ranges', 'bytes')
+  if (isPart && start > end) {
+    response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end()
+    return
+  }
+  response.writeHead(isPart ? 206 : 200, {
+    'Content-Length': end - start + 1,
+    ...(isPart && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
+  })
+  if (request.method === 'HEAD' || size === 0) response.end()
+  else
+    createReadStream(file, { start, end })
+      .on('error', () => response.destroy())
+      .pipe(response)
+}

@@ -1,0 +1,78 @@
+import { readNewPassword } from '../accounts/credentials.ts'
+import { passDoor } from '../accounts/limits.ts'
+import { spendCode } from '../accounts/mail-codes.ts'
+import { hashPassword } from '../accounts/passwords.ts'
+import { confirmEmail, findPlayerByEmail, getPlayer, type Player } from '../accounts/players.ts'
+import { demandProof } from '../accounts/proof.ts'
+import { resetPassword } from '../accounts/registration.ts'
+import { accessToken, endSessions, type Session } from '../accounts/sessions.ts'
+import { type Context, signedIn } from '../context.ts'
+import { mailCode, outboxOf } from '../mail/send-code.ts'
+import { Refusal } from '../refusal.ts'
+
+export const sentTooSoon = () =>
+  new Refusal('REGISTRATION_CODE_RATE_LIMITED', 'Wait a minute before you ask for another code', { httpStatus: 429 })
+
+function mailLanguage({ preferred_language: language }: Player, { client }: Context): string {
+  return language && language !== 'system' ? language.replace('_', '-') : client.languages
+}
+
+export const mutations = {
+  async requestEmailVerification(_: unknown, context: Context) {
+    const { region } = context
+    const player = await getPlayer(region, signedIn(context).id)
+    if (!player.email) throw new Refusal('EMAIL_INVALID', 'This account has no email address')
+    if (player.email_verified_at) return { ok: true }
+    await passDoor(region, 'mail', player.email)
+    if (!(await mailCode(region, 'VERIFY', player.email, mailLanguage(player, context)))) throw sentTooSoon()
+    return { ok: true }
+  },
+
+  async verifyEmail({ code }: { code: string }, context: Context) {
+    const { region } = context
+    const player = await getPlayer(region, signedIn(context).id)
+    await passDoor(region, 'code', player.id)
+    if (!player.email_verified_at && !(await spendCode(region, 'VERIFY', player.email ?? '', code))) {
+      throw new Refusal('EMAIL_VERIFICATION_CODE_INVALID', 'That code is wrong or has expired')
+    }
+    await confirmEmail(region, player.id)
+    return getPlayer(region, player.id)
+  },
+
+  /** Answers the same whether or not the address has an account. */
+  async requestPasswordReset({ input }: { input: { email: string; language?: string } }, context: Context) {
+    const { region, client } = context
+    const email = input.email.trim()
+    await passDoor(region, 'mailFromAddress', client.address)
+    await passDoor(region, 'mail', email)
+    outboxOf(region)
+    const player = await findPlayerByEmail(region, email)
+    if (player) await mailCode(region, 'RESET', email, input.language ?? mailLanguage(player, context))
+    return { ok: true }
+  },
+
+  async resetPassword({ input }: { input: { email: string; code: string; newPassword: string } }, context: Context) {
+    const { region, client } = context
+    await passDoor(region, 'code', client.address)
+    await endSessions(region, await resetPassword(region, input.email, input.code, input.newPassword))
+    return { ok: true }
+  },
+
+  async changePassword({ oldPassword, newPassword }: { oldPassword: string; newPassword: string }, context: Context) {
+    const { region } = context
+    const { id, sessionId } = signedIn(context)
+    const password = readNewPassword(newPassword)
+    await demandProof(region, await getPlayer(region, id), { password: oldPassword })
+    const passwordHash = await hashPassword(password)
+    const session = await region.database.transaction(async () => {
+      await region.database.query('update players set password_hash = $2 where id = $1', [id, passwordHash])
+      await endSessions(region, id, sessionId)
+      const [renewed] = await region.database.query<Session>(
+        'update sessions set version = version + 1 where id = $1 returning *',
+        [sessionId],
+      )
+      return renewed!
+    })
+    return { accessToken: accessToken(region, session) }
+  },
+}

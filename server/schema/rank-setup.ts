@@ -1,0 +1,48 @@
+import { getPlayer, type Player } from '../accounts/players.ts'
+import { once } from '../commands.ts'
+import { type Context, signedIn } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+
+interface Choice {
+  readonly selectedRank: string
+  readonly expectedRankVersion: number
+  readonly idempotencyKey: string
+}
+
+const rankForm = /^([1-9]|[12]\d|30)k$|^[1-9]d$/
+
+function stateOf({ go_rank, rank_version, rated_games }: Player) {
+  return {
+    configured: go_rank !== null,
+    currentRank: go_rank,
+    rankVersion: rank_version,
+    initialSelectionAvailable: go_rank === null && rated_games === 0,
+  }
+}
+
+export const queries = {
+  rankSetupState: async (_: unknown, context: Context) =>
+    stateOf(await getPlayer(context.region, signedIn(context).id)),
+}
+
+export const mutations = {
+  async confirmSelfSelectedRank({ input }: { input: Choice }, context: Context) {
+    const { selectedRank, expectedRankVersion, idempotencyKey: key } = input
+    const { id: playerId } = signedIn(context)
+    if (!rankForm.test(selectedRank)) throw new Refusal('RANK_INVALID', 'There is no such rank')
+
+    const { answer, replayed } = await once(context.region, { playerId, key, input }, async () => {
+      const before = await getPlayer(context.region, playerId)
+      if (before.rated_games > 0) {
+        throw new Refusal('RANK_LOCKED', 'Rated games decide your rank now', { httpStatus: 409 })
+      }
+      const [player] = await context.region.database.query<Player>(
+        `update players set go_rank = $3, rank_version = rank_version + 1 where id = $1 and rank_version = $2 returning *`,
+        [playerId, expectedRankVersion, selectedRank],
+      )
+      if (!player) throw new Refusal('VERSION_CONFLICT', 'Your rank was changed elsewhere', { httpStatus: 409 })
+      return { consumedSlot: before.go_rank === null ? 'INITIAL' : 'CORRECTION', state: stateOf(player) }
+    })
+    return { ...answer, idempotentReplay: replayed }
+  },
+}

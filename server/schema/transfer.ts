@@ -1,0 +1,47 @@
+import { cooldownHours, retentionHours, transferBlockers } from '../accounts/blockers.ts'
+import { passDoor } from '../accounts/limits.ts'
+import { getPlayer } from '../accounts/players.ts'
+import { demandProof, type Proof } from '../accounts/proof.ts'
+import { completeTransfer, requestTransfer, transferStatus } from '../accounts/transfer.ts'
+import { type Context, signedIn } from '../context.ts'
+import { endpointOf } from './regions.ts'
+
+export const queries = {
+  async regionTransferPrecheck({ targetRegion }: { targetRegion: string }, context: Context) {
+    const { region } = context
+    const player = await getPlayer(region, signedIn(context).id)
+    const blockers = await transferBlockers(
+      region,
+      player,
+      region.all.find(({ id }) => id === targetRegion),
+    )
+    return {
+      allowed: blockers.length === 0,
+      cooldownHours,
+      sourceRetentionHours: retentionHours,
+      followsCleared: 0,
+      blocksCleared: 0,
+      groupMembershipsCleared: 0,
+      blockers,
+    }
+  },
+
+  async regionTransferStatus({ statusToken }: { statusToken: string }, context: Context) {
+    const { target, ...status } = await transferStatus(context.region, statusToken)
+    return { ...status, targetRegion: target && endpointOf(target, context) }
+  },
+}
+
+export const mutations = {
+  async requestRegionTransfer({ input }: { input: Proof & { targetRegion: string } }, context: Context) {
+    const { region } = context
+    const player = await getPlayer(region, signedIn(context).id)
+    await demandProof(region, player, input)
+    return requestTransfer(region, player, input.targetRegion)
+  },
+
+  async completeRegionTransfer({ input }: { input: { handoffCode: string } }, { region, client }: Context) {
+    await passDoor(region, 'code', client.address)
+    return completeTransfer(region, client, input.handoffCode)
+  },
+}
