@@ -21,6 +21,7 @@ import { ActionBar, AppCard } from '#ui/kit/card.tsx'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/dialog.tsx'
+import { StoneDuel } from '#ui/kit/launch/stone-duel-view.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { MenuButton } from '#ui/kit/menu.tsx'
 import { CenteredMessage, EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
@@ -62,6 +63,7 @@ const parts: Record<string, () => ReactNode> = {
   overlays: Overlays,
   states: States,
   paged: Paged,
+  launch: Launch,
 }
 
 function Pieces() {
@@ -358,6 +360,25 @@ function States() {
       </AppCard>
       <SkeletonTiles tiles={2} />
     </>
+  )
+}
+
+function Launch() {
+  const [run, setRun] = useState(0)
+  return (
+    <AppCard className="flex flex-col gap-4 p-4">
+      <Button onClick={() => setRun(run + 1)}>Again</Button>
+      <div className="grid grid-cols-3 gap-2">
+        {[0.2, 0.45, 0.7, 0.85, 1, 1.3].map((clock) => (
+          <div key={clock} className="aspect-square overflow-hidden rounded-md">
+            <StoneDuel clock={clock} />
+          </div>
+        ))}
+      </div>
+      <div className="aspect-square overflow-hidden rounded-md">
+        <StoneDuel key={run} />
+      </div>
+    </AppCard>
   )
 }
 

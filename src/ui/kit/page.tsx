@@ -1,6 +1,8 @@
-import type { ComponentProps, ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { AppBar, type AppBarProps } from './app-bar.tsx'
 import { classNames } from './class-names.ts'
+import { usePullToRefresh } from './pull-to-refresh.ts'
+import { StonesTurning } from './stones.tsx'
 
 /** The paper that full pages lie on: a soft gradient, with a glow near the top when surfaces are tactile. */
 export function PageBackground({ className, ...rest }: ComponentProps<'div'>) {
@@ -13,16 +15,36 @@ export interface PageProps extends AppBarProps {
   footer?: ReactNode
   /** How wide the content grows on a tablet. */
   width?: 'narrow' | 'wide' | 'full'
+  /** What pulling the page down does. */
+  onRefresh?: () => Promise<unknown>
+  'data-key'?: string
 }
 
-const widths = { narrow: 'max-w-120', wide: 'max-w-240', full: '' }
+const widths = { narrow: 'max-w-140', wide: 'max-w-240', full: '' }
 
 /** A whole page: app bar, scrolling content in one column, and a foot. */
-export function Page({ children, footer, width = 'narrow', className, ...bar }: PageProps) {
+export function Page({
+  children,
+  footer,
+  width = 'narrow',
+  onRefresh,
+  className,
+  'data-key': dataKey,
+  ...bar
+}: PageProps) {
+  const scroller = useRef<HTMLElement>(null)
+  const { pull, refreshing } = usePullToRefresh(scroller, onRefresh)
   return (
-    <PageBackground className="flex h-full flex-col">
+    <PageBackground data-key={dataKey} className="flex h-full flex-col">
       <AppBar {...bar} />
-      <main className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+      <main ref={scroller} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+        <div
+          aria-hidden
+          className="grid place-items-center overflow-hidden transition-[height]"
+          style={{ height: refreshing ? 56 : pull * 72 }}
+        >
+          {(pull > 0 || refreshing) && <StonesTurning className="text-[32px]" />}
+        </div>
         <div className={classNames('mx-auto flex min-h-full flex-col gap-4 px-4 pt-2 pb-8', widths[width], className)}>
           {children}
         </div>

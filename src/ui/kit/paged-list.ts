@@ -59,7 +59,7 @@ export function usePagedList<T, Cursor = string>({
     hasMore: query.hasNextPage,
     more: query.isFetchingNextPage ? 'loading' : query.isFetchNextPageError ? 'failed' : 'idle',
     loadMore() {
-      if (query.hasNextPage && !query.isFetching) void query.fetchNextPage()
+      if (query.hasNextPage && !query.isFetching) void query.fetchNextPage({ cancelRefetch: false })
     },
     async refresh() {
       await client.cancelQueries({ queryKey, exact: true })

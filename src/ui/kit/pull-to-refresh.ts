@@ -1,0 +1,49 @@
+import { type RefObject, useEffect, useRef, useState } from 'react'
+
+const triggerPixels = 72
+
+/** Lets a scrolled list be pulled down at its top. Tells how far it is pulled, from 0 to 1, and whether it refreshes. */
+export function usePullToRefresh(scroller: RefObject<HTMLElement | null>, onRefresh?: () => Promise<unknown>) {
+  const [pull, setPull] = useState(0)
+  const [refreshing, setRefreshing] = useState(false)
+  const refresh = useRef(onRefresh)
+  useEffect(() => {
+    refresh.current = onRefresh
+  })
+  const enabled = onRefresh !== undefined && !refreshing
+
+  useEffect(() => {
+    const element = scroller.current
+    if (!element || !enabled) return
+    let startY: number | undefined
+    let pulled = 0
+    const listeners = new AbortController()
+    const listen = (type: 'touchstart' | 'touchmove' | 'touchend' | 'touchcancel', run: (event: TouchEvent) => void) =>
+      element.addEventListener(type, run, { passive: true, signal: listeners.signal })
+    const become = (share: number) => {
+      pulled = share
+      setPull(share)
+    }
+    listen('touchstart', (event) => {
+      startY = element.scrollTop <= 0 && event.touches.length === 1 ? event.touches[0]!.clientY : undefined
+    })
+    listen('touchmove', (event) => {
+      if (startY === undefined) return
+      if (element.scrollTop > 0) startY = undefined
+      become(
+        startY === undefined ? 0 : Math.min(Math.max((event.touches[0]!.clientY - startY) / 2 / triggerPixels, 0), 1),
+      )
+    })
+    listen('touchcancel', () => become(0))
+    listen('touchend', () => {
+      const full = pulled === 1
+      become(0)
+      if (!full) return
+      setRefreshing(true)
+      void Promise.resolve(refresh.current?.()).finally(() => setRefreshing(false))
+    })
+    return () => listeners.abort()
+  }, [scroller, enabled])
+
+  return { pull, refreshing }
+}
