@@ -120,7 +120,7 @@ export class ErrorReporter implements Diagnostics {
       stack,
       appVersion,
       platform: 'android',
-      locale: navigator.language,
+      locale: Intl.DateTimeFormat().resolvedOptions().locale,
       ...occurred,
       occurrenceCount: 1,
     }

@@ -11,7 +11,7 @@ const secrets: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** The patterns take quadratic time on one endless word, and no report keeps more than a part of this. */
-const longestText = 16_384
+const longestText = 8192
 
 export function redactDiagnosticText(text: string | undefined): string {
   const start = text?.slice(0, longestText) ?? ''

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
+import { CurrentRun } from '#core/current-run.ts'
 import { type JsonMap, readMap, trimmedText } from '#core/json.ts'
 import type { LanguageSetting } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
@@ -41,6 +42,8 @@ const changeLanguageDocument = gql`
 export class LanguagePreference {
   language: LanguageSetting = 'system'
 
+  private readonly syncs = new CurrentRun()
+
   constructor(
     private readonly preferences: Preferences,
     private readonly api: ApiClient,
@@ -61,6 +64,7 @@ export class LanguagePreference {
     const old = this.language
     const wanted = normaliseAppLanguage(text)
     if (!wanted || wanted === old) return
+    this.syncs.cancel()
     await this.use(wanted)
     if (!this.isSignedIn()) return
     try {
@@ -73,11 +77,12 @@ export class LanguagePreference {
 
   /** Takes over what the account says; a profile that says nothing usable is asked for again, and then left alone. */
   async syncAppLanguageFromViewer(preferredLanguage: string | undefined) {
+    const isCurrent = this.syncs.begin()
     try {
       const language =
         normaliseAppLanguage(preferredLanguage) ??
         normaliseAppLanguage(trimmedText((await this.fetchViewerLanguageFields()).preferredLanguage))
-      if (language) await this.use(language)
+      if (language && isCurrent()) await this.use(language)
     } catch {
       // The language in use is as good as any until the account can be asked.
     }

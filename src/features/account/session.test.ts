@@ -1,0 +1,220 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { RegionService } from '#core/net/regions.ts'
+import { accessToken, refusal, type SentRequest, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { AuthApiException } from './auth-api-exception.ts'
+import { AuthRepository } from './auth-repository.ts'
+import { SessionController } from './session.ts'
+
+const viewer = { data: { viewer: { id: 'mei' } } }
+const soon = (seconds: number) => ({ exp: Date.now() / 1000 + seconds })
+const device = {
+  id: 's1',
+  clientType: 'android',
+  deviceLabel: 'Phone',
+  createdAt: '2026-01-01T00:00:00Z',
+  lastSeenAt: '2026-01-01T00:00:00Z',
+  expiresAt: '2027-01-01T00:00:00Z',
+}
+const signIn = { accessToken: 'a', refreshToken: 'r', session: device, user: { id: 'mei' } }
+const never = new Promise<TestAnswer>(() => {})
+
+type Answers = Readonly<Record<string, TestAnswer | Promise<TestAnswer>>>
+
+const usual: Answers = {
+  viewer,
+  refreshSession: { data: { refreshSession: { accessToken: 'new', refreshToken: 'r2', session: { id: 's' } } } },
+  issueGuestToken: { data: { issueGuestToken: { guestToken: 'g', guestId: '1', expiresAt: '2999-01-01T00:00:00Z' } } },
+  login: { data: { login: signIn } },
+  logout: { data: { logout: { ok: true } } },
+}
+
+function app(answers: Answers, secrets: Readonly<Record<string, string>> = {}) {
+  const backend = testBackend(
+    ({ operationName }: SentRequest) => answers[operationName] ?? usual[operationName] ?? refusal('UNKNOWN'),
+    secrets,
+  )
+  const disconnect = vi.fn()
+  const repository = new AuthRepository(backend.api, new RegionService(backend.api))
+  const session = new SessionController(repository, backend.api, disconnect)
+  session.start()
+  const operations = () => backend.sent.map(({ operationName }) => operationName)
+  return { ...backend, session, disconnect, operations }
+}
+
+const guest = (seconds: number, loginActive = true) => ({
+  guest_credentials_v1: JSON.stringify({
+    installId: 'i',
+    guestToken: 'old',
+    expiresAt: new Date(Date.now() + seconds * 1000),
+    loginActive,
+  }),
+})
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-01T12:00:00Z') })
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+describe('the start', () => {
+  const cases: readonly [
+    name: string,
+    secrets: () => Readonly<Record<string, string>>,
+    answers: Answers,
+    who: string,
+    sent: readonly string[],
+  ][] = [
+    ['knows nobody on a new device', () => ({}), {}, 'nobody', []],
+    [
+      'trusts a token that lasts',
+      () => ({ access_token: accessToken(soon(360)), refresh_token: 'r' }),
+      {},
+      'mei',
+      ['viewer'],
+    ],
+    [
+      'renews a token that ends in four minutes',
+      () => ({ access_token: accessToken(soon(240)), refresh_token: 'r' }),
+      {},
+      'mei',
+      ['refreshSession', 'viewer'],
+    ],
+    [
+      'renews a token that it cannot read',
+      () => ({ access_token: 'odd', refresh_token: 'r' }),
+      {},
+      'mei',
+      ['refreshSession', 'viewer'],
+    ],
+    [
+      'goes on without the server, and makes no guest of a player',
+      () => ({ access_token: accessToken(soon(999)), ...guest(999) }),
+      { viewer: 503 },
+      'nobody',
+      ['viewer'],
+    ],
+    ['takes up a guest', () => guest(999), {}, 'guest', []],
+    ['gives a guest a new token', () => guest(30), {}, 'guest', ['issueGuestToken']],
+    [
+      'does not wait for a guest token for ever',
+      () => guest(30),
+      { issueGuestToken: never },
+      'nobody',
+      ['issueGuestToken'],
+    ],
+    ['leaves a guest alone who went away', () => guest(999, false), {}, 'nobody', []],
+  ]
+  it.each(cases)('%s', async (_, secrets, answers, who, sent) => {
+    const { session, operations } = app(answers, secrets())
+    const afterSignIn = vi.fn(async () => {
+      throw new Error('not synced')
+    })
+    const restored = session.restoreSession(afterSignIn)
+    await vi.advanceTimersByTimeAsync(1500)
+    await restored
+    expect(session.isReady).toBe(true)
+    expect(session.viewer?.id ?? (session.isGuestActive ? 'guest' : 'nobody')).toBe(who)
+    expect(operations()).toEqual(sent)
+    expect(afterSignIn).toHaveBeenCalledTimes(session.viewer ? 1 : 0)
+  })
+})
+
+describe('going on as a guest', () => {
+  it('sends the guest token from then on, until somebody signs in', async () => {
+    const { session, api } = app({})
+    expect(await session.continueAsGuest()).toBe(true)
+    expect([session.isGuestActive, await api.guests.guestBearerToken()]).toEqual([true, 'g'])
+    await session.signInWithEmail('mei@example.org', 'secret')
+    expect([session.isGuestActive, await api.guests.guestBearerToken()]).toEqual([false, undefined])
+  })
+
+  it('gives up after a second and a half', async () => {
+    const { session } = app({ issueGuestToken: never })
+    const answer = vi.fn()
+    void session.continueAsGuest().then(answer)
+    await vi.advanceTimersByTimeAsync(1499)
+    expect(answer).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1)
+    expect(answer).toHaveBeenCalledWith(false)
+  })
+
+  it('is refused while a session is stored', async () => {
+    const { session, operations } = app({}, { refresh_token: 'r' })
+    expect(await session.continueAsGuest()).toBe(false)
+    expect(operations()).toEqual([])
+  })
+})
+
+describe('signing in', () => {
+  it.each([
+    ['a refusal', refusal('INVALID_CREDENTIALS', { httpStatus: 403 }, 'Wrong'), { message: 'Wrong', httpStatus: 403 }],
+    ['a captcha', refusal('X', { requiresCaptcha: true }), { requiresCaptcha: true, httpStatus: 400 }],
+    ['a broken server', 503, { message: 'Broken', httpStatus: 503 }],
+  ])('fails with %s and changes nothing', async (_, login, told) => {
+    const { session, api } = app({ login })
+    const error = await session.signInWithEmail('mei@example.org', 'x').catch((error) => error)
+    expect(error).toBeInstanceOf(AuthApiException)
+    expect(error).toMatchObject(told)
+    expect([session.viewer, await api.tokens.readAccessToken()]).toEqual([undefined, undefined])
+  })
+
+  it.each([
+    ['tokens', { ...signIn, refreshToken: '' }, 'Authentication response is missing tokens', undefined],
+    ['user', { ...signIn, user: null }, 'Authentication response is missing user', 'a'],
+    [
+      'device name',
+      { ...signIn, session: { ...device, deviceLabel: ' ' } },
+      'UserSession.deviceLabel is missing',
+      undefined,
+    ],
+    [
+      'date',
+      { ...signIn, session: { ...device, expiresAt: undefined } },
+      'UserSession.expiresAt is invalid',
+      undefined,
+    ],
+  ])('needs an answer with a %s', async (_, login, message, stored) => {
+    const { session, api } = app({ login: { data: { login } } })
+    await expect(session.signInWithEmail('mei@example.org', 'x')).rejects.toThrow(message)
+    expect(await api.tokens.readAccessToken()).toBe(stored)
+  })
+})
+
+describe('signing out', () => {
+  it('leaves no tokens, also when the server does not answer', async () => {
+    const { session, api, disconnect } = app({ logout: 503 })
+    await session.signInWithEmail('mei@example.org', 'x')
+    await expect(session.logout()).rejects.toThrow()
+    expect([session.viewer, session.sessionRevoked, await api.tokens.readRefreshToken()]).toEqual([
+      undefined,
+      false,
+      undefined,
+    ])
+    expect(disconnect).toHaveBeenCalledOnce()
+  })
+
+  it('happens once when several requests hear that the session is over', async () => {
+    const { session, api, disconnect } = app({})
+    await session.signInWithEmail('mei@example.org', 'x')
+    for (let n = 0; n < 3; n++) api.apiSessionTerminations.emit('SESSION_REVOKED')
+    await vi.advanceTimersByTimeAsync(0)
+    expect([session.viewer, session.sessionRevoked, disconnect.mock.calls.length]).toEqual([undefined, true, 1])
+  })
+
+  it('is not undone by a profile that arrives late', async () => {
+    let answer = (_: TestAnswer) => {}
+    const late = new Promise<TestAnswer>((resolve) => {
+      answer = resolve
+    })
+    const { session } = app({ viewer: late })
+    await session.signInWithEmail('mei@example.org', 'x')
+    const refreshed = session.refreshViewer()
+    await session.signOutLocally(false)
+    answer(viewer)
+    await refreshed
+    expect(session.viewer).toBeUndefined()
+  })
+})

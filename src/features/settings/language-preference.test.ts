@@ -1,0 +1,64 @@
+import { describe, expect, it } from 'vitest'
+import { type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { LanguagePreference, normaliseAppLanguage } from './language-preference.ts'
+
+const profile = { displayName: 'Mei', biography: null, preferredLanguage: 'fr', profileVersion: 7 }
+
+function account(saved: TestAnswer, isSignedIn = true) {
+  const backend = testBackend(({ operationName }) =>
+    operationName === 'viewer' ? { data: { viewer: profile } } : saved,
+  )
+  return { ...backend, setting: new LanguagePreference(backend.preferences, backend.api, () => isSignedIn) }
+}
+
+const answered = (preferredLanguage: string) => ({ data: { updateProfile: { preferredLanguage } } })
+
+it.each([
+  ['zh_TW', 'zh_Hant'],
+  ['zh-Hans-CN', 'zh'],
+  ['ZH', 'zh'],
+  ['zhx', undefined],
+  ['en_GB', 'en'],
+  ['pt-BR', undefined],
+  [' ', undefined],
+  ['system', 'system'],
+])('reads the language %j as %s', (text, language) => {
+  expect(normaliseAppLanguage(text)).toBe(language)
+})
+
+describe('choosing a language', () => {
+  it('works signed out, and stays', async () => {
+    const { setting, sent, preferences } = account(503, false)
+    await setting.setPreferredLanguage('ja')
+    expect([setting.language, await preferences.readText('settings.language')]).toEqual(['ja', 'ja'])
+    expect(sent).toEqual([])
+  })
+
+  it('tells the account, with what the profile holds', async () => {
+    const { setting, sent } = account(answered('zh-TW'))
+    const saving = setting.setPreferredLanguage('zh-HK')
+    expect(setting.language).toBe('zh_Hant')
+    await saving
+    expect(sent[1]?.variables).toEqual({
+      input: { displayName: 'Mei', biography: null, preferredLanguage: 'zh-TW', expectedVersion: 7 },
+    })
+  })
+
+  it.each([
+    ['another language', answered('en'), 'Server returned a different preferred language'],
+    ['a failure', 503, 'The server answered with status 503'],
+  ])('is taken back when the account answers with %s', async (_, saved, message) => {
+    const { setting, preferences } = account(saved)
+    await expect(setting.setPreferredLanguage('ja')).rejects.toThrow(message)
+    expect([setting.language, await preferences.readText('settings.language')]).toEqual(['system', 'system'])
+  })
+})
+
+it.each([
+  ['ja-JP', 'ja', 0],
+  [undefined, 'system', 1],
+])('takes over the profile language %j', async (preferredLanguage, language, requests) => {
+  const { setting, sent } = account(503)
+  await setting.syncAppLanguageFromViewer(preferredLanguage)
+  expect([setting.language, sent.length]).toEqual([language, requests])
+})
