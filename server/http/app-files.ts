@@ -96,7 +96,7 @@ function chooseEncoding({ headers }: IncomingMessage): Encoding | undefined {
 }
 
 /** Sends a file as it is, or the part that a player of sound asks for. */
-function sendPart(request: IncomingMessage, response: ServerResponse, file: string, size: number): void {
+export function sendPart(request: IncomingMessage, response: ServerResponse, file: string, size: number): void {
   const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(request.headers.range ?? '') ?? []
   const start = from ? Number(from) : to ? Math.max(size - Number(to), 0) : 0
   const end = from && to ? Math.min(Number(to), size - 1) : size - 1
