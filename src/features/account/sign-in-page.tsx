@@ -47,11 +47,16 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
   return (
     <PageBackground className="h-full overflow-y-auto overscroll-contain">
       <div className="flex min-h-full flex-col items-center lg:landscape:flex-row">
-        <div className="relative min-h-28 w-full flex-1 lg:landscape:self-stretch">
+        <div className="relative min-h-18 w-full flex-1 lg:landscape:self-stretch">
           <BoardPainting />
         </div>
         <div className="relative flex w-full max-w-113 flex-none flex-col gap-4 px-4 pb-[calc(env(safe-area-inset-bottom)+1rem)] lg:landscape:mr-[6vw]">
-          <header className="text-center">
+          <header className="flex flex-col items-center text-center">
+            <img
+              src="/assets/icon/app_icon.png"
+              alt=""
+              className="size-12 rounded-[12px] shadow-lg [@media(max-height:44rem)]:hidden"
+            />
             <h1 className="font-display text-3xl font-semibold">Kaloran</h1>
             <p className="text-balance text-muted">{texts.signInToContinueYourGo}</p>
           </header>
