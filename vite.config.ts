@@ -5,6 +5,7 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   plugins: [react(), tailwindcss()],
   worker: { format: 'es' },
-  build: { target: 'es2023', sourcemap: true },
+  // "/assets" holds the app's pictures and sounds under their own names; what the build names by content is apart.
+  build: { target: 'es2023', sourcemap: true, assetsDir: 'static' },
   test: { include: ['{src,engine,server,content,tools}/**/*.test.{ts,tsx}'] },
 })

@@ -1,0 +1,50 @@
+import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, onTestFinished } from 'vitest'
+import { startTestServer, type TestServer } from '../server/testing/server.ts'
+import { findBrowser } from '../tools/browser.mjs'
+
+const phone = { viewport: { width: 412, height: 915 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true }
+
+/** The built app with a server of its own and a browser, for all journeys of one file. */
+export function journeyApp() {
+  let server: TestServer
+  let browser: Browser
+
+  beforeAll(async () => {
+    server = await startTestServer()
+    browser = await chromium.launch({ executablePath: findBrowser() })
+  })
+  afterAll(async () => {
+    await browser?.close()
+    await server?.close()
+  })
+
+  return {
+    get server() {
+      return server
+    },
+    get origin() {
+      return `http://localhost:${server.home.port}`
+    },
+    /** A device that has never seen the app. Anything the page itself complains of fails the journey. */
+    async openDevice(options: BrowserContextOptions = {}): Promise<Page> {
+      const context = await browser.newContext({ locale: 'en-US', ...phone, ...options })
+      context.setDefaultTimeout(10_000)
+      context.setDefaultTimeout(10_000)
+      const page = await context.newPage()
+      const complaints: string[] = []
+      page.on('pageerror', (error) => complaints.push(error.stack ?? error.message))
+      onTestFinished(async ({ task }) => {
+        if (task.result?.state === 'fail') {
+          await page.screenshot({ path: `test-results/${task.name.replace(/\W+/g, '-')}.png` }).catch(() => {})
+        }
+        await context.close()
+        if (complaints.length) throw new Error(`The page complained:\n${complaints.join('\n')}`)
+      })
+      return page
+    },
+  }
+}
+
+/** Finds what carries a key. */
+export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible`)

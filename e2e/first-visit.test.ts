@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { testPlayer } from '../server/accounts/test-player.ts'
+import { journeyApp, keyed } from './app.ts'
+
+const app = journeyApp()
+
+test('a guest looks around, signs in, and finds everything again after a reload', async () => {
+  const page = await app.openDevice()
+  await page.goto(app.origin)
+  await keyed(page, 'login.continue_as_guest').tap()
+  await page.waitForURL('**/home')
+
+  await keyed(page, 'tab.more').tap()
+  await keyed(page, 'more.edit_profile').tap()
+  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
+  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
+  await keyed(page, 'login.submit').tap()
+  await page.waitForURL('**/home')
+
+  for (const tab of ['play', 'puzzle-path', 'learn', 'more']) {
+    await keyed(page, `tab.${tab}`).tap()
+    await page.waitForURL(`**/${tab}`)
+  }
+  await page.getByText(testPlayer.email).waitFor()
+  await page.getByText('Dark', { exact: true }).tap()
+  await keyed(page, 'settings.language').tap()
+  await page.getByText('日本語').tap()
+  await keyed(page, 'tab.more').getByText('その他').waitFor()
+
+  await keyed(page, 'more.settings').tap()
+  await page.waitForURL('**/settings/preferences')
+  await page.reload()
+  await page.locator('[data-page="/settings/preferences"]').waitFor()
+  expect(page.url()).toBe(`${app.origin}/settings/preferences`)
+  expect(await page.locator('html').getAttribute('data-scheme')).toBe('dark')
+  expect(await page.locator('html').getAttribute('lang')).toBe('ja')
+
+  await page.goBack()
+  await page.waitForURL('**/more')
+  await page.getByText(testPlayer.email).waitFor()
+})
+
+test('a link to an inner page leads there after signing in', async () => {
+  const page = await app.openDevice()
+  await page.goto(`${app.origin}/rating/leaderboard`)
+  await page.waitForURL('**/login?from=%2Frating%2Fleaderboard')
+  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
+  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
+  await keyed(page, 'login.submit').tap()
+  await page.waitForURL('**/rating/leaderboard')
+})
+
+test('somebody who loses the network is told, and goes on when it is back', async () => {
+  const page = await app.openDevice()
+  await page.goto(app.origin)
+  await keyed(page, 'login.submit').waitFor()
+  await page.context().setOffline(true)
+  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
+  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
+  await keyed(page, 'login.submit').tap()
+  await page.getByText("Can't connect. Check your connection and try again.").waitFor()
+
+  await page.context().setOffline(false)
+  await keyed(page, 'login.submit').tap()
+  await page.waitForURL('**/home')
+})
