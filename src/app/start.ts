@@ -6,15 +6,19 @@ import { regionServiceProvider } from '#core/net/regions.ts'
 import { deviceScreenProvider } from '#core/platform/screen.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
+import { diagnosticsProvider } from '#features/settings/diagnostics.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
+import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
 import { isTabletSize } from '#ui/layout.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
 import { appLanguageProvider } from './language.ts'
 
 /** Brings the app up to its first view. Errors are caught from the first line on; nothing here keeps the view away. */
-export async function startApp({ get }: Container, showFirstView: () => void) {
+export async function startApp(container: Container, showFirstView: () => void) {
+  const { get } = container
   const reporter = get(errorReporterProvider)
+  container.set(diagnosticsProvider, reporter)
   window.addEventListener('error', ({ error, message }) => reporter.reportError(error ?? message, 'UNCAUGHT_ZONE'))
   window.addEventListener('unhandledrejection', ({ reason }) => reporter.reportError(reason, 'UNCAUGHT_ZONE'))
   const reporterReady = reporter.start()
@@ -27,6 +31,7 @@ export async function startApp({ get }: Container, showFirstView: () => void) {
     get(pendingRegionTransferProvider).restorePendingTransfer(),
     get(themeStyleProvider).loadThemeStyle(),
     get(boardAppearanceProvider).loadBoardAppearance(),
+    get(onlineGamePreferencesProvider).load(),
     get(languagePreferenceProvider).load().then(get(appLanguageProvider).load),
   ])
   void discoverRegion({ get })
