@@ -4,7 +4,13 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
 import { graphqlWsClientProvider } from '#core/net/realtime.ts'
 import { singleFlight } from '#core/net/single-flight.ts'
-import { type AuthRepository, authRepositoryProvider, type SignIn } from './auth-repository.ts'
+import {
+  type AuthRepository,
+  authRepositoryProvider,
+  type ProviderLogin,
+  type Registration,
+  type SignIn,
+} from './auth-repository.ts'
 import type { Viewer } from './viewer.ts'
 
 /** A guest may wait this long for a token, in milliseconds; then the player is told that the connection fails. */
@@ -55,6 +61,19 @@ export class SessionController {
     await this.enter(await this.repository.login(email, password))
   }
 
+  async signInWithProvider(login: ProviderLogin) {
+    await this.enter(await this.repository.loginWithProvider(login))
+  }
+
+  async registerAccount(registration: Registration) {
+    await this.enter(await this.repository.register(registration))
+  }
+
+  /** Goes on where the account has moved to. */
+  async completeTransferSignIn(handoffCode: string) {
+    await this.enter(await this.repository.completeRegionTransfer(handoffCode))
+  }
+
   /** Lets somebody go on without an account; answers false when that cannot be now. */
   async continueAsGuest(): Promise<boolean> {
     try {
@@ -70,6 +89,15 @@ export class SessionController {
       logFailure('Guest login failed')(error)
       return false
     }
+  }
+
+  /** Confirms the player's address with a mailed code. */
+  async verifyEmail(code: string) {
+    const asked = this.viewer?.id
+    const viewer = await this.repository.verifyEmail(code)
+    runInAction(() => {
+      if (this.viewer?.id === asked) this.viewer = viewer
+    })
   }
 
   async refreshViewer() {
@@ -98,6 +126,11 @@ export class SessionController {
     } finally {
       await this.signOutLocally(false)
     }
+  }
+
+  async logoutAllDevices() {
+    await this.repository.logoutAllSessions()
+    await this.signOutLocally(false)
   }
 
   /** Forgets who was here. The tokens are the caller's to clear, before. */
