@@ -14,6 +14,7 @@ import {
   Vibrate,
 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { Container } from '#core/container.ts'
 import { AccentCard, AccentChip, AccentIconBadge, type AccentKind, AccentProgressBar } from '#ui/kit/accent.tsx'
 import { GroupAvatar, LadderAvatar, PlayerAvatar, RecordPlayerAvatar } from '#ui/kit/avatar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
@@ -21,6 +22,7 @@ import { ActionBar, AppCard } from '#ui/kit/card.tsx'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/dialog.tsx'
+import { LaunchOverlay } from '#ui/kit/launch/launch-overlay.tsx'
 import { StoneDuel } from '#ui/kit/launch/stone-duel-view.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { MenuButton } from '#ui/kit/menu.tsx'
@@ -37,7 +39,7 @@ import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { SwitchRow } from '#ui/kit/switch-row.tsx'
 import { Tabs } from '#ui/kit/tabs.tsx'
 import { TextArea, TextField } from '#ui/kit/text-field.tsx'
-import { useService } from '#ui/services.ts'
+import { Services, useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { Stage } from './stage.tsx'
 
@@ -367,16 +369,20 @@ function Launch() {
   const [run, setRun] = useState(0)
   return (
     <AppCard className="flex flex-col gap-4 p-4">
-      <Button onClick={() => setRun(run + 1)}>Again</Button>
+      <Button data-key="launch_again" onClick={() => setRun(run + 1)}>
+        Again
+      </Button>
+      {run > 0 && (
+        <Services key={run} value={new Container()}>
+          <LaunchOverlay ready>{null}</LaunchOverlay>
+        </Services>
+      )}
       <div className="grid grid-cols-3 gap-2">
         {[0.2, 0.45, 0.7, 0.85, 1, 1.3].map((clock) => (
           <div key={clock} className="aspect-square overflow-hidden rounded-md">
             <StoneDuel clock={clock} />
           </div>
         ))}
-      </div>
-      <div className="aspect-square overflow-hidden rounded-md">
-        <StoneDuel key={run} />
       </div>
     </AppCard>
   )

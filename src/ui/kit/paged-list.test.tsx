@@ -38,10 +38,11 @@ function List({ filter }: { filter: string }) {
   return null
 }
 
+/** Makes a change and lets everything run that follows from it, however slow the machine. */
 const settle = (change: () => void) =>
   act(async () => {
     change()
-    await new Promise((done) => setTimeout(done, 5))
+    for (let turn = 0; turn < 12; turn++) await new Promise((done) => setTimeout(done))
   })
 
 beforeEach(() => {
