@@ -15,7 +15,7 @@ import { appLanguageProvider } from './language.ts'
 import { appLifeProvider } from './life.ts'
 import { routerProvider } from './routes/router.ts'
 import { PageStack } from './shell/page-stack.tsx'
-import SplashPage from './splash-page.tsx'
+import { SplashPage } from './splash.tsx'
 
 const darkDevice = matchMedia('(prefers-color-scheme: dark)')
 

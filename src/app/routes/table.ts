@@ -57,7 +57,7 @@ const watch = game('online-play/spectate/watch', ({ params, query }) => ({
 
 /** Tried from the top; the first pattern that matches the whole path wins. */
 const routes: readonly Route[] = [
-  ['/splash', page('app/splash')],
+  ['/splash', '/home'],
   [
     '/login',
     page('account/sign-in', ({ query, payload }) => ({
