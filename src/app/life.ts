@@ -8,6 +8,7 @@ import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { immersiveModeProvider } from '#features/settings/immersive-mode.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
 import { appLanguageProvider } from './language.ts'
 import { routerProvider } from './routes/router.ts'
@@ -57,7 +58,10 @@ export class AppLife {
   }
 
   private followViewer(viewer: Viewer | undefined, before: Viewer | undefined) {
-    if (viewer?.id !== before?.id) this.get(currentBusinessDay).discard()
+    if (viewer?.id !== before?.id) {
+      this.get(queryClientProvider).clear()
+      this.get(currentBusinessDay).discard()
+    }
     if (viewer && !before) this.settingsSynced = this.syncAfterSignIn(viewer)
     else if (viewer && viewer.preferredLanguage !== before?.preferredLanguage) {
       void this.get(languagePreferenceProvider).syncAppLanguageFromViewer(viewer.preferredLanguage)

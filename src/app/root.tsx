@@ -1,3 +1,4 @@
+import { QueryClientProvider } from '@tanstack/react-query'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import type { Container } from '#core/container.ts'
@@ -6,10 +7,13 @@ import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
 import { BoardAppearanceContext } from '#ui/board/appearance.ts'
 import { Appearance, type ColorScheme } from '#ui/kit/appearance.tsx'
+import { LaunchOverlay } from '#ui/kit/launch/launch-overlay.tsx'
 import { SnackBarHost } from '#ui/kit/snack-bar-host.tsx'
 import { type Navigation, NavigationScope } from '#ui/navigation.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
 import { Services } from '#ui/services.ts'
 import { LanguageScope } from '#ui/texts.ts'
+import { BareErrorScreen } from './errors/app-error-screen.tsx'
 import { RequestFailureNotices } from './errors/request-failure-notices.tsx'
 import { appLanguageProvider } from './language.ts'
 import { appLifeProvider } from './life.ts'
@@ -46,20 +50,24 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
   )
   const scheme: ColorScheme = style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style
 
-  if (!language) return null
+  if (!language) return <BareErrorScreen />
   return (
     <Services value={container}>
-      <LanguageScope value={language}>
-        <Appearance scheme={scheme} tactile={appearance.board3d}>
-          <BoardAppearanceContext value={appearance}>
-            <NavigationScope value={navigation}>
-              {isReady ? <PageStack /> : <SplashPage />}
-              <RequestFailureNotices />
-              <SnackBarHost />
-            </NavigationScope>
-          </BoardAppearanceContext>
-        </Appearance>
-      </LanguageScope>
+      <QueryClientProvider client={container.get(queryClientProvider)}>
+        <LanguageScope value={language}>
+          <Appearance scheme={scheme} tactile={appearance.board3d}>
+            <BoardAppearanceContext value={appearance}>
+              <NavigationScope value={navigation}>
+                <LaunchOverlay ready={isReady}>
+                  {isReady ? <PageStack /> : <SplashPage />}
+                  <RequestFailureNotices />
+                  <SnackBarHost />
+                </LaunchOverlay>
+              </NavigationScope>
+            </BoardAppearanceContext>
+          </Appearance>
+        </LanguageScope>
+      </QueryClientProvider>
     </Services>
   )
 })
