@@ -1,0 +1,94 @@
+import { provider } from '../container.ts'
+import { type Files, filesProvider } from '../platform/files.ts'
+import type { EngineClient } from './engine-client.ts'
+import { type EngineLock, engineLockProvider } from './engine-lock.ts'
+import {
+  KatagoEngineException,
+  KatagoUnavailableException,
+  OfflineAiEngineLeaseCancelledException,
+} from './exceptions.ts'
+import { engineWorkerProvider, type StartWorker, spawnEngine } from './spawn-engine.ts'
+import { type WeightsCatalogue, weightsCatalogueProvider } from './weights/catalogue.ts'
+import { defaultOfflineAiGrades, type OfflineAiGrade } from './weights/grades.ts'
+import { type WeightsFiles, weightsFilesProvider } from './weights/weights-files.ts'
+
+/** An open engine. Nobody else on the device gets one until it is released. */
+export interface OfflineEngineLease {
+  readonly engine: EngineClient
+  readonly elo: number
+  release(): Promise<void>
+}
+
+/** Opens engines on the weights that lie on the device. */
+export class OfflineEngines {
+  constructor(
+    private readonly lock: EngineLock,
+    private readonly files: Files,
+    private readonly startWorker: StartWorker,
+    readonly weights: WeightsFiles,
+    private readonly catalogue: WeightsCatalogue,
+  ) {}
+
+  /** The strongest engine whose weights are there and work; nothing when there is none. */
+  async openBestOfflineEngine(signal?: AbortSignal): Promise<OfflineEngineLease | undefined> {
+    const grades = await this.catalogue.loadOfflineAiGradeTable().catch(() => defaultOfflineAiGrades)
+    for (const { file, elo } of strongestFirst(Object.values(grades))) {
+      const path = await this.weights.existingWeightsPath(file)
+      if (!path) continue
+      try {
+        return await this.openOfflineEngine(path, elo, signal)
+      } catch (error) {
+        if (error instanceof KatagoUnavailableException) return undefined
+        if (!(error instanceof KatagoEngineException)) throw error
+      }
+    }
+    return undefined
+  }
+
+  /** Waits for its turn, then starts an engine. The lock is free again after every failure. */
+  async openOfflineEngine(path: string, elo: number, signal?: AbortSignal): Promise<OfflineEngineLease> {
+    const turn = await this.lock.acquire(signal)
+    try {
+      const weights = await this.files.open(path)
+      if (!weights) throw new KatagoEngineException(`权重尚未下载: ${path}`)
+      const engine = await spawnEngine(this.startWorker, weights, signal)
+      return { engine, elo, release: () => engine.dispose().finally(turn.release) }
+    } catch (error) {
+      turn.release()
+      throw signal?.aborted ? new OfflineAiEngineLeaseCancelledException() : error
+    }
+  }
+}
+
+/** One grade for each file. */
+function strongestFirst(grades: readonly OfflineAiGrade[]): OfflineAiGrade[] {
+  const sorted = [...grades].sort((a, b) => b.elo - a.elo)
+  return sorted.filter(({ file }, index) => sorted.findIndex((grade) => grade.file === file) === index)
+}
+
+/** Releases the engine after the work, whatever becomes of it. An aborted signal ends the search that is running. */
+export async function withEngine<T>(
+  { engine, release }: OfflineEngineLease,
+  signal: AbortSignal | undefined,
+  work: (engine: EngineClient) => Promise<T>,
+): Promise<T> {
+  const interrupt = () => engine.interrupt()
+  signal?.addEventListener('abort', interrupt)
+  try {
+    return await work(engine)
+  } finally {
+    signal?.removeEventListener('abort', interrupt)
+    await release()
+  }
+}
+
+export const offlineEnginesProvider = provider(
+  (get) =>
+    new OfflineEngines(
+      get(engineLockProvider),
+      get(filesProvider),
+      get(engineWorkerProvider),
+      get(weightsFilesProvider),
+      get(weightsCatalogueProvider),
+    ),
+)

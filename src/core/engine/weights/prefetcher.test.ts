@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { Events } from '../../events.ts'
+import type { LifecycleState } from '../../platform/lifecycle.ts'
+import type { WeightsCatalogue } from './catalogue.ts'
+import type { OfflineWeightsEntry } from './manifest.ts'
+import { OfflineWeightsPrefetcher } from './prefetcher.ts'
+import type { ReceiveOptions } from './receive-file.ts'
+import type { WeightsFiles } from './weights-files.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it('fetches each file once while the app is in front', async () => {
+  const grades = ['a', 'b', 'a', 'c'].map((file) => ({ file }) as OfflineWeightsEntry)
+  const fetched: string[] = []
+  const files = {
+    downloadOfflineWeights: ({ file }: OfflineWeightsEntry, { signal }: ReceiveOptions) =>
+      new Promise<void>((resolve, reject) => {
+        fetched.push(file)
+        setTimeout(resolve, 1000)
+        signal?.addEventListener('abort', reject)
+      }),
+  } as unknown as WeightsFiles
+  const catalogue = { latest: async () => ({ version: '1', grades }) } as unknown as WeightsCatalogue
+  const states = new Events<LifecycleState>()
+  const lifecycle = { state: 'resumed' as const, listen: states.listen.bind(states) }
+
+  const stop = new OfflineWeightsPrefetcher(catalogue, files, lifecycle).start()
+  await vi.advanceTimersByTimeAsync(9_999)
+  expect(fetched).toEqual([])
+  await vi.advanceTimersByTimeAsync(1_500)
+  states.emit('paused')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(fetched).toEqual(['a', 'b'])
+  states.emit('resumed')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(fetched).toEqual(['a', 'b', 'a', 'b', 'c'])
+  states.emit('resumed')
+  stop()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(fetched).toHaveLength(5)
+})
