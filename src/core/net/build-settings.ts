@@ -10,6 +10,8 @@ export const buildSettings = {
   apiOrigin: setting('VITE_API_ORIGIN') || pageOrigin,
   wsUrl: setting('VITE_WS_URL'),
   probeUrl: setting('VITE_PROBE_URL'),
+  /** Names the app's backend to Google; without it nobody signs in that way. */
+  googleServerClientId: setting('VITE_GOOGLE_SERVER_CLIENT_ID'),
   /** Whatever runs under this domain is a test service. */
   testDomain: setting('VITE_TEST_DOMAIN'),
   webOrigin: setting('VITE_WEB_ORIGIN'),

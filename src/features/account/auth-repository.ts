@@ -138,12 +138,12 @@ export class AuthRepository {
     return this.send('resetPassword', { variables, parse: done, auth: false })
   }
 
-  isGoogleSignInEnabled(): Promise<boolean> {
+  isProviderEnabled(provider: AuthProvider): Promise<boolean> {
     return this.send('authMethods', {
       parse: (value) =>
         readList(value, 'authMethods')
           .map(jsonMapOrEmpty)
-          .some((method) => method.provider === 'GOOGLE' && method.enabled === true),
+          .some((method) => method.provider === provider && method.enabled === true),
       silent: true,
       auth: false,
     })

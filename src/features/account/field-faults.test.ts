@@ -1,0 +1,17 @@
+import { expect, it } from 'vitest'
+import { displayNameFault, mailedCodeFault, newPasswordFault } from './field-faults.ts'
+
+it.each([
+  [newPasswordFault, '1234567', 'passwordMustBeAtLeast8'],
+  [newPasswordFault, '12345678', undefined],
+  [newPasswordFault, '棋'.repeat(24), undefined],
+  [newPasswordFault, '棋'.repeat(25), 'passwordMustNotExceed72Utf'],
+  [displayNameFault, '  ', 'enterADisplayNameWith1'],
+  [displayNameFault, '🦊'.repeat(24), undefined],
+  [displayNameFault, '🦊'.repeat(25), 'enterADisplayNameWith1'],
+  [mailedCodeFault, '012345 ', undefined],
+  [mailedCodeFault, '12 3456', 'enterAValidSixDigitCode'],
+  [mailedCodeFault, '1234567', 'enterAValidSixDigitCode'],
+])('%o finds in %j: %s', (check, value, fault) => {
+  expect(check(value)).toBe(fault)
+})

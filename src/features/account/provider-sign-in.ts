@@ -1,0 +1,55 @@
+import { provider } from '#core/container.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { type PendingInvite, pendingInviteProvider } from '#features/social/invites/pending-invite.ts'
+import { AuthApiException } from './auth-api-exception.ts'
+import type { AuthProvider } from './auth-repository.ts'
+import { type SignInSource, signInSourcesProvider } from './provider-sources.ts'
+import { type SessionController, sessionControllerProvider } from './session.ts'
+
+/** Lets somebody in with an account of Google or Apple; who comes for the first time gets one here. */
+export class ProviderSignIn {
+  constructor(
+    private readonly sources: Readonly<Record<AuthProvider, SignInSource>>,
+    private readonly session: Pick<SessionController, 'signInWithProvider' | 'inviteRejected'>,
+    private readonly invites: Pick<PendingInvite, 'readPendingInviteCode' | 'clearPendingInviteCode'>,
+  ) {}
+
+  async findAvailable(): Promise<readonly AuthProvider[]> {
+    const providers: readonly AuthProvider[] = ['APPLE', 'GOOGLE']
+    const available = await Promise.all(
+      providers.map((provider) => this.sources[provider].isAvailable().catch(() => false)),
+    )
+    return providers.filter((_, index) => available[index])
+  }
+
+  /** Answers whether the player is in; false when they changed their mind. */
+  async signIn(provider: AuthProvider): Promise<boolean> {
+    const credential = await this.sources[provider].signIn()
+    if (!credential) return false
+    const inviteCode = await this.invites.readPendingInviteCode().catch(() => undefined)
+    const { token: proof, nonce, displayName } = credential
+    await this.session.signInWithProvider({ provider, proof, nonce, displayName, inviteCode })
+    if (this.session.inviteRejected) await this.invites.clearPendingInviteCode().catch(() => {})
+    return true
+  }
+}
+
+export const providerSignInProvider = provider(
+  (get) => new ProviderSignIn(get(signInSourcesProvider), get(sessionControllerProvider), get(pendingInviteProvider)),
+)
+
+const refusals: Readonly<Record<string, PlainTextId>> = {
+  PROVIDER_EMAIL_IN_USE: 'thisEmailAlreadyHasAnAccountSignInWith',
+  ACCOUNT_EXISTS_IN_ANOTHER_REGION: 'thisAccountIsRegisteredInAnother',
+}
+
+const failures: Readonly<Record<AuthProvider, PlainTextId>> = {
+  APPLE: 'appleSignInFailedPleaseTry',
+  GOOGLE: 'googleSignInFailedPleaseTry',
+}
+
+export function providerFailureMessage(error: unknown, provider: AuthProvider): PlainTextId {
+  if (!(error instanceof AuthApiException)) return failures[provider]
+  const refusal = refusals[error.code ?? '']
+  return refusal ?? (error.httpStatus === undefined ? 'cantConnectCheckYourConnectionAnd' : failures[provider])
+}

@@ -1,0 +1,201 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { provider } from '#core/container.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { normalizeInviteCode } from '#features/social/invites/invite-code.ts'
+import { type PendingInvite, pendingInviteProvider } from '#features/social/invites/pending-invite.ts'
+import { AuthApiException } from './auth-api-exception.ts'
+import { type AuthRepository, authRepositoryProvider, type RegistrationEmailMode } from './auth-repository.ts'
+import { suggestEmailDomain } from './email-address.ts'
+import { type EmailCodeCooldown, emailCodeCooldownProvider } from './email-code-cooldown.ts'
+import { displayNameFault, emailFault, type Fault, mailedCodeFault, newPasswordFault } from './field-faults.ts'
+import { LegalConsent } from './legal/legal-consent.ts'
+import { legalRepositoryProvider } from './legal/legal-repository.ts'
+import { addressRefusals, isCodeRateLimited, mailSendErrorMessage } from './mail-send-error.ts'
+import { type SessionController, sessionControllerProvider } from './session.ts'
+
+type Field = 'email' | 'password' | 'displayName' | 'verificationCode' | 'inviteCode'
+
+/** What is wrong, as texts: with a field, or with the registration as a whole. */
+export type RegistrationErrors = Readonly<Partial<Record<Field | 'general', Fault>>>
+
+const emailTaken: PlainTextId = 'thisEmailAlreadyHasAnAccountSignInOr'
+
+const refusals: Readonly<Record<string, RegistrationErrors>> = {
+  REGISTRATION_CODE_INVALID: { verificationCode: 'enterAValidSixDigitCode' },
+  EMAIL_ALREADY_REGISTERED: { email: emailTaken },
+  ACCOUNT_EXISTS_IN_ANOTHER_REGION: { email: 'thisAccountIsRegisteredInAnother' },
+  PASSWORD_TOO_SHORT: { password: 'passwordMustBeAtLeast8' },
+  PASSWORD_TOO_LONG: { password: 'passwordMustNotExceed72Utf' },
+  DISPLAY_NAME_INVALID: { displayName: 'enterADisplayNameWith1' },
+  RATE_LIMITED: { general: 'tooManyAttemptsTryAgainLater' },
+}
+
+/** Older servers refuse without a code. */
+const codesOfMessages: Readonly<Record<string, string>> = {
+  'Invalid email address': 'EMAIL_INVALID',
+  'Password must contain at least 8 characters': 'PASSWORD_TOO_SHORT',
+  'Password must not exceed 72 UTF-8 bytes': 'PASSWORD_TOO_LONG',
+  'Display name must contain 1 to 24 visible characters': 'DISPLAY_NAME_INVALID',
+  'Email already registered': 'EMAIL_ALREADY_REGISTERED',
+}
+
+export interface RegistrationServices {
+  readonly session: Pick<SessionController, 'registerAccount'>
+  readonly accounts: Pick<AuthRepository, 'registrationConfig' | 'requestRegistrationCode'>
+  readonly cooldown: EmailCodeCooldown
+  readonly invites: Pick<PendingInvite, 'readPendingInviteCode' | 'clearPendingInviteCode'>
+}
+
+export class RegistrationForm {
+  email: string
+  password = ''
+  displayName = ''
+  verificationCode = ''
+  /** Missing until somebody wants to enter one. */
+  inviteCode: string | undefined
+
+  emailMode: RegistrationEmailMode = 'deferred'
+  codeSent = false
+  /** What is running; everything else waits. */
+  running: 'code' | 'registration' | 'provider' | undefined
+  errors: RegistrationErrors = {}
+
+  constructor(
+    private readonly services: RegistrationServices,
+    readonly consent: LegalConsent,
+    initialEmail = '',
+  ) {
+    this.email = initialEmail.trim()
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  get isBusy(): boolean {
+    return this.running !== undefined || this.consent.isLoading
+  }
+
+  get isEmailTaken(): boolean {
+    return this.errors.email === emailTaken
+  }
+
+  get suggestedDomain(): string | undefined {
+    return suggestEmailDomain(this.email.trim())
+  }
+
+  async start() {
+    const { accounts, invites } = this.services
+    const [emailMode, inviteCode] = await Promise.all([
+      accounts.registrationConfig(),
+      invites.readPendingInviteCode().catch(() => undefined),
+    ])
+    runInAction(() => {
+      this.emailMode = emailMode
+      this.inviteCode ||= inviteCode
+    })
+  }
+
+  fill(field: Field, value: string) {
+    this[field] = field === 'verificationCode' ? value.replace(/\D/g, '') : value
+    this.errors = { ...this.errors, [field]: undefined }
+  }
+
+  setProviderBusy(isBusy: boolean) {
+    this.running = isBusy ? 'provider' : undefined
+    if (isBusy) this.fail({ general: undefined })
+  }
+
+  fail(errors: RegistrationErrors) {
+    this.errors = { ...this.errors, ...errors }
+  }
+
+  /** `language` is the tag of the language for the mail. */
+  async sendCode(language: string) {
+    const { accounts, cooldown } = this.services
+    const email = this.email.trim()
+    if (this.isBusy || cooldown.secondsLeft(email) > 0) return
+    const fault = emailFault(email)
+    this.fail({ email: fault, verificationCode: undefined })
+    if (fault) return
+    this.running = 'code'
+    try {
+      await accounts.requestRegistrationCode(email, language)
+      cooldown.startCooldown(email)
+      runInAction(() => {
+        this.codeSent = true
+      })
+    } catch (error) {
+      if (isCodeRateLimited(error)) cooldown.startCooldown(email)
+      const message = mailSendErrorMessage(error, 'registrationCode')
+      const isAboutAddress = Object.values(addressRefusals).includes(message)
+      this.fail(isAboutAddress ? { email: message } : { verificationCode: message })
+    } finally {
+      this.finish()
+    }
+  }
+
+  /** Answers whether there is an account now, with the player signed in. */
+  async register(): Promise<boolean> {
+    const { session, invites } = this.services
+    if (this.isBusy) return false
+    this.errors = this.findFaults()
+    const isAgreed = this.consent.demand()
+    if (!isAgreed || Object.values(this.errors).some(Boolean)) return false
+    this.running = 'registration'
+    try {
+      if (!(await this.consent.confirm())) return false
+      await session.registerAccount({
+        email: this.email.trim(),
+        password: this.password,
+        displayName: this.displayName.trim(),
+        inviteCode: normalizeInviteCode(this.inviteCode),
+        verificationCode: this.emailMode === 'upfront' ? this.verificationCode : undefined,
+      })
+      // The account stands, whatever becomes of the code that it came with.
+      await invites.clearPendingInviteCode().catch(() => {})
+      return true
+    } catch (error) {
+      this.explain(error)
+      return false
+    } finally {
+      this.finish()
+    }
+  }
+
+  private findFaults(): RegistrationErrors {
+    const isInviteWrong = this.inviteCode?.trim() && !normalizeInviteCode(this.inviteCode)
+    return {
+      email: emailFault(this.email),
+      password: newPasswordFault(this.password),
+      displayName: displayNameFault(this.displayName),
+      verificationCode: this.emailMode === 'upfront' ? mailedCodeFault(this.verificationCode) : undefined,
+      inviteCode: isInviteWrong ? 'thatInviteCodeDoesntLookRight' : undefined,
+    }
+  }
+
+  private explain(error: unknown) {
+    if (error instanceof AuthApiException && error.httpStatus === undefined) {
+      this.fail({ general: 'cantConnectCheckYourConnectionAnd' })
+      return
+    }
+    const code = error instanceof AuthApiException ? (error.code ?? codesOfMessages[error.message]) : undefined
+    const aboutAddress = addressRefusals[code ?? '']
+    if (code === 'REGISTRATION_CODE_INVALID') this.emailMode = 'upfront'
+    this.fail(
+      aboutAddress ? { email: aboutAddress } : (refusals[code ?? ''] ?? { general: 'registrationFailedTryAgainLater' }),
+    )
+  }
+
+  private finish() {
+    this.running = undefined
+  }
+}
+
+/** Makes the form of one page, in the language of a tag. */
+export const registrationFormProvider = provider((get) => (language: string, initialEmail?: string) => {
+  const services = {
+    session: get(sessionControllerProvider),
+    accounts: get(authRepositoryProvider),
+    cooldown: get(emailCodeCooldownProvider),
+    invites: get(pendingInviteProvider),
+  }
+  return new RegistrationForm(services, new LegalConsent(get(legalRepositoryProvider), language), initialEmail)
+})

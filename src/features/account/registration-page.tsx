@@ -1,0 +1,167 @@
+import { observer } from 'mobx-react-lite'
+import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { appUiLocales } from '#core/l10n/locale.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { TextField } from '#ui/kit/text-field.tsx'
+import { useNavigation, usePlace } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { useInviteRejectionNotice } from './invite-rejection-notice.ts'
+import { LegalConsentRow } from './legal/legal-consent-row.tsx'
+import { MailedCodeField } from './mailed-code-field.tsx'
+import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
+import { registrationFormProvider } from './registration-form.ts'
+import { safeReturnPath } from './return-path.ts'
+import { ServiceRegionPicker } from './service-region-picker.tsx'
+
+/** Once there is an account, the router leads on: through the first steps, then to where the player wanted to go. */
+const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { initialEmail?: string }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const returnPath = safeReturnPath(usePlace().query)
+  const language = appUiLocales[useAppLocale()].tag
+  const makeForm = useService(registrationFormProvider)
+  const [form] = useState(() => makeForm(language, initialEmail))
+  const { consent, errors, isBusy } = form
+  const tellInviteRejection = useInviteRejectionNotice()
+  const consentRow = useRef<HTMLDivElement>(null)
+  useEffect(() => void form.start(), [form])
+  useEffect(() => void consent.setLocale(language), [consent, language])
+
+  const signIn = () =>
+    navigation.go(returnPath ? `/login?${new URLSearchParams({ from: returnPath })}` : '/login', form.email.trim())
+  const register = async (event: SubmitEvent<HTMLFormElement>) => {
+    event.preventDefault()
+    const fields = event.currentTarget
+    if (await form.register()) tellInviteRejection()
+    else if (consent.error) consentRow.current?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+    else fields.querySelector<HTMLInputElement>('[aria-invalid]')?.focus()
+  }
+  const field = (name: 'email' | 'password' | 'displayName' | 'verificationCode' | 'inviteCode') => ({
+    'data-key': `register.${name}`,
+    value: form[name] ?? '',
+    onValueChange: (value: string) => form.fill(name, value),
+    error: errors[name] && texts[errors[name]],
+    readOnly: isBusy,
+  })
+
+  return (
+    <Page title={texts.register} back="/login" className="items-center">
+      <div className="flex w-full max-w-105 flex-col gap-4">
+        <ProviderSignInPanel
+          contextPrefix="register"
+          enabled={!isBusy}
+          onBusyChanged={form.setProviderBusy}
+          onError={(general) => form.fail({ general })}
+          beforeSignIn={consent.recordIfGiven}
+          footer={
+            <p className="flex items-center gap-3 text-sm text-muted before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
+              {texts.orSignUpWithEmail}
+            </p>
+          }
+        />
+        <form noValidate onSubmit={register} className="flex flex-col gap-4">
+          <AppCard className="flex flex-col gap-4 p-5">
+            <TextField
+              label={texts.email}
+              type="email"
+              inputMode="email"
+              autoComplete="email"
+              autoCapitalize="none"
+              autoCorrect="off"
+              spellCheck={false}
+              enterKeyHint="next"
+              hint={form.suggestedDomain && texts.didYouMeanX(form.suggestedDomain)}
+              {...field('email')}
+            />
+            {form.isEmailTaken && (
+              <div className="-mt-3 -ml-4 flex flex-wrap">
+                <Button kind="quiet" size="small" data-key="register.emailTaken.login" onClick={signIn}>
+                  {texts.signIn}
+                </Button>
+                <Button
+                  kind="quiet"
+                  size="small"
+                  data-key="register.emailTaken.reset"
+                  onClick={() => navigation.push('/forgot-password', form.email.trim())}
+                >
+                  {texts.forgotPasswordAsk}
+                </Button>
+              </div>
+            )}
+            <TextField
+              label={texts.password}
+              type="password"
+              autoComplete="new-password"
+              enterKeyHint="next"
+              {...field('password')}
+            />
+            <TextField
+              label={texts.displayName}
+              autoComplete="nickname"
+              enterKeyHint={form.emailMode === 'upfront' ? 'next' : 'done'}
+              {...field('displayName')}
+            />
+            {form.emailMode === 'upfront' && (
+              <MailedCodeField
+                cooldownKey={form.email}
+                isSending={form.running === 'code'}
+                canSend={!isBusy}
+                onSend={() => form.sendCode(language)}
+                sendKey="register.sendCode"
+                hint={form.codeSent && texts.codeSentCheckYourInboxAnd}
+                {...field('verificationCode')}
+              />
+            )}
+            {form.inviteCode === undefined ? (
+              <Button
+                kind="quiet"
+                size="small"
+                className="-my-2 -ml-4 self-start"
+                data-key="register.inviteToggle"
+                disabled={isBusy}
+                onClick={() => form.fill('inviteCode', '')}
+              >
+                {texts.haveAnInviteCode}
+              </Button>
+            ) : (
+              <TextField
+                label={texts.inviteCodeOptional}
+                maxLength={24}
+                autoComplete="off"
+                autoCapitalize="characters"
+                autoCorrect="off"
+                spellCheck={false}
+                enterKeyHint="done"
+                {...field('inviteCode')}
+              />
+            )}
+          </AppCard>
+          <ServiceRegionPicker disabled={isBusy} />
+          <LegalConsentRow ref={consentRow} consent={consent} enabled={!isBusy} />
+          {errors.general && (
+            <p role="alert" className="text-sm font-semibold text-red">
+              {texts[errors.general]}
+            </p>
+          )}
+          <Button
+            wide
+            type="submit"
+            data-key="register.submit"
+            busy={form.running === 'registration'}
+            disabled={isBusy}
+          >
+            {texts.registerButton}
+          </Button>
+          <Button kind="quiet" data-key="register.goLogin" disabled={isBusy} onClick={signIn}>
+            {texts.alreadyHaveAnAccountSignIn}
+          </Button>
+        </form>
+      </div>
+    </Page>
+  )
+})
+
+export default RegistrationPage
