@@ -97,6 +97,15 @@ describe('choosing a region', () => {
     vi.restoreAllMocks()
   })
 
+  it('offers the others at every start, and keeps the one of the last run', async () => {
+    const { api } = testBackend(() => discovery(us, sg))
+    await api.region.apply(sg)
+    const regions = new RegionService(api, async () => 1)
+    await regions.discoverRegion(false)
+    expect(regions.knownRegionCandidates).toEqual([us, sg])
+    expect(api.region.value).toEqual(sg)
+  })
+
   it.each([
     ['asks for the account before a sign-in', [sg, us], 'us-west'],
     ['asks nothing where there is only one', [sg], 'sg-main'],

@@ -53,10 +53,10 @@ export class RegionService {
     return this.candidates.get()
   }
 
-  /** Chooses the region at start-up, unless the last run's stands. */
+  /** Learns at start-up which regions there are, and chooses one unless the last run's stands. */
   async discoverRegion(hasAccessToken: boolean): Promise<void> {
-    if (this.api.region.isHomeKnown) return
-    if (hasAccessToken) return this.refreshHomeRegion()
+    const { isHomeKnown } = this.api.region
+    if (!isHomeKnown && hasAccessToken) await this.refreshHomeRegion()
     try {
       const { recommended, candidates } = await runGraphQlRequest(this.api, {
         name: 'regionDiscovery',
@@ -66,6 +66,7 @@ export class RegionService {
         auth: false,
       })
       runInAction(() => this.candidates.set(candidates))
+      if (isHomeKnown || hasAccessToken) return
       const chosen = candidates.length > 1 ? await this.pickFastestRegion(candidates) : candidates[0]
       const region = chosen ?? recommended
       if (region) await this.api.region.apply(region)
