@@ -1,6 +1,6 @@
-import { Check } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type Ref, useId } from 'react'
+import { Checkbox } from '#ui/kit/checkbox.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
@@ -29,31 +29,22 @@ export const LegalConsentRow = observer(function LegalConsentRow({ consent, enab
   return (
     <div ref={ref}>
       <div className="flex items-center gap-1">
-        <span className="relative grid size-11 flex-none place-items-center">
-          {consent.isLoading ? (
+        {consent.isLoading ? (
+          <span className="grid size-11 flex-none place-items-center">
             <StonesTurning className="text-[22px]" />
-          ) : (
-            <>
-              <input
-                id={id}
-                type="checkbox"
-                data-key="register.legalConsent"
-                aria-label={texts.iHaveReadAndAgreeToTheTerms}
-                aria-invalid={consent.error ? true : undefined}
-                aria-describedby={consent.error ? `${id}-note` : undefined}
-                checked={consent.isGiven}
-                disabled={!enabled}
-                onChange={consent.toggle}
-                className="peer size-6 appearance-none rounded-[8px] border-[1.5px] border-outline bg-surface transition-colors checked:border-primary checked:bg-primary aria-invalid:border-red"
-              />
-              <Check
-                aria-hidden
-                strokeWidth={3.5}
-                className="pointer-events-none absolute size-4 text-on-primary opacity-0 peer-checked:opacity-100"
-              />
-            </>
-          )}
-        </span>
+          </span>
+        ) : (
+          <Checkbox
+            id={id}
+            data-key="register.legalConsent"
+            aria-label={texts.iHaveReadAndAgreeToTheTerms}
+            aria-invalid={consent.error ? true : undefined}
+            aria-describedby={consent.error ? `${id}-note` : undefined}
+            checked={consent.isGiven}
+            disabled={!enabled}
+            onCheckedChange={consent.toggle}
+          />
+        )}
         <label htmlFor={id} data-key="register.legal" className="min-w-0 flex-1 py-2 text-sm leading-7">
           {texts.iHaveReadAndAgreeToThe} {documentLink(texts.termsOfService)} {texts.and}{' '}
           {documentLink(texts.privacyPolicy)}
