@@ -1,0 +1,159 @@
+import { provider } from '#core/container.ts'
+import { jsonMapOrEmpty, optionalInt, readText, trimmedText } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { parseRegionEndpoints, type RegionEndpoints } from '#core/net/endpoints.ts'
+import { ApiRequestError, apiErrorBody, apiErrorCode, runGraphQlRequest } from '#core/net/request.ts'
+import { parseBlockers, type TransferBlocker } from '../blocker.ts'
+import type { IdentityProof } from '../identity-proof.ts'
+import { type PendingRegionTransfer, pendingRegionTransferProvider } from './pending-transfer.ts'
+
+/** Whether the account may move, and what that would mean. */
+export interface RegionTransferPrecheck {
+  readonly allowed: boolean
+  readonly blockers: readonly TransferBlocker[]
+  readonly cooldownHours: number
+  readonly sourceRetentionHours: number
+  readonly followsCleared: number
+  readonly blocksCleared: number
+  readonly groupMembershipsCleared: number
+}
+
+export type RegionTransferPhase = 'queued' | 'moving' | 'finishing' | 'done' | 'failed'
+
+export interface RegionTransferStatus {
+  readonly phase: RegionTransferPhase
+  readonly errorCode?: string | undefined
+  readonly targetRegion?: RegionEndpoints | undefined
+  /** Signs the player in where the account has arrived; good once. */
+  readonly handoffCode?: string | undefined
+  readonly estimatedSecondsRemaining?: number | undefined
+}
+
+/** The backend would not move the account. */
+export class RegionTransferException extends Error {
+  override name = 'RegionTransferException'
+  constructor(
+    readonly code: string,
+    readonly blockers: readonly TransferBlocker[] = [],
+  ) {
+    super(`RegionTransferException(${code})`)
+  }
+}
+
+const documents = {
+  regionTransferPrecheck: gql`query regionTransferPrecheck($targetRegion: ID!) {
+    regionTransferPrecheck(targetRegion: $targetRegion) {
+      allowed
+      cooldownHours
+      sourceRetentionHours
+      followsCleared
+      blocksCleared
+      groupMembershipsCleared
+      blockers { code count availableAt }
+    }
+  }`,
+  requestRegionTransfer: gql`mutation requestRegionTransfer($input: RequestRegionTransferInput!) {
+    requestRegionTransfer(input: $input) { transferId statusToken }
+  }`,
+  regionTransferStatus: gql`query regionTransferStatus($statusToken: String!) {
+    regionTransferStatus(statusToken: $statusToken) {
+      phase
+      errorCode
+      handoffCode
+      estimatedSecondsRemaining
+      targetRegion { id apiOrigin wsUrl probeUrl }
+    }
+  }`,
+}
+
+/** What the app says to the backend about moving the account to another region. */
+export class RegionTransferService {
+  constructor(
+    private readonly api: ApiClient,
+    private readonly pending: PendingRegionTransfer,
+  ) {}
+
+  regionTransferPrecheck(targetRegion: string): Promise<RegionTransferPrecheck> {
+    return runGraphQlRequest(this.api, {
+      name: 'regionTransferPrecheck',
+      document: documents.regionTransferPrecheck,
+      variables: { targetRegion },
+      parse: parsePrecheck,
+      silent: true,
+    })
+  }
+
+  /** From here on the account is locked, and the app follows its move. */
+  async requestRegionTransfer(target: RegionEndpoints, proof: IdentityProof): Promise<void> {
+    const { statusToken, transferId } = await runGraphQlRequest(this.api, {
+      name: 'requestRegionTransfer',
+      document: documents.requestRegionTransfer,
+      variables: { input: { targetRegion: target.id, ...proof } },
+      parse: parseAcceptance,
+      silent: true,
+    }).catch((error) => {
+      throw toTransferException(error)
+    })
+    await this.pending.savePendingTransfer(statusToken, target, transferId)
+  }
+
+  /** Asks without signing in: the account is locked, the status token alone names the move. */
+  regionTransferStatus(statusToken: string): Promise<RegionTransferStatus> {
+    return runGraphQlRequest(this.api, {
+      name: 'regionTransferStatus',
+      document: documents.regionTransferStatus,
+      variables: { statusToken },
+      parse: parseStatus,
+      silent: true,
+      auth: false,
+    })
+  }
+}
+
+function parsePrecheck(value: unknown): RegionTransferPrecheck {
+  const json = jsonMapOrEmpty(value)
+  const count = (member: string, otherwise: number) => optionalInt(json[member], member) ?? otherwise
+  return {
+    allowed: json.allowed === true,
+    blockers: parseBlockers(json.blockers),
+    cooldownHours: count('cooldownHours', 24),
+    sourceRetentionHours: count('sourceRetentionHours', 24),
+    followsCleared: count('followsCleared', 0),
+    blocksCleared: count('blocksCleared', 0),
+    groupMembershipsCleared: count('groupMembershipsCleared', 0),
+  }
+}
+
+function parseAcceptance(value: unknown) {
+  const { transferId, statusToken } = jsonMapOrEmpty(value)
+  return { transferId: readText(transferId, 'transferId'), statusToken: readText(statusToken, 'statusToken') }
+}
+
+const phases: ReadonlyMap<unknown, RegionTransferPhase> = new Map([
+  ['QUEUED', 'queued'],
+  ['MOVING', 'moving'],
+  ['FINISHING', 'finishing'],
+  ['DONE', 'done'],
+])
+
+function parseStatus(value: unknown): RegionTransferStatus {
+  const { phase, errorCode, targetRegion, handoffCode, estimatedSecondsRemaining } = jsonMapOrEmpty(value)
+  return {
+    phase: phases.get(phase) ?? 'failed',
+    errorCode: trimmedText(errorCode),
+    targetRegion: parseRegionEndpoints(targetRegion),
+    handoffCode: trimmedText(handoffCode),
+    estimatedSecondsRemaining: optionalInt(estimatedSecondsRemaining, 'estimatedSecondsRemaining'),
+  }
+}
+
+function toTransferException(error: unknown): unknown {
+  if (!(error instanceof ApiRequestError)) return error
+  const { blockers } = jsonMapOrEmpty(apiErrorBody(error).extensions)
+  return new RegionTransferException(apiErrorCode(error) ?? 'UNKNOWN', parseBlockers(blockers))
+}
+
+export const regionTransferServiceProvider = provider(
+  (get) => new RegionTransferService(get(apiClientProvider), get(pendingRegionTransferProvider)),
+)
