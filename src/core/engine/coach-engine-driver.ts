@@ -43,7 +43,7 @@ export class CoachEngineDriver {
   }
 
   private async prepare(grade: OfflineAiGrade): Promise<boolean> {
-    if (this.running?.grade.id === grade.id) return true
+    if (this.running?.grade.id === grade.id && !this.running.lease.engine.isReleased) return true
     await this.release()
     const path = await this.engines.weights.existingWeightsPath(grade.file)
     this.weightsMissing = !path

@@ -5,7 +5,7 @@ import type { EngineClient } from './engine-client.ts'
 import { KatagoEngineException, KatagoUnavailableException } from './exceptions.ts'
 import { opcodes } from './messages.ts'
 import { spawnEngine } from './spawn-engine.ts'
-import { type StandInEngine, StandInWorker, standInEngine } from './stand-in.ts'
+import { type StandInEngine, StandInWorker, standInEngine } from './test-engine.ts'
 
 const weights = new Blob(['weights'])
 
@@ -116,10 +116,10 @@ describe('an engine that is released', () => {
     await vi.advanceTimersByTimeAsync(10)
     await engine.dispose()
     expect(search()).toBe('fulfilled')
-    expect(worker.terminate).toHaveBeenCalledOnce()
+    expect(worker.terminations).toBe(1)
     await expect(engine.undo()).rejects.toThrow('引擎已释放')
     await engine.dispose()
-    expect(worker.terminate).toHaveBeenCalledOnce()
+    expect(worker.terminations).toBe(1)
   })
 
   it('is not waited for when it hangs', async () => {
@@ -129,7 +129,7 @@ describe('an engine that is released', () => {
     const ended = reasonOf(engine.dispose())
     await vi.advanceTimersByTimeAsync(2000)
     expect([ended(), search()]).toEqual(['fulfilled', 'KatagoEngineException: 引擎已释放'])
-    expect(worker.terminate).toHaveBeenCalled()
+    expect(worker.terminations).toBe(1)
   })
 })
 
@@ -151,7 +151,7 @@ describe('a worker', () => {
     worker.isSilent = true
     await vi.advanceTimersByTimeAsync(7000)
     expect(end()).toBe('KatagoEngineException: 引擎没有响应')
-    expect(worker.terminate).toHaveBeenCalled()
+    expect(worker.terminations).toBe(1)
   })
 })
 
@@ -173,7 +173,7 @@ describe('a start', () => {
     happen(worker, leave)
     await vi.advanceTimersByTimeAsync(20_000)
     expect(await start).toEqual(reason)
-    expect(worker.terminate).toHaveBeenCalledOnce()
+    expect(worker.terminations).toBe(1)
   })
 })
 

@@ -69,6 +69,11 @@ export class EngineClient {
     worker.onerror = ({ message }) => this.fail(new KatagoEngineException(`引擎已停止: ${message}`))
   }
 
+  /** Let go, or dead. */
+  get isReleased(): boolean {
+    return this.end !== undefined
+  }
+
   async reset(size: number, rules: GameRule, komi: number): Promise<void> {
     await this.request(opcodes.reset, size, komi, gameRulesWireName(rules))
   }
@@ -109,11 +114,11 @@ export class EngineClient {
 
   /** Ends a running search early; its request is answered with what was found. */
   interrupt(): void {
-    if (!this.end) this.worker.postMessage(interrupt)
+    if (!this.isReleased) this.worker.postMessage(interrupt)
   }
 
   async request(opcode: number, ...values: readonly unknown[]): Promise<unknown> {
-    if (this.end) throw released()
+    if (this.isReleased) throw released()
     return this.send(opcode, values)
   }
 

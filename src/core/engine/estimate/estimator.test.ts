@@ -3,14 +3,13 @@ import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import * as realEngine from '#engine/index.ts'
 import { Events } from '../../events.ts'
-import { realGames } from '../../go/fixtures/records.ts'
-import { readAndReplaySgf } from '../../go/game-replay.ts'
+import type { Move, StoneColor } from '../../go/stone.ts'
 import { memoryFiles } from '../../platform/files.ts'
 import type { LifecycleState } from '../../platform/lifecycle.ts'
 import { EngineLock } from '../engine-lock.ts'
 import { OfflineEngines } from '../offline-engines.ts'
 import { spawnEngine } from '../spawn-engine.ts'
-import { type StandInEngine, StandInWorker, standInEngine } from '../stand-in.ts'
+import { type StandInEngine, StandInWorker, standInEngine } from '../test-engine.ts'
 import type { WeightsCatalogue } from '../weights/catalogue.ts'
 import { OfflineWeightException } from '../weights/failure.ts'
 import { defaultOfflineAiGrades } from '../weights/grades.ts'
@@ -265,15 +264,22 @@ it.each<[string, Partial<AuthoritativeGameState>, string]>([
   expect(() => checkGameState({ ...game, ...change })).toThrow(message)
 })
 
-test('our own engine tells dead stones from living ones in a real game', { timeout: 30_000 }, async () => {
+test('our own engine tells dead stones from living ones', async () => {
   vi.useRealTimers()
-  const { record, snapshots } = readAndReplaySgf(realGames.get('game-001.sgf')!)
-  const { toPlay } = snapshots.at(-1)!
+  const column = (at: number, rows: readonly number[], color: StoneColor) =>
+    rows.map((row): Move => ({ column: at, row, color }))
+  const lost = [...column(1, [4], 'white'), ...column(7, [4, 5], 'black')]
+  const initialStones = [
+    ...column(3, [0, 1, 2, 3, 4, 5, 6, 7, 8], 'black'),
+    ...column(1, [2, 6], 'black'),
+    ...column(4, [0, 1, 2, 3, 4, 5, 6, 7, 8], 'white'),
+    ...column(6, [2, 4, 7], 'white'),
+    ...lost,
+  ]
   const weights = new Blob([readFileSync('content/engine/ELO7741.txt.gz')])
   const engine = await spawnEngine(() => new StandInWorker(realEngine), weights)
-  const state = { ...game, ...record, boardSize: record.size, initialStones: record.setupStones, toPlay }
-  const { deadStones, lead } = await estimatePositionOwnership(engine, state)
+  const estimate = await estimatePositionOwnership(engine, { ...game, initialStones, moves: [], moveNo: 0 })
   await engine.dispose()
-  expect(deadStones).toContainEqual({ column: 3, row: 11, color: 'black' })
-  expect(lead).toBeLessThan(0)
+  expect(estimate).toMatchObject({ deadStones: lost, blackScore: 36, whiteScore: 45 + 7.5 })
+  expect(estimate.lead).toBeLessThan(0)
 })

@@ -1,4 +1,3 @@
-import { vi } from 'vitest'
 import type { EngineWorker } from './engine-client.ts'
 import type { Port } from './messages.ts'
 import { type EngineLibrary, serveEngine } from './serve-engine.ts'
@@ -77,10 +76,8 @@ export function standInEngine(behaviour: StandInEngine = {}) {
 export class StandInWorker implements EngineWorker {
   onmessage: EngineWorker['onmessage'] = null
   onerror: EngineWorker['onerror'] = null
-  readonly terminate = vi.fn(() => {
-    this.isSilent = true
-  })
   isSilent = false
+  terminations = 0
   private readonly inside: Port
 
   constructor(library: EngineLibrary) {
@@ -90,6 +87,11 @@ export class StandInWorker implements EngineWorker {
 
   postMessage(message: unknown) {
     this.deliver(() => this.inside.onmessage, message)
+  }
+
+  terminate() {
+    this.isSilent = true
+    this.terminations++
   }
 
   crash(message: string) {

@@ -1,0 +1,162 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useEffect, useMemo, useState } from 'react'
+import { PositionEstimateController, type PositionEstimateLoadState } from '#core/engine/estimate/controller.ts'
+import { type PositionEstimatePreparationFailure, positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
+import { type AuthoritativeGameState, authoritativeBoardStones } from '#core/engine/estimate/game-state.ts'
+import type { PositionEstimate } from '#core/engine/estimate/position-estimate.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { BoardView } from '#ui/board/board-view.tsx'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { AccentProgressBar } from '../accent.tsx'
+import { Button } from '../button.tsx'
+import { AppCard } from '../card.tsx'
+import { Page } from '../page.tsx'
+import { StonesTurning } from '../stones.tsx'
+import { OwnershipOverlay } from './ownership-overlay.tsx'
+import { EstimateSummaryCard } from './summary-card.tsx'
+
+export interface PositionEstimatePageProps {
+  /** The position to judge. */
+  readonly state: AuthoritativeGameState
+  /** For a game that goes on under the page: the position it has reached, observably; throws when there is none. */
+  readonly currentState?: () => AuthoritativeGameState
+  /** Also marks the points that are nobody's. */
+  readonly showNeutral?: boolean
+  /** Closes the page, for screens that lay it over themselves. */
+  readonly onBack?: () => void
+}
+
+const preparationFailures: Readonly<Record<PositionEstimatePreparationFailure, PlainTextId>> = {
+  manifestUnavailable: 'couldNotLoadTheResourceList',
+  wifiRequired: 'automaticDownloadIsPausedBecauseYou',
+  network: 'networkConnectionFailedCheckYourConnection',
+  corrupted: 'couldNotPrepareTheResourcesNeeded',
+  storage: 'couldNotWriteTheFileCheck',
+}
+
+interface Ending {
+  readonly text: PlainTextId
+  readonly retryKey: string
+}
+
+/** How a run may end without an estimate. */
+const endings: Readonly<Partial<Record<PositionEstimateLoadState, Ending>>> = {
+  unavailable: { text: 'couldNotPrepareTheResourcesNeeded', retryKey: 'ai.estimate_retry' },
+  failed: { text: 'boardEstimateFailed', retryKey: 'ai.estimate_failed_retry' },
+  cancelled: { text: 'estimateCancelled', retryKey: 'ai.estimate_cancelled_retry' },
+  timedOut: { text: 'theOnDevicePositionEstimateTimed', retryKey: 'ai.estimate_timeout_retry' },
+}
+
+/** Whose each point is, as the engine of this device sees it. */
+export const PositionEstimatePage = observer(function PositionEstimatePage(props: PositionEstimatePageProps) {
+  const { state, currentState, showNeutral = true, onBack } = props
+  const texts = useTexts()
+  const estimator = useService(positionEstimatorProvider)
+  const lifecycle = useService(lifecycleProvider)
+  const [estimate] = useState(() => new PositionEstimateController(estimator, lifecycle, state, currentState))
+  useEffect(() => estimate.start(), [estimate])
+
+  const { load, preparation, request, result } = estimate
+  const ending = endings[load]
+  const failure = load === 'unavailable' && preparation.failure
+  return (
+    <Page title={texts.positionEstimate} back="/ai/local/setup" onBack={onBack} width="full">
+      {result && !estimate.isStale ? (
+        <Result state={request} estimate={result} showNeutral={showNeutral} />
+      ) : (
+        <div className="m-auto flex w-full max-w-120 flex-col gap-4">
+          {estimate.isStale && (
+            <Notice dataKey="ai.estimate_stale" text={texts.theGameHasMovedOnThis(request.moveNo)}>
+              <Button kind="soft" size="small" onClick={estimate.refresh}>
+                {texts.estimateLatestPosition}
+              </Button>
+            </Notice>
+          )}
+          {load === 'running' && <Preparing progress={preparation.progress} onCancel={estimate.cancel} />}
+          {ending && (
+            <Notice text={texts[failure ? preparationFailures[failure] : ending.text]}>
+              <Button kind="secondary" size="small" data-key={ending.retryKey} onClick={estimate.retry}>
+                {texts.retry}
+              </Button>
+            </Notice>
+          )}
+          {estimate.hasNoPosition && <Notice text={texts.boardEstimateFailed} />}
+        </div>
+      )}
+    </Page>
+  )
+})
+
+function Notice({ text, children, dataKey }: { text: string; children?: ReactNode; dataKey?: string }) {
+  return (
+    <AppCard data-key={dataKey} className="flex flex-col items-center gap-4 p-6 text-center">
+      <p className="text-balance">{text}</p>
+      {children}
+    </AppCard>
+  )
+}
+
+/** The download of what the engine needs, and then its thinking. */
+function Preparing({ progress, onCancel }: { progress: number | undefined; onCancel: () => void }) {
+  const texts = useTexts()
+  const text =
+    progress === undefined
+      ? texts.estimatingThePosition
+      : texts.automaticallyDownloadingPositionEstimateResourcesX(Math.round(progress * 100))
+  return (
+    <AppCard role="status" className="flex flex-col items-center gap-4 p-6 text-center">
+      <StonesTurning className="text-[40px]" />
+      <p>{text}</p>
+      {progress !== undefined && <AccentProgressBar value={progress} label={text} accent="ai" />}
+      <Button kind="secondary" size="small" onClick={onCancel}>
+        {texts.cancel}
+      </Button>
+    </AppCard>
+  )
+}
+
+const boardMargin = 0.065
+
+function Result({
+  state,
+  estimate,
+  showNeutral,
+}: {
+  state: AuthoritativeGameState
+  estimate: PositionEstimate
+  showNeutral: boolean
+}) {
+  const stones = useMemo(() => authoritativeBoardStones(state), [state])
+  const { boardSize: size, moves } = state
+  return (
+    <div className="flex flex-col items-center justify-center gap-4 md:landscape:flex-row-reverse md:landscape:items-start">
+      <div className="w-full max-w-120 flex-none md:landscape:w-80">
+        <EstimateSummaryCard estimate={estimate} />
+      </div>
+      {/* All of it is in sight at once, where the screen is not too small for that. */}
+      <div className="w-full max-w-[max(22rem,100dvh-31.5rem)] min-w-0 md:landscape:max-w-[calc(100dvh-5.5rem)]">
+        <BoardView
+          dataKey="ai.estimate_board"
+          boardSize={size}
+          stones={stones}
+          dimmedPoints={estimate.deadStones}
+          lastMove={moves.at(-1)?.point}
+          perspective={false}
+          paddingFraction={boardMargin}
+          cornerRadius={10}
+          overlay={
+            <OwnershipOverlay
+              size={size}
+              ownership={estimate.ownership}
+              stones={stones}
+              showNeutral={showNeutral}
+              margin={boardMargin}
+            />
+          }
+        />
+      </div>
+    </div>
+  )
+}
