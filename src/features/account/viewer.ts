@@ -66,7 +66,8 @@ export function parseViewer(json: unknown): Viewer {
   }
 }
 
-function readVersion(value: unknown): number {
+/** Counts the changes of a record; 0 for whatever is no whole number. */
+export function readVersion(value: unknown): number {
   const text = textForm(value).trim()
   return /^[+-]?\d+$/.test(text) ? Number(text) : 0
 }

@@ -11,7 +11,11 @@ export interface Question {
   cancel?: string
   /** The answer destroys something. */
   danger?: boolean
+  /** `false`: only the buttons answer, not a tap beside the dialog. */
+  dismissible?: boolean
   'data-key'?: string
+  /** Names the main button. */
+  confirmKey?: string
 }
 
 export interface ConfirmDialogProps extends Question {
@@ -28,6 +32,8 @@ export function ConfirmDialog({
   confirm,
   cancel,
   danger,
+  dismissible = true,
+  confirmKey = 'confirm.accept',
   busy,
   onConfirm,
   onClose,
@@ -38,13 +44,13 @@ export function ConfirmDialog({
     <Dialog
       open={open}
       onClose={onClose}
-      dismissible={!busy}
+      dismissible={dismissible && !busy}
       actions={
         <>
           <Button kind="secondary" disabled={busy} data-key="confirm.cancel" onClick={onClose}>
             {cancel ?? texts.cancel}
           </Button>
-          <Button kind={danger ? 'danger' : 'primary'} busy={busy} data-key="confirm.accept" onClick={onConfirm}>
+          <Button kind={danger ? 'danger' : 'primary'} busy={busy} data-key={confirmKey} onClick={onConfirm}>
             {confirm ?? texts.confirm}
           </Button>
         </>

@@ -1,0 +1,162 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useState } from 'react'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
+import { useConfirm } from '#ui/kit/confirm.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { rankLabel, recommendedBoardSize, recommendedBoardText } from './rank.ts'
+import { type RankChoice, RankOnboarding } from './rank-onboarding.ts'
+import { RankPicker } from './rank-picker.tsx'
+import { RankRoad } from './rank-road.tsx'
+import { rankSetupServiceProvider } from './rank-setup.ts'
+import { SmallBoard } from './small-board.tsx'
+
+const RankOnboardingPage = observer(function RankOnboardingPage() {
+  const texts = useTexts()
+  const session = useService(sessionControllerProvider)
+  const setup = useService(rankSetupServiceProvider)
+  const [onboarding] = useState(() => new RankOnboarding(session, setup))
+  const [ask, question] = useConfirm()
+  const { choice, rank, submitting } = onboarding
+
+  const confirmInitialRank = async () => {
+    if (!rank) return
+    const isSure = await ask({
+      title: texts.confirmInitialRank,
+      message: (
+        <>
+          <p>{texts.youSelectedXYouWillStart(rankLabel(texts, rank))}</p>
+          <p className="mt-3">{recommendedBoardText(texts, rank)}</p>
+        </>
+      ),
+      confirm: texts.confirmAndStart,
+      confirmKey: 'onboarding.rank.confirm',
+      dismissible: false,
+    })
+    if (isSure) await onboarding.submit()
+  }
+
+  const options: readonly (Pick<ChoiceCardProps, 'title' | 'subtitle' | 'picture'> & { value: RankChoice })[] = [
+    {
+      value: 'known',
+      title: texts.ivePlayedBefore,
+      subtitle: texts.useYourKnownRankOrEstimate,
+      picture: <SmallBoard lines={7} moves="dd de cd ce ed ee fe fd cc" className="w-16" />,
+    },
+    {
+      value: 'beginner',
+      title: texts.iHaventFinishedAGameYet,
+      subtitle: texts.startAt30KyuIfYoure,
+      picture: <SmallBoard lines={5} moves="cc" className="w-16" />,
+    },
+  ]
+  return (
+    <Page title={texts.setYourRank} back={false} className="gap-5">
+      <h2 className="text-lg text-balance">{texts.chooseAStartingRankBasedOn}</h2>
+      <div role="radiogroup" aria-label={texts.setYourRank} className="flex flex-col gap-3">
+        {options.map(({ value, ...option }) => (
+          <ChoiceCard
+            key={value}
+            {...option}
+            data-key={`onboarding.rank.${value}`}
+            chosen={value === choice}
+            disabled={submitting}
+            onChoose={() => onboarding.choose(value)}
+          />
+        ))}
+      </div>
+      {choice === 'known' && (
+        <div className="flex flex-col gap-4">
+          <p className="text-muted">{texts.try3025KyuIfYou}</p>
+          <RankPicker
+            data-key="onboarding.rank.selector"
+            value={onboarding.pickedRank}
+            onValueChange={onboarding.pick}
+            disabled={submitting}
+          />
+        </div>
+      )}
+      {rank && <StartingPoint rank={rank} />}
+      {onboarding.failed && (
+        <p role="alert" className="text-red">
+          {texts.couldNotSaveYourRankCheck}
+        </p>
+      )}
+      <div className="mt-auto flex flex-col gap-1 pt-2">
+        <Button
+          wide
+          size="large"
+          data-key="onboarding.rank.continue"
+          busy={submitting}
+          disabled={!rank}
+          onClick={confirmInitialRank}
+        >
+          {texts.continue}
+        </Button>
+        <Button kind="quiet" disabled={submitting} onClick={() => session.logout().catch(() => {})}>
+          {texts.signOut}
+        </Button>
+      </div>
+      {question}
+    </Page>
+  )
+})
+
+export default RankOnboardingPage
+
+interface ChoiceCardProps {
+  readonly title: string
+  readonly subtitle: string
+  readonly picture: ReactNode
+  readonly chosen: boolean
+  readonly disabled: boolean
+  readonly onChoose: () => void
+  readonly 'data-key'?: string
+}
+
+function ChoiceCard({ title, subtitle, picture, chosen, disabled, onChoose, ...rest }: ChoiceCardProps) {
+  return (
+    <label
+      className={classNames(
+        'raised sinks mb-1 flex items-center gap-4 rounded-lg p-4 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-primary',
+        chosen && '[--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)]',
+      )}
+      {...rest}
+    >
+      {picture}
+      <span className="min-w-0 flex-1">
+        <span className="block text-lg font-semibold">{title}</span>
+        <span className="block text-sm text-muted">{subtitle}</span>
+      </span>
+      <input
+        type="radio"
+        name="starting-rank"
+        className="radio"
+        checked={chosen}
+        disabled={disabled}
+        onChange={onChoose}
+      />
+    </label>
+  )
+}
+
+/** Where the player will start, and on which board. */
+function StartingPoint({ rank }: { rank: string }) {
+  const texts = useTexts()
+  return (
+    <AppCard className="flex flex-col gap-5 p-4">
+      <div aria-live="polite" className="flex items-center gap-4">
+        <SmallBoard lines={recommendedBoardSize(rank)} className="w-24" />
+        <div>
+          <p className="font-display text-3xl font-semibold">{rankLabel(texts, rank)}</p>
+          <p className="text-muted">{recommendedBoardText(texts, rank)}</p>
+        </div>
+      </div>
+      <RankRoad rank={rank} />
+    </AppCard>
+  )
+}

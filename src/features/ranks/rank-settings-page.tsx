@@ -1,0 +1,73 @@
+import { Trophy } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { useConfirm } from '#ui/kit/confirm.tsx'
+import { ListRow } from '#ui/kit/list.tsx'
+import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { rankLabel } from './rank.ts'
+import { RankPicker } from './rank-picker.tsx'
+import { RankRoad } from './rank-road.tsx'
+import { RankSettings } from './rank-settings.ts'
+import { rankSetupServiceProvider } from './rank-setup.ts'
+
+const RankSettingsPage = observer(function RankSettingsPage() {
+  const texts = useTexts()
+  const session = useService(sessionControllerProvider)
+  const setup = useService(rankSetupServiceProvider)
+  const snackBars = useService(snackBarsProvider)
+  const [settings] = useState(() => new RankSettings(session, setup))
+  useEffect(() => settings.start(), [settings])
+  const [ask, question] = useConfirm()
+  const { state, selectedRank, submitting } = settings
+
+  const submit = async () => {
+    if (!selectedRank) return
+    const isSure = await ask({
+      title: texts.confirmRankChange,
+      message: rankLabel(texts, selectedRank),
+      confirmKey: 'rank.settings.confirm',
+      dismissible: false,
+    })
+    const outcome = isSure && (await settings.submit())
+    if (outcome) snackBars.show(outcome === 'changed' ? texts.rankUpdated : texts.theRankChangeFailedTheLatest)
+  }
+  return (
+    <Page title={texts.rankSettings} back="/more">
+      {state ? (
+        <>
+          <AppCard className="pb-4">
+            <ListRow
+              icon={<Trophy />}
+              title={texts.currentRank}
+              subtitle={state.currentRank ? rankLabel(texts, state.currentRank) : texts.youHaventSetARankYet}
+            />
+            {state.currentRank && <RankRoad rank={state.currentRank} />}
+          </AppCard>
+          <RankPicker
+            data-key="rank.settings.selector"
+            value={selectedRank}
+            onValueChange={settings.select}
+            disabled={submitting}
+          />
+          <Button wide data-key="rank.settings.submit" busy={submitting} disabled={!selectedRank} onClick={submit}>
+            {texts.confirm}
+          </Button>
+        </>
+      ) : settings.loading ? (
+        <LoadingState />
+      ) : (
+        <ErrorState text={texts.rankSettingsAreTemporarilyUnavailable} onRetry={settings.load} />
+      )}
+      {question}
+    </Page>
+  )
+})
+
+export default RankSettingsPage

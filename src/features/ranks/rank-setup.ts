@@ -1,0 +1,69 @@
+import { provider } from '#core/container.ts'
+import { idempotencyKey } from '#core/ids.ts'
+import { FormatError, isJsonMap, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import { readVersion } from '#features/account/viewer.ts'
+
+/** The rank that a player gave themselves, before rated games move it. */
+export interface RankSetupState {
+  readonly currentRank?: string | undefined
+  readonly rankVersion: number
+}
+
+const fields = 'configured currentRank rankVersion initialSelectionAvailable'
+
+const stateDocument = gql`query rankSetupState { rankSetupState { ${fields} } }`
+
+const confirmDocument = gql`
+  mutation confirmSelfSelectedRank($input: ConfirmSelfSelectedRankInput!) {
+    confirmSelfSelectedRank(input: $input) { consumedSlot idempotentReplay state { ${fields} } }
+  }`
+
+function parseState(value: unknown): RankSetupState {
+  const { currentRank, rankVersion } = jsonMapOrEmpty(value)
+  return { currentRank: trimmedText(currentRank), rankVersion: readVersion(rankVersion) }
+}
+
+export class RankSetupService {
+  constructor(private readonly api: ApiClient) {}
+
+  rankSetupState(): Promise<RankSetupState> {
+    return runGraphQlRequest(this.api, { name: 'rankSetupState', document: stateDocument, parse: parseState })
+  }
+
+  /** Repeated with the same key it counts once. */
+  confirmSelfSelectedRank(selectedRank: string, expectedRankVersion: number, key: string): Promise<RankSetupState> {
+    return runGraphQlRequest(this.api, {
+      name: 'confirmSelfSelectedRank',
+      document: confirmDocument,
+      variables: { input: { selectedRank, expectedRankVersion, idempotencyKey: key } },
+      parse: (value) => {
+        const { state } = jsonMapOrEmpty(value)
+        if (!isJsonMap(state)) throw new FormatError('ConfirmRankPayload.state is missing')
+        return parseState(state)
+      },
+    })
+  }
+}
+
+export const rankSetupServiceProvider = provider((get) => new RankSetupService(get(apiClientProvider)))
+
+export function rankSetupIdempotencyKey(): string {
+  return `${idempotencyKey('rank-')}-${Math.floor(Math.random() * 0x7fffffff)}`
+}
+
+/**
+ * The keys of one screen. Who sends the same choice again, because no answer came, sends the same key; the same rank
+ * chosen after another change is a new choice.
+ */
+export function rankSetupKeys(): (rank: string, rankVersion: number) => string {
+  const keys = new Map<string, string>()
+  return (rank, rankVersion) => {
+    const choice = `${rank} ${rankVersion}`
+    const key = keys.get(choice) ?? rankSetupIdempotencyKey()
+    keys.set(choice, key)
+    return key
+  }
+}
