@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { action, observable } from 'mobx'
 import { type AuthoritativeGameState, checkGameState } from '#core/engine/estimate/game-state.ts'
 import { readAndReplaySgf, snapshotAt } from '#core/go/game-replay.ts'
+import { Button } from '#ui/kit/button.tsx'
 import { PositionEstimatePage } from '#ui/kit/estimate/position-estimate-page.tsx'
 import { Stage } from './stage.tsx'
 
@@ -12,10 +13,11 @@ const records = import.meta.glob<string>('../core/go/fixtures/records/*.sgf', {
 
 const asked = new URLSearchParams(location.search)
 
-function askedPosition(): AuthoritativeGameState {
-  const game = readAndReplaySgf(records[`../core/go/fixtures/records/game-${asked.get('game') ?? '001'}.sgf`]!)
+const game = readAndReplaySgf(records[`../core/go/fixtures/records/game-${asked.get('game') ?? '001'}.sgf`]!)
+
+function stateAfter(moveNumber: number): AuthoritativeGameState {
   const { record } = game
-  const position = snapshotAt(game, Number(asked.get('move') ?? '120'))
+  const position = snapshotAt(game, moveNumber)
   return checkGameState({
     ...record,
     gameId: record.sourceDigest,
@@ -33,12 +35,22 @@ function askedPosition(): AuthoritativeGameState {
   })
 }
 
-/** The engine at work on a real game: "?engine&game=007&move=150". */
+const reached = observable.box(Number(asked.get('move') ?? '120'))
+const currentState = () => stateAfter(reached.get())
+const playOn = action(() => reached.set(reached.get() + 1))
+
+/** The engine at work on a real game: "?engine&game=007&move=150", with "&live" one that can go on meanwhile. */
 export default function EnginePage() {
-  const [state] = useState(askedPosition)
   return (
     <Stage>
-      <PositionEstimatePage state={state} />
+      <PositionEstimatePage state={currentState()} currentState={currentState} />
+      {asked.has('live') && (
+        <div className="absolute right-4 bottom-4">
+          <Button size="small" onClick={playOn}>
+            Play on
+          </Button>
+        </div>
+      )}
     </Stage>
   )
 }

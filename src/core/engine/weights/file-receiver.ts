@@ -9,6 +9,7 @@ export type FileReceiver = (path: string, wanted: WantedFile, options: ReceiveOp
 
 /** Writes piece by piece, so that nothing is lost when the app ends in the middle. */
 const receiveInWorker: FileReceiver = (path, wanted, { signal, onProgress }) => {
+  signal?.throwIfAborted()
   const worker = new Worker(new URL('./receive-file.worker.ts', import.meta.url), { type: 'module' })
   const received = new Promise<void>((resolve, reject) => {
     const fail = (message: string) => reject(new OfflineWeightException('network', message))
