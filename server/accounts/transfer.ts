@@ -5,7 +5,7 @@ import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { transferBlockers } from './blockers.ts'
 import type { Player } from './players.ts'
-import { openSession } from './sessions.ts'
+import { endSessions, openSession } from './sessions.ts'
 import { sameBytes } from './tokens.ts'
 
 interface Transfer {
@@ -79,7 +79,8 @@ async function move(region: Region, id: string): Promise<void> {
 }
 
 /** One transaction over both regions: the account is in the one or in the other, never in both or in none. */
-async function copyAccount({ database, all }: Region, id: string): Promise<void> {
+async function copyAccount(region: Region, id: string): Promise<void> {
+  const { database, all } = region
   const [transfer] = await database.query<Transfer>(
     `select * from transfers where id = $1 and phase = 'MOVING' for update skip locked`,
     [id],
@@ -102,6 +103,7 @@ async function copyAccount({ database, all }: Region, id: string): Promise<void>
     [playerId],
   )
   await database.query('delete from identities where player_id = $1', [playerId])
+  await endSessions(region, playerId)
   await database.query(`update transfers set phase = 'DONE' where id = $1`, [id])
 
   async function copyRows(table: string, owner: string): Promise<void> {
@@ -131,9 +133,11 @@ async function copyAccount({ database, all }: Region, id: string): Promise<void>
 
 const phaseSeconds = { QUEUED: 5, MOVING: 3 } as const
 
+/** Every region tells of every move: an app that was closed on the last step already asks the new one. */
 export async function transferStatus(region: Region, statusToken: string) {
-  const id = readTicket(statusToken, 'status', region)
-  const [transfer] = id ? await region.database.query<Transfer>('select * from transfers where id = $1', [id]) : []
+  const source = region.all.find((other) => readTicket(statusToken, 'status', other)) ?? region
+  const id = readTicket(statusToken, 'status', source)
+  const [transfer] = id ? await source.database.query<Transfer>('select * from transfers where id = $1', [id]) : []
   if (!transfer) throw new Refusal('TRANSFER_NOT_FOUND', 'There is no such move', { httpStatus: 404 })
   const { phase, error_code: errorCode } = transfer
   const target = region.all.find((other) => other.id === transfer.target)
