@@ -1,6 +1,8 @@
 import { reaction } from 'mobx'
 import { type Get, provider } from '#core/container.ts'
+import { offlineWeightsPrefetcherProvider } from '#core/engine/weights/prefetcher.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
+import { backButtonProvider } from '#core/platform/back-button.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import type { Viewer } from '#features/account/viewer.ts'
@@ -12,6 +14,7 @@ import { queryClientProvider } from '#ui/query-client.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
 import { appLanguageProvider } from './language.ts'
 import { routerProvider } from './routes/router.ts'
+import { tabPaths } from './routes/table.ts'
 
 /** What goes on for as long as the app is open, whatever page stands. */
 export class AppLife {
@@ -29,6 +32,8 @@ export class AppLife {
       get(pendingRegionTransferProvider).start(),
       session.start(),
       router.start(),
+      get(backButtonProvider).listen(this.goBack),
+      get(offlineWeightsPrefetcherProvider).start(),
       get(immersiveModeProvider).start(),
       reaction(() => router.pages.top.address, get(errorReporterProvider).setCurrentRoute, { fireImmediately: true }),
       reaction(
@@ -45,6 +50,17 @@ export class AppLife {
     return () => {
       for (const stop of stops) stop()
     }
+  }
+
+  /** What lies on top goes first: a dialog, a page, then any tab but the first. */
+  private readonly goBack = () => {
+    const { pages } = this.get(routerProvider)
+    const isDialogOpen = document.querySelector('[role="dialog"], [role="alertdialog"], [role="menu"]') !== null
+    if (isDialogOpen)
+      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+    else if (pages.top.depth > 0) pages.back()
+    else if (pages.top.path === tabPaths[0]) this.get(backButtonProvider).leaveApp()
+    else pages.go(tabPaths[0])
   }
 
   /** Takes over what the account knows of the player's settings. */

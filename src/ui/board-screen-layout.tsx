@@ -1,0 +1,77 @@
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+
+export interface BoardScreenHeights {
+  readonly board: number
+  /** The least and the most that the drawer may take. */
+  readonly drawer?: readonly [least: number, most: number]
+}
+
+const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
+
+/** Shares the height between the board and the drawer; the drawer grows at the cost of the board. */
+export function boardScreenHeights(
+  { width, height }: { width: number; height: number },
+  bars: number,
+  drawer?: number,
+): BoardScreenHeights {
+  const free = Math.max(0, height - bars)
+  if (drawer === undefined) return { board: free }
+  const wanted = clamp(free - Math.max(0, width - 24), 56, clamp(0.2 * height, 88, 132))
+  const least = Math.min(free, wanted)
+  const most = Math.max(least, Math.min(0.5 * height, free - 150))
+  return { board: Math.max(0, free - clamp(drawer, least, most)), drawer: [least, most] }
+}
+
+/** A page around a board, from top to bottom: header, board, footer, and a drawer that may grow. */
+export function BoardScreenLayout({
+  top,
+  board,
+  bottom,
+  drawer,
+}: {
+  top?: ReactNode
+  board: ReactNode
+  bottom?: ReactNode
+  drawer?: ReactNode
+}) {
+  const frame = useRef<HTMLDivElement>(null)
+  const header = useRef<HTMLDivElement>(null)
+  const footer = useRef<HTMLDivElement>(null)
+  const content = useRef<HTMLDivElement>(null)
+  const sizes = useSizes(frame, header, footer, content)
+  const [area, above, below, inDrawer] = sizes
+  const heights = area && boardScreenHeights(area, above!.height + below!.height, drawer ? inDrawer!.height : undefined)
+  const [least, most] = heights?.drawer ?? []
+  return (
+    <div ref={frame} className="relative flex h-full flex-col overflow-clip">
+      <div ref={header} className="flex-none">
+        {top}
+      </div>
+      <div className="min-h-0 flex-none" style={{ height: heights?.board }}>
+        {heights && board}
+      </div>
+      <div ref={footer} className="flex-none">
+        {bottom}
+      </div>
+      <div className="flex-none overflow-y-auto" style={{ minHeight: least, maxHeight: most }}>
+        <div ref={content}>{drawer}</div>
+      </div>
+    </div>
+  )
+}
+
+/** The sizes of some elements, as they change; nothing before all of them are measured. */
+function useSizes(...elements: readonly RefObject<HTMLElement | null>[]) {
+  const [sizes, setSizes] = useState<readonly { width: number; height: number }[]>([])
+  const watched = useRef(elements)
+  useLayoutEffect(() => {
+    const found = watched.current.map((element) => element.current!)
+    const measure = () =>
+      setSizes(found.map(({ offsetWidth, offsetHeight }) => ({ width: offsetWidth, height: offsetHeight })))
+    measure()
+    const observer = new ResizeObserver(measure)
+    for (const element of found) observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+  return sizes
+}
