@@ -1,17 +1,18 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
+import type { Settings } from '../server/settings.ts'
 import { startTestServer, type TestServer } from '../server/testing/server.ts'
 import { findBrowser } from '../tools/browser.mjs'
 
 const phone = { viewport: { width: 412, height: 915 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true }
 
 /** The built app with a server of its own and a browser, for all journeys of one file. */
-export function journeyApp() {
+export function journeyApp(settings: Partial<Settings> = {}) {
   let server: TestServer
   let browser: Browser
 
   beforeAll(async () => {
-    server = await startTestServer()
+    server = await startTestServer(settings)
     browser = await chromium.launch({ executablePath: findBrowser() })
   })
   afterAll(async () => {

@@ -135,7 +135,7 @@ export class AuthRepository {
 
   resetPassword(email: string, code: string, newPassword: string): Promise<void> {
     const variables = { input: { email, code, newPassword } }
-    return this.send('resetPassword', { variables, parse: done, auth: false })
+    return refused(this.send('resetPassword', { variables, parse: done, auth: false }))
   }
 
   isProviderEnabled(provider: AuthProvider): Promise<boolean> {

@@ -21,6 +21,7 @@ export function MailedCodeField({ cooldownKey, isSending, canSend, onSend, sendK
       label={texts.emailVerificationCode}
       inputMode="numeric"
       autoComplete="one-time-code"
+      size={6}
       maxLength={12}
       enterKeyHint="done"
       end={

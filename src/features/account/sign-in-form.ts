@@ -13,7 +13,7 @@ export class SignInForm {
   email: string
   password = ''
   /** What is running; everything else waits. */
-  busy: 'email' | 'guest' | undefined
+  busy: 'email' | 'guest' | 'provider' | undefined
   failure: SignInFailure | undefined
 
   private readonly runs = new CurrentRun()
@@ -48,6 +48,16 @@ export class SignInForm {
     return this.run('guest', async () => {
       if (!(await this.session.continueAsGuest())) throw new AuthApiException('No guest session')
     })
+  }
+
+  setProviderBusy(isBusy: boolean) {
+    this.busy = isBusy ? 'provider' : undefined
+    if (isBusy) this.failure = undefined
+  }
+
+  /** Shows why Google or Apple did not let the player in. */
+  showProviderFailure(message: string) {
+    this.failure = { kind: 'refused', message }
   }
 
   private async run(what: 'email' | 'guest', enter: () => Promise<void>): Promise<boolean> {

@@ -10,6 +10,7 @@ import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { BoardPainting } from './board-painting.tsx'
+import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
 import { safeReturnPath } from './return-path.ts'
 import { sessionControllerProvider } from './session.ts'
 import { type SignInFailure, SignInForm } from './sign-in-form.ts'
@@ -113,6 +114,12 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
               </div>
             </form>
           </AppCard>
+          <ProviderSignInPanel
+            contextPrefix="login"
+            enabled={!isBusy}
+            onBusyChanged={form.setProviderBusy}
+            onError={(message) => form.showProviderFailure(texts[message])}
+          />
           <div className="flex flex-wrap justify-center gap-x-2">
             <Button kind="quiet" className="flex-auto" data-key="login.register" disabled={isBusy} onClick={register}>
               {texts.newHereCreateAnAccount}

@@ -97,6 +97,7 @@ export class LegalConsent {
     const documents = await this.legal.legalDocuments(this.locale)
     if (key !== this.key || !isUsableForConsent(documents)) throw new Error('Fresh documents required')
     runInAction(() => {
+      if (this.shown?.key !== key) this.isTicked = false
       this.shown = { key, documents }
     })
   }

@@ -1,0 +1,25 @@
+import { observer } from 'mobx-react-lite'
+import { lazy, useEffect } from 'react'
+import { Dialog } from '#ui/kit/dialog.tsx'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { emailVerificationPromptProvider } from './email-verification.ts'
+
+const EmailVerificationView = lazy(() => import('./email-verification-view.tsx'))
+
+/** Stands once, beside the pages. */
+export const EmailVerificationDialog = observer(function EmailVerificationDialog() {
+  const texts = useTexts()
+  const prompt = useService(emailVerificationPromptProvider)
+  useEffect(() => prompt.start(), [prompt])
+  return (
+    <Dialog
+      data-key="emailVerify"
+      open={prompt.isOpen}
+      onClose={() => prompt.close(false)}
+      title={texts.verifyYourEmail}
+    >
+      <EmailVerificationView reason={prompt.reason} onClose={prompt.close} />
+    </Dialog>
+  )
+})

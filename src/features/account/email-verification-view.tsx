@@ -1,0 +1,67 @@
+import { observer } from 'mobx-react-lite'
+import { type SubmitEvent, useState } from 'react'
+import { Button } from '#ui/kit/button.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { authRepositoryProvider } from './auth-repository.ts'
+import { emailCodeCooldownProvider } from './email-code-cooldown.ts'
+import type { EmailVerificationReason } from './email-verification.ts'
+import { EmailVerificationForm } from './email-verification-form.ts'
+import { MailedCodeField } from './mailed-code-field.tsx'
+import { sessionControllerProvider } from './session.ts'
+
+export interface EmailVerificationViewProps {
+  reason: EmailVerificationReason
+  onClose: (isVerified: boolean) => void
+}
+
+const EmailVerificationView = observer(function EmailVerificationView({ reason, onClose }: EmailVerificationViewProps) {
+  const texts = useTexts()
+  const session = useService(sessionControllerProvider)
+  const accounts = useService(authRepositoryProvider)
+  const cooldown = useService(emailCodeCooldownProvider)
+  const snackBars = useService(snackBarsProvider)
+  const [form] = useState(() => new EmailVerificationForm(session, accounts, cooldown))
+  const verify = async (event: SubmitEvent) => {
+    event.preventDefault()
+    if (!(await form.verify())) return
+    snackBars.show(texts.emailVerified)
+    onClose(true)
+  }
+  return (
+    <form noValidate onSubmit={verify} className="flex flex-col gap-3">
+      <p>{reason === 'settings' ? texts.onceVerifiedYouCanUseYour : texts.verifyYourEmailToUseThis}</p>
+      <p>{texts.wellSendACodeToX(session.viewer?.email ?? '')}</p>
+      <MailedCodeField
+        className="text-ink"
+        data-key="emailVerify.code"
+        sendKey="emailVerify.send"
+        value={form.code}
+        onValueChange={form.setCode}
+        readOnly={form.isVerifying}
+        cooldownKey={form.cooldownKey}
+        isSending={form.isSending}
+        canSend
+        onSend={form.sendCode}
+        error={form.verifyError && texts[form.verifyError]}
+        hint={form.codeSent && !form.sendError && texts.codeSentCheckYourInboxAnd}
+      />
+      {form.sendError && (
+        <p role="alert" className="text-sm text-red">
+          {texts[form.sendError]}
+        </p>
+      )}
+      <div className="dialog-actions">
+        <Button kind="secondary" onClick={() => onClose(false)}>
+          {texts.notNow}
+        </Button>
+        <Button type="submit" data-key="emailVerify.submit" busy={form.isVerifying}>
+          {texts.verify}
+        </Button>
+      </div>
+    </form>
+  )
+})
+
+export default EmailVerificationView

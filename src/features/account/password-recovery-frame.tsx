@@ -1,0 +1,42 @@
+import { KeyRound } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useTexts } from '#ui/texts.ts'
+
+/** What the two pages for a lost password have in common. */
+export function PasswordRecoveryFrame({
+  title,
+  hint,
+  children,
+}: {
+  title: string
+  /** Missing once there is nothing left to do but sign in. */
+  hint?: string
+  children: ReactNode
+}) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  return (
+    <Page title={title} back="/login" className="items-center">
+      <div className="flex w-full max-w-105 flex-col gap-4">
+        {hint && (
+          <header className="flex flex-col items-center gap-3 py-2 text-center">
+            <span className="grid size-16 place-items-center rounded-full bg-primary-soft text-on-primary-soft">
+              <KeyRound aria-hidden className="size-7" />
+            </span>
+            <p className="text-balance text-muted">{hint}</p>
+          </header>
+        )}
+        <AppCard className="p-5">{children}</AppCard>
+        {hint && (
+          <Button kind="quiet" className="self-center" onClick={() => navigation.go('/login')}>
+            {texts.backToSignIn}
+          </Button>
+        )}
+      </div>
+    </Page>
+  )
+}
