@@ -1,19 +1,17 @@
 import './account-transferring.css'
 import { CircleAlert, Globe } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
-import type { PlainTextId } from '#core/l10n/table.ts'
-import { currentRegionEndpoints } from '#core/net/endpoints.ts'
+import { useLayoutEffect } from 'react'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
+import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { regionBlockerMessage } from '../blocker.ts'
-import { sessionControllerProvider } from '../session.ts'
-import { pendingRegionTransferProvider } from './pending-transfer.ts'
-import { type RegionTransferPhase, regionTransferServiceProvider } from './region-transfer.ts'
-import { RegionTransferProgress } from './transfer-progress.ts'
+import type { RegionTransferPhase } from './region-transfer.ts'
+import { type RegionTransferProgress, regionTransferProgressProvider } from './transfer-progress.ts'
 
 const phaseTexts: Readonly<Partial<Record<RegionTransferPhase, PlainTextId>>> = {
   moving: 'copyingYourDataToTheNew',
@@ -25,12 +23,9 @@ const phaseTexts: Readonly<Partial<Record<RegionTransferPhase, PlainTextId>>> = 
 const AccountTransferringPage = observer(function AccountTransferringPage() {
   const texts = useTexts()
   const locale = useAppLocale()
-  const pending = useService(pendingRegionTransferProvider)
-  const transfers = useService(regionTransferServiceProvider)
-  const session = useService(sessionControllerProvider)
-  const region = useService(currentRegionEndpoints)
-  const [progress] = useState(() => new RegionTransferProgress(pending, transfers, session, region))
-  useEffect(() => progress.start(), [progress])
+  const progress = useService(regionTransferProgressProvider)
+  // Before the first paint: until then the page does not know whether there is anything to follow.
+  useLayoutEffect(() => progress.start(), [progress])
   const { isFollowing, failureCode, status } = progress
 
   return (
@@ -45,11 +40,7 @@ const AccountTransferringPage = observer(function AccountTransferringPage() {
           {failureCode ? texts.theMoveDidntHappen : texts.movingYourAccount}
         </h1>
         <p role="status" className="text-balance whitespace-pre-line text-muted">
-          {failureCode
-            ? `${regionBlockerMessage(failureCode, texts, locale)}\n${texts.nothingChangedYourAccountIsStill}`
-            : isFollowing
-              ? texts[(status && phaseTexts[status.phase]) ?? 'acceptedStartingInAMoment']
-              : texts.yourAccountIsBeingMovedTo}
+          {explain(progress, texts, locale)}
         </p>
         {isFollowing ? (
           <>
@@ -80,3 +71,12 @@ const AccountTransferringPage = observer(function AccountTransferringPage() {
 })
 
 export default AccountTransferringPage
+
+function explain(progress: RegionTransferProgress, texts: AppLocalizations, locale: AppUiLocale): string {
+  const { isFollowing, failureCode, status } = progress
+  if (failureCode) {
+    return `${regionBlockerMessage(failureCode, texts, locale)}\n${texts.nothingChangedYourAccountIsStill}`
+  }
+  if (!isFollowing) return texts.yourAccountIsBeingMovedTo
+  return texts[(status && phaseTexts[status.phase]) ?? 'acceptedStartingInAMoment']
+}

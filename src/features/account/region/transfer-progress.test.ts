@@ -78,6 +78,16 @@ it('signs out when the new region does not let the player in', async () => {
   expect(pending.isActive).toBe(false)
 })
 
+it('signs in once, also when the page is opened anew meanwhile', async () => {
+  const { progress, done } = await follow(
+    async () => ({ phase: 'done', handoffCode: 'c' }),
+    () => new Promise(() => {}),
+  )
+  progress.start()
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(done).toEqual(['go to us-west', 'sign in with c'])
+})
+
 it('asks again after failures, one question at a time, until the page is left', async () => {
   const answers = [Promise.reject(new Error('offline')), new Promise<never>(() => {})]
   const ask = vi.fn(() => answers.shift() ?? Promise.resolve<RegionTransferStatus>({ phase: 'moving' }))

@@ -1,14 +1,21 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import type { CurrentRegionEndpoints } from '#core/net/endpoints.ts'
+import { provider } from '#core/container.ts'
+import { type CurrentRegionEndpoints, currentRegionEndpoints } from '#core/net/endpoints.ts'
 import { apiErrorCode } from '#core/net/request.ts'
-import type { SessionController } from '../session.ts'
-import type { PendingRegionTransfer } from './pending-transfer.ts'
-import type { RegionTransferService, RegionTransferStatus } from './region-transfer.ts'
+import { type SessionController, sessionControllerProvider } from '../session.ts'
+import { type PendingRegionTransfer, pendingRegionTransferProvider } from './pending-transfer.ts'
+import {
+  type RegionTransferService,
+  type RegionTransferStatus,
+  regionTransferServiceProvider,
+} from './region-transfer.ts'
 
 const pollInterval = 2000
 
 /** Follows the account on its way, and signs the player in where it arrives. */
 export class RegionTransferProgress {
+  /** False when nothing can be followed (another device has started the move) or the move has failed. */
+  isFollowing = false
   status: RegionTransferStatus | undefined
   /** Why the account stayed where it was. */
   failureCode: string | undefined
@@ -31,16 +38,20 @@ export class RegionTransferProgress {
     )
   }
 
-  get isFollowing(): boolean {
-    return this.pending.statusToken !== undefined && this.failureCode === undefined
-  }
-
+  /** For as long as the page that waits is shown. It may be opened anew on the very last step, which is taken once. */
   start(): () => void {
-    if (this.isFollowing) {
-      this.timer = setInterval(this.poll, pollInterval)
-      void this.poll()
+    this.stop()
+    this.isFollowing = this.pending.statusToken !== undefined
+    this.status = undefined
+    this.failureCode = undefined
+    this.isLeaving = false
+    if (!this.isFollowing) return () => {}
+    const timer = setInterval(this.poll, pollInterval)
+    this.timer = timer
+    void this.poll()
+    return () => {
+      if (this.timer === timer) this.stop()
     }
-    return this.stop
   }
 
   /**
@@ -76,7 +87,9 @@ export class RegionTransferProgress {
   private async follow(status: RegionTransferStatus) {
     runInAction(() => {
       this.status = status
-      if (status.phase === 'failed') this.failureCode = status.errorCode ?? 'UNKNOWN'
+      if (status.phase !== 'failed') return
+      this.isFollowing = false
+      this.failureCode = status.errorCode ?? 'UNKNOWN'
     })
     if (status.phase === 'done' || status.phase === 'failed') this.stop()
     if (status.phase === 'done') await this.arrive(status)
@@ -101,3 +114,13 @@ export class RegionTransferProgress {
     await this.pending.clearPendingTransfer()
   }
 }
+
+export const regionTransferProgressProvider = provider(
+  (get) =>
+    new RegionTransferProgress(
+      get(pendingRegionTransferProvider),
+      get(regionTransferServiceProvider),
+      get(sessionControllerProvider),
+      get(currentRegionEndpoints),
+    ),
+)

@@ -1,0 +1,77 @@
+import type { Page, Request } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { testPlayer } from '../server/accounts/test-player.ts'
+import { journeyApp, keyed } from './app.ts'
+
+const app = journeyApp()
+
+async function signIn(page: Page) {
+  await page.goto(app.origin)
+  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
+  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
+  await keyed(page, 'login.submit').tap()
+  await page.waitForURL('**/home')
+}
+
+/** Keeps one operation from getting through, as a slow connection does, until the returned function is called. */
+async function holdBack(page: Page, operation: string) {
+  const isHeld = (request: Request) => request.postData()?.includes(`"operationName":"${operation}"`) === true
+  await page.route('**/graphql', (route) => (isHeld(route.request()) ? undefined : route.fallback()))
+  return { asked: page.waitForRequest(isHeld), letThrough: () => page.unroute('**/graphql') }
+}
+
+test('an account moves to another region, over a restart of the app, and its other devices learn of it', async () => {
+  const page = await app.openDevice()
+  const other = await app.openDevice()
+  await Promise.all([signIn(page), signIn(other)])
+
+  for (const device of [page, other]) {
+    await keyed(device, 'tab.more').tap()
+    await keyed(device, 'more.service_region').tap()
+  }
+  const [source, target] = app.server.regions.map(({ id }) => page.locator(`[data-key="service_region.${id}"]`))
+  await source!.getByText(/^\d+ ms$/).waitFor()
+  await source!.getByText('Current').waitFor()
+  await target!.getByText(/^\d+ ms$/).waitFor()
+
+  await target!.getByText('Move here').tap()
+  await keyed(page, 'region_transfer.accept').tap()
+  await keyed(page, 'region_transfer.password').fill('not this one')
+  await keyed(page, 'region_transfer.submit').tap()
+  await page.getByText('That password is not correct. Try again.').waitFor()
+
+  const status = await holdBack(page, 'regionTransferStatus')
+  await keyed(page, 'region_transfer.password').fill(testPlayer.password)
+  await keyed(page, 'region_transfer.submit').tap()
+  await page.waitForURL('**/account-transferring')
+  await page.getByText('Accepted. Starting in a moment.').waitFor()
+  await status.letThrough()
+
+  // The app is closed twice: while the account is on its way, and just before the player is signed in again.
+  const arrival = await holdBack(page, 'completeRegionTransfer')
+  await page.goto(`${app.origin}/rating`)
+  await arrival.asked
+  await arrival.letThrough()
+  await page.goto(`${app.origin}/rating`)
+  await page.waitForURL('**/home')
+
+  const isHere = async () => {
+    await keyed(page, 'tab.more').tap()
+    await keyed(page, 'more.edit_profile').getByText(testPlayer.name, { exact: true }).waitFor()
+    await keyed(page, 'more.service_region').tap()
+    await target!.getByText('Current').waitFor()
+  }
+  await isHere()
+  await page.goto(app.origin)
+  await isHere()
+  const players = await app.server.regions[1]!.database.query('select display_name, go_rank, state from players')
+  expect(players).toEqual([{ display_name: testPlayer.name, go_rank: '12k', state: 'ACTIVE' }])
+
+  await keyed(other, `service_region.change.${app.server.regions[1]!.id}`).tap()
+  await other.waitForURL('**/login?reason=session-revoked')
+  await keyed(other, 'login.session_revoked').waitFor()
+  await other.getByLabel('Email', { exact: true }).fill(testPlayer.email)
+  await other.getByLabel('Password', { exact: true }).fill(testPlayer.password)
+  await keyed(other, 'login.submit').tap()
+  await other.waitForURL('**/home')
+})
