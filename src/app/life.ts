@@ -54,12 +54,12 @@ export class AppLife {
 
   /** What lies on top goes first: a dialog, a page, then any tab but the first. */
   private readonly goBack = () => {
-    const { pages } = this.get(routerProvider)
+    const { pages, canGoHome } = this.get(routerProvider)
     const isDialogOpen = document.querySelector('[role="dialog"], [role="alertdialog"], [role="menu"]') !== null
     if (isDialogOpen)
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
     else if (pages.top.depth > 0) pages.back()
-    else if (pages.top.path === tabPaths[0]) this.get(backButtonProvider).leaveApp()
+    else if (pages.top.path === tabPaths[0] || !canGoHome) this.get(backButtonProvider).leaveApp()
     else pages.go(tabPaths[0])
   }
 

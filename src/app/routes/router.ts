@@ -40,6 +40,11 @@ export class Router {
     return this.open(this.pages.top.address, this.pages.top.payload)
   }
 
+  /** Not on the sign-in page, for one: there nothing lies behind. */
+  get canGoHome(): boolean {
+    return this.resolve(tabPaths[0], undefined) === tabPaths[0]
+  }
+
   get access(): Access {
     const { viewer, isReady, isGuestActive, sessionRevoked } = this.session
     return {
