@@ -2,6 +2,7 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import type { Container } from '#core/container.ts'
+import { EmailVerificationDialog } from '#features/account/email-verification-dialog.tsx'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
@@ -61,6 +62,7 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
                 <LaunchOverlay ready={isReady}>
                   {isReady ? <PageStack /> : <SplashPage />}
                   <RequestFailureNotices />
+                  <EmailVerificationDialog />
                   <SnackBarHost />
                 </LaunchOverlay>
               </NavigationScope>
