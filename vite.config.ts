@@ -7,5 +7,10 @@ export default defineConfig({
   worker: { format: 'es' },
   // "/assets" holds the app's pictures and sounds under their own names; what the build names by content is apart.
   build: { target: 'es2023', sourcemap: true, assetsDir: 'static' },
-  test: { include: ['{src,engine,server,content,tools}/**/*.test.{ts,tsx}'] },
+  test: {
+    include: ['{src,engine,server,content,tools}/**/*.test.{ts,tsx}'],
+    // A busy machine takes its time to start a database and to stretch passwords.
+    hookTimeout: 60_000,
+    testTimeout: 20_000,
+  },
 })

@@ -1,5 +1,6 @@
 import { retentionHours } from './accounts/blockers.ts'
 import { retentionDays } from './accounts/deletion.ts'
+import { logFault } from './log.ts'
 import type { Region } from './region.ts'
 
 const everyMs = 3_600_000
@@ -26,7 +27,7 @@ export async function cleanUp({ database }: Region): Promise<void> {
 /** Cleans up now and every hour, until the returned function is called. */
 export function keepClean(region: Region): () => void {
   const clean = () => {
-    cleanUp(region).catch((error: unknown) => console.error(`Cleaning up ${region.id} failed:`, error))
+    cleanUp(region).catch((error: unknown) => logFault(`Cleaning up ${region.id}`, error))
   }
   clean()
   const timer = setInterval(clean, everyMs)

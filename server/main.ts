@@ -1,4 +1,4 @@
-import { makeTestPlayer, testPlayer } from './accounts/test-player.ts'
+import { testPlayer } from './accounts/test-player.ts'
 import { readSettings } from './settings.ts'
 import { openDatabase, start } from './start.ts'
 
@@ -7,10 +7,8 @@ const database = await openDatabase(settings)
 const server = await start(settings, database)
 
 if (settings.development) {
-  const home = server.regions[0]!
-  await makeTestPlayer(home)
   const { name, email, password } = testPlayer
-  console.log(`http://localhost:${home.port}  (sign in as ${name}: ${email}, password ${password})`)
+  console.log(`http://localhost:${server.regions[0]!.port}  (sign in as ${name}: ${email}, password ${password})`)
 }
 
 let closing = false

@@ -1,6 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { ulid } from '#core/ids.ts'
 import type { Client } from '../context.ts'
+import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { transferBlockers } from './blockers.ts'
@@ -67,7 +68,7 @@ async function move(region: Region, id: string): Promise<void> {
     await region.database.query(`update transfers set phase = 'MOVING' where id = $1 and phase = 'QUEUED'`, [id])
     await region.database.transaction(() => copyAccount(region, id))
   } catch (error) {
-    console.error(`Moving an account failed (${id}):`, error)
+    logFault(`Moving an account (${id})`, error)
     await region.database.query(
       `with failed as (
          update transfers set phase = 'FAILED', error_code = 'TARGET_UNAVAILABLE' where id = $1 returning player_id

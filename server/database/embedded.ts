@@ -1,12 +1,14 @@
 import { mkdirSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { type DatabaseServer, databaseOn, type Run } from './database.ts'
+import { lockFolder } from './folder-lock.ts'
 import { Turns } from './turns.ts'
 
-/** A database inside this process: kept in the folder, or in memory without one. */
-export async function openEmbedded(folder?: string): Promise<DatabaseServer> {
+/** A database inside this process: kept in the folder, or in memory without one. It may begin with the files of another. */
+export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
   if (folder) mkdirSync(folder, { recursive: true })
-  const engine = await PGlite.create(folder)
+  const unlock = folder ? await lockFolder(folder) : undefined
+  const engine = await PGlite.create({ dataDir: folder, loadDataDir })
   const turns = new Turns()
   let searchPath = ''
 
@@ -31,6 +33,10 @@ export async function openEmbedded(folder?: string): Promise<DatabaseServer> {
         },
         name,
       ),
-    close: () => turns.take(() => engine.close()),
+    close: () =>
+      turns.take(async () => {
+        await engine.close()
+        unlock?.()
+      }),
   }
 }

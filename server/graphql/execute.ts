@@ -9,6 +9,7 @@ import {
   validate,
 } from 'graphql'
 import type { Context } from '../context.ts'
+import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { refuseExcess } from './limits.ts'
 
@@ -67,6 +68,6 @@ export function told(error: GraphQLError, operation = 'an operation'): GraphQLEr
   const { originalError } = error
   if (error.extensions.code) return error
   if (!originalError || originalError instanceof GraphQLError) return invalid(error)
-  console.error(`${operation} failed:`, originalError.stack)
+  logFault(operation, originalError)
   return new Refusal('INTERNAL_ERROR', 'Something went wrong on the server', { httpStatus: 500 })
 }

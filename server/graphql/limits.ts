@@ -13,20 +13,20 @@ export function refuseExcess({ definitions }: DocumentNode): void {
   const count = ({ selections }: SelectionSetNode, depth: number): void => {
     if (depth > deepest) throw new GraphQLError('The query is too deep')
     for (const selection of selections) {
+      if (++fields > mostFields) throw new GraphQLError('The query has too many fields')
       if (selection.kind === Kind.FRAGMENT_SPREAD) {
         const fragment = fragments.get(selection.name.value)
         if (fragment) count(fragment.selectionSet, depth)
-        continue
+      } else if (selection.selectionSet) {
+        count(selection.selectionSet, depth + (selection.kind === Kind.FIELD ? 1 : 0))
       }
-      if (selection.kind === Kind.FIELD && ++fields > mostFields)
-        throw new GraphQLError('The query has too many fields')
-      if (selection.selectionSet) count(selection.selectionSet, depth + (selection.kind === Kind.FIELD ? 1 : 0))
     }
   }
   for (const definition of definitions) {
     if (definition.kind !== Kind.OPERATION_DEFINITION) continue
     // One operation, one field: a hundred sign-ins in one request would count as one.
-    if (definition.selectionSet.selections.length !== 1) throw new GraphQLError('Ask for one operation at a time')
+    const [only, ...others] = definition.selectionSet.selections
+    if (only?.kind !== Kind.FIELD || others.length > 0) throw new GraphQLError('Ask for one operation at a time')
     count(definition.selectionSet, 1)
   }
 }

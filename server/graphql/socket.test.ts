@@ -1,14 +1,13 @@
 import { once } from 'node:events'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { makeTestPlayer, testPlayer } from '../accounts/test-player.ts'
+import { testPlayer } from '../accounts/test-player.ts'
 import { matchTopic } from '../schema/matches.ts'
 import { ask, startTestServer } from '../testing/server.ts'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
   server = await startTestServer()
-  await makeTestPlayer(server.home)
 })
 afterAll(() => server.close())
 

@@ -4,6 +4,7 @@ import { authenticate } from '../accounts/sessions.ts'
 import { clientOf } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
 import { serveSubscriptions } from '../graphql/socket.ts'
+import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { allowOtherOrigins } from './cors.ts'
@@ -103,7 +104,7 @@ function refuse(response: ServerResponse, error: unknown): void {
   } else if (error instanceof RequestError) {
     sendJson(response, { message: error.message }, error.status)
   } else {
-    console.error('A request failed:', error)
+    logFault('A request', error)
     sendJson(response, { message: 'Something went wrong on the server' }, 500)
   }
 }

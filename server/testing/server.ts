@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto'
-import { openEmbedded } from '../database/embedded.ts'
 import type { Region } from '../region.ts'
 import { readSettings, type Settings } from '../settings.ts'
 import { start } from '../start.ts'
+import { openTestDatabase } from './database.ts'
 
 export interface Answer {
   // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every shape
@@ -21,7 +21,7 @@ export type TestServer = Awaited<ReturnType<typeof startTestServer>>
 
 /** A server with its regions on free ports, in front of a database in memory. */
 export async function startTestServer(settings: Partial<Settings> = {}) {
-  const database = await openEmbedded()
+  const database = await openTestDatabase()
   const server = await start({ ...readSettings({}), port: 0, ...settings }, database)
   return {
     regions: server.regions,

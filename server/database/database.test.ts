@@ -1,0 +1,92 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { openTestDatabase } from '../testing/database.ts'
+import { applyChanges } from './changes.ts'
+import { type Database, type DatabaseServer, isDuplicate } from './database.ts'
+import { openEmbedded } from './embedded.ts'
+import { openPostgres } from './postgres.ts'
+
+/** Set it to try the same on a PostgreSQL server. */
+const url = process.env.TEST_DATABASE_URL
+
+const kinds: [string, () => Promise<DatabaseServer> | DatabaseServer][] = [['embedded', openTestDatabase]]
+if (url) kinds.push(['PostgreSQL', () => openPostgres(url)])
+
+test('a folder has one database at a time', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
+  const first = await openEmbedded(folder)
+  await first.schema('public').query('create table stones (point text)')
+  await expect(openEmbedded(folder)).rejects.toThrow('Another server uses')
+  await first.close()
+  const second = await openEmbedded(folder)
+  expect(await second.schema('public').query('select point from stones')).toEqual([])
+  await second.close()
+})
+
+describe.each(kinds)('%s', (_, open) => {
+  let server: DatabaseServer
+  let database: Database
+  beforeAll(async () => {
+    server = await open()
+    database = server.schema('one')
+    await database.query('drop schema if exists one cascade; drop schema if exists two cascade; create schema one')
+    await database.query('create table stones (point text primary key, big bigint, seen timestamptz, more jsonb)')
+  })
+  afterAll(() => server.close())
+
+  const points = async () =>
+    (await database.query<{ point: string }>('select point from stones')).map((row) => row.point)
+
+  test('values keep their types', async () => {
+    const row = { point: 'Q16', big: 2 ** 40, seen: new Date('2026-01-02T03:04:05.678Z'), more: [1, { a: null }] }
+    const values = [row.point, row.big, row.seen, JSON.stringify(row.more)]
+    expect(await database.query('insert into stones values ($1, $2, $3, $4) returning *', values)).toEqual([row])
+    const again = database.query('insert into stones (point) values ($1)', ['Q16'])
+    await expect(again).rejects.toSatisfy((error) => isDuplicate(error, 'stones_pkey') && !isDuplicate(error, 'other'))
+    await database.query('delete from stones')
+  })
+
+  test('a transaction is all or nothing, and queries from outside wait or see nothing of it', async () => {
+    const place = (point: string) => database.query('insert into stones (point) values ($1)', [point])
+    const failing = database.transaction(async () => {
+      await Promise.all([place('A1'), place('B2')])
+      await database.transaction(() => place('C3'))
+      throw new Error('no')
+    })
+    const outside = points()
+    await expect(failing).rejects.toThrow('no')
+    expect(await outside).toEqual([])
+    await Promise.all(['D4', 'E5', 'F6'].map((point) => database.transaction(() => place(point))))
+    expect((await points()).sort()).toEqual(['D4', 'E5', 'F6'])
+  })
+
+  test('a query on another schema inside a transaction fails instead of waiting for ever', async () => {
+    const other = server.schema('two')
+    await expect(database.transaction(() => other.query('select 1'))).rejects.toThrow('name two')
+  })
+
+  test('notices go out with the commit, to their own schema', async () => {
+    const heard: string[] = []
+    await database.listen('events', (payload) => heard.push(payload))
+    await server.schema('two').notify('events', 'elsewhere')
+    await database
+      .transaction(async () => {
+        await database.notify('events', 'undone')
+        throw new Error('no')
+      })
+      .catch(() => undefined)
+    await database.notify('events', 'done')
+    await vi.waitUntil(() => heard.length > 0)
+    expect(heard).toEqual(['done'])
+  })
+
+  test('processes that start together make each change once', async () => {
+    await Promise.all(Array.from({ length: 4 }, () => applyChanges(server.schema('two'))))
+    const [{ count } = {}] = await server
+      .schema('two')
+      .query<{ count?: number }>('select count(*) as count from changes')
+    expect(count).toBeGreaterThan(3)
+  })
+})

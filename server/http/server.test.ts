@@ -1,0 +1,150 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import { request } from 'node:http'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { brotliDecompressSync } from 'node:zlib'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { startTestServer, type TestServer } from '../testing/server.ts'
+
+const dist = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
+mkdirSync(path.join(dist, 'static'))
+const script = 'export const stones = 361\n'.repeat(200)
+writeFileSync(path.join(dist, 'index.html'), '<!doctype html><title>Kaloran</title>')
+writeFileSync(path.join(dist, 'static', 'app-1a2b.js'), script)
+writeFileSync(path.join(dist, 'stone.wav'), '0123456789')
+writeFileSync(`${dist}.txt`, 'beside the app')
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer({ appFolder: dist })
+})
+afterAll(() => server.close())
+
+interface Response {
+  readonly status: number
+  readonly headers: Readonly<Record<string, string | string[] | undefined>>
+  readonly body: Buffer
+}
+
+/** Sends the path as it stands; fetch would tidy it and unpack the answer. */
+function send(target: string, headers: Record<string, string> = {}, method = 'GET', body?: string): Promise<Response> {
+  return new Promise((resolve, reject) => {
+    const options = { port: server.home.port, path: target, headers, method, agent: false }
+    const outgoing = request(options, async (response) => {
+      const chunks = await response.toArray()
+      resolve({ status: response.statusCode ?? 0, headers: response.headers, body: Buffer.concat(chunks) })
+    })
+    outgoing.on('error', reject)
+    outgoing.end(body)
+  })
+}
+
+const post = (body: unknown) =>
+  send('/graphql', {}, 'POST', typeof body === 'string' ? body : JSON.stringify(body)).then(({ status, body }) => ({
+    status,
+    answer: JSON.parse(String(body)),
+  }))
+
+describe('operations', () => {
+  test.each([
+    ['no JSON', '{', 400],
+    ['a list', [], 400],
+    ['no text', { operationName: 'viewer' }, 400],
+    ['variables of the wrong kind', { query: '{ businessDay { date } }', variables: [1] }, 400],
+    ['a body of 300 KB', { query: '{ businessDay { date } }', variables: { pad: 'x'.repeat(300_000) } }, 413],
+  ])('refuses %s as no request at all', async (_, body, status) => {
+    expect((await post(body)).status).toBe(status)
+  })
+
+  const nested = `${'{ type { ofType '.repeat(14)}{ name }${' }'.repeat(27)}`
+  test.each([
+    ['a field that is not there', '{ stones }'],
+    ['a text that is too deep', `{ __schema { types { fields ${nested} } } }`],
+    [
+      'a text with too many fields',
+      `{ businessDay { ${Array.from({ length: 700 }, (_, n) => `d${n}: date`).join(' ')} } }`,
+    ],
+    [
+      'fragments that multiply',
+      `{ businessDay { ...a ...a ...a ...a ...a ...a ...a ...a ...a ...a } }
+       fragment a on BusinessDay { ...b ...b ...b ...b ...b ...b ...b ...b ...b ...b }
+       fragment b on BusinessDay { ${Array.from({ length: 10 }, (_, n) => `d${n}: date`).join(' ')} }`,
+    ],
+    ['fragments that go in a circle', '{ businessDay { ...a } } fragment a on BusinessDay { date ...a }'],
+    ['several operations at once', '{ a: businessDay { date } b: businessDay { date } }'],
+    [
+      'several operations in a fragment',
+      '{ ...a } fragment a on Query { businessDay { date } registrationConfig { emailVerification } }',
+    ],
+    [
+      'a variable that is missing',
+      'query lookupAccountRegion($i: AccountLookupInput!) { lookupAccountRegion(input: $i) { id } }',
+    ],
+  ])('answers %s with an error and goes on', async (_, query) => {
+    const { status, answer } = await post({ query })
+    expect(status).toBe(200)
+    expect(answer.errors[0].extensions).toEqual({ code: 'INVALID_REQUEST', httpStatus: 400 })
+    expect((await post({ query: '{ businessDay { date } }' })).answer.data.businessDay.date).toMatch(
+      /^\d{4}-\d\d-\d\d$/,
+    )
+  })
+
+  test.each([
+    ['https://localhost', true],
+    ['capacitor://localhost', true],
+    ['http://localhost:5173', true],
+    ['https://example.org', false],
+    ['null', false],
+  ])('a page of %s may call: %s', async (origin, allowed) => {
+    const asked = { Origin: origin, 'Access-Control-Request-Headers': 'authorization,x-device-id' }
+    const { status, headers } = await send('/graphql', asked, 'OPTIONS')
+    expect(status).toBe(204)
+    expect(headers['access-control-allow-origin']).toBe(allowed ? origin : undefined)
+  })
+})
+
+describe('the built app', () => {
+  test('every page of the app is index.html, asked for anew each time', async () => {
+    for (const page of ['/', '/play/r1', '/settings/rank?from=%2Fhome']) {
+      const { status, headers, body } = await send(page)
+      expect([status, headers['content-type'], String(body)]).toEqual([
+        200,
+        'text/html; charset=utf-8',
+        '<!doctype html><title>Kaloran</title>',
+      ])
+      expect(headers['cache-control']).toBe('no-cache')
+      expect((await send(page, { 'If-None-Match': String(headers.etag) })).status).toBe(304)
+    }
+  })
+
+  test('scripts are packed and kept for good', async () => {
+    const { headers, body } = await send('/static/app-1a2b.js', { 'Accept-Encoding': 'gzip, deflate, br' })
+    expect(headers).toMatchObject({
+      'content-encoding': 'br',
+      'content-type': 'text/javascript; charset=utf-8',
+      'cache-control': 'public, max-age=31536000, immutable',
+    })
+    expect(String(brotliDecompressSync(body))).toBe(script)
+    expect(String((await send('/static/app-1a2b.js')).body)).toBe(script)
+  })
+
+  test.each([
+    ['bytes=2-4', 206, '234', 'bytes 2-4/10'],
+    ['bytes=7-', 206, '789', 'bytes 7-9/10'],
+    ['bytes=-2', 206, '89', 'bytes 8-9/10'],
+    ['bytes=10-', 416, '', 'bytes */10'],
+  ])('a sound is sent in parts: %s', async (range, status, text, sent) => {
+    const { body, ...answer } = await send('/stone.wav', { Range: range })
+    expect([answer.status, String(body), answer.headers['content-range']]).toEqual([status, text, sent])
+  })
+
+  test.each([
+    '/static/gone.js',
+    `/../${path.basename(dist)}.txt`,
+    `/..%2f${path.basename(dist)}.txt`,
+    '/%00.js',
+    '/api/none',
+  ])('finds nothing at %s', async (target) => {
+    expect((await send(target)).status).toBe(404)
+  })
+})
