@@ -16,20 +16,21 @@ export const addressRefusals: Readonly<Record<string, PlainTextId>> = {
   EMAIL_INVALID: 'enterAValidEmailAddress',
 }
 
-const refusals: Readonly<Record<AuthMailKind, Readonly<Record<string, PlainTextId>>>> = {
-  emailVerification: { RATE_LIMITED: 'tooManyCodesSentTryAgain' },
-  registrationCode: { RATE_LIMITED: 'youveReachedTodaysLimitTryAgain' },
+const tooMany: Readonly<Record<AuthMailKind, PlainTextId>> = {
+  emailVerification: 'tooManyCodesSentTryAgain',
+  registrationCode: 'youveReachedTodaysLimitTryAgain',
+}
+
+const refusals: Readonly<Record<string, PlainTextId>> = {
+  ...addressRefusals,
+  REGISTRATION_CODE_RATE_LIMITED: 'pleaseWaitAMomentBeforeSending',
+  REGISTRATION_EMAIL_UNAVAILABLE: 'weCantSendEmailRightNow',
 }
 
 /** Why no code was sent. */
 export function mailSendErrorMessage(error: unknown, kind: AuthMailKind): PlainTextId {
   if (!(error instanceof AuthApiException)) return 'couldNotSendTheCodePlease'
   if (error.httpStatus === undefined) return 'cantConnectCheckYourConnectionAnd'
-  const messages: Readonly<Record<string, PlainTextId>> = {
-    REGISTRATION_CODE_RATE_LIMITED: 'pleaseWaitAMomentBeforeSending',
-    REGISTRATION_EMAIL_UNAVAILABLE: 'weCantSendEmailRightNow',
-    ...addressRefusals,
-    ...refusals[kind],
-  }
-  return messages[error.code ?? ''] ?? 'couldNotSendTheCodePlease'
+  if (error.code === 'RATE_LIMITED') return tooMany[kind]
+  return refusals[error.code ?? ''] ?? 'couldNotSendTheCodePlease'
 }

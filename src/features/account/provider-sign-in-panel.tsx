@@ -1,4 +1,5 @@
 import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
@@ -11,7 +12,7 @@ export interface ProviderSignInPanelProps {
   enabled: boolean
   onBusyChanged: (busy: boolean) => void
   /** Called with the text to show. */
-  onError: (message: ReturnType<typeof providerFailureMessage>) => void
+  onError: (message: PlainTextId) => void
   beforeSignIn?: () => void
   header?: ReactNode
   footer?: ReactNode

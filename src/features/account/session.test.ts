@@ -196,6 +196,13 @@ describe('signing out', () => {
     expect(disconnect).toHaveBeenCalledOnce()
   })
 
+  it('of all devices leaves this one signed in when the server does not answer', async () => {
+    const { session, api } = app({ logoutAllSessions: 503 })
+    await session.signInWithEmail('mei@example.org', 'x')
+    await expect(session.logoutAllDevices()).rejects.toThrow()
+    expect([session.viewer?.id, await api.tokens.readRefreshToken()]).toEqual(['mei', 'r'])
+  })
+
   it('happens once when several requests hear that the session is over', async () => {
     const { session, api, disconnect } = app({})
     await session.signInWithEmail('mei@example.org', 'x')
