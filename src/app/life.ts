@@ -1,8 +1,10 @@
 import { reaction } from 'mobx'
 import { type Get, provider } from '#core/container.ts'
 import { offlineWeightsPrefetcherProvider } from '#core/engine/weights/prefetcher.ts'
+import { appUiLocales } from '#core/l10n/locale.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
 import { backButtonProvider } from '#core/platform/back-button.ts'
+import { legalConsentGateProvider } from '#features/account/legal/legal-consent-gate.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import type { Viewer } from '#features/account/viewer.ts'
@@ -34,6 +36,7 @@ export class AppLife {
       router.start(),
       get(backButtonProvider).listen(this.goBack),
       get(offlineWeightsPrefetcherProvider).start(),
+      get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
       get(immersiveModeProvider).start(),
       reaction(() => router.pages.top.address, get(errorReporterProvider).setCurrentRoute, { fireImmediately: true }),
       reaction(

@@ -1,22 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
-
-/** How boards look on this device. */
-export interface BoardAppearance {
-  readonly boardTexture: string
-  readonly stoneStyle: string
-  readonly showCoordinates: boolean
-  /** Raised, tactile surfaces: a tilted board, and the depth of cards and buttons. */
-  readonly board3d: boolean
-}
-
-export const defaultBoardAppearance: BoardAppearance = {
-  boardTexture: 'wood',
-  stoneStyle: 'gradient',
-  showCoordinates: false,
-  board3d: true,
-}
+import { type BoardAppearance, defaultBoardAppearance } from '#ui/board/appearance.ts'
 
 const keys: Record<keyof BoardAppearance, string> = {
   boardTexture: 'settings.board_texture',

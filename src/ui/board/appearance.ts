@@ -5,6 +5,7 @@ export interface BoardAppearance {
   readonly boardTexture: string
   readonly stoneStyle: string
   readonly showCoordinates: boolean
+  /** Raised, tactile surfaces: a tilted board, and the depth of cards and buttons. */
   readonly board3d: boolean
 }
 
