@@ -1,17 +1,18 @@
 import { ulid } from '#core/ids.ts'
 import type { Region } from '../region.ts'
 import { hashPassword } from './passwords.ts'
-import { findPlayerByEmail } from './players.ts'
+import { findOtherRegion, findPlayerByEmail } from './players.ts'
 
 export const testPlayer = { name: 'Sora', email: 'sora@kaloran.test', password: 'play-go-today' }
 
 /** Somebody to sign in as on a development server: a finished profile and a rank. */
 export async function makeTestPlayer(region: Region): Promise<void> {
-  if (await findPlayerByEmail(region, testPlayer.email)) return
+  const { name, email, password } = testPlayer
+  if ((await findPlayerByEmail(region, email)) || (await findOtherRegion(region, email))) return
   await region.database.query(
     `insert into players (id, kind, email, email_verified_at, password_hash, display_name, preferred_language,
        profile_version, go_rank, rank_version)
-     values ($1, 'FULL', $2, now(), $3, $4, 'en', 1, '12k', 1)`,
-    [ulid(), testPlayer.email, await hashPassword(testPlayer.password), testPlayer.name],
+     values ($1, 'FULL', $2, now(), $3, $4, 'system', 1, '12k', 1) on conflict do nothing`,
+    [ulid(), email, await hashPassword(password), name],
   )
 }
