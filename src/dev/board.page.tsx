@@ -94,9 +94,11 @@ export default function BoardPage() {
   const [effect, setEffect] = useState(ask('effect', 'none'))
   const [{ position, moves }, setGame] = useState(() => playedPosition(size))
   const [, played] = useState(0)
+  const [tapped, setTapped] = useState('')
 
   const has = (extra: string) => extras.includes(extra)
   const play = (column: number, row: number) => {
+    setTapped(`${column},${row}`)
     const color = moves.length ? opponentOf(moves.at(-1)!.color) : 'black'
     if (!position.tryPlayStone(column, row, color).captured) return
     moves.push({ column, row, color })
@@ -157,6 +159,7 @@ export default function BoardPage() {
               {...more}
             />
           </div>
+          <output data-key="dev.tapped">{tapped}</output>
           <Choices
             label="Lines"
             values={['9', '13', '19']}

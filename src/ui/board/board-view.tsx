@@ -6,11 +6,11 @@ import { useService } from '../services.ts'
 import { useBoardAppearance } from './appearance.ts'
 import { BoardBase } from './board-base.tsx'
 import { boardPerspectiveMatrix, cameraShot, type Fades } from './camera.ts'
-import { boardGeometry, type Offset, placeOf, pointAt } from './geometry.ts'
+import { boardGeometry, type Offset, pointAt } from './geometry.ts'
 import { BoardGestures, type Contact, type GestureTargets } from './gestures.ts'
 import { BoardPicture } from './picture.ts'
 import type { BoardTouch, BoardViewProps } from './props.ts'
-import { boardStyleForTheme } from './style.ts'
+import { boardStyleForTheme, woodColor, woodSurface } from './style.ts'
 import { TapPulse } from './tap-pulse.tsx'
 import { useBox } from './use-box.ts'
 import { cropWindow, isWholeBoard, regionAround, wholeBoard } from './window.ts'
@@ -54,6 +54,7 @@ export function BoardView(props: BoardViewProps) {
   const side = shot?.projection.side ?? Math.floor(room * box.pixelRatio) / box.pixelRatio
   const projection = shot?.projection ?? { side, vanishing: 0.5, x: (box.width - side) / 2, y: (box.height - side) / 2 }
   const pixelRatio = Math.min(box.pixelRatio, mostPixels / Math.max(1, side))
+  const enlarged = perspective ? pixelRatio : 1
   const geometry = boardGeometry(side, boardSize, window, quarterTurns, paddingFraction, pixelRatio)
 
   useLayoutEffect(() => {
@@ -159,7 +160,7 @@ export function BoardView(props: BoardViewProps) {
   const contactOf = ({ nativeEvent, clientX, clientY }: PointerEvent): Contact => {
     const view = root.current!.getBoundingClientRect()
     // The browser has already mapped the offsets back onto the flat board.
-    const place: Offset = { x: nativeEvent.offsetX, y: nativeEvent.offsetY }
+    const place: Offset = { x: nativeEvent.offsetX / enlarged, y: nativeEvent.offsetY / enlarged }
     return { point: pointAt(geometry, place), position: { x: clientX - view.left, y: clientY - view.top } }
   }
   const tell = (phase: BoardTouch['phase'], contact: Contact) => props.onTouch?.({ phase, ...contact })
@@ -172,21 +173,21 @@ export function BoardView(props: BoardViewProps) {
       style={shot ? { maskImage: fadingEdges(shot.fades), maskComposite: 'intersect' } : undefined}
     >
       {perspective && side > 0 && (shot || !cropped) && (
-        <BoardBase projection={projection} color={style.woodTexture ? '#dca552' : style.surfaceEnd} />
+        <BoardBase projection={projection} color={style.woodTexture ? undefined : style.surfaceEnd} />
       )}
       <div
-        className="absolute top-0 left-0 overflow-hidden"
+        className={`absolute top-0 left-0 ${perspective ? '' : 'overflow-hidden'}`}
         style={{
-          width: side,
-          height: side,
+          width: side * enlarged,
+          height: side * enlarged,
           transformOrigin: '0 0',
           transform: perspective
             ? side > 0
-              ? boardPerspectiveMatrix(projection)
+              ? boardPerspectiveMatrix(projection, enlarged)
               : undefined
             : `translate(${projection.x}px, ${projection.y}px)`,
           borderRadius: shot ? 0 : props.cornerRadius,
-          background: style.woodTexture ? '#e5b262 url(/assets/board/kaya_wood.webp) center / cover' : undefined,
+          background: style.woodTexture ? `${woodColor} ${woodSurface} center / cover` : undefined,
         }}
       >
         {['surface', 'stones', 'overlay'].map((layer, index) => (
@@ -198,13 +199,7 @@ export function BoardView(props: BoardViewProps) {
             className="absolute inset-0 h-full w-full"
           />
         ))}
-        {pulse && (
-          <TapPulse
-            key={pulse.id}
-            place={placeOf(geometry, pulse.point.column, pulse.point.row)}
-            cell={geometry.cell}
-          />
-        )}
+        {pulse && <TapPulse key={pulse.id} geometry={geometry} point={pulse.point} />}
         <div
           role="application"
           className="absolute inset-0 select-none"

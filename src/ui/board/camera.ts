@@ -13,13 +13,15 @@ export interface Projection {
 const tilt = 0.20430107526881724
 const height = 0.5582795698924731
 
-/** The board leans back: its far edge is narrower, its near edge stands on the front of the wood. */
-export function boardPerspectiveMatrix({ side, vanishing, x, y }: Projection): string {
-  // Column by column, moved to (x, y) after the division by the depth in the last row.
+/**
+ * The board leans back: its far edge is narrower, its near edge stands on the front of the wood. The element is laid
+ * out `enlarged` times as big as it will look: browsers paint what lies in perspective for its own size.
+ */
+export function boardPerspectiveMatrix({ side, vanishing, x, y }: Projection, enlarged: number): string {
   const depth = -tilt / side
   const columns = [
-    [0.74, 0, 0, 0],
-    [-tilt * vanishing + x * depth, height + y * depth, 0, depth],
+    [0.74 / enlarged, 0, 0, 0],
+    [(x * depth - tilt * vanishing) / enlarged, (height + y * depth) / enlarged, 0, depth / enlarged],
     [0, 0, 1, 0],
     [0.26 * side * vanishing + x, 0.13 * side + y, 0, 1],
   ]

@@ -49,12 +49,18 @@ export function paintMark(
   }
   context.save()
   context.translate(x, y)
-  context.strokeStyle = color ?? (type === 'cross' ? '#d92323' : '#1d4ed8')
-  context.lineWidth = Math.max(2, 0.15 * radius)
   context.lineCap = 'round'
   context.lineJoin = 'round'
   context.beginPath()
   outlines[type](context, radius)
+  // A thin halo keeps a mark readable on every board and on both stones.
+  const line = color ?? (type === 'cross' ? '#d92323' : '#1d4ed8')
+  const width = Math.max(2, 0.15 * radius)
+  context.strokeStyle = luminance(line) > 0.5 ? '#00000099' : '#ffffffb3'
+  context.lineWidth = width + 1.4
+  context.stroke()
+  context.strokeStyle = line
+  context.lineWidth = width
   context.stroke()
   context.restore()
 }

@@ -1,5 +1,6 @@
 import type { StoneColor } from '#core/go/stone.ts'
 import { type BoardContext, fillCircle, radialGradient, type Stops, squareAround, strokeCircle } from './brush.ts'
+import { luminance } from './color.ts'
 import { paintGemStone } from './gem-stone.ts'
 import type { BoardStyle } from './style.ts'
 
@@ -17,6 +18,9 @@ export function paintStone(
   if (style.stones.jade || style.stones.amber) paintGemStone(context, x, y, radius, color, style.stones)
   else if (realistic) paintRealisticStone(context, x, y, radius, color, grain)
   else paintPlainStone(context, x, y, radius, color, style)
+  if (color === 'black' && !style.stones.jade && !style.stones.amber && luminance(style.surfaceStart) < 0.1) {
+    strokeCircle(context, x, y, radius, 0.05 * radius, '#ffffff40')
+  }
 }
 
 const liftedShadow: Stops = [
@@ -68,6 +72,7 @@ interface Shading {
   readonly reflectionAt: readonly [number, number]
   readonly reflectionReach: number
   readonly highlight: string
+  readonly belly: string
   readonly rim: string
   readonly rimWidth: number
 }
@@ -87,6 +92,7 @@ const slate: Shading = {
   reflectionAt: [0.45, 0.58],
   reflectionReach: 0.55,
   highlight: '#ffffff3d',
+  belly: '#020303',
   rim: '#07080a',
   rimWidth: 0.75,
 }
@@ -106,13 +112,15 @@ const shell: Shading = {
   reflectionAt: [0.32, 0.44],
   reflectionReach: 0.78,
   highlight: '#ffffffb8',
+  belly: '#a79c88',
   rim: '#8c827299',
   rimWidth: 0.85,
 }
 
 const softShadow: Stops = [
-  [0, '#2e1a0a8a'],
-  [0.64, '#2e1a0a4a'],
+  [0, '#2e1a0ab0'],
+  [0.6, '#2e1a0a7a'],
+  [0.8, '#2e1a0a2e'],
   [1, '#2e1a0a00'],
 ]
 
@@ -120,16 +128,20 @@ const softShadow: Stops = [
 function paintRealisticStone(
   context: BoardContext,
   x: number,
-  y: number,
+  pointY: number,
   radius: number,
   color: StoneColor,
   grain: number,
 ) {
   const shading = color === 'black' ? slate : shell
-  const [shadowX, shadowY] = [x + 0.13 * radius, y + 0.2 * radius]
-  const shadowBox = squareAround(shadowX, shadowY, 2.28 * radius)
-  fillCircle(context, shadowX, shadowY, 1.14 * radius, radialGradient(context, shadowBox, [0, 0], 0.5, softShadow))
-  fillCircle(context, x + 0.03 * radius, y + 0.06 * radius, 0.99 * radius, '#1c0f0552')
+  const [shadowX, shadowY] = [x + 0.16 * radius, pointY + 0.2 * radius]
+  const shadowBox = squareAround(shadowX, shadowY, 2.5 * radius)
+  fillCircle(context, shadowX, shadowY, 1.25 * radius, radialGradient(context, shadowBox, [0, 0], 0.5, softShadow))
+  fillCircle(context, x + 0.03 * radius, pointY + 0.08 * radius, 0.99 * radius, '#1c0f0552')
+
+  // Seen from the player's side, a stone's belly stands over the board and shows its lower half.
+  const y = pointY - 0.07 * radius
+  fillCircle(context, x, pointY + 0.01 * radius, 0.985 * radius, shading.belly)
 
   const box = squareAround(x, y, 2 * radius)
   fillCircle(context, x, y, radius, radialGradient(context, box, shading.light, shading.reach, shading.body))
@@ -158,7 +170,7 @@ function paintShellGrain(context: BoardContext, x: number, y: number, radius: nu
   context.clip()
   context.translate(x, y)
   context.rotate(0.5 + grain * 1.9)
-  context.strokeStyle = '#a8977a30'
+  context.strokeStyle = '#a8977a2b'
   context.lineWidth = 0.035 * radius
   const distance = 0.17 + 0.02 * (grain % 3)
   for (let line = -6; line <= 6; line++) {

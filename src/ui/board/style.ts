@@ -13,6 +13,10 @@ export interface BoardStyle {
   readonly stones: StoneStyle
 }
 
+/** As a CSS background, with the colour that shows until the picture is there. */
+export const woodSurface = 'url(/assets/board/kaya_wood.webp)'
+export const woodColor = '#e5b262'
+
 export interface StoneStyle {
   readonly solidFill?: boolean
   readonly jade?: boolean

@@ -63,30 +63,30 @@ function surfaceStops({ style, perspective }: BoardScene): Stops {
 }
 
 function paintTiltedEdges(context: BoardContext, side: number) {
-  const far = side - 2
+  const far = side - 1.5
   strokeLines(context, '#ffe8b666', 1.3, [
     [
-      { x: 2, y: 2 },
-      { x: far, y: 2 },
+      { x: 1.5, y: 1.5 },
+      { x: far, y: 1.5 },
     ],
     [
-      { x: 2, y: 2 },
-      { x: 2, y: far },
+      { x: 1.5, y: 1.5 },
+      { x: 1.5, y: far },
     ],
   ])
   strokeLines(context, '#4b240840', 1.6, [
     [
-      { x: 2, y: far },
+      { x: 1.5, y: far },
       { x: far, y: far },
     ],
     [
-      { x: far, y: 2 },
+      { x: far, y: 1.5 },
       { x: far, y: far },
     ],
   ])
-  context.strokeStyle = '#3e1f08'
+  context.strokeStyle = '#3e1f0899'
   context.lineWidth = 1.8
-  context.strokeRect(2, 2, side - 4, side - 4)
+  context.strokeRect(0, 0, side, side)
 }
 
 type Line = readonly [from: Offset, to: Offset]
@@ -164,9 +164,11 @@ function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene
   const last = boardSize - 1
   const size = Math.max(8, 0.22 * cell, Math.min(0.46 * margin, 0.5 * cell))
   const beyond = (0.55 * margin) / cell
+  // The themes' faint letters are lost on a tilted phone board.
+  const color = withAlpha(style.coordinateColor, 1)
   const write = (text: string, column: number, row: number) => {
     const { x, y } = placeOf(geometry, column, row)
-    drawText(context, text, x, y, size, style.coordinateColor)
+    drawText(context, text, x, y, size, color)
   }
   for (let column = left; column <= right; column++) {
     if (top === 0) write(formatColumnLabel(column), column, -beyond)
