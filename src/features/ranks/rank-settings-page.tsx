@@ -48,7 +48,11 @@ const RankSettingsPage = observer(function RankSettingsPage() {
               title={texts.currentRank}
               subtitle={state.currentRank ? rankLabel(texts, state.currentRank) : texts.youHaventSetARankYet}
             />
-            {state.currentRank && <RankRoad rank={state.currentRank} />}
+            {state.currentRank && (
+              <div className="px-4 pt-3">
+                <RankRoad rank={state.currentRank} />
+              </div>
+            )}
           </AppCard>
           <RankPicker
             data-key="rank.settings.selector"

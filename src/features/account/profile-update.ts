@@ -1,0 +1,20 @@
+import type { ApiClient } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import { viewerFields } from './viewer.ts'
+
+/** The whole profile as a player edits it: a text that is left out is lost. */
+export interface ProfileUpdate {
+  readonly displayName: string
+  readonly biography: string | null
+  readonly preferredLanguage: string
+  /** The profile's version that was changed. */
+  readonly expectedVersion: number
+}
+
+const document = gql`
+  mutation updateProfile($input: UpdateProfileInput!) { updateProfile(input: $input) { ${viewerFields} } }`
+
+export function updateProfile(api: ApiClient, input: ProfileUpdate): Promise<void> {
+  return runGraphQlRequest(api, { name: 'updateProfile', document, variables: { input }, parse: () => {} })
+}
