@@ -1,0 +1,69 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { FormatError, jsonMapOrEmpty, optionalText } from '#core/json.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import type { ApiClient } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+
+const document = gql`
+  mutation changePassword($oldPassword: String!, $newPassword: String!) {
+    changePassword(oldPassword: $oldPassword, newPassword: $newPassword) { accessToken }
+  }`
+
+/** Changes the password and goes on with the token that belongs to the new one. */
+export async function changePassword(api: ApiClient, oldPassword: string, newPassword: string): Promise<void> {
+  const current = await api.tokens.readAccessToken()
+  if (!current) throw new Error('Password change requires an active access token')
+  const accessToken = await runGraphQlRequest(api, {
+    name: 'changePassword',
+    document,
+    variables: { oldPassword, newPassword },
+    parse: (value) => optionalText(jsonMapOrEmpty(value).accessToken, 'accessToken'),
+  })
+  if (!accessToken) throw new FormatError('Password change response has no access token')
+  await api.tokens.replaceAccessTokenIfNewer(current, accessToken)
+}
+
+type Field = 'current' | 'next' | 'confirmation'
+
+export class PasswordChangeForm {
+  current = ''
+  next = ''
+  confirmation = ''
+  busy = false
+
+  private isShown = false
+
+  constructor(private readonly change: (oldPassword: string, newPassword: string) => Promise<void>) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  start(): () => void {
+    this.isShown = true
+    return () => {
+      this.isShown = false
+    }
+  }
+
+  fill(field: Field, value: string) {
+    this[field] = value
+  }
+
+  /** Answers what to tell the player, if they are still here. */
+  async submit(): Promise<PlainTextId | undefined> {
+    if (this.busy) return undefined
+    if (this.next.length < 8) return 'newPasswordMustBeAtLeast'
+    if (this.confirmation !== this.next) return 'theNewPasswordsDoNotMatch'
+    this.busy = true
+    try {
+      await this.change(this.current, this.next)
+      return this.isShown ? 'passwordChanged' : undefined
+    } catch {
+      return this.isShown ? 'passwordChangeFailed' : undefined
+    } finally {
+      runInAction(() => {
+        this.busy = false
+      })
+    }
+  }
+}
