@@ -1,6 +1,7 @@
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { AppLocalizations, OwnText } from '#core/l10n/table.ts'
 import type { AuthProvider } from './auth-repository.ts'
+import type { ProviderCredential } from './provider-sources.ts'
 
 /** Shows that it is really the player who asks for a grave change; travels inside the request for that change. */
 export type IdentityProof =
@@ -12,13 +13,6 @@ export type IdentityProof =
       readonly nonce: string
       readonly authorizationCode?: string
     }
-
-/** What a provider's sign-in brought. */
-interface ProviderCredential {
-  readonly token: string
-  readonly nonce: string
-  readonly authorizationCode?: string | undefined
-}
 
 export function providerProof(provider: AuthProvider, credential: ProviderCredential): IdentityProof {
   const { token: proof, nonce, authorizationCode } = credential

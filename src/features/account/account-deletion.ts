@@ -1,0 +1,98 @@
+import { provider } from '#core/container.ts'
+import { jsonMapOrEmpty, optionalInt, optionalList, textForm, trimmedText } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { ApiRequestError, apiErrorBody, apiErrorCode, runGraphQlRequest } from '#core/net/request.ts'
+import { parseBlockers, type TransferBlocker } from './blocker.ts'
+import type { IdentityProof } from './identity-proof.ts'
+import { type SessionController, sessionControllerProvider } from './session.ts'
+
+/** Whether the account can be deleted, and what that would mean. */
+export interface AccountDeletionPreview {
+  readonly allowed: boolean
+  readonly blockers: readonly TransferBlocker[]
+  /** The proofs of identity that are taken: PASSWORD, GOOGLE, APPLE. */
+  readonly reauth: readonly string[]
+  /** The store of a subscription that would go on; "APPLE" or Google's. */
+  readonly storeSubscription?: string | undefined
+  readonly retentionDays: number
+}
+
+/** The backend would not delete the account. */
+export class AccountDeletionException extends Error {
+  override name = 'AccountDeletionException'
+  constructor(
+    readonly code: string,
+    readonly blockers: readonly TransferBlocker[] = [],
+  ) {
+    super(`AccountDeletionException(${code})`)
+  }
+}
+
+const previewDocument = gql`query accountDeletionPreview {
+  accountDeletionPreview { allowed reauth storeSubscription ownedGroups retentionDays blockers { code count } }
+}`
+
+const requestDocument = gql`mutation requestAccountDeletion($input: RequestAccountDeletionInput!) {
+  requestAccountDeletion(input: $input) { ok }
+}`
+
+export class AccountDeletionService {
+  constructor(
+    private readonly api: ApiClient,
+    private readonly session: Pick<SessionController, 'viewer' | 'signOutLocally'>,
+  ) {}
+
+  accountDeletionPreview(): Promise<AccountDeletionPreview> {
+    return runGraphQlRequest(this.api, {
+      name: 'accountDeletionPreview',
+      document: previewDocument,
+      parse: parsePreview,
+      silent: true,
+    })
+  }
+
+  requestAccountDeletion(proof: IdentityProof): Promise<void> {
+    return runGraphQlRequest(this.api, {
+      name: 'requestAccountDeletion',
+      document: requestDocument,
+      variables: { input: proof },
+      parse: () => {},
+      silent: true,
+    }).catch((error) => {
+      throw toDeletionException(error)
+    })
+  }
+
+  /** Forgets the deleted account on this device, unless somebody else has signed in since. */
+  async signOutAfterDeletion(playerId: string): Promise<void> {
+    const { viewer } = this.session
+    if (viewer && viewer.id !== playerId) return
+    try {
+      await this.api.tokens.clearTokens()
+    } finally {
+      await this.session.signOutLocally(false)
+    }
+  }
+}
+
+function parsePreview(value: unknown): AccountDeletionPreview {
+  const { allowed, blockers, reauth, storeSubscription, retentionDays } = jsonMapOrEmpty(value)
+  return {
+    allowed: allowed === true,
+    blockers: parseBlockers(blockers),
+    reauth: (optionalList(reauth, 'reauth') ?? []).map(textForm),
+    storeSubscription: trimmedText(storeSubscription),
+    retentionDays: optionalInt(retentionDays, 'retentionDays') ?? 7,
+  }
+}
+
+function toDeletionException(error: unknown): unknown {
+  if (!(error instanceof ApiRequestError)) return error
+  const { blockers } = jsonMapOrEmpty(apiErrorBody(error).extensions)
+  return new AccountDeletionException(apiErrorCode(error) ?? 'UNKNOWN', parseBlockers(blockers))
+}
+
+export const accountDeletionServiceProvider = provider(
+  (get) => new AccountDeletionService(get(apiClientProvider), get(sessionControllerProvider)),
+)
