@@ -49,7 +49,13 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     String(headers[name] ?? '')
       .trim()
       .slice(0, length) || undefined
-  const proxied = trustProxy ? read('x-forwarded-for')?.split(',')[0]?.trim() : undefined
+  // A proxy adds the caller at the end; whatever stands before may be made up.
+  const proxied = trustProxy
+    ? String(headers['x-forwarded-for'] ?? '')
+        .split(',')
+        .at(-1)
+        ?.trim()
+    : undefined
   const device = [read('x-device-brand'), read('x-device-model')].filter(Boolean).join(' ')
   return {
     address: proxied || socketAddress,

@@ -50,7 +50,7 @@ export async function requestTransfer(region: Region, player: Player, targetId: 
       target.id,
     ])
   })
-  void move(region, id)
+  move(region, id).catch((error: unknown) => logFault(`Giving up a move (${id})`, error))
   return { transferId: id, statusToken: ticket(id, 'status', region) }
 }
 
