@@ -1,3 +1,4 @@
+import { defaultKomiFor, type GameRule, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 
@@ -7,52 +8,72 @@ interface PlayerSettings {
   readonly autoAdvanceInProblems: boolean
   readonly problemMovePlacementMode: string
   readonly onlineMovePlacementMode: string
+  readonly appLanguage: string | null
 }
 
-const columns = `version, rule_preference as "rulePreference", auto_advance_in_problems as "autoAdvanceInProblems",
-  problem_move_placement_mode as "problemMovePlacementMode", online_move_placement_mode as "onlineMovePlacementMode"`
+type Change = Partial<Omit<PlayerSettings, 'version' | 'appLanguage'>> & { readonly expectedVersion: number }
 
+const columns = `version, rule_preference as "rulePreference", auto_advance_in_problems as "autoAdvanceInProblems",
+  problem_move_placement_mode as "problemMovePlacementMode", online_move_placement_mode as "onlineMovePlacementMode",
+  app_language as "appLanguage"`
+
+/** The player's row, made with what holds for everybody when it is first asked for. */
 async function settingsOf(context: Context): Promise<PlayerSettings> {
-  const { id } = signedIn(context)
   const [settings] = await context.region.database.query<PlayerSettings>(
     `insert into player_settings (player_id) values ($1)
      on conflict (player_id) do update set player_id = excluded.player_id returning ${columns}`,
-    [id],
+    [signedIn(context).id],
   )
   return settings!
 }
 
+async function change(context: Context, input: Change): Promise<PlayerSettings> {
+  await settingsOf(context)
+  const [settings] = await context.region.database.query<PlayerSettings>(
+    `update player_settings set version = version + 1,
+       rule_preference = coalesce($3, rule_preference),
+       auto_advance_in_problems = coalesce($4, auto_advance_in_problems),
+       problem_move_placement_mode = coalesce($5, problem_move_placement_mode),
+       online_move_placement_mode = coalesce($6, online_move_placement_mode)
+     where player_id = $1 and version = $2 returning ${columns}`,
+    [
+      signedIn(context).id,
+      input.expectedVersion,
+      input.rulePreference ?? null,
+      input.autoAdvanceInProblems ?? null,
+      input.problemMovePlacementMode ?? null,
+      input.onlineMovePlacementMode ?? null,
+    ],
+  )
+  if (!settings) throw new Refusal('VERSION_CONFLICT', 'These settings were changed elsewhere', { httpStatus: 409 })
+  return settings
+}
+
+const ruleOfLanguage: Readonly<Record<string, GameRule>> = { zh: 'chinese', ja: 'japanese', ko: 'korean' }
 const appLanguages = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko']
+
+function gamePreferences({ rulePreference, appLanguage, version }: PlayerSettings, { client }: Context) {
+  const language = (appLanguage ?? client.languages).slice(0, 2)
+  const rule =
+    rulePreference === 'FOLLOW_LANGUAGE' ? (ruleOfLanguage[language] ?? 'aga') : parseGameRules(rulePreference)
+  return {
+    rulePreference,
+    effectiveRuleType: gameRulesWireName(rule),
+    defaultKomi: defaultKomiFor(rule),
+    settingsVersion: version,
+  }
+}
 
 export const queries = {
   userSettings: (_: unknown, context: Context) => settingsOf(context),
+  gamePreferences: async (_: unknown, context: Context) => gamePreferences(await settingsOf(context), context),
 }
 
 export const mutations = {
-  async updateUserSettings(
-    { input }: { input: Partial<PlayerSettings> & { expectedVersion: number } },
-    context: Context,
-  ): Promise<PlayerSettings> {
-    await settingsOf(context)
-    const [settings] = await context.region.database.query<PlayerSettings>(
-      `update player_settings set version = version + 1,
-         rule_preference = coalesce($3, rule_preference),
-         auto_advance_in_problems = coalesce($4, auto_advance_in_problems),
-         problem_move_placement_mode = coalesce($5, problem_move_placement_mode),
-         online_move_placement_mode = coalesce($6, online_move_placement_mode)
-       where player_id = $1 and version = $2 returning ${columns}`,
-      [
-        signedIn(context).id,
-        input.expectedVersion,
-        input.rulePreference ?? null,
-        input.autoAdvanceInProblems ?? null,
-        input.problemMovePlacementMode ?? null,
-        input.onlineMovePlacementMode ?? null,
-      ],
-    )
-    if (!settings) throw new Refusal('VERSION_CONFLICT', 'These settings were changed elsewhere', { httpStatus: 409 })
-    return settings
-  },
+  updateUserSettings: ({ input }: { input: Change }, context: Context) => change(context, input),
+
+  updateGamePreferences: async ({ input }: { input: Change }, context: Context) =>
+    gamePreferences(await change(context, input), context),
 
   async reportAppLanguage({ language }: { language: string }, context: Context): Promise<boolean> {
     if (!appLanguages.includes(language)) return false

@@ -1,0 +1,42 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { testPlayer } from '../accounts/test-player.ts'
+import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+
+let server: TestServer
+let token: string
+beforeAll(async () => {
+  server = await startTestServer()
+  const login = 'mutation login($input: LoginInput!) { login(input: $input) { accessToken } }'
+  const { email, password } = testPlayer
+  token = (await ask(server.home, login, { input: { email, password } })).data.accessToken
+})
+afterAll(() => server.close())
+
+const fields = 'rulePreference effectiveRuleType defaultKomi settingsVersion'
+const update = `mutation updateGamePreferences($input: UpdateGamePreferencesInput!) {
+  updateGamePreferences(input: $input) { ${fields} } }`
+
+test('the rules follow the language of the app until the player chooses some', async () => {
+  const report = 'mutation reportAppLanguage($language: String!) { reportAppLanguage(language: $language) }'
+  expect((await ask(server.home, report, { language: 'tlh' }, { token })).data).toBe(false)
+  for (const [language, effectiveRuleType, defaultKomi] of [
+    ['ko', 'korean', 6.5],
+    ['zh-TW', 'chinese', 7.5],
+    ['en', 'aga', 7.5],
+  ]) {
+    expect((await ask(server.home, report, { language }, { token })).data).toBe(true)
+    const { data } = await ask(server.home, `query gamePreferences { gamePreferences { ${fields} } }`, {}, { token })
+    expect(data).toEqual({ rulePreference: 'FOLLOW_LANGUAGE', effectiveRuleType, defaultKomi, settingsVersion: 0 })
+  }
+})
+
+test('every rule set can be chosen, by whoever saw the newest settings', async () => {
+  const komi = { JAPANESE: 6.5, ING: 8, TROMP_TAYLOR: 7.5, NEW_ZEALAND: 7.5 }
+  let expectedVersion = 0
+  for (const [rulePreference, defaultKomi] of Object.entries(komi)) {
+    const { data } = await ask(server.home, update, { input: { rulePreference, expectedVersion } }, { token })
+    expect(data).toMatchObject({ rulePreference, defaultKomi, settingsVersion: ++expectedVersion })
+  }
+  const late = await ask(server.home, update, { input: { rulePreference: 'AGA', expectedVersion: 0 } }, { token })
+  expect(late.code).toBe('VERSION_CONFLICT')
+})
