@@ -220,6 +220,16 @@ describe('passwords and codes', () => {
   })
 })
 
+test('a refused sign-in is told in the language of the device', async () => {
+  const refusal = async (languages: string) => {
+    const asking = { headers: { 'Accept-Language': languages } }
+    const { errors } = await ask(server.home, login, { input: { email: newEmail(), password } }, asking)
+    return errors?.[0]?.message
+  }
+  expect(await refusal('de, ja-JP;q=0.8, en;q=0.5')).toMatch(/^メールアドレス/)
+  expect(await refusal('*, en-abcd-efgh')).toMatch(/^The email/)
+})
+
 test('a profile is changed by whoever saw its newest version', async () => {
   const player = await join()
   const update = `mutation updateProfile($input: UpdateProfileInput!) {

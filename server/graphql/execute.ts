@@ -9,8 +9,10 @@ import {
   validate,
 } from 'graphql'
 import type { Context } from '../context.ts'
+import { localeOf } from '../languages.ts'
 import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
+import { refusalTexts } from '../refusal-texts.ts'
 import { refuseExcess } from './limits.ts'
 
 export interface Envelope {
@@ -55,8 +57,15 @@ export class Operations {
       variableValues: variables,
       contextValue: context,
     })
-    return result.errors ? { ...result, errors: result.errors.map((error) => told(error, operationName)) } : result
+    if (!result.errors) return result
+    const { languages } = context.client
+    return { ...result, errors: result.errors.map((error) => translate(told(error, operationName), languages)) }
   }
+}
+
+function translate(error: GraphQLError, languages: string): GraphQLError {
+  const texts = refusalTexts[String(error.extensions.code)]
+  return texts ? new GraphQLError(texts[localeOf(languages)], { extensions: error.extensions }) : error
 }
 
 function invalid(error: unknown): GraphQLError {

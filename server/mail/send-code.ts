@@ -1,5 +1,5 @@
-import { chooseLocale } from '#core/l10n/locale.ts'
 import { type CodePurpose, makeCode } from '../accounts/mail-codes.ts'
+import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { alreadyRegistered, mailTexts } from './texts.ts'
@@ -8,14 +8,6 @@ import { alreadyRegistered, mailTexts } from './texts.ts'
 export function outboxOf({ outbox }: Region) {
   if (outbox) return outbox
   throw new Refusal('REGISTRATION_EMAIL_UNAVAILABLE', 'Mails cannot be sent right now', { httpStatus: 503 })
-}
-
-/** `language` is a tag, or a list of them as browsers send it. */
-function localeOf(language: string) {
-  const tags = language
-    .split(',')
-    .flatMap((entry) => /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i.exec(entry.split(';')[0]!.trim())?.[0] ?? [])
-  return chooseLocale('system', tags)
 }
 
 /**
