@@ -80,7 +80,7 @@ export class Pages {
 
   /** Puts `to` in the place of everything that stands. */
   go(to: string, payload?: unknown) {
-    const bottom = this.page(to, 0, payload)
+    const bottom = this.keepIfSame(this.page(to, 0, payload))
     const [firstTab] = this.tabPaths
     const stack =
       this.isTab(bottom) && bottom.path !== firstTab ? [this.page(firstTab!, 0), { ...bottom, depth: 1 }] : [bottom]
@@ -88,11 +88,9 @@ export class Pages {
     this.show(stack)
   }
 
-  /** Puts `to` in the place of the top page; the same page with another query keeps what it holds. */
+  /** Puts `to` in the place of the top page. */
   replace(to: string, payload?: unknown) {
-    const old = this.top
-    const next = this.page(to, old.depth, payload)
-    const page = next.path === old.path ? { ...next, key: old.key } : next
+    const page = this.keepIfSame(this.page(to, this.top.depth, payload))
     this.write(() => history.replaceState(markOf(page), '', page.address))
     this.show([...this.stack.slice(0, -1), page])
   }
@@ -127,6 +125,11 @@ export class Pages {
     const page = kept ?? this.page(window.location.pathname + window.location.search, depth, undefined, mark?.key)
     this.write(() => history.replaceState(markOf(page), '', page.address))
     this.show([...this.stack.filter((below) => below.depth < depth), page])
+  }
+
+  /** The page that stands, opened once more, maybe with another query, keeps what it holds. */
+  private keepIfSame(page: Page): Page {
+    return page.path === this.top.path ? { ...page, key: this.top.key } : page
   }
 
   private rewriteHistory(depth: number, stack: readonly Page[]) {
