@@ -1,8 +1,9 @@
 import { testPlayer } from './accounts/test-player.ts'
+import { besideOthers } from './beside-others.ts'
 import { readSettings } from './settings.ts'
 import { openDatabase, start } from './start.ts'
 
-const settings = readSettings(process.env)
+const settings = await besideOthers(readSettings(process.env), process.env)
 const database = await openDatabase(settings)
 const server = await start(settings, database)
 

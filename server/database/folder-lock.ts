@@ -9,8 +9,7 @@ import path from 'node:path'
  * The lock is a local socket, since a file with a process id outlives a crash.
  */
 export async function lockFolder(folder: string): Promise<() => void> {
-  const name = `kaloran-${createHash('sha256').update(path.resolve(folder)).digest('hex').slice(0, 16)}`
-  const address = process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : path.join(tmpdir(), `${name}.sock`)
+  const address = addressOf(folder)
   try {
     return hold(await listen(address))
   } catch (error) {
@@ -19,6 +18,16 @@ export async function lockFolder(folder: string): Promise<() => void> {
   if (await answers(address)) throw new Error(`Another server uses ${folder}. Set DATA_FOLDER to a folder of its own.`)
   unlinkSync(address)
   return hold(await listen(address))
+}
+
+/** Whether a running server keeps the folder. */
+export function isFolderTaken(folder: string): Promise<boolean> {
+  return answers(addressOf(folder))
+}
+
+function addressOf(folder: string): string {
+  const name = `kaloran-${createHash('sha256').update(path.resolve(folder)).digest('hex').slice(0, 16)}`
+  return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : path.join(tmpdir(), `${name}.sock`)
 }
 
 function hold(lock: Server): () => void {
