@@ -29,7 +29,7 @@ export function SwipeAway({ label, disabled, onSwipe, children, ...rest }: Swipe
     },
     onPointerMove: (event: PointerEvent) => {
       const { current: element } = row
-      if (!element || distance(event) > -8) return
+      if (!element || !event.buttons || distance(event) > -8) return
       element.setPointerCapture(event.pointerId)
       element.style.transition = 'none'
       element.style.translate = `${distance(event)}px`
@@ -46,7 +46,7 @@ export function SwipeAway({ label, disabled, onSwipe, children, ...rest }: Swipe
       {!disabled && (
         <div
           aria-hidden
-          className="absolute inset-x-0 top-0 bottom-1 flex items-center justify-end rounded-md bg-red px-5 font-semibold text-on-red"
+          className="absolute inset-x-px top-px bottom-1.5 flex items-center justify-end rounded-md bg-red px-5 font-semibold text-on-red"
         >
           {label}
         </div>
