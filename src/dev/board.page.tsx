@@ -27,6 +27,21 @@ function playedPosition(size: number): { position: BoardPosition; moves: Move[] 
   return { position, moves }
 }
 
+/** Stripes with a few points left to play on: the most that a board has to draw. */
+function fullPosition(size: number): { position: BoardPosition; moves: Move[] } {
+  const stones: Move[] = []
+  for (let row = 0; row < size; row++) {
+    for (let column = 0; column < size; column++) {
+      if (column % 6 === 3 && row % 3 === 0) continue
+      stones.push({ column, row, color: column % 4 < 2 ? 'black' : 'white' })
+    }
+  }
+  return { position: new BoardPosition(size, { stones }), moves: [] }
+}
+
+const positions: Record<string, typeof playedPosition> = { played: playedPosition, full: fullPosition }
+const makePosition = positions[new URLSearchParams(location.search).get('position') ?? 'played']!
+
 const effectKinds = [
   'none',
   'point-pulse',
@@ -55,6 +70,7 @@ const extraNames = [
   'pending',
   'zoom',
   'raised',
+  'pulse',
   'empty',
 ]
 
@@ -92,7 +108,7 @@ export default function BoardPage() {
   const [turns, setTurns] = useState(Number(ask('turns', '0')))
   const [animation, setAnimation] = useState(ask('animation', 'current'))
   const [effect, setEffect] = useState(ask('effect', 'none'))
-  const [{ position, moves }, setGame] = useState(() => playedPosition(size))
+  const [{ position, moves }, setGame] = useState(() => makePosition(size))
   const [, played] = useState(0)
   const [tapped, setTapped] = useState('')
 
@@ -131,7 +147,7 @@ export default function BoardPage() {
       <BoardAppearanceContext
         value={{ ...defaultBoardAppearance, boardTexture: texture, stoneStyle: stones, board3d: view !== 'flat' }}
       >
-        <main className="mx-auto flex max-w-3xl flex-col gap-3 p-2">
+        <main data-tapped={tapped} className="mx-auto flex max-w-3xl flex-col gap-3 p-2">
           <div className={view === 'camera' ? 'h-80' : ''}>
             <BoardView
               dataKey="dev.board"
@@ -150,7 +166,7 @@ export default function BoardPage() {
               quarterTurns={turns}
               focusZoom={has('zoom')}
               longPressPreview
-              tapPulse
+              tapPulse={has('pulse')}
               raised={has('raised')}
               layers={effect !== 'none' ? [effectOf(effect)] : undefined}
               layersKey={effect}
@@ -159,33 +175,36 @@ export default function BoardPage() {
               {...more}
             />
           </div>
-          <output data-key="dev.tapped">{tapped}</output>
-          <Choices
-            label="Lines"
-            values={['9', '13', '19']}
-            value={String(size)}
-            choose={(next) => {
-              setSize(Number(next))
-              setGame(playedPosition(Number(next)))
-            }}
-          />
-          <Choices label="View" values={['tilted', 'flat', 'camera']} value={view} choose={setView} />
-          <Choices label="Theme" values={boardThemes} value={texture} choose={setTexture} />
-          <Choices label="Stones" values={stoneStyles} value={stones} choose={setStones} />
-          <Choices
-            label="Quarter turns"
-            values={['0', '1', '2', '3']}
-            value={String(turns)}
-            choose={(next) => setTurns(Number(next))}
-          />
-          <Choices label="Motion" values={motions} value={animation} choose={setAnimation} />
-          <Choices label="Effect" values={effectKinds} value={effect} choose={setEffect} />
-          <FilterChips
-            label="Extras"
-            choices={extraNames.map((value) => ({ value, label: value }))}
-            values={extras}
-            onValuesChange={setExtras}
-          />
+          {!asked.has('bare') && (
+            <>
+              <Choices
+                label="Lines"
+                values={['9', '13', '19']}
+                value={String(size)}
+                choose={(next) => {
+                  setSize(Number(next))
+                  setGame(makePosition(Number(next)))
+                }}
+              />
+              <Choices label="View" values={['tilted', 'flat', 'camera']} value={view} choose={setView} />
+              <Choices label="Theme" values={boardThemes} value={texture} choose={setTexture} />
+              <Choices label="Stones" values={stoneStyles} value={stones} choose={setStones} />
+              <Choices
+                label="Quarter turns"
+                values={['0', '1', '2', '3']}
+                value={String(turns)}
+                choose={(next) => setTurns(Number(next))}
+              />
+              <Choices label="Motion" values={motions} value={animation} choose={setAnimation} />
+              <Choices label="Effect" values={effectKinds} value={effect} choose={setEffect} />
+              <FilterChips
+                label="Extras"
+                choices={extraNames.map((value) => ({ value, label: value }))}
+                values={extras}
+                onValuesChange={setExtras}
+              />
+            </>
+          )}
         </main>
       </BoardAppearanceContext>
     </Stage>

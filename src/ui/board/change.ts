@@ -1,7 +1,6 @@
 import type { BoardPoint, Move } from '#core/go/stone.ts'
 import type { BoardEffect } from './effect.ts'
 import type { BoardMark } from './mark.ts'
-import { pointKey } from './stones.ts'
 
 /** The part of a board's inputs that can set something in motion. */
 export interface BoardPosture {
@@ -16,8 +15,7 @@ export interface BoardPosture {
 
 /** What happens between two postures. */
 export interface BoardChange {
-  /** Point keys. */
-  readonly added: ReadonlySet<string>
+  readonly added: readonly Move[]
   readonly removed: readonly Move[]
   readonly effects: readonly BoardEffect[]
   readonly placement: string | null
@@ -28,6 +26,11 @@ export interface BoardChange {
 
 /** How long a stone takes to come or go. */
 export const stoneMotionMs = 420
+
+/** Most boards stand still, whatever changes. */
+export function canMove({ layers, placementAnimation, removalAnimation }: BoardPosture): boolean {
+  return layers.length > 0 || moving(placementAnimation) !== null || moving(removalAnimation) !== null
+}
 
 export function isNewPosture(before: BoardPosture, after: BoardPosture): boolean {
   return (
@@ -61,7 +64,7 @@ export function boardChange(before: readonly Move[], after: BoardPosture): Board
   const placement = added.length > 0 ? moving(after.placementAnimation) : null
   const removal = removed.length > 0 ? moving(after.removalAnimation) : null
   return {
-    added: new Set(added.map(pointKey)),
+    added,
     removed,
     effects,
     placement,
@@ -75,4 +78,8 @@ export function boardChange(before: readonly Move[], after: BoardPosture): Board
 
 function moving(animation: string): string | null {
   return animation === 'current' || animation === 'none' ? null : animation
+}
+
+function pointKey({ column, row }: BoardPoint): string {
+  return `${column}:${row}`
 }

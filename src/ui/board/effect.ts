@@ -2,9 +2,9 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { type BoardContext, fillCircle, strokeCircle } from './brush.ts'
 import { withAlpha } from './color.ts'
 import { type Offset, placeOf } from './geometry.ts'
+import { grainOf } from './point-look.ts'
 import type { BoardScene } from './scene.ts'
 import type { StoneImages } from './stone-images.ts'
-import { grainOf } from './stones.ts'
 import { type BoardRegion, contains } from './window.ts'
 
 /** Something that happens over the board for a moment. */

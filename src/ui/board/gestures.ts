@@ -12,14 +12,14 @@ export interface Contact {
 }
 
 export interface GestureTargets {
-  tap(contact: Contact): void
+  readonly tap: (contact: Contact) => void
   /** Absent: a long press is a tap. */
   readonly preview?: (point: BoardPoint | null) => void
   readonly swipe?: {
-    start(position: Offset): void
-    update(delta: Offset): void
-    end(velocity: Offset): void
-    cancel(): void
+    readonly start?: (position: Offset) => void
+    readonly update?: (delta: Offset) => void
+    readonly end?: (velocity: Offset) => void
+    readonly cancel?: () => void
   }
 }
 
@@ -38,6 +38,10 @@ export class BoardGestures {
   /** While this holds, a moving finger must not scroll the page. */
   get holdsFinger(): boolean {
     return this.state === 'previewing' || this.state === 'swiping'
+  }
+
+  follows(pointer: number): boolean {
+    return this.pointers.has(pointer)
   }
 
   down(pointer: number, contact: Contact, at: number) {
@@ -69,11 +73,11 @@ export class BoardGestures {
       if (Math.hypot(position.x - this.start.x, position.y - this.start.y) <= slop) return
       clearTimeout(this.timer)
       this.state = swipe ? 'swiping' : 'idle'
-      swipe?.start(this.start)
+      swipe?.start?.(this.start)
     }
     const last = this.trail.at(-1)!.position
     this.trail.push({ at, position })
-    if (this.state === 'swiping') swipe?.update({ x: position.x - last.x, y: position.y - last.y })
+    if (this.state === 'swiping') swipe?.update?.({ x: position.x - last.x, y: position.y - last.y })
   }
 
   up(pointer: number, contact: Contact, at: number) {
@@ -82,7 +86,7 @@ export class BoardGestures {
     this.rest()
     if (state === 'pressed') this.targets().tap(contact)
     if (state === 'previewing') this.targets().preview?.(null)
-    if (state === 'swiping') this.targets().swipe?.end(this.velocity(at))
+    if (state === 'swiping') this.targets().swipe?.end?.(this.velocity(at))
   }
 
   /** The browser took the finger away, to scroll for example. */
@@ -98,7 +102,7 @@ export class BoardGestures {
     const { state } = this
     this.rest()
     if (state === 'previewing') this.targets().preview?.(null)
-    if (state === 'swiping') this.targets().swipe?.cancel()
+    if (state === 'swiping') this.targets().swipe?.cancel?.()
   }
 
   private rest() {

@@ -1,41 +1,32 @@
 import type { BoardContext } from './brush.ts'
 import { type BoardChange, stoneMotionMs } from './change.ts'
-import { placeOf } from './geometry.ts'
-import type { BoardScene } from './scene.ts'
+import { type BoardGeometry, placeOf } from './geometry.ts'
+import { grainOf, type PointLook, paintLooks } from './point-look.ts'
 import type { StoneImages } from './stone-images.ts'
-import { grainOf, paintMoveNumber, pointKey } from './stones.ts'
 import { contains } from './window.ts'
 
 /** Draws the stones that come and go, `elapsed` milliseconds after the change. */
 export function paintMotion(
   context: BoardContext,
-  scene: BoardScene,
+  geometry: BoardGeometry,
   images: StoneImages,
   change: BoardChange,
+  arriving: readonly PointLook[],
   elapsed: number,
 ) {
   const way = Math.min(1, elapsed / stoneMotionMs)
   if (way === 1) return
-  const { geometry } = scene
-  const { cell, stoneRadius, window } = geometry
-
-  if (change.placement) {
+  if (arriving.length > 0) {
     const arrived = overshoot(way)
-    const scale = change.placement === 'pop' ? arrived : 0.82 + 0.18 * arrived
-    const height = change.placement === 'drop' ? cell * (1 - way) * 0.7 : 0
-    for (const stone of scene.stones) {
-      if (!change.added.has(pointKey(stone)) || !contains(window, stone)) continue
-      const { x, y } = placeOf(geometry, stone.column, stone.row)
-      const faded = scene.dimmedPoints.some(({ column, row }) => column === stone.column && row === stone.row)
-      images.draw(context, stone.color, x, y - height, { opacity: faded ? 0.4 : 1, scale, grain: grainOf(stone) })
-      const number = scene.moveNumbers?.get(`${stone.column},${stone.row}`)
-      if (number !== undefined) paintMoveNumber(context, number, stone.color, x, y - height, stoneRadius)
-    }
+    paintLooks(context, geometry, images, arriving, {
+      scale: change.placement === 'pop' ? arrived : 0.82 + 0.18 * arrived,
+      lift: change.placement === 'drop' ? geometry.cell * (1 - way) * 0.7 : 0,
+    })
   }
   if (change.removal) {
     const scale = (1 - way) * (change.removal === 'burst' ? 1 + 0.12 * way : 1)
     for (const stone of change.removed) {
-      if (!contains(window, stone)) continue
+      if (!contains(geometry.window, stone)) continue
       const { x, y } = placeOf(geometry, stone.column, stone.row)
       images.draw(context, stone.color, x, y, { scale, grain: grainOf(stone) })
     }

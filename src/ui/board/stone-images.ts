@@ -25,10 +25,16 @@ export class StoneImages {
 
   draw(context: BoardContext, color: StoneColor, x: number, y: number, { opacity = 1, scale = 1, grain = 0 } = {}) {
     const image = this.image(color, color === 'white' && this.realistic ? grain % shellGrains : 0)
-    const side = (image.width / this.pixelRatio) * scale
+    const side = image.width * scale
+    const left = x * this.pixelRatio - side / 2
+    const top = y * this.pixelRatio - side / 2
+    context.save()
     context.globalAlpha = opacity
-    context.drawImage(image, x - side / 2, y - side / 2, side, side)
-    context.globalAlpha = 1
+    // In device pixels, where a resting stone is copied as it is.
+    context.resetTransform()
+    if (scale === 1) context.drawImage(image, Math.round(left), Math.round(top))
+    else context.drawImage(image, left, top, side, side)
+    context.restore()
   }
 
   dispose() {

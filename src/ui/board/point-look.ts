@@ -1,0 +1,125 @@
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { type BoardContext, drawText, squareAround, strokeCircle } from './brush.ts'
+import { type BoardGeometry, placeOf } from './geometry.ts'
+import { type BoardMark, paintMark } from './mark.ts'
+import type { BoardScene } from './scene.ts'
+import type { StoneImages } from './stone-images.ts'
+import { contains } from './window.ts'
+
+/** All that is to be seen at one point. */
+export interface PointLook extends BoardPoint {
+  territory?: StoneColor
+  stone?: StoneColor
+  faded?: boolean
+  number?: number
+  isLastMove?: boolean
+  marks?: BoardMark[]
+}
+
+/** The looks of the points in the window that are not bare, by their number on the board. */
+export type PointLooks = Map<number, PointLook>
+
+export function pointNumber({ column, row }: BoardPoint, boardSize: number): number {
+  return row * boardSize + column
+}
+
+export function pointLooks(scene: BoardScene): PointLooks {
+  const { boardSize, window } = scene.geometry
+  const looks = new Map<number, PointLook>()
+  const each = <T extends BoardPoint>(points: readonly T[], see: (look: PointLook, point: T) => void) => {
+    for (const point of points) {
+      if (!contains(window, point)) continue
+      const number = pointNumber(point, boardSize)
+      let look = looks.get(number)
+      if (!look) {
+        look = { column: point.column, row: point.row }
+        looks.set(number, look)
+      }
+      see(look, point)
+    }
+  }
+  each(scene.territory, (look, { color }) => {
+    look.territory = color
+  })
+  each(scene.stones, (look, { column, row, color }) => {
+    look.stone = color
+    look.number = scene.moveNumbers?.get(`${column},${row}`)
+  })
+  each(scene.dimmedPoints, (look) => {
+    look.faded = true
+  })
+  each(scene.lastMove ? [scene.lastMove] : [], (look) => {
+    look.isLastMove = true
+  })
+  each(scene.marks, (look, mark) => {
+    look.marks = [...(look.marks ?? []), mark]
+  })
+  return looks
+}
+
+export function changedPoints(before: PointLooks, after: PointLooks): BoardPoint[] {
+  const changed: BoardPoint[] = []
+  for (const [number, look] of after) if (!sameLook(before.get(number), look)) changed.push(look)
+  for (const [number, look] of before) if (!after.has(number)) changed.push(look)
+  return changed
+}
+
+function sameLook(a: PointLook | undefined, b: PointLook): boolean {
+  return (
+    a !== undefined &&
+    a.stone === b.stone &&
+    a.faded === b.faded &&
+    a.number === b.number &&
+    a.isLastMove === b.isLastMove &&
+    a.territory === b.territory &&
+    (a.marks === b.marks || JSON.stringify(a.marks) === JSON.stringify(b.marks))
+  )
+}
+
+const territoryColors = {
+  black: { fill: '#1c19177a', line: '#111827cc' },
+  white: { fill: '#ffffffb8', line: '#1e293b99' },
+}
+
+/** Paints looks kind by kind, so that no shadow falls on a mark. A stone on its way is lifted and scaled. */
+export function paintLooks(
+  context: BoardContext,
+  geometry: BoardGeometry,
+  images: StoneImages,
+  looks: readonly PointLook[],
+  { lift = 0, scale = 1 } = {},
+) {
+  const { cell, stoneRadius: radius } = geometry
+  const placed = looks.map((look) => {
+    const { x, y } = placeOf(geometry, look.column, look.row)
+    return { look, x, y: y - lift }
+  })
+  for (const { look, x, y } of placed) {
+    if (!look.territory) continue
+    const box = squareAround(x, y, 0.44 * cell)
+    context.fillStyle = territoryColors[look.territory].fill
+    context.fillRect(box.x, box.y, box.width, box.height)
+    context.strokeStyle = territoryColors[look.territory].line
+    context.lineWidth = Math.max(1, 0.04 * cell)
+    context.strokeRect(box.x, box.y, box.width, box.height)
+  }
+  for (const { look, x, y } of placed) {
+    if (look.stone)
+      images.draw(context, look.stone, x, y, { opacity: look.faded ? 0.4 : 1, scale, grain: grainOf(look) })
+  }
+  for (const { look, x, y } of placed) {
+    const onBlack = look.stone === 'black'
+    if (look.number !== undefined) {
+      drawText(context, String(look.number), x, y, Math.max(8, 0.68 * radius), onBlack ? '#ffffff' : '#000000dd')
+    }
+    if (look.isLastMove) {
+      strokeCircle(context, x, y, 0.42 * radius, Math.max(1.5, 0.14 * radius), onBlack ? '#ffffff' : '#000000')
+    }
+    for (const mark of look.marks ?? []) paintMark(context, mark, x, y, radius)
+  }
+}
+
+/** Neighbours get different shells. */
+export function grainOf({ column, row }: BoardPoint): number {
+  return column * 2 + row * 3
+}
