@@ -4,7 +4,6 @@ import { useState } from 'react'
 import { isTabletSize, useScreenSize } from '#ui/layout.ts'
 import { useService } from '#ui/services.ts'
 import { shellTintProvider } from '#ui/tint.ts'
-import { PageView } from '../routes/page-view.tsx'
 import type { Page } from '../routes/pages.ts'
 import { routerProvider } from '../routes/router.ts'
 import { tabPaths } from '../routes/table.ts'
@@ -35,10 +34,6 @@ export const PageStack = observer(function PageStack() {
   const tab = pages.frontTab
   const tabsCovered = !pages.isTab(top)
 
-  const view = (page: Page) => <PageView screen={router.open(page.address, page.payload)} />
-  const motionOf = (page: Page) =>
-    page.depth > 0 && !router.open(page.address, page.payload)?.isGame ? 'slide' : 'fade'
-
   return (
     <>
       {tab && (
@@ -50,33 +45,21 @@ export const PageStack = observer(function PageStack() {
         >
           <div className="shell-tabs-pages">
             {openedTabs.map((page) => (
-              <PageFrame
-                key={page.key}
-                page={page}
-                covered={page.key !== tab.key}
-                motion="none"
-                limited={false}
-                railShown={isWide}
-              >
-                {view(page)}
-              </PageFrame>
+              <PageFrame key={page.key} page={page} isTab covered={page.key !== tab.key} isWideScreen={isWide} />
             ))}
           </div>
           <Tabs as={isWide ? 'rail' : 'bar'} current={tab.path} tint={tab.path === tabPaths[2] ? tint : undefined} />
         </div>
       )}
+      {/* One list for both: a page that leaves keeps its element, and so what it shows. */}
       {[...pagesAbove, ...leaving].map((page) => (
         <PageFrame
           key={page.key}
           page={page}
           covered={page !== top && !leaving.includes(page)}
-          motion={motionOf(page)}
           onLeft={leaving.includes(page) ? () => forget(page) : undefined}
-          limited={isWide}
-          railShown={false}
-        >
-          {view(page)}
-        </PageFrame>
+          isWideScreen={isWide}
+        />
       ))}
     </>
   )
