@@ -13,6 +13,7 @@ test.each<[setting: LanguageSetting, device: string[], locale: string]>([
   ['system', ['fr-CA', 'ja-JP'], 'ja'],
   ['system', ['fr'], 'en'],
   ['system', [], 'en'],
+  ['system', ['C', 'ko-KR'], 'ko'],
   ['ko', ['ja'], 'ko'],
   ['zh_Hant', ['en'], 'zhTw'],
 ])('the setting %s on a device that speaks %o gives %s', (setting, device, locale) => {

@@ -65,11 +65,20 @@ const localeOfSetting: Record<Exclude<LanguageSetting, 'system'>, AppUiLocale> =
 export function chooseLocale(setting: LanguageSetting, deviceTags: readonly string[]): AppUiLocale {
   if (setting !== 'system') return localeOfSetting[setting]
   for (const tag of deviceTags) {
-    const { language, script } = new Intl.Locale(tag).maximize()
+    const { language, script } = readTag(tag)
     if (language === 'zh') return script === 'Hant' ? 'zhTw' : 'zhCn'
     if (language === 'en' || language === 'ja' || language === 'ko') return language
   }
   return 'en'
+}
+
+/** A system that was never told a language calls it "C", which is no tag. */
+function readTag(tag: string): Partial<Intl.Locale> {
+  try {
+    return new Intl.Locale(tag).maximize()
+  } catch {
+    return {}
+  }
 }
 
 const tables: Record<AppUiLocale, () => Promise<AppLocalizations>> = {
