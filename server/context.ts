@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import { isIPv6 } from 'node:net'
 import { Refusal } from './refusal.ts'
 import type { Region } from './region.ts'
 
@@ -12,6 +13,7 @@ export interface Caller {
 
 /** The device that asks, as it describes itself. */
 export interface Client {
+  /** Where it calls from, for counting: see `networkOf`. */
   readonly address: string
   /** The host name it called, for addresses that lead back here. */
   readonly host: string
@@ -58,7 +60,7 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     : undefined
   const device = [read('x-device-brand'), read('x-device-model')].filter(Boolean).join(' ')
   return {
-    address: proxied || socketAddress,
+    address: networkOf(proxied || socketAddress),
     host: hostName(read('host', 255)),
     secure: trustProxy && read('x-forwarded-proto') === 'https',
     deviceId: read('x-device-id', longest.deviceId),
@@ -67,6 +69,15 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     label: device || browserName(headers['user-agent'] ?? ''),
     languages: read('accept-language') ?? '',
   }
+}
+
+/** The part of an address that a caller cannot change at will: of IPv6 every household has 2^64 or more. */
+export function networkOf(address: string): string {
+  const [, ipv4] = /^::ffff:([\d.]+)$/i.exec(address) ?? []
+  if (ipv4 || !isIPv6(address)) return ipv4 ?? address
+  const [left = [], right = []] = address.split('::').map((half) => (half ? half.split(':') : []))
+  const zeros = Array.from({ length: 8 - left.length - right.length }, () => '0')
+  return [...left, ...zeros, ...right].slice(0, 4).join(':')
 }
 
 function hostName(host = ''): string {

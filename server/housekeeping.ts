@@ -14,6 +14,7 @@ const outdated: Readonly<Record<string, string>> = {
   mail_codes: 'expires_at < now()',
   provider_nonces: 'expires_at < now()',
   arrivals: 'expires_at < now()',
+  client_errors: `received_at < now() - interval '90 days'`,
   commands: `made_at < now() - interval '30 days'`,
   transfers: `phase in ('DONE', 'FAILED') and requested_at < now() - interval '7 days'`,
 }

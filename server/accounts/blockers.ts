@@ -26,5 +26,6 @@ export async function transferBlockers(region: Region, player: Player, target: R
 
 /** What keeps an account from being deleted. */
 export function deletionBlockers(player: Player): Blocker[] {
-  return player.state === 'TRANSFERRING' ? [{ code: 'TRANSFER_IN_PROGRESS' }] : []
+  const isMoving = player.state === 'TRANSFERRING' || player.state === 'MOVED'
+  return isMoving ? [{ code: 'TRANSFER_IN_PROGRESS' }] : []
 }

@@ -9,8 +9,8 @@ export type Provider = 'GOOGLE' | 'APPLE'
 export interface ProviderIdentity {
   readonly provider: Provider
   readonly subject: string
+  /** Only an address that the provider has confirmed: whoever claims a stranger's would keep a door to their account. */
   readonly email?: string
-  readonly emailVerified: boolean
 }
 
 const issuers: Readonly<Record<Provider, readonly string[]>> = {
@@ -24,7 +24,10 @@ const signedNonce: Readonly<Record<Provider, (nonce: string) => string>> = {
   APPLE: (nonce) => createHash('sha256').update(nonce).digest('hex'),
 }
 
-const algorithms: Readonly<Record<string, string>> = { RS256: 'RSA-SHA256', ES256: 'SHA256' }
+const algorithms = new Map([
+  ['RS256', 'RSA-SHA256'],
+  ['ES256', 'SHA256'],
+])
 const leewaySeconds = 60
 
 const refused = (why: string) => new Refusal('PROVIDER_TOKEN_INVALID', `The sign-in was not accepted: ${why}`)
@@ -39,7 +42,7 @@ export async function readIdentityToken(
   const [head = '', body = '', signature = ''] = token.split('.')
   const header = decode(head)
   const claims = decode(body)
-  const algorithm = algorithms[String(header.alg)]
+  const algorithm = algorithms.get(String(header.alg))
   const key = algorithm && (await findKey(setting.keys, String(header.kid)))
   const signed = Buffer.from(`${head}.${body}`)
   const given = Buffer.from(signature, 'base64url')
@@ -51,11 +54,11 @@ export async function readIdentityToken(
   if (!(Number(claims.exp) + leewaySeconds > Date.now() / 1000)) throw refused('expired')
   if (claims.nonce !== signedNonce[provider](nonce)) throw refused('wrong nonce')
   if (typeof claims.sub !== 'string' || !claims.sub) throw refused('no subject')
+  const isConfirmed = String(claims.email_verified) === 'true'
   return {
     provider,
     subject: claims.sub,
-    email: typeof claims.email === 'string' ? claims.email : undefined,
-    emailVerified: String(claims.email_verified) === 'true',
+    email: isConfirmed && typeof claims.email === 'string' ? claims.email : undefined,
   }
 }
 

@@ -17,6 +17,7 @@ const doors = {
   guest: { times: 200, minutes: 60 },
   provider: { times: 100, minutes: 60 },
   invite: { times: 20, minutes: 60 },
+  report: { times: 200, minutes: 60 },
 } as const
 
 export type Door = keyof typeof doors

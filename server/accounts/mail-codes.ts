@@ -1,5 +1,6 @@
 import { createHmac, randomInt } from 'node:crypto'
 import type { Region } from '../region.ts'
+import { addressKey } from './players.ts'
 import { sameBytes } from './tokens.ts'
 
 export type CodePurpose = 'REGISTER' | 'VERIFY' | 'RESET'
@@ -13,7 +14,7 @@ function hashCode(region: Region, purpose: CodePurpose, address: string, code: s
 
 /** Makes a code that takes the place of an older one; undefined when that was made less than a minute ago. */
 export async function makeCode(region: Region, purpose: CodePurpose, email: string): Promise<string | undefined> {
-  const address = email.toLowerCase()
+  const address = addressKey(email)
   const code = String(randomInt(1_000_000)).padStart(6, '0')
   const made = await region.database.query(
     `insert into mail_codes (purpose, address, code_hash, expires_at) values ($1, $2, $3, now() + make_interval(mins => $4))
@@ -28,7 +29,7 @@ export async function makeCode(region: Region, purpose: CodePurpose, email: stri
 
 /** Spends a code: true once, for the right one. Not for use in a transaction: a refusal would undo the count of tries. */
 export async function spendCode(region: Region, purpose: CodePurpose, email: string, code: string): Promise<boolean> {
-  const address = email.toLowerCase()
+  const address = addressKey(email)
   const [kept] = await region.database.query<{ code_hash: string }>(
     `update mail_codes set tries = tries + 1
      where purpose = $1 and address = $2 and tries < $3 and expires_at > now() returning code_hash`,

@@ -30,13 +30,28 @@ export interface Player {
 
 /** A player who must be there: their session was just checked. */
 export async function getPlayer(region: Region, id: string): Promise<Player> {
-  const [player] = await region.database.query<Player>('select * from players where id = $1', [id])
-  if (!player) throw new Refusal('ACCOUNT_DELETED', 'This account is gone', { httpStatus: 401 })
-  return player
+  return orGone(await region.database.query<Player>('select * from players where id = $1', [id]))
 }
 
+/** The player as they are now. Nobody else changes them before the transaction around this ends. */
+export async function lockPlayer(region: Region, id: string): Promise<Player> {
+  return orGone(await region.database.query<Player>('select * from players where id = $1 for update', [id]))
+}
+
+function orGone([player]: readonly Player[]): Player {
+  if (player) return player
+  throw new Refusal('ACCOUNT_DELETED', 'This account is gone', { httpStatus: 401 })
+}
+
+/**
+ * What two spellings of one address have in common. Not left to the database, which takes more letters for the same
+ * than limits and codes do ("İ" for "i"), so that a stranger's address could pass for a player's.
+ */
+export const addressKey = (email: string) => email.trim().toLowerCase()
+
 export async function findPlayerByEmail(region: Region, email: string): Promise<Player | undefined> {
-  const [player] = await region.database.query<Player>('select * from players where lower(email) = lower($1)', [email])
+  const key = addressKey(email)
+  const [player] = await region.database.query<Player>('select * from players where lower(email) = $1', [key])
   return player
 }
 
@@ -45,7 +60,9 @@ export async function findOtherRegion(region: Region, email: string): Promise<Re
   for (const other of region.all) {
     if (other === region) continue
     const { schema } = other.database
-    const found = await region.database.query(`select 1 from ${schema}.players where lower(email) = lower($1)`, [email])
+    const found = await region.database.query(`select 1 from ${schema}.players where lower(email) = $1`, [
+      addressKey(email),
+    ])
     if (found.length > 0) return other
   }
   return undefined
@@ -83,6 +100,7 @@ export async function createAccount(region: Region, client: Client, account: New
         `update players set kind = 'FULL', install_id = null, email = $1,
            email_verified_at = case when $2 then now() end, password_hash = $3, display_name = $4, created_at = now()
          where id = (select id from players where kind = 'GUEST' and device_id = $5 order by created_at desc limit 1)
+           and kind = 'GUEST' -- Again: a registration at the same moment may have been faster.
          returning *`,
         [...values, client.deviceId ?? null],
       )

@@ -2,14 +2,14 @@ import type { Client } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { readDisplayName, readEmail, readNewPassword } from './credentials.ts'
-import type { Provider } from './identity-tokens.ts'
+import type { Provider, ProviderIdentity } from './identity-tokens.ts'
 import { bindInvite } from './invites.ts'
 import { passDoor } from './limits.ts'
 import { spendCode } from './mail-codes.ts'
 import { hashPassword } from './passwords.ts'
 import { confirmEmail, createAccount, emailTaken, findPlayerByEmail } from './players.ts'
 import { identify } from './providers.ts'
-import { openSession } from './sessions.ts'
+import { endSessions, openSession } from './sessions.ts'
 
 export interface Registration {
   readonly email: string
@@ -52,34 +52,40 @@ export interface ProviderLogin {
 /** Signs in with Google or Apple. Who comes for the first time gets an account. */
 export async function loginWithProvider(region: Region, client: Client, input: ProviderLogin) {
   await passDoor(region, 'provider', client.address)
-  const { provider, subject, email, emailVerified } = await identify(region, input)
+  const identity = await identify(region, input)
+  const { playerId, isNew } = await region.database.transaction(() => accountOf(region, client, identity, input))
+  const inviteRejected = isNew && input.inviteCode ? await bindInvite(region, playerId, input.inviteCode) : undefined
+  return { playerId, inviteRejected, ...(await openSession(region, playerId, client, input.provider)) }
+}
+
+async function accountOf(
+  region: Region,
+  client: Client,
+  { provider, subject, email }: ProviderIdentity,
+  { displayName }: ProviderLogin,
+): Promise<{ playerId: string; isNew: boolean }> {
   const { database } = region
+  // Two sign-ins at the same moment must not make two accounts, in whichever regions they arrive.
+  await database.query('select pg_advisory_xact_lock(hashtext($1))', [`${provider}:${subject}`])
   const [bound] = await database.query<{ player_id: string }>(
     'select player_id from identities where provider = $1 and subject = $2',
     [provider, subject],
   )
-  if (bound) return { playerId: bound.player_id, ...(await openSession(region, bound.player_id, client, provider)) }
+  if (bound) return { playerId: bound.player_id, isNew: false }
 
   await refuseKnownElsewhere(region, provider, subject)
   if (email && (await findPlayerByEmail(region, email))) {
     throw new Refusal('PROVIDER_EMAIL_IN_USE', 'This email already has an account', { httpStatus: 409 })
   }
-  const playerId = await database.transaction(async () => {
-    const { id } = await createAccount(region, client, {
-      email,
-      emailVerified: email !== undefined && emailVerified,
-      displayName: firstName(input.displayName),
-    })
-    await database.query('insert into identities (provider, subject, player_id, email) values ($1, $2, $3, $4)', [
-      provider,
-      subject,
-      id,
-      email ?? null,
-    ])
-    return id
-  })
-  const inviteRejected = input.inviteCode ? await bindInvite(region, playerId, input.inviteCode) : undefined
-  return { playerId, inviteRejected, ...(await openSession(region, playerId, client, provider)) }
+  const account = { email, emailVerified: email !== undefined, displayName: firstName(displayName) }
+  const { id } = await createAccount(region, client, account)
+  await database.query('insert into identities (provider, subject, player_id, email) values ($1, $2, $3, $4)', [
+    provider,
+    subject,
+    id,
+    email ?? null,
+  ])
+  return { playerId: id, isNew: true }
 }
 
 /** A provider's name may be longer than ours; the player can change it in the next step. */
@@ -103,15 +109,15 @@ async function refuseKnownElsewhere(region: Region, provider: Provider, subject:
 }
 
 /** Sets a new password with a mailed code. Whoever was signed in has to sign in again. */
-export async function resetPassword(region: Region, email: string, code: string, newPassword: string): Promise<string> {
+export async function resetPassword(region: Region, email: string, code: string, newPassword: string): Promise<void> {
   const password = readNewPassword(newPassword)
-  const isRight = await spendCode(region, 'RESET', email.trim(), code)
-  const player = await findPlayerByEmail(region, email.trim())
+  const isRight = await spendCode(region, 'RESET', email, code)
+  const player = await findPlayerByEmail(region, email)
   if (!isRight || !player) throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
-  await region.database.query('update players set password_hash = $2 where id = $1', [
-    player.id,
-    await hashPassword(password),
-  ])
-  await confirmEmail(region, player.id)
-  return player.id
+  const passwordHash = await hashPassword(password)
+  await region.database.transaction(async () => {
+    await region.database.query('update players set password_hash = $2 where id = $1', [player.id, passwordHash])
+    await confirmEmail(region, player.id)
+    await endSessions(region, player.id)
+  })
 }

@@ -2,6 +2,7 @@ import { ulid } from '#core/ids.ts'
 import type { Caller, Client } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { lockPlayer } from './players.ts'
 import { readRefreshToken, readToken, refreshToken, signToken } from './tokens.ts'
 
 const minutes = 60
@@ -33,7 +34,7 @@ function inSeconds(seconds: number): number {
   return Math.floor(Date.now() / 1000) + seconds
 }
 
-export function accessToken(region: Region, session: Session): string {
+function accessToken(region: Region, session: Session): string {
   const claims = { kind: 'player', sub: session.player_id, sid: session.id, sessionVersion: session.version } as const
   return signToken({ ...claims, exp: inSeconds(accessSeconds) }, region.keys.access)
 }
@@ -51,14 +52,11 @@ export type LoginProvider = 'PASSWORD' | 'GOOGLE' | 'APPLE' | 'TRANSFER'
 export async function openSession(region: Region, playerId: string, client: Client, provider: LoginProvider) {
   const { database } = region
   return database.transaction(async () => {
-    const [player] = await database.query<{ state: string }>('select state from players where id = $1 for update', [
-      playerId,
-    ])
-    refuseState(player?.state ?? 'DELETED')
-    await database.query('delete from sessions where player_id = $1 and (device_id = $2 or expires_at < now())', [
-      playerId,
-      client.deviceId ?? null,
-    ])
+    refuseState((await lockPlayer(region, playerId)).state)
+    const replaced = await database.query<{ id: string }>(
+      'delete from sessions where player_id = $1 and (device_id = $2 or expires_at < now()) returning id',
+      [playerId, client.deviceId ?? null],
+    )
     const [evicted] = await database.query<Session>(
       `update sessions set ended_code = 'DEVICE_SESSION_REVOKED' where id = (
          select id from sessions where player_id = $1 and ended_code is null
@@ -80,7 +78,7 @@ export async function openSession(region: Region, playerId: string, client: Clie
         sessionDays,
       ],
     )
-    if (evicted) await announceEnd(region, evicted.id)
+    for (const { id } of [...replaced, ...(evicted ? [evicted] : [])]) await hangUp(region, id)
     return { ...tokensOf(region, session!), session: session!, evictedSession: evicted }
   })
 }
@@ -185,11 +183,21 @@ async function isStillGuest(region: Region, id: string): Promise<boolean> {
   return guests.length > 0
 }
 
-/** The topic on which the live connections of a session hear that it is over. */
+/** The topic on which the live connections of a session hear that they must close. */
 export const sessionTopic = (sessionId: string) => `session:${sessionId}`
 
-function announceEnd(region: Region, sessionId: string): Promise<void> {
+function hangUp(region: Region, sessionId: string): Promise<void> {
   return region.events.send(sessionTopic(sessionId), {})
+}
+
+/** Makes all access tokens of a session worthless, and answers a new one. */
+export async function renewAccess(region: Region, sessionId: string): Promise<string> {
+  const [session] = await region.database.query<Session>(
+    'update sessions set version = version + 1 where id = $1 returning *',
+    [sessionId],
+  )
+  await hangUp(region, sessionId)
+  return accessToken(region, session!)
 }
 
 /** Ends one session. Its row stays until it would have expired, so that the device hears why. */
@@ -198,17 +206,18 @@ export async function endSession(region: Region, sessionId: string, code = 'SESS
     sessionId,
     code,
   ])
-  await announceEnd(region, sessionId)
+  await hangUp(region, sessionId)
 }
 
-/** Ends all sessions of a player, except one when it is named. */
+/** Ends all sessions of a player, except one when it is named, and what could still open one without a password. */
 export async function endSessions(region: Region, playerId: string, except?: string): Promise<void> {
+  await region.database.query('delete from arrivals where player_id = $1', [playerId])
   const ended = await region.database.query<{ id: string }>(
     `update sessions set ended_code = 'SESSION_REVOKED'
      where player_id = $1 and ended_code is null and id is distinct from $2 returning id`,
     [playerId, except ?? null],
   )
-  for (const { id } of ended) await announceEnd(region, id)
+  for (const { id } of ended) await hangUp(region, id)
 }
 
 export function sessionsOf(region: Region, playerId: string): Promise<Session[]> {

@@ -20,7 +20,7 @@ interface Transfer {
 const handoffHours = 24
 
 /** Rows that stay behind or end with the move, though they name the player. */
-const staying = ['sessions', 'provider_nonces', 'arrivals', 'transfers', 'commands']
+const staying = ['sessions', 'provider_nonces', 'arrivals', 'transfers', 'commands', 'client_errors']
 
 /** An id that only we could have made: whoever shows it need not be signed in. */
 function ticket(id: string, use: 'status' | 'handoff', region: Region): string {
@@ -90,6 +90,8 @@ async function copyAccount(region: Region, id: string): Promise<void> {
   const { player_id: playerId, target: targetId } = transfer
   const { schema } = all.find((region) => region.id === targetId)!.database
 
+  // Nobody may register the address here while it leaves.
+  await database.query('select pg_advisory_xact_lock(hashtext(lower(email))) from players where id = $1', [playerId])
   await database.query(`delete from ${schema}.players where id = $1 and state = 'MOVED'`, [playerId])
   await copyRows('players', 'id')
   for (const { table_name: table } of await ownedTables()) await copyRows(table, 'player_id')

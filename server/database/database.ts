@@ -87,3 +87,10 @@ export function isDuplicate(error: unknown, constraint?: string): boolean {
   const { code, constraint: broken } = error as { code?: string; constraint?: string }
   return code === '23505' && (constraint === undefined || broken === constraint)
 }
+
+/** What the database cannot keep: a text with a zero character, as text or in JSON, and a time too far away. */
+const unkeepable = ['22021', '22P05', '22008']
+
+export function isUnkeepable(error: unknown): boolean {
+  return unkeepable.includes((error as { code?: string }).code ?? '')
+}

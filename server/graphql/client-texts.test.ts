@@ -1,13 +1,13 @@
-import { parse, validate } from 'graphql'
 import { expect, test } from 'vitest'
+import { Operations } from './execute.ts'
 import { loadSchema } from './schema.ts'
 
 /** Modules of the app that hold operation texts: each leaves its texts with the client's list of documents. */
 const modules = import.meta.glob('/src/**/*.{ts,tsx}')
 const sources = import.meta.glob<string>('/src/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true })
 
-test('every operation text of the app fits the schema', async () => {
-  const schema = await loadSchema()
+test('every operation text of the app fits the schema and the limits', async () => {
+  const operations = new Operations(await loadSchema())
   const holders = Object.keys(modules).filter(
     (path) => /\bgql`/.test(sources[path] ?? '') && !/\.test\.tsx?$/.test(path),
   )
@@ -15,8 +15,13 @@ test('every operation text of the app fits the schema', async () => {
   const clientList = modules['/src/core/net/document.ts']
   const { documents } = clientList ? ((await clientList()) as { documents: Iterable<unknown> }) : { documents: [] }
 
-  const faults = [...documents].flatMap((text) =>
-    validate(schema, parse(String(text))).map(({ message }) => `${message} in ${String(text).trim().slice(0, 60)}`),
-  )
+  const faults = [...documents].map(String).flatMap((text) => {
+    try {
+      operations.document(text)
+      return []
+    } catch (error) {
+      return `${error} in ${text.trim().slice(0, 60)}`
+    }
+  })
   expect(faults).toEqual([])
 })

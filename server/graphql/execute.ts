@@ -4,11 +4,15 @@ import {
   execute,
   GraphQLError,
   type GraphQLSchema,
+  getOperationAST,
+  NoSchemaIntrospectionCustomRule,
   parse,
   Source,
+  specifiedRules,
   validate,
 } from 'graphql'
 import type { Context } from '../context.ts'
+import { isUnkeepable } from '../database/database.ts'
 import { localeOf } from '../languages.ts'
 import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
@@ -21,14 +25,30 @@ export interface Envelope {
   readonly variables?: Readonly<Record<string, unknown>>
 }
 
-const mostRemembered = 2000
 const mostTokens = 4000
+/** Characters of remembered texts. What is kept of a text takes a hundred times its length. */
+const mostRemembered = 1_000_000
+const rules = [...specifiedRules, NoSchemaIntrospectionCustomRule]
 
 /** Answers envelopes. The app sends the same few hundred texts all day: each is read and checked once. */
 export class Operations {
   private readonly documents = new Map<string, DocumentNode>()
+  private remembered = 0
 
   constructor(readonly schema: GraphQLSchema) {}
+
+  /** The checked document of an envelope. Sockets are for subscriptions, requests for everything else. */
+  documentOf(
+    { query, operationName }: { query: string; operationName?: string | null },
+    way: 'request' | 'socket',
+  ): DocumentNode {
+    const document = this.document(query)
+    const operation = getOperationAST(document, operationName)?.operation
+    if (operation && (operation === 'subscription') !== (way === 'socket')) {
+      throw new GraphQLError(`A ${operation} does not come by ${way}`)
+    }
+    return document
+  }
 
   /** The checked document of a text; throws what is wrong with it. */
   document(text: string): DocumentNode {
@@ -36,17 +56,22 @@ export class Operations {
     if (known) return known
     const document = parse(new Source(text), { maxTokens: mostTokens })
     refuseExcess(document)
-    const [error] = validate(this.schema, document, undefined, { maxErrors: 1 })
+    const [error] = validate(this.schema, document, rules, { maxErrors: 1 })
     if (error) throw error
-    if (this.documents.size >= mostRemembered) this.documents.clear()
+    if (this.remembered > mostRemembered) {
+      this.documents.clear()
+      this.remembered = 0
+    }
     this.documents.set(text, document)
+    this.remembered += text.length
     return document
   }
 
-  async answer({ query, operationName, variables }: Envelope, context: Context): Promise<ExecutionResult> {
+  async answer(envelope: Envelope, context: Context): Promise<ExecutionResult> {
+    const { operationName, variables } = envelope
     let document: DocumentNode
     try {
-      document = this.document(query)
+      document = this.documentOf(envelope, 'request')
     } catch (error) {
       return { errors: [invalid(error)] }
     }
@@ -77,6 +102,7 @@ export function told(error: GraphQLError, operation = 'an operation'): GraphQLEr
   const { originalError } = error
   if (error.extensions.code) return error
   if (!originalError || originalError instanceof GraphQLError) return invalid(error)
+  if (isUnkeepable(originalError)) return invalid(new Error('The request holds a value that cannot be kept'))
   logFault(operation, originalError)
   return new Refusal('INTERNAL_ERROR', 'Something went wrong on the server', { httpStatus: 500 })
 }

@@ -2,6 +2,8 @@ import { type DocumentNode, type FragmentDefinitionNode, GraphQLError, Kind, typ
 
 const deepest = 12
 const mostFields = 600
+/** Asking for one field under many names makes a short text do the work of hundreds. */
+const mostRepeats = 20
 
 /** Refuses a text that asks for more than any screen does. Fragments count each time they are spread. */
 export function refuseExcess({ definitions }: DocumentNode): void {
@@ -10,15 +12,19 @@ export function refuseExcess({ definitions }: DocumentNode): void {
     if (definition.kind === Kind.FRAGMENT_DEFINITION) fragments.set(definition.name.value, definition)
   }
   let fields = 0
-  const count = ({ selections }: SelectionSetNode, depth: number): void => {
+  let repeats = 0
+  const count = ({ selections }: SelectionSetNode, depth: number, asked = new Set<string>()): void => {
     if (depth > deepest) throw new GraphQLError('The query is too deep')
     for (const selection of selections) {
       if (++fields > mostFields) throw new GraphQLError('The query has too many fields')
-      if (selection.kind === Kind.FRAGMENT_SPREAD) {
-        const fragment = fragments.get(selection.name.value)
-        if (fragment) count(fragment.selectionSet, depth)
-      } else if (selection.selectionSet) {
-        count(selection.selectionSet, depth + (selection.kind === Kind.FIELD ? 1 : 0))
+      if (selection.kind === Kind.FIELD) {
+        const name = selection.name.value
+        if (asked.has(name) && ++repeats > mostRepeats) throw new GraphQLError('The query repeats too many fields')
+        asked.add(name)
+        if (selection.selectionSet) count(selection.selectionSet, depth + 1)
+      } else {
+        const part = selection.kind === Kind.INLINE_FRAGMENT ? selection : fragments.get(selection.name.value)
+        if (part) count(part.selectionSet, depth, asked)
       }
     }
   }

@@ -4,11 +4,14 @@ import { useServer as answerSockets } from 'graphql-ws/use/ws'
 import { WebSocketServer } from 'ws'
 import { authenticate, sessionTopic } from '../accounts/sessions.ts'
 import { type Caller, type Client, type Context, clientOf } from '../context.ts'
+import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { type Operations, told } from './execute.ts'
 
 const closeCodes = { sessionEnded: 4401, upgradeRequired: 4426 }
 const protocolVersion = 2
+/** On one connection. The app opens a handful. */
+const mostSubscriptions = 100
 
 interface Connection {
   caller: Caller
@@ -35,7 +38,7 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         // Browsers can't set the header of a handshake, so the token comes again in the first message.
         const header = connectionParams.Authorization ?? request.headers.authorization
         extra.caller = await authenticate(region, header && String(header)).catch(() => undefined)
-        if (!extra.caller) return false
+        if (!extra.caller || socket.readyState !== socket.OPEN) return false
         extra.client = clientOf(request.headers, request.socket.remoteAddress ?? '', region.settings.trustProxy)
         const { sessionId } = extra.caller
         extra.forget =
@@ -46,18 +49,23 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
       },
       onClose: ({ extra }) => extra.forget?.(),
       context: ({ extra: { caller, client } }): Context => ({ region, caller, client: client! }),
-      onSubscribe(_context, _id, { query, operationName, variables }) {
+      onSubscribe({ subscriptions }, _id, envelope) {
+        if (Object.keys(subscriptions).length > mostSubscriptions) {
+          return [new Refusal('TOO_MANY_SUBSCRIPTIONS', 'This connection follows too much already')]
+        }
         try {
           return {
             schema: operations.schema,
-            document: operations.document(query),
-            operationName,
-            variableValues: variables,
+            document: operations.documentOf(envelope, 'socket'),
+            operationName: envelope.operationName,
+            variableValues: envelope.variables,
           }
         } catch (error) {
           return [error instanceof GraphQLError ? error : new GraphQLError('The subscription cannot be read')]
         }
       },
+      onNext: (_context, _id, _payload, _args, { errors, ...answer }) =>
+        errors && { ...answer, errors: errors.map((error) => told(error).toJSON()) },
       onError: (_context, _id, _payload, errors) => errors.map((error) => told(error as GraphQLError)),
     },
     sockets,

@@ -15,9 +15,10 @@ export async function readBody(request: IncomingMessage, mostBytes: number): Pro
   let bytes = 0
   for await (const chunk of request as AsyncIterable<Buffer>) {
     bytes += chunk.length
-    if (bytes > mostBytes) throw new RequestError(413, 'The body is too large')
-    chunks.push(chunk)
+    if (bytes <= mostBytes) chunks.push(chunk)
   }
+  // Refused only here: who still sends when the connection closes never reads the answer.
+  if (bytes > mostBytes) throw new RequestError(413, 'The body is too large')
   return Buffer.concat(chunks)
 }
 

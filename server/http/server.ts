@@ -58,7 +58,9 @@ async function answer(
   response: ServerResponse,
 ): Promise<void> {
   if (allowOtherOrigins(region, request, response)) return
-  const url = new URL(request.url ?? '/', 'http://here')
+  const target = request.url ?? '/'
+  if (!URL.canParse(target, 'http://here')) throw new RequestError(400, 'The address cannot be read')
+  const url = new URL(target, 'http://here')
   if (url.pathname === '/graphql') return answerGraphql(region, operations, request, response)
   if (url.pathname === '/healthz') return sendJson(response, { ok: true, region: region.id })
   for (const page of pages) if (await page(request, response, url)) return
@@ -99,6 +101,7 @@ function readEnvelope(body: Buffer): Envelope {
 }
 
 function refuse(response: ServerResponse, error: unknown): void {
+  if (response.destroyed) return // The caller hung up.
   if (response.headersSent) {
     response.destroy()
   } else if (error instanceof RequestError) {

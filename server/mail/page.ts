@@ -1,19 +1,30 @@
-import { sendJson } from '../http/messages.ts'
+import type { IncomingMessage } from 'node:http'
+import { isLocalOrPrivateHost } from '#core/net/hosts.ts'
+import { RequestError, sendJson } from '../http/messages.ts'
 import type { Page } from '../http/server.ts'
 import type { Outbox } from './outbox.ts'
 
 const escapes: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 const html = (text: string) => text.replace(/[&<>"]/g, (character) => escapes[character]!)
 
+/** Codes that open accounts stand in these mails, and a development server may be open to the whole world. */
+function refuseStrangers({ socket, headers }: IncomingMessage): void {
+  const forwarded = String(headers['x-forwarded-for'] ?? '').split(',')
+  const callers = [socket.remoteAddress ?? '', ...forwarded].map((text) => text.trim().replace(/^::ffff:/i, ''))
+  if (callers.filter(Boolean).every(isLocalOrPrivateHost)) return
+  throw new RequestError(403, 'Mails are shown in the network of this server only. They stand in its log, too.')
+}
+
 /** "/dev/mails" shows what a development server sent; "/dev/mails.json" gives it to tests. */
 export const mailPage =
   ({ mails }: Outbox): Page =>
-  (_request, response, { pathname }) => {
+  (request, response, { pathname }) => {
+    if (pathname !== '/dev/mails' && pathname !== '/dev/mails.json') return false
+    refuseStrangers(request)
     if (pathname === '/dev/mails.json') {
       sendJson(response, mails)
       return true
     }
-    if (pathname !== '/dev/mails') return false
     const articles = mails.map(
       ({ to, subject, text, sentAt }) =>
         `<article><h2>${html(subject)}</h2><p>${html(to)}, ${sentAt.toLocaleTimeString()}</p><pre>${html(text)}</pre></article>`,

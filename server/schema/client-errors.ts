@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { ulid } from '#core/ids.ts'
 import { parseIsoDate } from '#core/json.ts'
+import { passDoor } from '../accounts/limits.ts'
 import type { Context } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 
@@ -23,24 +24,18 @@ interface Report {
 }
 
 const longest = 8000
-const mostAnHour = 60
 
 export const mutations = {
-  async reportClientError({ input }: { input: Report }, { region: { database }, client, caller }: Context) {
+  async reportClientError({ input }: { input: Report }, { region, client, caller }: Context) {
+    await passDoor(region, 'report', client.address)
     const occurredAt = parseIsoDate(input.clientOccurredAt)
     if (!occurredAt) throw new Refusal('INVALID_REPORT', 'The report has no proper time')
     const cut = (text?: string) => text?.slice(0, longest) ?? null
-    const installId = input.installId ?? client.deviceId ?? client.address
-    const [recent] = await database.query<{ reports: number }>(
-      `select count(*) as reports from client_errors where install_id = $1 and received_at > now() - interval '1 hour'`,
-      [cut(installId)],
-    )
-    if (recent!.reports >= mostAnHour) return { accepted: false, duplicate: false }
-
+    const installId = input.installId ?? client.deviceId
     const same = [installId, occurredAt.toISOString(), input.kind, input.typeName, input.message]
     const digest = createHash('sha256').update(JSON.stringify(same)).digest('hex')
     const id = ulid()
-    const [row] = await database.query<{ id: string }>(
+    const [row] = await region.database.query<{ id: string }>(
       `insert into client_errors (id, digest, player_id, install_id, kind, type_name, message, stack, app_version,
          build_number, platform, os_version, locale, route, request_id, user_note, occurrence_count, occurred_at)
        values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12, $13, $14, $15, $16, $17, $18)

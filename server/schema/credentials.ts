@@ -5,7 +5,7 @@ import { hashPassword } from '../accounts/passwords.ts'
 import { confirmEmail, findPlayerByEmail, getPlayer, type Player } from '../accounts/players.ts'
 import { demandProof } from '../accounts/proof.ts'
 import { resetPassword } from '../accounts/registration.ts'
-import { accessToken, endSessions, type Session } from '../accounts/sessions.ts'
+import { endSessions, renewAccess } from '../accounts/sessions.ts'
 import { type Context, signedIn } from '../context.ts'
 import { mailCode, outboxOf } from '../mail/send-code.ts'
 import { Refusal } from '../refusal.ts'
@@ -47,14 +47,15 @@ export const mutations = {
     await passDoor(region, 'mail', email)
     outboxOf(region)
     const player = await findPlayerByEmail(region, email)
-    if (player) await mailCode(region, 'RESET', email, input.language ?? mailLanguage(player, context))
+    // To the address that is kept, however this one is spelt.
+    if (player?.email) await mailCode(region, 'RESET', player.email, input.language ?? mailLanguage(player, context))
     return { ok: true }
   },
 
   async resetPassword({ input }: { input: { email: string; code: string; newPassword: string } }, context: Context) {
     const { region, client } = context
     await passDoor(region, 'code', client.address)
-    await endSessions(region, await resetPassword(region, input.email, input.code, input.newPassword))
+    await resetPassword(region, input.email, input.code, input.newPassword)
     return { ok: true }
   },
 
@@ -64,15 +65,10 @@ export const mutations = {
     const password = readNewPassword(newPassword)
     await demandProof(region, await getPlayer(region, id), { password: oldPassword })
     const passwordHash = await hashPassword(password)
-    const session = await region.database.transaction(async () => {
+    return region.database.transaction(async () => {
       await region.database.query('update players set password_hash = $2 where id = $1', [id, passwordHash])
       await endSessions(region, id, sessionId)
-      const [renewed] = await region.database.query<Session>(
-        'update sessions set version = version + 1 where id = $1 returning *',
-        [sessionId],
-      )
-      return renewed!
+      return { accessToken: await renewAccess(region, sessionId) }
     })
-    return { accessToken: accessToken(region, session) }
   },
 }

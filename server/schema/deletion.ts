@@ -28,7 +28,7 @@ export const mutations = {
       throw new Refusal('APPLE_REAUTH_REQUIRED', 'Confirm with Apple to delete this account', { httpStatus: 403 })
     }
     await demandProof(region, player, input)
-    await closeAccount(region, player)
+    await closeAccount(region, player.id)
     return { ok: true }
   },
 }

@@ -1,7 +1,7 @@
 import { issueGuestToken } from '../accounts/guests.ts'
 import { forgiveTries, passDoor } from '../accounts/limits.ts'
 import { isPassword } from '../accounts/passwords.ts'
-import { findPlayerByEmail, getPlayer } from '../accounts/players.ts'
+import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from '../accounts/players.ts'
 import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from '../accounts/sessions.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
@@ -9,6 +9,9 @@ import { Refusal } from '../refusal.ts'
 export const queries = {
   mySessions: (_: unknown, context: Context) => sessionsOf(context.region, signedIn(context).id),
 }
+
+const wrongCredentials = () =>
+  new Refusal('INVALID_CREDENTIALS', 'The email or password is not correct', { httpStatus: 403 })
 
 export const mutations = {
   async issueGuestToken({ input }: { input: { installId: string } }, { region, client }: Context) {
@@ -20,17 +23,21 @@ export const mutations = {
   },
 
   async login({ input }: { input: { email: string; password: string } }, { region, client }: Context) {
-    const email = input.email.trim()
+    const email = addressKey(input.email)
     const here = `${email} from ${client.address}`
     await passDoor(region, 'loginFromAddress', client.address)
-    await passDoor(region, 'loginFromAnywhere', email)
+    // Before the next door, which a single address could otherwise close for the owner.
     await passDoor(region, 'login', here)
+    await passDoor(region, 'loginFromAnywhere', email)
     const player = await findPlayerByEmail(region, email)
-    if (!(await isPassword(input.password, player?.password_hash)) || !player) {
-      throw new Refusal('INVALID_CREDENTIALS', 'The email or password is not correct', { httpStatus: 403 })
-    }
+    if (!(await isPassword(input.password, player?.password_hash)) || !player) throw wrongCredentials()
     await forgiveTries(region, 'login', here)
-    return { playerId: player.id, ...(await openSession(region, player.id, client, 'PASSWORD')) }
+    return region.database.transaction(async () => {
+      // The password may have been changed while this one was checked.
+      const { password_hash } = await lockPlayer(region, player.id)
+      if (password_hash !== player.password_hash) throw wrongCredentials()
+      return { playerId: player.id, ...(await openSession(region, player.id, client, 'PASSWORD')) }
+    })
   },
 
   refreshSession: ({ input }: { input: { refreshToken: string } }, { region }: Context) =>
