@@ -46,13 +46,9 @@ function range(a: number, b: number, last: number): [low: number, high: number] 
   return low <= high ? [low, high] : [high, low]
 }
 
-/** What a double tap zooms onto. */
+/** What a double tap zooms onto: five lines each way, in a corner too. */
 export function regionAround({ column, row }: BoardPoint, boardSize: number): BoardRegion {
-  const last = boardSize - 1
-  return {
-    top: clamp(row - 2, 0, last),
-    left: clamp(column - 2, 0, last),
-    bottom: clamp(row + 2, 0, last),
-    right: clamp(column + 2, 0, last),
-  }
+  const middleRow = clamp(row, 2, boardSize - 3)
+  const middleColumn = clamp(column, 2, boardSize - 3)
+  return { top: middleRow - 2, left: middleColumn - 2, bottom: middleRow + 2, right: middleColumn + 2 }
 }

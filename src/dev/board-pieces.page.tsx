@@ -1,0 +1,129 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import type { Move } from '#core/go/stone.ts'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { BoardAppearanceContext, defaultBoardAppearance } from '#ui/board/appearance.ts'
+import { BoardAppearancePanel } from '#ui/board/board-appearance-panel.tsx'
+import { BoardView } from '#ui/board/board-view.tsx'
+import { EvaluationBar } from '#ui/board/evaluation-bar.tsx'
+import { MiniBoard } from '#ui/board/mini-board.tsx'
+import { MovePlacement } from '#ui/board/move-placement.ts'
+import { PlacementConfirmationBar } from '#ui/board/placement-confirmation-bar.tsx'
+import type { MovePlacementMode } from '#ui/board/placement-gesture.ts'
+import { PlacementLoupe } from '#ui/board/placement-loupe.tsx'
+import type { BoardTouch } from '#ui/board/props.ts'
+import { useService } from '#ui/services.ts'
+import { Stage } from './stage.tsx'
+
+/** What games put around a board: a loupe, the bar of a chosen move, the settings, and the small boards of lists. */
+export default function BoardPiecesPage() {
+  return (
+    <Stage>
+      <Pieces />
+    </Stage>
+  )
+}
+
+const thumbnail = `..b.w....
+.bbw.....
+..w...b..
+.........
+....b....
+..w...w..
+.........
+...b.b...
+.........`.replaceAll('\n', '')
+
+const Pieces = observer(function Pieces() {
+  const haptics = useService(hapticsProvider)
+  const [appearance, setAppearance] = useState(defaultBoardAppearance)
+  const [stones, setStones] = useState<readonly Move[]>([{ column: 3, row: 3, color: 'white' }])
+  const [touch, setTouch] = useState<BoardTouch | null>(null)
+  const [layout, setLayout] = useState<'auto' | 'compact' | 'max'>('auto')
+  const [numbers, setNumbers] = useState<'lastRed' | 'all' | 'lastNumber'>('lastRed')
+  const [loupe, setLoupe] = useState(true)
+  const [mode, setMode] = useState<MovePlacementMode>('swipe')
+  const [placement] = useState(
+    () =>
+      new MovePlacement(
+        (column, row) =>
+          setStones((before) => [...before, { column, row, color: before.length % 2 ? 'black' : 'white' }]),
+        haptics,
+        mode,
+      ),
+  )
+  const swipes = placement.takesSwipes && {
+    onSwipeStart: placement.swipeStart,
+    onSwipeUpdate: placement.swipeUpdate,
+    onSwipeEnd: placement.swipeEnd,
+    onSwipeCancel: placement.swipeCancel,
+  }
+
+  return (
+    <BoardAppearanceContext value={appearance}>
+      <main className="mx-auto flex max-w-lg flex-col gap-3 p-2">
+        <BoardView
+          dataKey="dev.board"
+          boardSize={13}
+          stones={stones}
+          canTapPoint={(column, row) => !stones.some((stone) => stone.column === column && stone.row === row)}
+          onPointTapAt={placement.tap}
+          onTouch={(next) => setTouch(next.phase === 'down' || next.phase === 'move' ? next : null)}
+          preview={placement.pending}
+          previewColor={stones.length % 2 ? 'black' : 'white'}
+          confirmMode
+          overlay={
+            loupe &&
+            touch?.point && (
+              <PlacementLoupe
+                touch={touch.position}
+                point={touch.point}
+                boardSize={13}
+                stones={stones}
+                sideLength={Math.min(innerWidth, 512) - 16}
+                color="black"
+              />
+            )
+          }
+          {...swipes}
+        />
+        {placement.pending && (
+          <PlacementConfirmationBar
+            point={placement.pending}
+            boardSize={13}
+            mode={mode}
+            outcome={placement.outcome}
+            dragging={placement.dragging}
+            onPlay={placement.confirmPending}
+            onCancel={placement.cancelPending}
+          />
+        )}
+        <div className="flex h-24 gap-3">
+          <MiniBoard boardSize={9} cells={thumbnail} className="h-full" />
+          <MiniBoard boardSize={19} cells={'.b.w....w.'.repeat(37)} className="h-full" />
+          <EvaluationBar ratio={0.3} upperColor="#f8f4ea" lowerColor="#1e1e23" className="w-1.5 rounded-full" />
+          <EvaluationBar ratio={0.6} upperColor="#f8f4ea" lowerColor="#1e1e23" gloss className="w-6 rounded-md" />
+        </div>
+        <BoardAppearancePanel
+          layout={layout}
+          onLayoutChange={setLayout}
+          moveNumberMode={numbers}
+          onMoveNumberModeChange={setNumbers}
+          placementMode={mode}
+          onPlacementModeChange={(next) => {
+            setMode(next)
+            placement.setMode(next)
+          }}
+          offsetLoupe={loupe}
+          onOffsetLoupeChange={setLoupe}
+          onAppearanceChange={(change) => setAppearance({ ...appearance, ...change })}
+          shop={{
+            ownedItems: new Set(['board.theme.inkJade', 'stone.style.jade']),
+            prices: new Map([['board.theme.galaxy', 600]]),
+            buy: (itemId, name) => console.info('buy', itemId, name),
+          }}
+        />
+      </main>
+    </BoardAppearanceContext>
+  )
+})

@@ -1,0 +1,192 @@
+import type { ReactNode } from 'react'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { ChoiceChips, RadioRows, SegmentedControl } from '../kit/choice.tsx'
+import { SwitchRow } from '../kit/switch-row.tsx'
+import { useService } from '../services.ts'
+import { useTexts } from '../texts.ts'
+import { type BoardAppearance, useBoardAppearance } from './appearance.ts'
+import { BoardThemePreview } from './board-theme-preview.tsx'
+import type { MovePlacementMode } from './placement-gesture.ts'
+import { type BoardTheme, boardThemes, type StoneStyleName, stoneStyles } from './style.ts'
+
+type MatchBoardLayout = 'auto' | 'compact' | 'max'
+type MatchMoveNumberMode = 'lastRed' | 'all' | 'lastNumber'
+
+/** What the gold shop says about boards and stones. */
+export interface BoardShop {
+  /** Null until it is known: nothing is locked then. */
+  readonly ownedItems: ReadonlySet<string> | null
+  /** By item; what has no price cannot be bought now. */
+  readonly prices: ReadonlyMap<string, number>
+  readonly buy: (itemId: string, name: string) => void
+}
+
+interface BoardAppearancePanelProps {
+  readonly layout: MatchBoardLayout
+  readonly onLayoutChange: (layout: MatchBoardLayout) => void
+  readonly moveNumberMode: MatchMoveNumberMode
+  readonly onMoveNumberModeChange: (mode: MatchMoveNumberMode) => void
+  readonly placementMode: MovePlacementMode
+  readonly onPlacementModeChange: (mode: MovePlacementMode) => void
+  readonly offsetLoupe?: boolean
+  /** Absent: there is no such switch. */
+  readonly onOffsetLoupeChange?: (on: boolean) => void
+  /** Saves what is given; every board follows. */
+  readonly onAppearanceChange: (change: Partial<BoardAppearance>) => void
+  readonly shop: BoardShop
+}
+
+const shopItems: Readonly<Record<string, string>> = {
+  galaxy: 'board.theme.galaxy',
+  inkJade: 'board.theme.inkJade',
+  cartoon: 'board.theme.cartoon',
+  jade: 'stone.style.jade',
+  amber: 'stone.style.amber',
+}
+
+/** Some boards bring their stones along. */
+const matchingStones: Readonly<Record<string, StoneStyleName>> = { inkJade: 'jade', galaxy: 'amber' }
+
+/** How the board looks and takes moves, to change during a game. */
+export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
+  const { shop, onAppearanceChange } = props
+  const texts = useTexts()
+  const haptics = useService(hapticsProvider)
+  const appearance = useBoardAppearance()
+
+  const themeNames: Record<BoardTheme, string> = {
+    wood: texts.classic,
+    paper: texts.paper,
+    forest: texts.forest,
+    midnight: texts.midnight,
+    inkJade: texts.inkGold,
+    galaxy: texts.galaxyAmber,
+    cartoon: texts.cartoon,
+    plain: texts.plain,
+  }
+  const stoneNames: Record<StoneStyleName, string> = {
+    gradient: texts.classic,
+    flat: texts.flat,
+    shell: texts.shellJade,
+    jade: texts.jadePearl,
+    amber: texts.redAmberIvory,
+  }
+
+  const isLocked = (name: string) => name in shopItems && shop.ownedItems?.has(shopItems[name]!) === false
+  const choiceOf = <Name extends string>(value: Name, name: string, icon: ReactNode) => {
+    if (!isLocked(value)) return { value, label: name, icon }
+    const price = shop.prices.get(shopItems[value]!)
+    return price === undefined
+      ? { value, label: `${name} · ${texts.appearanceLocked}`, icon, disabled: true }
+      : { value, label: `${name} · ${price} ${texts.coins}`, icon }
+  }
+  const choose = (value: string, name: string, change: Partial<BoardAppearance>) => {
+    if (isLocked(value)) {
+      shop.buy(shopItems[value]!, name)
+      return
+    }
+    haptics.play('selection')
+    onAppearanceChange(change)
+  }
+  const chooseTheme = (theme: BoardTheme) => {
+    const stones = matchingStones[theme]
+    choose(theme, themeNames[theme], {
+      boardTexture: theme,
+      ...(stones && !isLocked(stones) ? { stoneStyle: stones } : {}),
+    })
+  }
+
+  return (
+    <div data-key="match.board_settings.scroll" className="flex flex-col gap-4 px-5 pt-2 pb-6">
+      <Rows>
+        <SwitchRow
+          title={texts.coordinates}
+          checked={appearance.showCoordinates}
+          onCheckedChange={(showCoordinates) => onAppearanceChange({ showCoordinates })}
+        />
+      </Rows>
+      <Section title={texts.boardLayout}>
+        <SegmentedControl
+          label={texts.boardLayout}
+          value={props.layout}
+          onValueChange={props.onLayoutChange}
+          choices={[
+            { value: 'auto', label: texts.auto },
+            { value: 'compact', label: texts.compact },
+            { value: 'max', label: texts.maximum },
+          ]}
+        />
+      </Section>
+      <Section title={texts.moveDisplay}>
+        <ChoiceChips
+          label={texts.moveDisplay}
+          value={props.moveNumberMode}
+          onValueChange={props.onMoveNumberModeChange}
+          choices={[
+            { value: 'lastRed', label: texts.lastMoveMarker },
+            { value: 'all', label: texts.allMoveNumbers },
+            { value: 'lastNumber', label: texts.lastMoveNumber },
+          ]}
+        />
+      </Section>
+      <Section title={texts.movePlacement}>
+        <Rows>
+          <RadioRows
+            label={texts.movePlacement}
+            value={props.placementMode}
+            onValueChange={props.onPlacementModeChange}
+            choices={[
+              { value: 'doubleTap', label: texts.doubleTap, subtitle: texts.selectAPointThenQuicklyTap },
+              { value: 'swipe', label: texts.swipe, subtitle: texts.selectAPointSwipeDownTo },
+              { value: 'confirm', label: texts.confirm, subtitle: texts.selectAPointThenUseThe },
+            ]}
+          />
+        </Rows>
+      </Section>
+      {props.onOffsetLoupeChange && (
+        <Rows>
+          <SwitchRow
+            title={texts.offsetLoupe}
+            subtitle={texts.popUpAnOffsetLoupeWith}
+            checked={props.offsetLoupe ?? false}
+            onCheckedChange={props.onOffsetLoupeChange}
+          />
+        </Rows>
+      )}
+      <Section title={texts.themeBoard}>
+        <ChoiceChips
+          label={texts.themeBoard}
+          value={appearance.boardTexture}
+          onValueChange={(theme) => chooseTheme(theme as BoardTheme)}
+          choices={boardThemes.map((theme) =>
+            choiceOf<string>(theme, themeNames[theme], <BoardThemePreview theme={theme} side={28} />),
+          )}
+        />
+      </Section>
+      <Section title={texts.stones}>
+        <ChoiceChips
+          label={texts.stones}
+          value={appearance.stoneStyle}
+          onValueChange={(stoneStyle) => choose(stoneStyle, stoneNames[stoneStyle as StoneStyleName], { stoneStyle })}
+          choices={stoneStyles.map((name) =>
+            choiceOf<string>(name, stoneNames[name], <BoardThemePreview stoneStyle={name} side={32} />),
+          )}
+        />
+      </Section>
+    </div>
+  )
+}
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section className="flex flex-col gap-2 border-line border-t pt-4">
+      <h3 className="font-semibold">{title}</h3>
+      {children}
+    </section>
+  )
+}
+
+/** Rows bring their own margin; here their texts stand under the titles. */
+function Rows({ children }: { children: ReactNode }) {
+  return <div className="-mx-4">{children}</div>
+}

@@ -1,0 +1,125 @@
+import { makeAutoObservable } from 'mobx'
+import type { BoardPoint } from '#core/go/stone.ts'
+import type { Haptics } from '#core/platform/haptics.ts'
+import type { Offset } from './geometry.ts'
+import { classifySwipe, isDoubleTap, type MovePlacementMode, type SwipeOutcome } from './placement-gesture.ts'
+
+interface PendingMove {
+  readonly point: BoardPoint
+  /** Where the finger was in the board's view. */
+  readonly position: Offset
+  /** Only while a second tap may play it. */
+  readonly tappedAt: number | null
+}
+
+interface Swipe {
+  readonly dx: number
+  readonly dy: number
+  readonly outcome: SwipeOutcome
+}
+
+/** Turns touches of a board into moves. A tap chooses a point; the mode says what plays it. */
+export class MovePlacement {
+  private chosen: PendingMove | null = null
+  private swipe: Swipe | null = null
+  private hapticGiven = false
+
+  /** Without a mode a tap plays at once. */
+  constructor(
+    private readonly onPlay: (column: number, row: number) => void,
+    private readonly haptics: Haptics,
+    public mode: MovePlacementMode | null = null,
+  ) {
+    makeAutoObservable<this, 'onPlay' | 'haptics' | 'hapticGiven'>(
+      this,
+      { onPlay: false, haptics: false, hapticGiven: false },
+      { autoBind: true, deep: false },
+    )
+  }
+
+  get pending(): BoardPoint | null {
+    return this.chosen?.point ?? null
+  }
+
+  get tapPosition(): Offset | null {
+    return this.chosen?.position ?? null
+  }
+
+  get dragging(): boolean {
+    return this.swipe !== null
+  }
+
+  /** What letting go would do. */
+  get outcome(): SwipeOutcome {
+    return this.swipe?.outcome ?? 'none'
+  }
+
+  /** Whether swipes belong to the board and not to the page. */
+  get takesSwipes(): boolean {
+    return this.mode === 'swipe' && this.chosen !== null
+  }
+
+  setMode(mode: MovePlacementMode | null) {
+    if (mode === this.mode) return
+    this.mode = mode
+    this.cancelPending()
+  }
+
+  tap(column: number, row: number, position: Offset) {
+    if (!this.mode) {
+      this.onPlay(column, row)
+      return
+    }
+    const point = { column, row }
+    const now = Date.now()
+    if (this.mode === 'doubleTap' && isDoubleTap(now, point, this.chosen?.tappedAt ?? null, this.pending)) {
+      this.confirmPending()
+      return
+    }
+    this.chosen = { point, position, tappedAt: this.mode === 'doubleTap' ? now : null }
+    this.swipe = null
+  }
+
+  confirmPending() {
+    const { pending } = this
+    if (!pending) return
+    this.cancelPending()
+    this.onPlay(pending.column, pending.row)
+  }
+
+  cancelPending() {
+    this.chosen = null
+    this.swipe = null
+  }
+
+  swipeStart() {
+    if (!this.takesSwipes) return
+    this.swipe = { dx: 0, dy: 0, outcome: 'none' }
+    this.hapticGiven = false
+  }
+
+  swipeUpdate(delta: Offset) {
+    if (!this.takesSwipes) return
+    const dx = (this.swipe?.dx ?? 0) + delta.x
+    const dy = (this.swipe?.dy ?? 0) + delta.y
+    const outcome = classifySwipe(dx, dy)
+    this.swipe = { dx, dy, outcome }
+    if (outcome !== 'none' && !this.hapticGiven) {
+      this.hapticGiven = true
+      this.haptics.play('selection')
+    }
+  }
+
+  swipeEnd(velocity: Offset) {
+    const { swipe } = this
+    this.swipe = null
+    if (!swipe) return
+    const outcome = swipe.outcome === 'none' ? classifySwipe(swipe.dx, swipe.dy, velocity.x, velocity.y) : swipe.outcome
+    if (outcome === 'confirm') this.confirmPending()
+    if (outcome === 'cancel') this.cancelPending()
+  }
+
+  swipeCancel() {
+    this.swipe = null
+  }
+}
