@@ -1,6 +1,7 @@
 // Draws the seamless kaya wood of the boards: `npx tsx tools/make-wood.ts` writes public/assets/board/kaya_wood.webp.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
+import { findBrowser } from './browser.mjs'
 
 const side = 1024
 const light = [0xee, 0xc4, 0x78]
@@ -47,10 +48,10 @@ function darkness(x: number, y: number): number {
   const lateWood = ring ** 4 * (1 - Math.max(0, (ring - 0.93) / 0.07) ** 2)
   return (
     0.3 +
-    0.34 * lateWood * (0.75 + 0.5 * ringDepth(bent, y)) +
+    0.4 * lateWood * (0.75 + 0.5 * ringDepth(bent, y)) +
     0.1 * bloom(x, y) +
-    0.07 * fibre(bent, y) +
-    0.05 * fineFibre(bent, y)
+    0.1 * fibre(bent, y) +
+    0.09 * fineFibre(bent, y)
   )
 }
 
@@ -66,7 +67,7 @@ for (let row = 0; row < side; row++) {
   }
 }
 
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM_PATH ?? '/usr/bin/chromium' })
+const browser = await chromium.launch({ executablePath: findBrowser() })
 const page = await browser.newPage()
 const picture = await page.evaluate(
   ([encoded, side]) => {
@@ -74,7 +75,7 @@ const picture = await page.evaluate(
     canvas.width = canvas.height = side
     const bytes = Uint8ClampedArray.from(atob(encoded), (character) => character.charCodeAt(0))
     canvas.getContext('2d')!.putImageData(new ImageData(bytes, side), 0, 0)
-    return canvas.toDataURL('image/webp', 0.82)
+    return canvas.toDataURL('image/webp', 0.9)
   },
   [Buffer.from(pixels).toString('base64'), side] as const,
 )

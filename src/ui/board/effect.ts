@@ -104,6 +104,11 @@ function paintAreaGlow({ context, scene: { geometry }, tone, strength, phase }: 
   context.fill()
 }
 
+/** Big enough to be seen among the stones of a phone's full board. */
+function sparkRadius(stoneRadius: number, strength: number): number {
+  return Math.max(2.5, 0.11 * stoneRadius) * strength
+}
+
 const wholeEffects: Readonly<Record<string, (moment: Moment) => void>> = {
   'board-shake': ({ context, scene: { geometry }, tone, phase }) => {
     context.strokeStyle = withAlpha(tone, 0.18 * (1 - phase))
@@ -121,7 +126,7 @@ const wholeEffects: Readonly<Record<string, (moment: Moment) => void>> = {
       const { x, y } = placeOf(geometry, column, row)
       const rise = stoneRadius * phase * ((particle % 3) + 1.5)
       const color = particle % 2 ? '#facc15' : tone
-      fillCircle(context, x, y - rise, 0.11 * stoneRadius * strength, withAlpha(color, 1 - phase))
+      fillCircle(context, x, y - rise, sparkRadius(stoneRadius, strength), withAlpha(color, 1 - phase))
     }
   },
 
@@ -159,7 +164,7 @@ const pointEffects: Readonly<Record<string, (moment: Moment, place: Offset, poin
     for (let spark = 0; spark < 6; spark++) {
       const angle = (spark * Math.PI) / 3
       const [sparkX, sparkY] = [x + distance * Math.cos(angle), y + distance * Math.sin(angle)]
-      fillCircle(context, sparkX, sparkY, 0.11 * radius * strength * (1 - phase), withAlpha(tone, 1 - phase))
+      fillCircle(context, sparkX, sparkY, sparkRadius(radius, strength) * (1 - phase), withAlpha(tone, 1 - phase))
     }
   },
 }
