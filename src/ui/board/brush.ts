@@ -6,7 +6,7 @@ export interface Box {
 }
 
 /** A place in a box: -1 is its left or top edge, 0 the middle, 1 its right or bottom edge. */
-export type Alignment = readonly [x: number, y: number]
+type Alignment = readonly [x: number, y: number]
 
 /** Colours by their place on the way, from 0 to 1. */
 export type Stops = readonly (readonly [place: number, color: string])[]
@@ -90,7 +90,6 @@ export function drawText(
   context.font = `${weight} ${size}px system-ui, sans-serif`
   context.fillStyle = color
   context.textAlign = 'center'
-  context.textBaseline = 'alphabetic'
-  const { actualBoundingBoxAscent: ascent, actualBoundingBoxDescent: descent } = context.measureText(text)
-  context.fillText(text, x, y + (ascent - descent) / 2)
+  // Digits and capitals are about 0.72 of the size high; their common line looks calmer than each one's own middle.
+  context.fillText(text, x, y + 0.36 * size)
 }

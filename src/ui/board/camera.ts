@@ -53,7 +53,7 @@ interface Frame {
 /** Where the view shows that the board goes on: widths of the fading edges, 0 where it ends. */
 export type Fades = Frame
 
-export interface CameraShot {
+interface CameraShot {
   readonly projection: Projection
   readonly fades: Fades
 }

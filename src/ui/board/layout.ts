@@ -17,7 +17,7 @@ export interface BoardLayout {
   readonly placeInView: (place: Offset) => Offset
 }
 
-export interface BoardShape {
+interface BoardShape {
   readonly boardSize: number
   readonly region: BoardRegion | null
   readonly cropMargin: number

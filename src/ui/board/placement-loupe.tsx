@@ -21,7 +21,7 @@ const lift = 52
 const spacing = 22
 
 /** Where the loupe stands: above the finger, below it near the upper edge, and never outside the board. */
-export function loupePlace(touch: Offset, sideLength: number): Offset & { readonly below: boolean } {
+function loupePlace(touch: Offset, sideLength: number): Offset & { readonly below: boolean } {
   const below = touch.y - lift - radius < 4
   const edge = radius + 4
   return {

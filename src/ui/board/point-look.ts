@@ -110,9 +110,12 @@ export function paintLooks(
   for (const { look, x, y } of placed) {
     const onBlack = look.stone === 'black'
     if (look.number !== undefined) {
-      drawText(context, String(look.number), x, y, Math.max(8, 0.68 * radius), onBlack ? '#ffffff' : '#000000dd')
-    }
-    if (look.isLastMove) {
+      const color = onBlack ? '#ffffff' : '#000000dd'
+      // A ring would hide the number that it surrounds.
+      const lastColor = onBlack ? '#ff8a70' : '#d92323'
+      const size = Math.max(8, 0.68 * radius)
+      drawText(context, String(look.number), x, y, size, look.isLastMove ? lastColor : color)
+    } else if (look.isLastMove) {
       strokeCircle(context, x, y, 0.42 * radius, Math.max(1.5, 0.14 * radius), onBlack ? '#ffffff' : '#000000')
     }
     for (const mark of look.marks ?? []) paintMark(context, mark, x, y, radius)

@@ -162,7 +162,7 @@ function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene
   const { window, cell, margin, boardSize } = geometry
   const { top, left, bottom, right } = window
   const last = boardSize - 1
-  const size = Math.max(8, 0.22 * cell, Math.min(0.46 * margin, 0.5 * cell))
+  const size = Math.max(8, 0.22 * cell, Math.min(0.46 * margin, 0.5 * cell, 13))
   const beyond = (0.55 * margin) / cell
   // The themes' faint letters are lost on a tilted phone board.
   const color = withAlpha(style.coordinateColor, 1)
