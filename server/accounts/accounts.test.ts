@@ -1,11 +1,12 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
+import { createAccount } from './players.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
 let server: TestServer
 beforeAll(async () => {
-  server = await startTestServer()
+  server = await startTestServer({ trustProxy: true })
 })
 afterAll(() => server.close())
 
@@ -78,6 +79,17 @@ describe('registering', () => {
     expect((await ask(server.home, consent, { locale: 'en' }, asGuest)).code).toBe('INVALID_GUEST_TOKEN')
     const { data: next } = await ask(server.home, guestPass, { input }, { device: own })
     expect(next.guestId).not.toBe(pass.guestId)
+  })
+
+  test('two who register on one device at the same moment get an account each', async () => {
+    const { home } = server
+    const own = device()
+    await ask(home, guestPass, { input: { installId: 'installation-of-two-01' } }, { device: own })
+    const client = { address: '', host: '', secure: false, deviceId: own, type: 'web', label: '', languages: '' }
+    const accounts = await Promise.all(
+      [newEmail(), newEmail(), newEmail()].map((email) => createAccount(home, client, { email, emailVerified: false })),
+    )
+    expect(new Set(accounts.map(({ id }) => id)).size).toBe(3)
   })
 
   test('an invite code is taken with the registration, and a wrong one does not stop it', async () => {
@@ -188,6 +200,30 @@ describe('passwords and codes', () => {
     expect(data.user.emailVerified).toBe(true)
   })
 
+  test.each([
+    ['another domain that a database takes for the same', 'maİl', 0],
+    ['the same domain in other letters', 'Mail', 1],
+  ])('the code goes to the address that is kept, never to %s', async (_, domain, mails) => {
+    const email = `mina${++people}@mail.example`
+    await join(email)
+    const typed = email.replace('mail', domain)
+    expect((await ask(server.home, requestReset, { input: { email: typed } })).data.ok).toBe(true)
+    const { outbox } = server.home
+    expect(outbox!.mails.filter(({ to }) => to === typed)).toEqual([])
+    expect(outbox!.mails.filter(({ to }) => to === email)).toHaveLength(mails)
+  })
+
+  test('the old password opens nothing once it is changed, not even for whoever was at the door', async () => {
+    const { email, id } = await join()
+    const { database } = server.home
+    const countedTries = async () => (await database.query('select 1 from limits')).length
+    const before = await countedTries()
+    const entering = ask(server.home, login, { input: { email, password } })
+    await vi.waitUntil(async () => (await countedTries()) > before + 1, { interval: 1 })
+    await database.query('update players set password_hash = null where id = $1', [id])
+    expect((await entering).code).toBe('INVALID_CREDENTIALS')
+  })
+
   test('five wrong codes spoil the right one', async () => {
     const { email } = await join()
     await ask(server.home, requestReset, { input: { email } })
@@ -217,6 +253,20 @@ describe('passwords and codes', () => {
     expect(codes.filter(({ code }) => code === 'RATE_LIMITED')).toHaveLength(1)
     const locked = await guess(password)
     expect(locked.errors?.[0]?.extensions).toMatchObject({ code: 'RATE_LIMITED', requiresCaptcha: true })
+  })
+
+  test('whoever guesses from one network does not lock the owner out', async () => {
+    const { email } = await join()
+    const enter = (typed: string, address: string) =>
+      ask(
+        server.home,
+        login,
+        { input: { email, password: typed } },
+        { headers: { 'X-Forwarded-For': `10.0.0.1, ${address}` } },
+      )
+    await Promise.all(Array.from({ length: 70 }, (_, n) => enter(`guess number ${n}`, `2001:db8:1:2::${n}`)))
+    expect((await enter(password, '2001:db8:1:2::ffff')).code).toBe('RATE_LIMITED')
+    expect((await enter(password, '2001:db8:1:3::1')).code).toBeUndefined()
   })
 })
 

@@ -79,6 +79,26 @@ test('Google signs in: first with a new account, then with the same one', async 
   expect(other.code).toBe('PROVIDER_EMAIL_IN_USE')
 })
 
+test('an address that the provider has not confirmed is not taken, so that its owner can still have it', async () => {
+  const nonce = await begin('GOOGLE')
+  const claims = { sub: 'google-3', email: 'stranger@example.org', email_verified: false }
+  const input = { provider: 'GOOGLE', proof: identityToken(ofGoogle(nonce, claims)), nonce }
+  const { data } = await ask(server.home, login, { input })
+  expect(data.user).toMatchObject({ email: null, emailVerified: false })
+})
+
+test('two first sign-ins at the same moment make one account', async () => {
+  const ids = await Promise.all(
+    [1, 2, 3].map(async () => {
+      const nonce = await begin('GOOGLE')
+      const proof = identityToken(ofGoogle(nonce, { sub: 'google-4', email: 'haste@example.org' }))
+      const { data } = await ask(server.home, login, { input: { provider: 'GOOGLE', proof, nonce } })
+      return data.user.id
+    }),
+  )
+  expect(new Set(ids).size).toBe(1)
+})
+
 test.each([
   ['another app', { aud: 'other' }],
   ['another issuer', { iss: 'https://example.org' }],
@@ -95,6 +115,7 @@ test('refuses a token that somebody else signed, or nobody', async () => {
   for (const make of [
     (nonce: string) => identityToken(ofGoogle(nonce), stranger),
     (nonce: string) => identityToken(ofGoogle(nonce), google.privateKey, { alg: 'none' }),
+    (nonce: string) => identityToken(ofGoogle(nonce), google.privateKey, { alg: 'constructor', kid: 'g1' }),
   ]) {
     const nonce = await begin('GOOGLE')
     const input = { provider: 'GOOGLE', proof: make(nonce), nonce }

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+import { closeAccount } from './deletion.ts'
+import { endSessions } from './sessions.ts'
 import { testPlayer } from './test-player.ts'
 import { resumeTransfers } from './transfer.ts'
 
@@ -30,6 +32,10 @@ test('an account moves with what belongs to it, and its player is signed in on t
   const change = `mutation updateUserSettings($input: UpdateUserSettingsInput!) {
     updateUserSettings(input: $input) { version } }`
   await ask(source, change, { input: { rulePreference: 'JAPANESE', expectedVersion: 0 } }, { token })
+  const report = `mutation reportClientError($input: ReportClientErrorInput!) {
+    reportClientError(input: $input) { accepted } }`
+  const told = { kind: 'crash', typeName: 'Error', message: 'no', appVersion: '1', platform: 'web' }
+  await ask(source, report, { input: { ...told, clientOccurredAt: '2026-01-02T03:04:05Z' } }, { token })
 
   expect((await ask(source, precheck, { targetRegion: source.id }, { token })).data.allowed).toBe(false)
   expect((await ask(source, precheck, { targetRegion: target.id }, { token })).data).toEqual({
@@ -91,6 +97,21 @@ test('a move that a stopped server left open is finished by the next one', async
   await resumeTransfers(source)
   const [player] = await target.database.query('select state, email from players where id = $1', [mover])
   expect(player).toEqual({ state: 'ACTIVE', email: 'mover@example.org' })
+})
+
+test('an account that moves cannot be deleted on the way, and the way in ends when all are signed out', async () => {
+  const [source, target] = server.regions as [typeof server.home, typeof server.home]
+  const id = 'mover-2'
+  await source.database.query(`insert into players (id, kind, state) values ($1, 'FULL', 'TRANSFERRING')`, [id])
+  await source.database.query('insert into transfers (id, player_id, target) values ($1, $1, $2)', [id, target.id])
+  await expect(closeAccount(source, id)).rejects.toThrow("can't be deleted")
+  await resumeTransfers(source)
+  await expect(closeAccount(source, id)).rejects.toThrow("can't be deleted")
+
+  const arrivals = () => target.database.query('select 1 from arrivals where player_id = $1', [id])
+  expect(await arrivals()).toHaveLength(1)
+  await endSessions(target, id)
+  expect(await arrivals()).toEqual([])
 })
 
 test('a move that fails leaves the account where it was', async () => {

@@ -6,13 +6,9 @@ import { openTestDatabase } from '../testing/database.ts'
 import { applyChanges } from './changes.ts'
 import { type Database, type DatabaseServer, isDuplicate } from './database.ts'
 import { openEmbedded } from './embedded.ts'
-import { openPostgres } from './postgres.ts'
 
-/** Set it to try the same on a PostgreSQL server. */
-const url = process.env.TEST_DATABASE_URL
-
-const kinds: [string, () => Promise<DatabaseServer> | DatabaseServer][] = [['embedded', openTestDatabase]]
-if (url) kinds.push(['PostgreSQL', () => openPostgres(url)])
+const kinds: [string, () => Promise<DatabaseServer>][] = [['embedded', () => openTestDatabase('')]]
+if (process.env.TEST_DATABASE_URL) kinds.push(['PostgreSQL', openTestDatabase])
 
 test('a folder has one database at a time', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
@@ -31,7 +27,7 @@ describe.each(kinds)('%s', (_, open) => {
   beforeAll(async () => {
     server = await open()
     database = server.schema('one')
-    await database.query('drop schema if exists one cascade; drop schema if exists two cascade; create schema one')
+    await database.query('create schema one')
     await database.query('create table stones (point text primary key, big bigint, seen timestamptz, more jsonb)')
   })
   afterAll(() => server.close())

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { testPlayer } from '../accounts/test-player.ts'
 import { matchTopic } from '../schema/matches.ts'
-import { ask, startTestServer } from '../testing/server.ts'
+import { ask, device, startTestServer } from '../testing/server.ts'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
@@ -12,12 +12,14 @@ beforeAll(async () => {
 afterAll(() => server.close())
 
 async function signIn() {
+  const own = device()
   const { data } = await ask(
     server.home,
     'mutation login($input: LoginInput!) { login(input: $input) { accessToken user { id } } }',
     { input: { email: testPlayer.email, password: testPlayer.password } },
+    { device: own },
   )
-  return { token: data.accessToken as string, id: data.user.id as string }
+  return { token: data.accessToken as string, id: data.user.id as string, device: own }
 }
 
 /** A connection without subprotocol, as the app opens it. */
@@ -61,13 +63,35 @@ test('a notice sent through the database reaches the player it is for, and nobod
   socket.close()
 })
 
-test('the connection ends with the session', async () => {
-  const { token } = await signIn()
+const { password } = testPlayer
+test.each([
+  ['the session', 'mutation logout { logout { ok } }'],
+  [
+    'the token, which a new password makes worthless',
+    `mutation changePassword { changePassword(oldPassword: "${password}", newPassword: "${password}") { accessToken } }`,
+  ],
+  [
+    'what the device had before it signed in again',
+    `mutation login { login(input: { email: "${testPlayer.email}", password: "${password}" }) { accessToken } }`,
+  ],
+])('the connection ends with %s', async (_, mutation) => {
+  const { token, device } = await signIn()
   const { socket, next } = connect(token)
   await next()
   const closed = once(socket, 'close')
-  await ask(server.home, 'mutation logout { logout { ok } }', {}, { token })
+  await ask(server.home, mutation, {}, { token, device })
   expect((await closed)[0]).toBe(4401)
+})
+
+test('a connection is for subscriptions, and for no more than an app needs', async () => {
+  const { token } = await signIn()
+  const { socket, send, next } = connect(token)
+  await next()
+  send({ id: 'query', type: 'subscribe', payload: { query: '{ viewer { email } }' } })
+  expect(await next()).toMatchObject({ type: 'error', payload: [{ extensions: { code: 'INVALID_REQUEST' } }] })
+  for (let n = 0; n <= 100; n++) send({ id: `sub_${n}`, type: 'subscribe', payload: { query: matchEvents } })
+  expect(await next()).toMatchObject({ id: 'sub_100', payload: [{ extensions: { code: 'TOO_MANY_SUBSCRIPTIONS' } }] })
+  socket.close()
 })
 
 test.each([

@@ -56,6 +56,14 @@ describe('operations', () => {
     expect((await post(body)).status).toBe(status)
   })
 
+  test('tells even the sender of a huge body why, and takes the next request on the same connection', async () => {
+    const address = `http://localhost:${server.home.port}`
+    for (let n = 0; n < 4; n++) {
+      const { status } = await fetch(`${address}/graphql`, { method: 'POST', body: 'x'.repeat(5_000_000) })
+      expect([status, (await fetch(`${address}/healthz`)).status]).toEqual([413, 200])
+    }
+  })
+
   const nested = `${'{ type { ofType '.repeat(14)}{ name }${' }'.repeat(27)}`
   test.each([
     ['a field that is not there', '{ stones }'],
@@ -71,6 +79,13 @@ describe('operations', () => {
        fragment b on BusinessDay { ${Array.from({ length: 10 }, (_, n) => `d${n}: date`).join(' ')} }`,
     ],
     ['fragments that go in a circle', '{ businessDay { ...a } } fragment a on BusinessDay { date ...a }'],
+    [
+      'one field under many names',
+      `{ legalDocuments(locale: "en") { documents { ${Array.from({ length: 30 }, (_, n) => `b${n}: body`).join(' ')} } } }`,
+    ],
+    ['questions about the schema', '{ __schema { types { name } } }'],
+    ['a subscription', 'subscription { matchEvents { type } }'],
+    ['a text that no database keeps', '{ lookupAccountRegion(input: { kind: EMAIL, email: "\\u0000" }) { id } }'],
     ['several operations at once', '{ a: businessDay { date } b: businessDay { date } }'],
     [
       'several operations in a fragment',
@@ -89,6 +104,18 @@ describe('operations', () => {
     )
   })
 
+  test('error reports from one network end at a limit, whatever device they name', async () => {
+    const query = `mutation ($input: ReportClientErrorInput!) { reportClientError(input: $input) { accepted } }`
+    const report = { kind: 'crash', typeName: 'Error', message: 'no', appVersion: '1', platform: 'web' }
+    const answers = await Promise.all(
+      Array.from({ length: 201 }, (_, n) => {
+        const input = { ...report, installId: `made-up-${n}`, clientOccurredAt: '2026-01-02T03:04:05Z' }
+        return post({ query, variables: { input } })
+      }),
+    )
+    expect(answers.filter(({ answer }) => answer.errors?.[0].extensions.code === 'RATE_LIMITED')).toHaveLength(1)
+  })
+
   test.each([
     ['https://localhost', true],
     ['capacitor://localhost', true],
@@ -101,6 +128,12 @@ describe('operations', () => {
     expect(status).toBe(204)
     expect(headers['access-control-allow-origin']).toBe(allowed ? origin : undefined)
   })
+})
+
+test('mails of a development server are shown to its own network only', async () => {
+  const { status } = await send('/dev/mails.json', { 'X-Forwarded-For': '192.168.1.20' })
+  const stranger = await send('/dev/mails.json', { 'X-Forwarded-For': '192.168.1.20, 203.0.113.9' })
+  expect([status, stranger.status]).toEqual([200, 403])
 })
 
 describe('the built app', () => {
