@@ -19,7 +19,7 @@ export function paintStone(
   else if (realistic) paintRealisticStone(context, x, y, radius, color, grain)
   else paintPlainStone(context, x, y, radius, color, style)
   if (color === 'black' && !style.stones.jade && !style.stones.amber && luminance(style.surfaceStart) < 0.1) {
-    strokeCircle(context, x, y, radius, 0.05 * radius, '#ffffff40')
+    strokeCircle(context, x, y, 0.97 * radius, Math.max(1, 0.08 * radius), '#ffffff7a')
   }
 }
 
