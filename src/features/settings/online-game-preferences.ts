@@ -1,17 +1,13 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
-
-export const matchMovePlacementModes = ['doubleTap', 'swipe', 'confirm'] as const
-
-/** How a move is put on the board of an online game. */
-export type MatchMovePlacementMode = (typeof matchMovePlacementModes)[number]
+import type { MovePlacementMode } from '#ui/board/placement-gesture.ts'
 
 export const matchBoardLayouts = ['compact', 'max', 'auto'] as const
 
 export type MatchBoardLayout = (typeof matchBoardLayouts)[number]
 
-const placementModeNames = new Map<string, MatchMovePlacementMode>([
+const placementModeNames = new Map<string, MovePlacementMode>([
   ['double_tap', 'doubleTap'],
   ['doubleTap', 'doubleTap'],
   ['DOUBLE_TAP', 'doubleTap'],
@@ -21,19 +17,19 @@ const placementModeNames = new Map<string, MatchMovePlacementMode>([
   ['SWIPE', 'swipe'],
 ])
 
-const storedPlacementModes: Record<MatchMovePlacementMode, string> = {
+const storedPlacementModes: Record<MovePlacementMode, string> = {
   doubleTap: 'double_tap',
   swipe: 'swipe',
   confirm: 'confirm',
 }
 
 /** Reads the stored and the server's spellings; anything unknown asks for a confirmation, the safest way to move. */
-export function parseMovePlacementMode(text: string | undefined): MatchMovePlacementMode {
+export function parseMovePlacementMode(text: string | undefined): MovePlacementMode {
   return placementModeNames.get(text?.trim() ?? '') ?? 'confirm'
 }
 
 /** What "confirm" meant before the modes were told apart is a double tap now. */
-function parseLegacyPlacementMode(text: string | undefined): MatchMovePlacementMode {
+function parseLegacyPlacementMode(text: string | undefined): MovePlacementMode {
   return text?.trim() === 'confirm' ? 'doubleTap' : parseMovePlacementMode(text)
 }
 
@@ -46,7 +42,7 @@ const keys = {
 
 /** How online games are played on this device. */
 export class OnlineGamePreferences {
-  movePlacementMode: MatchMovePlacementMode = 'confirm'
+  movePlacementMode: MovePlacementMode = 'confirm'
   boardLayout: MatchBoardLayout = 'auto'
   /** Whether the magnifier shows a point beside the finger. */
   moveOffsetLoupe = true
@@ -69,7 +65,7 @@ export class OnlineGamePreferences {
     })
   }
 
-  async setMovePlacementMode(mode: MatchMovePlacementMode) {
+  async setMovePlacementMode(mode: MovePlacementMode) {
     this.movePlacementMode = mode
     await this.preferences.write(keys.placementMode, storedPlacementModes[mode])
     await this.preferences.remove(keys.legacyPlacementMode)
@@ -86,7 +82,7 @@ export class OnlineGamePreferences {
   }
 
   /** Small boards have points big enough to tap: there the caller's own default holds. */
-  placementModeForBoard(size: number): MatchMovePlacementMode | undefined {
+  placementModeForBoard(size: number): MovePlacementMode | undefined {
     return size > 12 ? this.movePlacementMode : undefined
   }
 }
