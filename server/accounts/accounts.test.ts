@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
 import { createAccount } from './players.ts'
+import { closeTestPlayer, testPlayer } from './test-player.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
@@ -268,6 +269,14 @@ describe('passwords and codes', () => {
     expect((await enter(password, '2001:db8:1:2::ffff')).code).toBe('RATE_LIMITED')
     expect((await enter(password, '2001:db8:1:3::1')).code).toBeUndefined()
   })
+})
+
+test('the player of a development server is gone once the same database serves the public', async () => {
+  const { email, password } = testPlayer
+  const signIn = () => ask(server.home, login, { input: { email, password } })
+  expect((await signIn()).code).toBeUndefined()
+  await closeTestPlayer(server.home)
+  expect((await signIn()).code).toBe('INVALID_CREDENTIALS')
 })
 
 test('a refused sign-in is told in the language of the device', async () => {

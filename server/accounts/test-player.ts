@@ -1,6 +1,7 @@
 import { ulid } from '#core/ids.ts'
 import type { Region } from '../region.ts'
-import { hashPassword } from './passwords.ts'
+import { closeAccount } from './deletion.ts'
+import { hashPassword, isPassword } from './passwords.ts'
 import { findOtherRegion, findPlayerByEmail } from './players.ts'
 
 export const testPlayer = { name: 'Sora', email: 'sora@kaloran.test', password: 'play-go-today' }
@@ -15,4 +16,10 @@ export async function makeTestPlayer(region: Region): Promise<void> {
      values ($1, 'FULL', $2, now(), $3, $4, 'system', 1, '12k', 1) on conflict do nothing`,
     [ulid(), email, await hashPassword(password), name],
   )
+}
+
+/** A database that once served development still has this player, whose password everybody can read here. */
+export async function closeTestPlayer(region: Region): Promise<void> {
+  const player = await findPlayerByEmail(region, testPlayer.email)
+  if (player && (await isPassword(testPlayer.password, player.password_hash))) await closeAccount(region, player.id)
 }
