@@ -1,3 +1,5 @@
+import { whileReplacing } from './file-turns.ts'
+
 export interface WriteOrder {
   readonly id: number
   readonly path: string
@@ -31,7 +33,7 @@ async function write(path: string, content: Uint8Array) {
   } finally {
     file.close()
   }
-  await draft.move(folder, name)
+  await whileReplacing(() => draft.move(folder, name))
 }
 
 let last = Promise.resolve()

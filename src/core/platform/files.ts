@@ -1,4 +1,5 @@
 import { provider } from '../container.ts'
+import { whileReading, whileReplacing } from './file-turns.ts'
 import type { WriteOrder, WriteReport } from './file-writer.worker.ts'
 
 /**
@@ -22,6 +23,7 @@ export interface Files {
 /** Where the files lie: a map from path to content, in whatever form the device has one. */
 interface Disk {
   open(path: string): Promise<Blob | undefined>
+  read(path: string): Promise<ArrayBuffer | undefined>
   write(path: string, content: Uint8Array<ArrayBuffer>): Promise<void>
   remove(path: string): Promise<void>
   rename(from: string, to: string): Promise<void>
@@ -43,12 +45,8 @@ class DiskFiles implements Files {
   }
 
   async readBytes(path: string) {
-    const read = async () => {
-      const file = await this.open(path)
-      return file && new Uint8Array(await file.arrayBuffer())
-    }
-    // A file in hand becomes unreadable when it is replaced; the new one is there at once.
-    return read().catch(read)
+    const content = await (await this.ready()).read(path)
+    return content && new Uint8Array(content)
   }
 
   async readText(path: string) {
@@ -83,6 +81,7 @@ function memoryDisk(initial: Readonly<Record<string, string>>): Disk {
   const below = (folder: string) => `${folder}/`
   return {
     open: async (path) => files.get(path),
+    read: async (path) => files.get(path)?.arrayBuffer(),
     write: async (path, content) => void files.set(path, new Blob([content])),
     async remove(path) {
       for (const name of [...files.keys()]) if (name === path || name.startsWith(below(path))) files.delete(name)
@@ -139,18 +138,21 @@ async function privateDisk(): Promise<Disk> {
     const { folders, name } = splitPath(path)
     return (await openFolder(root, folders, false)).getFileHandle(name)
   }
+  const open = async (path: string) => find(path).then((file) => file.getFile(), orMissing)
   return {
     write,
-    open: async (path) => find(path).then((file) => file.getFile(), orMissing),
+    open,
+    read: (path) => whileReading(async () => (await open(path))?.arrayBuffer()),
     async remove(path) {
       const { folders, name } = splitPath(path)
       const folder = await openFolder(root, folders, false).catch(orMissing)
-      await folder?.removeEntry(name, { recursive: true }).catch(orMissing)
+      await whileReplacing(async () => folder?.removeEntry(name, { recursive: true }).catch(orMissing))
     },
     async rename(from, to) {
       const { folders, name } = splitPath(to)
       const file = (await find(from)) as MovableFile
-      await file.move(await openFolder(root, folders, true), name)
+      const folder = await openFolder(root, folders, true)
+      await whileReplacing(() => file.move(folder, name))
     },
     async list(path) {
       const folder = await openFolder(root, path.split('/'), false).catch(orMissing)
