@@ -46,7 +46,12 @@ async function openIndexedDbStore(): Promise<SecureStore> {
     const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
     // `add` loses against a key that another window has put there in the meantime.
     await answer(store('keys', 'readwrite').add(made, 'main')).catch(() => {})
-    key = (await loadKey()) ?? made
+    key = await loadKey()
+    // An iPhone keeps what opens the key in its keychain, and a backup may bring back one without the other.
+    if (!key) {
+      await answer(store('keys', 'readwrite').put(made, 'main'))
+      key = made
+    }
   }
   const mainKey = key
 
