@@ -18,7 +18,7 @@ export async function once<T>(region: Region, { playerId, key, input }: Command,
   const { database } = region
   const digest = createHash('sha256').update(JSON.stringify(input)).digest('base64url')
   return database.transaction(async (): Promise<{ answer: T; replayed: boolean }> => {
-    await database.query('select pg_advisory_xact_lock(hashtext($1))', [`${playerId}:${key}`])
+    await database.hold(`${playerId}:${key}`)
     const [made] = await database.query<{ digest: string; answer: T }>(
       'select digest, answer from commands where player_id = $1 and key = $2',
       [playerId, key],

@@ -61,7 +61,7 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
   const device = [read('x-device-brand'), read('x-device-model')].filter(Boolean).join(' ')
   return {
     address: networkOf(proxied || socketAddress),
-    host: hostName(read('host', 255)),
+    host: hostName(read('host', 255)) || 'localhost',
     secure: trustProxy && read('x-forwarded-proto') === 'https',
     deviceId: read('x-device-id', longest.deviceId),
     type: read('x-client-type') ?? 'web',
@@ -80,9 +80,10 @@ export function networkOf(address: string): string {
   return [...left, ...zeros, ...right].slice(0, 4).join(':')
 }
 
-function hostName(host = ''): string {
+/** A "Host" header without its port; empty when it names none. */
+export function hostName(host = ''): string {
   const address = `http://${host}`
-  return URL.canParse(address) ? new URL(address).hostname : 'localhost'
+  return URL.canParse(address) ? new URL(address).hostname : ''
 }
 
 const browsers = { Edg: 'Edge', Firefox: 'Firefox', OPR: 'Opera', Chrome: 'Chrome', Safari: 'Safari' }

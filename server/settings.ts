@@ -8,7 +8,7 @@ export interface Settings {
   readonly dataFolder?: string
   /** The built app. */
   readonly appFolder: string
-  /** Shows mails, makes the test player and answers pages served from this machine. */
+  /** Shows mails and makes the test player. */
   readonly development: boolean
   /** Signs tokens. Without one each region makes its own and keeps it in its database. */
   readonly tokenKey?: string

@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { cleanUp } from '../housekeeping.ts'
 import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
+import { closeAccount } from './deletion.ts'
 import { createAccount } from './players.ts'
 import { closeTestPlayer, testPlayer } from './test-player.ts'
 
@@ -329,4 +331,18 @@ test('a deleted account is closed at once and frees its address', async () => {
   expect((await ask(server.home, viewer, {}, { token })).code).toBe('ACCOUNT_DELETED')
   expect((await ask(server.home, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
   expect((await join(email)).email).toBe(email)
+})
+
+test('what is left of a deleted account is erased after a week', async () => {
+  const [erased, kept] = [await join(), await join()]
+  const { database } = server.home
+  for (const [{ id }, days] of [[erased, 8] as const, [kept, 6] as const]) {
+    await closeAccount(server.home, id)
+    await database.query('update players set closed_at = now() - make_interval(days => $2) where id = $1', [id, days])
+  }
+  await cleanUp(server.home)
+  const left = await database.query('select id, email, password_hash from players where id = any($1)', [
+    [erased.id, kept.id],
+  ])
+  expect(left).toEqual([{ id: kept.id, email: null, password_hash: null }])
 })

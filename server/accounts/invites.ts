@@ -4,7 +4,7 @@ import { getPlayer, isRecoverable } from './players.ts'
 
 const alphabet = '23456789ABCDEFGHJKMNPQRSTUVWXYZ'
 const codeLength = 8
-export const claimDays = 7
+const claimDays = 7
 
 export type InviteRejection = 'CODE_INVALID' | 'OWN_CODE' | 'MUTUAL' | 'CLAIM_WINDOW_PASSED' | 'ALREADY_BOUND'
 

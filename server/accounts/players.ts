@@ -90,7 +90,7 @@ export async function createAccount(region: Region, client: Client, account: New
   try {
     return await database.transaction(async () => {
       // Two regions must not take the same address at the same moment.
-      await database.query('select pg_advisory_xact_lock(hashtext(lower($1)))', [email ?? ulid()])
+      if (email) await database.hold(addressKey(email))
       if (email && (await findOtherRegion(region, email))) {
         throw new Refusal('ACCOUNT_EXISTS_IN_ANOTHER_REGION', 'This email has an account in another region', {
           httpStatus: 409,

@@ -66,7 +66,7 @@ async function accountOf(
 ): Promise<{ playerId: string; isNew: boolean }> {
   const { database } = region
   // Two sign-ins at the same moment must not make two accounts, in whichever regions they arrive.
-  await database.query('select pg_advisory_xact_lock(hashtext($1))', [`${provider}:${subject}`])
+  await database.hold(`${provider}:${subject}`)
   const [bound] = await database.query<{ player_id: string }>(
     'select player_id from identities where provider = $1 and subject = $2',
     [provider, subject],

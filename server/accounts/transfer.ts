@@ -5,7 +5,7 @@ import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { transferBlockers } from './blockers.ts'
-import type { Player } from './players.ts'
+import { addressKey, getPlayer, type Player } from './players.ts'
 import { endSessions, openSession } from './sessions.ts'
 import { sameBytes } from './tokens.ts'
 
@@ -91,7 +91,8 @@ async function copyAccount(region: Region, id: string): Promise<void> {
   const { schema } = all.find((region) => region.id === targetId)!.database
 
   // Nobody may register the address here while it leaves.
-  await database.query('select pg_advisory_xact_lock(hashtext(lower(email))) from players where id = $1', [playerId])
+  const { email } = await getPlayer(region, playerId)
+  if (email) await database.hold(addressKey(email))
   await database.query(`delete from ${schema}.players where id = $1 and state = 'MOVED'`, [playerId])
   await copyRows('players', 'id')
   for (const { table_name: table } of await ownedTables()) await copyRows(table, 'player_id')

@@ -9,7 +9,7 @@ export async function applyChanges(database: Database): Promise<void> {
     .filter((name) => name.endsWith('.sql'))
     .sort()
   await database.transaction(async () => {
-    await database.query(`select pg_advisory_xact_lock(hashtext('changes'))`)
+    await database.hold('changes')
     await database.query(`create schema if not exists ${database.schema}`)
     await database.query(`create table if not exists changes (
       name text primary key,

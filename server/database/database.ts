@@ -10,6 +10,8 @@ export interface Database {
   query<Row>(sql: string, values?: readonly unknown[]): Promise<Row[]>
   /** Every query made while the work runs takes part, whoever makes it; a transaction within a transaction joins it. */
   transaction<T>(work: () => Promise<T>): Promise<T>
+  /** Waits until nobody else holds this name, in any schema, and holds it until the transaction around it ends. */
+  hold(name: string): Promise<void>
   /** Hears what any process notifies on the channel. A payload holds at most 7,999 bytes: send ids. */
   listen(channel: string, heard: (payload: string) => void): Promise<void>
   /** Goes out when the transaction around it is committed. */
@@ -73,6 +75,9 @@ export function databaseOn(driver: Driver, schema: string): Database {
           throw error
         }
       })
+    },
+    async hold(name) {
+      await database.query('select pg_advisory_xact_lock(hashtext($1))', [name])
     },
     listen: (channel, heard) => driver.listen(`${schema}_${channel}`, heard),
     async notify(channel, payload) {

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { hostName } from '../context.ts'
 import type { Region } from '../region.ts'
 
 /** Pages inside the native shells. */
@@ -10,10 +11,6 @@ function isAllowed({ settings, all }: Region, origin: string, host: string): boo
   // Regions without an address of their own differ from the called one in the port only; so does a development server.
   const named = all.every((region) => region.origin)
   return !named && URL.canParse(origin) && new URL(origin).hostname === hostName(host)
-}
-
-function hostName(host: string): string {
-  return URL.canParse(`http://${host}`) ? new URL(`http://${host}`).hostname : ''
 }
 
 /** Lets the app's other homes call this region. True when the request was only the question whether it may. */

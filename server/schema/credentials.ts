@@ -19,10 +19,11 @@ function mailLanguage({ preferred_language: language }: Player, { client }: Cont
 
 export const mutations = {
   async requestEmailVerification(_: unknown, context: Context) {
-    const { region } = context
+    const { region, client } = context
     const player = await getPlayer(region, signedIn(context).id)
     if (!player.email) throw new Refusal('EMAIL_INVALID', 'This account has no email address')
     if (player.email_verified_at) return { ok: true }
+    await passDoor(region, 'mailFromAddress', client.address)
     await passDoor(region, 'mail', player.email)
     if (!(await mailCode(region, 'VERIFY', player.email, mailLanguage(player, context)))) throw sentTooSoon()
     return { ok: true }
@@ -42,11 +43,10 @@ export const mutations = {
   /** Answers the same whether or not the address has an account. */
   async requestPasswordReset({ input }: { input: { email: string; language?: string } }, context: Context) {
     const { region, client } = context
-    const email = input.email.trim()
     await passDoor(region, 'mailFromAddress', client.address)
-    await passDoor(region, 'mail', email)
+    await passDoor(region, 'mail', input.email)
     outboxOf(region)
-    const player = await findPlayerByEmail(region, email)
+    const player = await findPlayerByEmail(region, input.email)
     // To the address that is kept, however this one is spelt.
     if (player?.email) await mailCode(region, 'RESET', player.email, input.language ?? mailLanguage(player, context))
     return { ok: true }

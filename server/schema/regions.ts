@@ -35,6 +35,6 @@ export const queries = {
   async lookupAccountRegion({ input }: { input: { email?: string } }, context: Context) {
     const { region, client } = context
     await passDoor(region, 'lookup', client.address)
-    return endpointOf((await findOtherRegion(region, input.email?.trim() ?? '')) ?? region, context)
+    return endpointOf((await findOtherRegion(region, input.email ?? '')) ?? region, context)
   },
 }
