@@ -57,6 +57,8 @@ describe('the sign-in form', () => {
 it.each([
   ['/play/room/5', '/play/room/5'],
   ['//evil/path', undefined],
+  ['/\\evil/path', undefined],
+  ['/\t/evil/path', undefined],
   ['home', undefined],
   ['', undefined],
 ])('returns from "%s" to %s', (from, path) => {
