@@ -71,7 +71,8 @@ async function move(region: Region, id: string): Promise<void> {
     logFault(`Moving an account (${id})`, error)
     await region.database.query(
       `with failed as (
-         update transfers set phase = 'FAILED', error_code = 'TARGET_UNAVAILABLE' where id = $1 returning player_id
+         update transfers set phase = 'FAILED', error_code = 'TARGET_UNAVAILABLE'
+         where id = $1 and phase <> 'DONE' returning player_id -- The connection may break once all is done.
        ) update players set state = 'ACTIVE' from failed
        where players.id = failed.player_id and state = 'TRANSFERRING'`,
       [id],

@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { openTestDatabase } from '../testing/database.ts'
+import { emptyDatabase, openTestDatabase } from '../testing/database.ts'
 import { applyChanges } from './changes.ts'
 import { type Database, type DatabaseServer, isDuplicate } from './database.ts'
 import { openEmbedded } from './embedded.ts'
@@ -12,7 +12,7 @@ if (process.env.TEST_DATABASE_URL) kinds.push(['PostgreSQL', openTestDatabase])
 
 test('a folder has one database at a time', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
-  const first = await openEmbedded(folder)
+  const first = await openEmbedded(folder, await emptyDatabase())
   await first.schema('public').query('create table stones (point text)')
   await expect(openEmbedded(folder)).rejects.toThrow('Another server uses')
   await first.close()

@@ -38,7 +38,8 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         // Browsers can't set the header of a handshake, so the token comes again in the first message.
         const header = connectionParams.Authorization ?? request.headers.authorization
         extra.caller = await authenticate(region, header && String(header)).catch(() => undefined)
-        if (!extra.caller || socket.readyState !== socket.OPEN) return false
+        const hasHungUp = socket.readyState !== socket.OPEN // Nothing would ever end what begins below.
+        if (!extra.caller || hasHungUp) return false
         extra.client = clientOf(request.headers, request.socket.remoteAddress ?? '', region.settings.trustProxy)
         const { sessionId } = extra.caller
         extra.forget =
