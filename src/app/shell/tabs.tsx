@@ -28,12 +28,12 @@ export const Tabs = observer(function Tabs({
   const isBar = as === 'bar'
   return (
     <nav
-      className={classNames('tabs', isBar ? 'tabs-bar' : 'tabs-rail')}
+      className={classNames('main-tabs', isBar ? 'main-tabs-bar' : 'main-tabs-rail')}
       data-key={isBar ? 'main_shell.bottom_navigation' : 'tablet_navigation.rail'}
       data-tinted={tint && ''}
       style={tint && (tintStyle(tint) as CSSProperties)}
     >
-      {!isBar && <img src="/assets/icon/app_icon.png" width={36} height={36} alt="" className="tabs-icon" />}
+      {!isBar && <img src="/assets/icon/app_icon.png" width={36} height={36} alt="" className="main-tabs-icon" />}
       {tabPaths.map((path, index) => {
         const Icon = icons[index]!
         const isSelected = path === current
@@ -41,7 +41,7 @@ export const Tabs = observer(function Tabs({
           <button
             key={path}
             type="button"
-            className="tabs-item"
+            className="main-tabs-item"
             aria-current={isSelected ? 'page' : undefined}
             data-key={`tab${path.replace('/', '.')}`}
             onClick={() => {
@@ -49,10 +49,10 @@ export const Tabs = observer(function Tabs({
               pages.go(path)
             }}
           >
-            <span className="tabs-pill">
+            <span className="main-tabs-pill">
               <Icon size={24} strokeWidth={isSelected ? 2.4 : 1.8} />
             </span>
-            <span className="tabs-label">{labels[index]}</span>
+            <span className="main-tabs-label">{labels[index]}</span>
           </button>
         )
       })}

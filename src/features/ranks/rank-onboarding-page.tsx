@@ -129,7 +129,7 @@ function ChoiceCard({ title, subtitle, picture, chosen, disabled, onChoose, ...r
     >
       {picture}
       <span className="min-w-0 flex-1">
-        <span className="block text-lg font-semibold">{title}</span>
+        <span className="block text-lg font-semibold text-balance">{title}</span>
         <span className="block text-sm text-muted">{subtitle}</span>
       </span>
       <input

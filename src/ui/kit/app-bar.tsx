@@ -22,11 +22,9 @@ export function AppBar({ title, back = '/home', onBack, actions, className }: Ap
       className={classNames('flex min-h-14 flex-none items-center gap-1 px-2 pt-[env(safe-area-inset-top)]', className)}
     >
       {back !== false && <BackButton fallback={back} onBack={onBack} />}
-      <h1
-        className={classNames('min-w-0 flex-1 truncate font-display text-xl font-semibold', back === false && 'pl-2')}
-      >
-        {title}
-      </h1>
+      <div className={classNames('min-w-0 flex-1', back === false && 'pl-2')}>
+        {title && <h1 className="truncate font-display text-xl font-semibold">{title}</h1>}
+      </div>
       {actions}
     </header>
   )

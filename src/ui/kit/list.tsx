@@ -15,12 +15,12 @@ export function ListGroup({
   return (
     <section aria-labelledby={title ? id : undefined} className={className} {...rest}>
       {title && (
-        <h2 id={id} className="px-1 pb-2 font-display text-base font-semibold text-muted">
+        <h2 id={id} className="pb-2 font-display text-base font-semibold text-muted">
           {title}
         </h2>
       )}
       <AppCard className="divide-y divide-line">{children}</AppCard>
-      {note && <p className="px-1 pt-2 text-sm text-muted">{note}</p>}
+      {note && <p className="pt-2 text-sm text-muted">{note}</p>}
     </section>
   )
 }

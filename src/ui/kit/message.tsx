@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { Button } from './button.tsx'
 import { classNames } from './class-names.ts'
@@ -61,6 +61,18 @@ export function ErrorState({
         )
       }
     />
+  )
+}
+
+/** Why a form did not go through. It comes into sight, with the button below it. */
+export function FormError({ children, ...rest }: ComponentProps<'p'>) {
+  const line = useRef<HTMLParagraphElement>(null)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is another error.
+  useEffect(() => line.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }), [children])
+  return (
+    <p ref={line} role="alert" className="scroll-my-24 text-sm font-semibold text-red" {...rest}>
+      {children}
+    </p>
   )
 }
 

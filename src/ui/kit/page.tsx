@@ -22,6 +22,11 @@ export interface PageProps extends AppBarProps {
 
 const widths = { narrow: 'max-w-140', wide: 'max-w-240', full: '' }
 
+/** Stands above a part of a page. */
+export function SectionTitle({ className, ...rest }: ComponentProps<'h2'>) {
+  return <h2 className={classNames('pt-2 font-display text-lg font-semibold first:pt-0', className)} {...rest} />
+}
+
 /** A whole page: app bar, scrolling content in one column, and a foot. */
 export function Page({
   children,
@@ -36,7 +41,7 @@ export function Page({
   const { pull, refreshing } = usePullToRefresh(scroller, onRefresh)
   return (
     <PageBackground data-key={dataKey} className="flex h-full flex-col">
-      <AppBar {...bar} />
+      <AppBar {...bar} className={classNames('mx-auto w-full', widths[width])} />
       <main ref={scroller} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
         <div
           aria-hidden

@@ -12,10 +12,10 @@ export default function SheetView({ open, title, children, actions, 'data-key': 
           <Drawer.Popup data-key={dataKey} className="sheet">
             <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
             <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">{title}</Drawer.Title>
-            <Drawer.Content className="min-h-0 flex-1 overflow-y-auto overscroll-contain pb-2">
+            <Drawer.Content className="min-h-0 flex-1 overflow-y-auto overscroll-contain last:pb-6">
               {children}
             </Drawer.Content>
-            {actions && <div className="dialog-actions px-4">{actions}</div>}
+            {actions && <div className="dialog-actions px-4 pb-5">{actions}</div>}
           </Drawer.Popup>
         </Drawer.Viewport>
       </Drawer.Portal>

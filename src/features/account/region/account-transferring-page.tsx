@@ -39,7 +39,7 @@ const AccountTransferringPage = observer(function AccountTransferringPage() {
         <h1 className="font-display text-xl font-semibold">
           {failureCode ? texts.theMoveDidntHappen : texts.movingYourAccount}
         </h1>
-        <p role="status" className="text-balance whitespace-pre-line text-muted">
+        <p role="status" className="whitespace-pre-line text-muted">
           {explain(progress, texts, locale)}
         </p>
         {isFollowing ? (
