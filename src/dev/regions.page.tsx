@@ -41,7 +41,10 @@ const statuses: Readonly<Record<string, RegionTransferStatus>> = {
 function makeContainer(status: RegionTransferStatus | undefined) {
   const container = new Container()
   const transfers: Partial<RegionTransferService> = {
-    regionTransferPrecheck: async () => (query.has('blocked') ? { ...free, allowed: false, blockers } : free),
+    transferTo: () => ({
+      preview: async () => (query.has('blocked') ? { ...free, allowed: false, blockers } : free),
+      request: async () => {},
+    }),
     regionTransferStatus: async () => status!,
   }
   const pending = container.get(pendingRegionTransferProvider)

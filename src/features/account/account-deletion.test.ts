@@ -2,8 +2,8 @@ import { describe, expect, it, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { en } from '#core/l10n/messages/en.ts'
 import { refusal, type SentRequest, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { AccountChangeForm, type ProofKind } from './account-change-form.ts'
 import { AccountDeletionService } from './account-deletion.ts'
-import { AccountDeletionForm, type ProofKind } from './account-deletion-form.ts'
 import type { AuthProvider } from './auth-repository.ts'
 import { deletionBlockerMessage, regionBlockerMessage } from './blocker.ts'
 import type { ProviderCredential } from './provider-sources.ts'
@@ -37,7 +37,7 @@ async function leaving({ preview, available = [], credential, answer }: Circumst
     signIn: vi.fn(async () => credential),
   })
   const sources = { GOOGLE: source('GOOGLE'), APPLE: source('APPLE') }
-  const form = new AccountDeletionForm('mei', new AccountDeletionService(api, session), sources)
+  const form = new AccountChangeForm(new AccountDeletionService(api, session).deletionOf('mei'), sources)
   const leave = form.start()
   await vi.waitFor(() => expect(form.preview).toBeTypeOf('object'))
   form.setAccepted(true)
@@ -69,7 +69,7 @@ it('reads a short preview', async () => {
 describe('deleting', () => {
   it('sends the password as typed, once, and forgets the account on this device', async () => {
     const { form, proofs, session, api } = await leaving()
-    expect(await Promise.all([form.deleteAccount('PASSWORD'), form.deleteAccount('PASSWORD')])).toEqual([true, false])
+    expect(await Promise.all([form.submit('PASSWORD'), form.submit('PASSWORD')])).toEqual([true, false])
     expect(proofs()).toEqual([{ password: ' secret ' }])
     expect(session.viewer).toBeUndefined()
     expect(await api.tokens.readAccessToken()).toBeUndefined()
@@ -79,7 +79,7 @@ describe('deleting', () => {
   it('needs the consent', async () => {
     const { form, proofs } = await leaving()
     form.setAccepted(false)
-    expect(await form.deleteAccount('PASSWORD')).toBe(false)
+    expect(await form.submit('PASSWORD')).toBe(false)
     expect(proofs()).toEqual([])
   })
 
@@ -87,21 +87,21 @@ describe('deleting', () => {
     const { form, proofs, sources } = await leaving({
       credential: { token: 't', nonce: 'n', displayName: 'Mei', authorizationCode: 'c' },
     })
-    await form.deleteAccount('APPLE')
+    await form.submit('APPLE')
     expect(sources.APPLE.signIn).toHaveBeenCalledWith(true)
     expect(proofs()).toEqual([{ provider: 'APPLE', proof: 't', nonce: 'n', authorizationCode: 'c' }])
   })
 
   it('ends quietly when the provider was cancelled', async () => {
     const { form, proofs } = await leaving()
-    expect(await form.deleteAccount('GOOGLE')).toBe(false)
+    expect(await form.submit('GOOGLE')).toBe(false)
     expect(proofs()).toEqual([])
     expect(form).toMatchObject({ busy: undefined, refusal: undefined })
   })
 
   it('signs out somebody who has left the page, and says nothing', async () => {
     const { form, leave, session } = await leaving()
-    const deletion = form.deleteAccount('PASSWORD')
+    const deletion = form.submit('PASSWORD')
     leave()
     expect(await deletion).toBe(false)
     expect(session.signOutLocally).toHaveBeenCalledOnce()
@@ -109,7 +109,7 @@ describe('deleting', () => {
 
   it('leaves another account alone that has signed in meanwhile', async () => {
     const { form, session, api } = await leaving()
-    const deletion = form.deleteAccount('PASSWORD')
+    const deletion = form.submit('PASSWORD')
     session.viewer = parseViewer({ id: 'ken' })
     await deletion
     expect(session.viewer?.id).toBe('ken')
@@ -120,7 +120,7 @@ describe('deleting', () => {
     const { form, session } = await leaving({
       answer: () => refusal('ACCOUNT_DELETION_BLOCKED', { blockers: [{ code: 'ACTIVE_GAME', count: 1 }] }),
     })
-    expect(await form.deleteAccount('PASSWORD')).toBe(false)
+    expect(await form.submit('PASSWORD')).toBe(false)
     expect(form.refusal).toMatchObject({ code: 'ACCOUNT_DELETION_BLOCKED', blockers: [{ code: 'ACTIVE_GAME' }] })
     expect(form).toMatchObject({ password: ' secret ', isAccepted: true, busy: undefined })
     expect(session.viewer?.id).toBe('mei')

@@ -2,15 +2,15 @@ import { provider } from '#core/container.ts'
 import { jsonMapOrEmpty, optionalInt, optionalList, textForm, trimmedText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
-import { ApiRequestError, apiErrorBody, apiErrorCode, runGraphQlRequest } from '#core/net/request.ts'
-import { parseBlockers, type TransferBlocker } from './blocker.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import type { AccountChange, AccountChangePreview } from './account-change-form.ts'
+import { AccountRefusal, toRefusal } from './account-refusal.ts'
+import { parseBlockers } from './blocker.ts'
 import type { IdentityProof } from './identity-proof.ts'
 import { type SessionController, sessionControllerProvider } from './session.ts'
 
 /** Whether the account can be deleted, and what that would mean. */
-export interface AccountDeletionPreview {
-  readonly allowed: boolean
-  readonly blockers: readonly TransferBlocker[]
+export interface AccountDeletionPreview extends AccountChangePreview {
   /** The proofs of identity that are taken: PASSWORD, GOOGLE, APPLE. */
   readonly reauth: readonly string[]
   /** The store of a subscription that would go on; "APPLE" or Google's. */
@@ -19,14 +19,8 @@ export interface AccountDeletionPreview {
 }
 
 /** The backend would not delete the account. */
-export class AccountDeletionException extends Error {
+export class AccountDeletionException extends AccountRefusal {
   override name = 'AccountDeletionException'
-  constructor(
-    readonly code: string,
-    readonly blockers: readonly TransferBlocker[] = [],
-  ) {
-    super(`AccountDeletionException(${code})`)
-  }
 }
 
 const previewDocument = gql`query accountDeletionPreview {
@@ -42,6 +36,15 @@ export class AccountDeletionService {
     private readonly api: ApiClient,
     private readonly session: Pick<SessionController, 'viewer' | 'signOutLocally'>,
   ) {}
+
+  /** All that the player's decision needs. */
+  deletionOf(playerId: string): AccountChange<AccountDeletionPreview> {
+    return {
+      preview: () => this.accountDeletionPreview(),
+      request: (proof) => this.requestAccountDeletion(proof),
+      conclude: () => this.signOutAfterDeletion(playerId),
+    }
+  }
 
   accountDeletionPreview(): Promise<AccountDeletionPreview> {
     return runGraphQlRequest(this.api, {
@@ -60,7 +63,7 @@ export class AccountDeletionService {
       parse: () => {},
       silent: true,
     }).catch((error) => {
-      throw toDeletionException(error)
+      throw toRefusal(error, AccountDeletionException)
     })
   }
 
@@ -85,12 +88,6 @@ function parsePreview(value: unknown): AccountDeletionPreview {
     storeSubscription: trimmedText(storeSubscription),
     retentionDays: optionalInt(retentionDays, 'retentionDays') ?? 7,
   }
-}
-
-function toDeletionException(error: unknown): unknown {
-  if (!(error instanceof ApiRequestError)) return error
-  const { blockers } = jsonMapOrEmpty(apiErrorBody(error).extensions)
-  return new AccountDeletionException(apiErrorCode(error) ?? 'UNKNOWN', parseBlockers(blockers))
 }
 
 export const accountDeletionServiceProvider = provider(

@@ -1,6 +1,7 @@
 import { jsonMapOrEmpty, optionalList, parseIsoDate, trimmedText } from '#core/json.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
-import type { AppLocalizations, OwnText, PlainTextId } from '#core/l10n/table.ts'
+import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
+import { accountTexts } from './texts.ts'
 
 /** Why an account cannot move to another region, or be deleted, right now. */
 export interface TransferBlocker {
@@ -34,21 +35,13 @@ const obstaclesToMoving: Readonly<Record<string, PlainTextId>> = {
   ACCOUNT_NOT_RECOVERABLE: 'verifyYourEmailOrLinkGoogleOrAppleBefore',
 }
 
-const purchaseStillRunning: OwnText = {
-  en: 'A purchase is still being processed. Try again later.',
-  zhCn: '有一笔购买还在处理中，请稍后重试。',
-  zhTw: '有一筆購買仍在處理中，請稍後重試。',
-  ja: '購入の処理が終わっていません。後でもう一度お試しください。',
-  ko: '아직 처리 중인 구매가 있어요. 나중에 다시 시도해 주세요.',
-}
-
-type Explain = (code: string | undefined, texts: AppLocalizations, locale: AppUiLocale) => string
+export type ExplainBlocker = (code: string | undefined, texts: AppLocalizations, locale: AppUiLocale) => string
 
 const explainWith =
-  (known: Readonly<Record<string, PlainTextId>>, otherwise: PlainTextId): Explain =>
+  (known: Readonly<Record<string, PlainTextId>>, otherwise: PlainTextId): ExplainBlocker =>
   (code = '', texts, locale) =>
     code === 'PENDING_ORDER'
-      ? purchaseStillRunning[locale]
+      ? accountTexts.purchaseStillRunning[locale]
       : texts[Object.hasOwn(known, code) ? known[code]! : otherwise]
 
 export const regionBlockerMessage = explainWith(obstaclesToMoving, 'yourAccountCantChangeRegionRight')

@@ -14,7 +14,7 @@ import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
 import { safeReturnPath } from './return-path.ts'
 import { sessionControllerProvider } from './session.ts'
 import { type SignInFailure, SignInForm } from './sign-in-form.ts'
-import { wrongCredentials } from './texts.ts'
+import { accountTexts } from './texts.ts'
 
 export interface SignInPageProps {
   /** The server has ended the session that stood here. */
@@ -183,7 +183,7 @@ function FailureText({ failure, texts }: { failure: SignInFailure; texts: AppLoc
   const messages: Record<SignInFailure['kind'], string> = {
     connection: texts.cantConnectCheckYourConnectionAnd,
     server: texts.serverIsTemporarilyUnavailablePleaseTry,
-    credentials: wrongCredentials[locale],
+    credentials: accountTexts.wrongCredentials[locale],
     tooManyAttempts: texts.tooManyAttemptsTryAgainLater,
     refused: failure.message,
     unknown: texts.somethingWentWrongTryAgainLater,

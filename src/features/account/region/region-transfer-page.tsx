@@ -1,49 +1,75 @@
-import { ArrowRightLeft, CircleAlert, Clock, Hourglass, Trash2, UsersRound } from 'lucide-react'
+import { ArrowRightLeft, Clock, Hourglass, Trash2, UsersRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, type SubmitEvent, useEffect, useId, useState } from 'react'
+import { useEffect, useState } from 'react'
 import { type AppUiLocale, appUiLocales } from '#core/l10n/locale.ts'
-import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import type { RegionEndpoints } from '#core/net/endpoints.ts'
-import { Button } from '#ui/kit/button.tsx'
-import { AppCard } from '#ui/kit/card.tsx'
-import { Checkbox } from '#ui/kit/checkbox.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useOwnTexts, useTexts } from '#ui/texts.ts'
+import { AccountChangeForm } from '../account-change-form.ts'
+import { Consent, Consequences, ObstacleLink, Obstacles } from '../account-change-view.tsx'
 import { regionBlockerMessage, type TransferBlocker } from '../blocker.ts'
 import { emailVerificationPromptProvider } from '../email-verification.ts'
-import { proofRefusalText } from '../identity-proof.ts'
 import { signInSourcesProvider } from '../provider-sources.ts'
-import {
-  type RegionTransferException,
-  type RegionTransferPrecheck,
-  regionTransferServiceProvider,
-} from './region-transfer.ts'
-import { RegionTransferForm } from './region-transfer-form.ts'
-import { transferTexts } from './texts.ts'
+import { accountTexts } from '../texts.ts'
+import { regionTransferServiceProvider } from './region-transfer.ts'
 
 /** Tells what moving the account means, or what stands in its way, and asks for the player's word. */
 const RegionTransferPage = observer(function RegionTransferPage({ target }: { target: RegionEndpoints }) {
   const texts = useTexts()
+  const { everythingMovesWithYou } = useOwnTexts(accountTexts)
   const transfers = useService(regionTransferServiceProvider)
   const { GOOGLE } = useService(signInSourcesProvider)
-  const [form] = useState(() => new RegionTransferForm(target, transfers, GOOGLE))
-  useEffect(() => void form.open(), [form])
-  const { precheck } = form
+  const [form] = useState(() => new AccountChangeForm(transfers.transferTo(target), { GOOGLE }))
+  useEffect(() => form.start(), [form])
+  const { preview } = form
 
   return (
     <Page title={texts.moveToX(target.id)} back="/settings/region">
-      {precheck === 'loading' ? (
+      {preview === 'loading' ? (
         <LoadingState />
-      ) : precheck === 'failed' ? (
-        <ErrorState text={texts.couldntLoadTryAgain} onRetry={form.loadPrecheck} />
-      ) : precheck.allowed ? (
-        <Consent form={form} precheck={precheck} />
+      ) : preview === 'failed' ? (
+        <ErrorState text={texts.couldntLoadTryAgain} onRetry={form.loadPreview} />
+      ) : preview.allowed ? (
+        <>
+          <Consequences
+            title={texts.beforeYouMove}
+            consequences={[
+              [ArrowRightLeft, everythingMovesWithYou],
+              [
+                UsersRound,
+                texts.followsBlocksAndGroupsStayBehind(
+                  preview.followsCleared,
+                  preview.blocksCleared,
+                  preview.groupMembershipsCleared,
+                ),
+              ],
+              [Hourglass, texts.theMoveUsuallyTakesAFew],
+              [Clock, texts.afterMovingYouCantMoveAgain(preview.cooldownHours)],
+              [Trash2, texts.dataInThePreviousRegionIs(preview.sourceRetentionHours)],
+            ]}
+          />
+          <Consent
+            form={form}
+            name="region_transfer"
+            accept={texts.iUnderstandTheAbove}
+            actions={{ PASSWORD: texts.startMoving, GOOGLE: texts.confirmWithGoogleAndMove }}
+            explain={regionBlockerMessage}
+            // Once the backend has agreed, the app leaves for the page that waits for the move.
+            onSubmit={form.submit}
+          />
+        </>
       ) : (
-        <Blockers blockers={precheck.blockers} reload={form.loadPrecheck} />
+        <Obstacles
+          title={texts.youCantMoveRightNow}
+          blockers={preview.blockers}
+          explain={regionBlockerMessage}
+          more={(blocker) => <Remedy blocker={blocker} reload={form.loadPreview} />}
+          onRetry={form.loadPreview}
+        />
       )}
     </Page>
   )
@@ -51,106 +77,15 @@ const RegionTransferPage = observer(function RegionTransferPage({ target }: { ta
 
 export default RegionTransferPage
 
-const Consent = observer(function Consent(props: { form: RegionTransferForm; precheck: RegionTransferPrecheck }) {
-  const { form, precheck } = props
-  const texts = useTexts()
-  const locale = useAppLocale()
-  const acceptId = useId()
-  const { everythingMovesWithYou } = useOwnTexts(transferTexts)
-  const { followsCleared, blocksCleared, groupMembershipsCleared, cooldownHours, sourceRetentionHours } = precheck
-  const consequences: readonly (readonly [icon: ReactNode, text: string])[] = [
-    [<ArrowRightLeft key="moves" />, everythingMovesWithYou],
-    [
-      <UsersRound key="stays" />,
-      texts.followsBlocksAndGroupsStayBehind(followsCleared, blocksCleared, groupMembershipsCleared),
-    ],
-    [<Hourglass key="takes" />, texts.theMoveUsuallyTakesAFew],
-    [<Clock key="again" />, texts.afterMovingYouCantMoveAgain(cooldownHours)],
-    [<Trash2 key="deleted" />, texts.dataInThePreviousRegionIs(sourceRetentionHours)],
-  ]
-  const submit = (event: SubmitEvent) => {
-    event.preventDefault()
-    void form.submitPassword()
-  }
-
-  return (
-    <form onSubmit={submit} className="flex flex-col gap-4">
-      <h2 className="px-1 font-display text-lg font-semibold">{texts.beforeYouMove}</h2>
-      <AppCard>
-        <ul className="flex flex-col gap-3 p-4">
-          {consequences.map(([icon, text]) => (
-            <li
-              key={text}
-              className="flex gap-3 [&>svg]:mt-0.75 [&>svg]:size-4.5 [&>svg]:flex-none [&>svg]:text-primary"
-            >
-              {icon}
-              <span className="min-w-0">{text}</span>
-            </li>
-          ))}
-        </ul>
-        <label htmlFor={acceptId} className="list-row gap-1 border-t border-line px-2">
-          <Checkbox
-            id={acceptId}
-            data-key="region_transfer.accept"
-            checked={form.isAccepted}
-            disabled={form.busy !== undefined}
-            onCheckedChange={form.setAccepted}
-          />
-          <span className="font-semibold">{texts.iUnderstandTheAbove}</span>
-        </label>
-      </AppCard>
-      <h2 className="px-1 pt-2 font-display text-lg font-semibold">{texts.confirmItsYou}</h2>
-      <TextField
-        label={texts.password}
-        type="password"
-        autoComplete="current-password"
-        enterKeyHint="go"
-        className="transition-opacity has-[input:disabled]:opacity-45"
-        data-key="region_transfer.password"
-        value={form.password}
-        onValueChange={form.setPassword}
-        disabled={!form.canSubmit}
-        error={form.refusal && refusalText(form.refusal, texts, locale)}
-      />
-      <Button
-        wide
-        type="submit"
-        kind="danger"
-        data-key="region_transfer.submit"
-        busy={form.busy === 'password'}
-        disabled={!form.canSubmitPassword}
-      >
-        {texts.startMoving}
-      </Button>
-      {form.isGoogleAvailable && (
-        <Button
-          wide
-          kind="secondary"
-          busy={form.busy === 'google'}
-          disabled={!form.canSubmit}
-          onClick={form.submitGoogle}
-        >
-          {texts.confirmWithGoogleAndMove}
-        </Button>
-      )}
-    </form>
-  )
-})
-
-function refusalText({ code, blockers }: RegionTransferException, texts: AppLocalizations, locale: AppUiLocale) {
-  if (code === 'REGION_TRANSFER_BLOCKED') return regionBlockerMessage(blockers[0]?.code, texts, locale)
-  return proofRefusalText(code, texts, locale) ?? texts.somethingWentWrongTryAgainLater
-}
-
 /** Where the player can do something about a blocker. */
-const remedies: Readonly<Record<string, { readonly label: PlainTextId; readonly path: string }>> = {
+const places: Readonly<Record<string, { readonly label: PlainTextId; readonly path: string }>> = {
   GROUP_OWNER: { label: 'goToMyGroups', path: '/groups' },
   ACTIVE_GAME: { label: 'goToGames', path: '/play' },
   REMOTE_ROOM: { label: 'goToGames', path: '/play' },
   IN_MATCH_QUEUE: { label: 'goToGames', path: '/play' },
 }
 
-function Blockers({ blockers, reload }: { blockers: readonly TransferBlocker[]; reload: () => void }) {
+function Remedy({ blocker: { code, availableAt }, reload }: { blocker: TransferBlocker; reload: () => void }) {
   const texts = useTexts()
   const locale = useAppLocale()
   const navigation = useNavigation()
@@ -158,42 +93,18 @@ function Blockers({ blockers, reload }: { blockers: readonly TransferBlocker[]; 
   const verifyEmail = async () => {
     if (await promptEmailVerification('settings')) reload()
   }
+  const place = places[code]
   return (
     <>
-      <h2 className="px-1 font-display text-lg font-semibold">{texts.youCantMoveRightNow}</h2>
-      {blockers.map(({ code, availableAt }) => {
-        const remedy = remedies[code]
-        return (
-          <AppCard key={code} className="flex gap-3 p-4">
-            <CircleAlert aria-hidden className="size-6 flex-none text-red" />
-            <div className="flex min-w-0 flex-1 flex-col items-start gap-1">
-              <p>{regionBlockerMessage(code, texts, locale)}</p>
-              {availableAt && (
-                <p className="text-sm text-muted">{texts.youCanMoveAgainAfterX(momentText(availableAt, locale))}</p>
-              )}
-              {code === 'ACCOUNT_NOT_RECOVERABLE' && (
-                <Button
-                  kind="quiet"
-                  size="small"
-                  className="-mb-2 -ml-4"
-                  data-key="region.transfer.verifyEmail"
-                  onClick={verifyEmail}
-                >
-                  {texts.verifyYourEmail}
-                </Button>
-              )}
-              {remedy && (
-                <Button kind="quiet" size="small" className="-mb-2 -ml-4" onClick={() => navigation.push(remedy.path)}>
-                  {texts[remedy.label]}
-                </Button>
-              )}
-            </div>
-          </AppCard>
-        )
-      })}
-      <Button kind="soft" className="self-center" onClick={reload}>
-        {texts.retry}
-      </Button>
+      {availableAt && (
+        <p className="text-sm text-muted">{texts.youCanMoveAgainAfterX(momentText(availableAt, locale))}</p>
+      )}
+      {code === 'ACCOUNT_NOT_RECOVERABLE' && (
+        <ObstacleLink data-key="region.transfer.verifyEmail" onClick={verifyEmail}>
+          {texts.verifyYourEmail}
+        </ObstacleLink>
+      )}
+      {place && <ObstacleLink onClick={() => navigation.push(place.path)}>{texts[place.label]}</ObstacleLink>}
     </>
   )
 }

@@ -3,15 +3,15 @@ import { jsonMapOrEmpty, optionalInt, readText, trimmedText } from '#core/json.t
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { parseRegionEndpoints, type RegionEndpoints } from '#core/net/endpoints.ts'
-import { ApiRequestError, apiErrorBody, apiErrorCode, runGraphQlRequest } from '#core/net/request.ts'
-import { parseBlockers, type TransferBlocker } from '../blocker.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import type { AccountChange, AccountChangePreview } from '../account-change-form.ts'
+import { AccountRefusal, toRefusal } from '../account-refusal.ts'
+import { parseBlockers } from '../blocker.ts'
 import type { IdentityProof } from '../identity-proof.ts'
 import { type PendingRegionTransfer, pendingRegionTransferProvider } from './pending-transfer.ts'
 
 /** Whether the account may move, and what that would mean. */
-export interface RegionTransferPrecheck {
-  readonly allowed: boolean
-  readonly blockers: readonly TransferBlocker[]
+export interface RegionTransferPrecheck extends AccountChangePreview {
   readonly cooldownHours: number
   readonly sourceRetentionHours: number
   readonly followsCleared: number
@@ -31,14 +31,8 @@ export interface RegionTransferStatus {
 }
 
 /** The backend would not move the account. */
-export class RegionTransferException extends Error {
+export class RegionTransferException extends AccountRefusal {
   override name = 'RegionTransferException'
-  constructor(
-    readonly code: string,
-    readonly blockers: readonly TransferBlocker[] = [],
-  ) {
-    super(`RegionTransferException(${code})`)
-  }
 }
 
 const documents = {
@@ -74,6 +68,14 @@ export class RegionTransferService {
     private readonly pending: PendingRegionTransfer,
   ) {}
 
+  /** All that the player's decision needs. */
+  transferTo(target: RegionEndpoints): AccountChange<RegionTransferPrecheck> {
+    return {
+      preview: () => this.regionTransferPrecheck(target.id),
+      request: (proof) => this.requestRegionTransfer(target, proof),
+    }
+  }
+
   regionTransferPrecheck(targetRegion: string): Promise<RegionTransferPrecheck> {
     return runGraphQlRequest(this.api, {
       name: 'regionTransferPrecheck',
@@ -93,7 +95,7 @@ export class RegionTransferService {
       parse: parseAcceptance,
       silent: true,
     }).catch((error) => {
-      throw toTransferException(error)
+      throw toRefusal(error, RegionTransferException)
     })
     await this.pending.savePendingTransfer(statusToken, target, transferId)
   }
@@ -146,12 +148,6 @@ function parseStatus(value: unknown): RegionTransferStatus {
     handoffCode: trimmedText(handoffCode),
     estimatedSecondsRemaining: optionalInt(estimatedSecondsRemaining, 'estimatedSecondsRemaining'),
   }
-}
-
-function toTransferException(error: unknown): unknown {
-  if (!(error instanceof ApiRequestError)) return error
-  const { blockers } = jsonMapOrEmpty(apiErrorBody(error).extensions)
-  return new RegionTransferException(apiErrorCode(error) ?? 'UNKNOWN', parseBlockers(blockers))
 }
 
 export const regionTransferServiceProvider = provider(

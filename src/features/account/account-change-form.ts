@@ -1,43 +1,55 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import {
-  AccountDeletionException,
-  type AccountDeletionPreview,
-  type AccountDeletionService,
-} from './account-deletion.ts'
+import { AccountRefusal } from './account-refusal.ts'
 import type { AuthProvider } from './auth-repository.ts'
+import type { TransferBlocker } from './blocker.ts'
 import { type IdentityProof, providerProof } from './identity-proof.ts'
 import type { SignInSource } from './provider-sources.ts'
 
-export type ProofKind = 'PASSWORD' | AuthProvider
+/** What a change would mean, or what stands in its way. */
+export interface AccountChangePreview {
+  readonly allowed: boolean
+  readonly blockers: readonly TransferBlocker[]
+  /** The proofs of identity that are taken; all of them without a list. */
+  readonly reauth?: readonly string[]
+}
 
-/** The player's decision to leave, from what goes with them to the proof of who asks. */
-export class AccountDeletionForm {
-  preview: AccountDeletionPreview | 'loading' | 'failed' = 'loading'
+/** Something grave that a player can do with the account. */
+export interface AccountChange<Preview extends AccountChangePreview> {
+  preview(): Promise<Preview>
+  request(proof: IdentityProof): Promise<void>
+  /** What the device does once the backend has agreed. */
+  conclude?(): Promise<void>
+}
+
+const proofKinds = ['APPLE', 'PASSWORD', 'GOOGLE'] as const
+
+export type ProofKind = (typeof proofKinds)[number]
+
+/** A player's decision, from the consequences to the proof of who asks. */
+export class AccountChangeForm<Preview extends AccountChangePreview> {
+  preview: Preview | 'loading' | 'failed' = 'loading'
   isAccepted = false
   password = ''
   /** Which proof is on its way; everything else waits. */
   busy: ProofKind | undefined
-  refusal: AccountDeletionException | undefined
+  refusal: AccountRefusal | undefined
 
   private isShown = false
   private available: readonly AuthProvider[] = []
 
   constructor(
-    private readonly playerId: string,
-    private readonly deletions: Pick<
-      AccountDeletionService,
-      'accountDeletionPreview' | 'requestAccountDeletion' | 'signOutAfterDeletion'
-    >,
-    private readonly sources: Readonly<Record<AuthProvider, SignInSource>>,
+    private readonly change: AccountChange<Preview>,
+    private readonly sources: Readonly<Partial<Record<AuthProvider, SignInSource>>>,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
   /** The ways to confirm who asks. Where Apple can, it is the only one: the account has to be freed from it. */
   get proofs(): readonly ProofKind[] {
-    const taken = typeof this.preview === 'object' ? this.preview.reauth : []
-    const offered = (['APPLE', 'PASSWORD', 'GOOGLE'] as const).filter(
-      (kind) => taken.includes(kind) && (kind === 'PASSWORD' || this.available.includes(kind)),
+    if (typeof this.preview !== 'object') return []
+    const { reauth = proofKinds } = this.preview
+    const offered = proofKinds.filter(
+      (kind) => reauth.includes(kind) && (kind === 'PASSWORD' || this.available.includes(kind)),
     )
     return offered[0] === 'APPLE' ? ['APPLE'] : offered
   }
@@ -54,7 +66,7 @@ export class AccountDeletionForm {
 
   async loadPreview() {
     this.preview = 'loading'
-    const preview = await this.deletions.accountDeletionPreview().catch(() => 'failed' as const)
+    const preview = await this.change.preview().catch(() => 'failed' as const)
     runInAction(() => {
       this.preview = preview
     })
@@ -72,23 +84,20 @@ export class AccountDeletionForm {
     return this.isAccepted && !this.busy && (kind !== 'PASSWORD' || this.password !== '')
   }
 
-  /**
-   * Answers whether the account is gone and the player was still here to be told. The device forgets a deleted account
-   * in any case.
-   */
-  async deleteAccount(kind: ProofKind): Promise<boolean> {
+  /** Answers whether it is done and the player was still here to be told. Who leaves the page does not call it back. */
+  async submit(kind: ProofKind): Promise<boolean> {
     if (!this.canSubmit(kind)) return false
     this.busy = kind
     this.refusal = undefined
     try {
       const proof = await this.prove(kind)
       if (!proof) return false
-      await this.deletions.requestAccountDeletion(proof)
+      await this.change.request(proof)
       const { isShown } = this
-      await this.deletions.signOutAfterDeletion(this.playerId)
+      await this.change.conclude?.()
       return isShown
     } catch (error) {
-      const refusal = error instanceof AccountDeletionException ? error : new AccountDeletionException('UNKNOWN')
+      const refusal = error instanceof AccountRefusal ? error : new AccountRefusal('UNKNOWN')
       if (refusal.blockers.length > 0) await this.loadPreview()
       runInAction(() => {
         this.refusal = refusal
@@ -101,14 +110,15 @@ export class AccountDeletionForm {
     }
   }
 
+  /** Nothing when the player cancels at the provider. */
   private async prove(kind: ProofKind): Promise<IdentityProof | undefined> {
     if (kind === 'PASSWORD') return { password: this.password }
-    const credential = await this.sources[kind].signIn(true)
+    const credential = await this.sources[kind]?.signIn(true)
     return credential && providerProof(kind, credential)
   }
 
   private async findSource(provider: AuthProvider) {
-    const isAvailable = await this.sources[provider].isAvailable().catch(() => false)
+    const isAvailable = await this.sources[provider]?.isAvailable().catch(() => false)
     runInAction(() => {
       if (isAvailable) this.available = [...this.available, provider]
     })
