@@ -1,5 +1,6 @@
-import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button } from '#ui/kit/button.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 
@@ -8,12 +9,11 @@ export function NotFoundPage() {
   const texts = useTexts()
   const navigation = useNavigation()
   return (
-    <div className="flex min-h-full flex-col" data-key="not_found">
-      <AppBar title="" />
-      <div className="grid flex-1 place-items-center content-center gap-6 p-8 text-center">
-        <p className="text-muted">{texts.thatIsntALinkOrCode}</p>
-        <Button onClick={() => navigation.go('/home')}>{texts.backToHome}</Button>
-      </div>
-    </div>
+    <Page title="" data-key="not_found">
+      <EmptyState
+        title={texts.thatIsntALinkOrCode}
+        action={<Button onClick={() => navigation.go('/home')}>{texts.backToHome}</Button>}
+      />
+    </Page>
   )
 }

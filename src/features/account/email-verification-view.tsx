@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type SubmitEvent, useState } from 'react'
 import { Button } from '#ui/kit/button.tsx'
+import { FormError } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
@@ -47,11 +48,7 @@ const EmailVerificationView = observer(function EmailVerificationView({ reason, 
         error={form.verifyError && texts[form.verifyError]}
         hint={form.codeSent && !form.sendError && texts.codeSentCheckYourInboxAnd}
       />
-      {form.sendError && (
-        <p role="alert" className="text-sm text-red">
-          {texts[form.sendError]}
-        </p>
-      )}
+      {form.sendError && <FormError>{texts[form.sendError]}</FormError>}
       <div className="dialog-actions">
         <Button kind="secondary" onClick={() => onClose(false)}>
           {texts.notNow}

@@ -1,11 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { type SubmitEvent, useState } from 'react'
 import { Button } from '#ui/kit/button.tsx'
-import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from './auth-repository.ts'
+import { EmailField } from './email-field.tsx'
 import { ForgotPasswordForm } from './password-recovery.ts'
 import { PasswordRecoveryFrame } from './password-recovery-frame.tsx'
 
@@ -21,17 +21,10 @@ const ForgotPasswordPage = observer(function ForgotPasswordPage({ initialEmail }
   return (
     <PasswordRecoveryFrame title={texts.forgotPassword} hint={texts.enterYourEmailIfAnAccount}>
       <form noValidate onSubmit={send} className="flex flex-col gap-4">
-        <TextField
-          label={texts.email}
+        <EmailField
           value={form.email}
           onValueChange={form.setEmail}
           readOnly={form.isBusy}
-          type="email"
-          inputMode="email"
-          autoComplete="username email"
-          autoCapitalize="none"
-          autoCorrect="off"
-          spellCheck={false}
           enterKeyHint="send"
           error={form.hasFailed && <span data-key="forgot_password.error">{texts.couldNotSendTheCodePlease}</span>}
         />

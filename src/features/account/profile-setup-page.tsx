@@ -3,6 +3,7 @@ import { type SubmitEvent, useState } from 'react'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { PlayerAvatar } from '#ui/kit/avatar.tsx'
 import { Button } from '#ui/kit/button.tsx'
+import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useService } from '#ui/services.ts'
@@ -47,11 +48,7 @@ const ProfileSetupPage = observer(function ProfileSetupPage() {
           autoComplete="nickname"
           enterKeyHint="done"
         />
-        {form.failed && (
-          <p role="alert" className="text-red">
-            {texts.saveFailed}
-          </p>
-        )}
+        {form.failed && <FormError>{texts.saveFailed}</FormError>}
         <div className="mt-auto flex flex-col gap-1">
           <Button wide size="large" type="submit" data-key="onboarding.profile.submit" busy={form.saving}>
             {texts.continue}

@@ -3,18 +3,20 @@ import { type SubmitEvent, useEffect, useRef, useState } from 'react'
 import { appUiLocales } from '#core/l10n/locale.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { EmailField } from './email-field.tsx'
 import { useInviteRejectionNotice } from './invite-rejection-notice.ts'
 import { LegalConsentRow } from './legal/legal-consent-row.tsx'
 import { MailedCodeField } from './mailed-code-field.tsx'
 import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
+import { ServiceRegionPicker } from './region/service-region-picker.tsx'
 import { registrationFormProvider } from './registration-form.ts'
 import { safeReturnPath } from './return-path.ts'
-import { ServiceRegionPicker } from './service-region-picker.tsx'
 
 /** Once there is an account, the router leads on: through the first steps, then to where the player wanted to go. */
 const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { initialEmail?: string }) {
@@ -64,15 +66,8 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
         />
         <form noValidate onSubmit={register} className="flex flex-col gap-4">
           <AppCard className="flex flex-col gap-4 p-5">
-            <TextField
-              label={texts.email}
-              type="email"
-              inputMode="email"
+            <EmailField
               autoComplete="email"
-              autoCapitalize="none"
-              autoCorrect="off"
-              spellCheck={false}
-              enterKeyHint="next"
               hint={form.suggestedDomain && texts.didYouMeanX(form.suggestedDomain)}
               {...field('email')}
             />
@@ -141,11 +136,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
           </AppCard>
           <ServiceRegionPicker disabled={isBusy} />
           <LegalConsentRow ref={consentRow} consent={consent} enabled={!isBusy} />
-          {errors.general && (
-            <p role="alert" className="text-sm font-semibold text-red">
-              {texts[errors.general]}
-            </p>
-          )}
+          {errors.general && <FormError>{texts[errors.general]}</FormError>}
           <Button
             wide
             type="submit"

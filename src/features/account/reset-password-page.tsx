@@ -2,11 +2,13 @@ import { CircleCheck } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type SubmitEvent, useState } from 'react'
 import { Button } from '#ui/kit/button.tsx'
+import { FormError } from '#ui/kit/message.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from './auth-repository.ts'
+import { EmailField } from './email-field.tsx'
 import { ResetPasswordForm } from './password-recovery.ts'
 import { PasswordRecoveryFrame } from './password-recovery-frame.tsx'
 
@@ -49,17 +51,7 @@ const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email
   return (
     <PasswordRecoveryFrame title={texts.resetPassword} hint={texts.enterYourEmailSixDigitVerification}>
       <form noValidate onSubmit={reset} className="flex flex-col gap-4">
-        <TextField
-          label={texts.email}
-          type="email"
-          inputMode="email"
-          autoComplete="username email"
-          autoCapitalize="none"
-          autoCorrect="off"
-          spellCheck={false}
-          enterKeyHint="next"
-          {...field('email')}
-        />
+        <EmailField {...field('email')} />
         <TextField
           label={texts.verificationCode}
           inputMode="numeric"
@@ -83,9 +75,7 @@ const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email
           {...field('confirmation')}
         />
         {error && (
-          <p role="alert" data-key="reset_password.error" className="text-sm font-semibold text-red">
-            {'text' in error ? texts[error.text] : error.message}
-          </p>
+          <FormError data-key="reset_password.error">{'text' in error ? texts[error.text] : error.message}</FormError>
         )}
         <Button wide type="submit" data-key="reset_password.submit" busy={form.isBusy}>
           {texts.confirmResetPassword}

@@ -1,15 +1,18 @@
 import { MonitorSmartphone, Sprout } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { FormError } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { BoardPainting } from './board-painting.tsx'
+import { EmailField } from './email-field.tsx'
 import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
 import { safeReturnPath } from './return-path.ts'
 import { sessionControllerProvider } from './session.ts'
@@ -24,6 +27,7 @@ export interface SignInPageProps {
 
 const SignInPage = observer(function SignInPage({ sessionRevoked = false, initialEmail }: SignInPageProps) {
   const texts = useTexts()
+  const locale = useAppLocale()
   const navigation = useNavigation()
   const returnPath = safeReturnPath(usePlace().query)
   const session = useService(sessionControllerProvider)
@@ -47,11 +51,11 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
 
   return (
     <PageBackground className="h-full overflow-y-auto overscroll-contain">
-      <div className="flex min-h-full flex-col items-center lg:landscape:flex-row">
-        <div className="relative min-h-18 w-full flex-1 lg:landscape:self-stretch">
+      <div className="flex min-h-full flex-col items-center">
+        <div className="relative min-h-18 w-full flex-1 [@media(max-height:44rem)]:min-h-10">
           <BoardPainting />
         </div>
-        <div className="relative flex w-full max-w-113 flex-none flex-col gap-4 px-4 pb-[calc(env(safe-area-inset-bottom)+1rem)] lg:landscape:mr-[6vw]">
+        <div className="relative flex w-full max-w-113 flex-none flex-col gap-4 px-4 pb-[calc(env(safe-area-inset-bottom)+1rem)]">
           <header className="flex flex-col items-center text-center">
             <img
               src="/assets/icon/app_icon.png"
@@ -77,18 +81,7 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
                   {texts.thisDevicesSignInIsNo}
                 </Notice>
               )}
-              <TextField
-                label={texts.email}
-                value={form.email}
-                onValueChange={form.setEmail}
-                type="email"
-                inputMode="email"
-                autoComplete="username email"
-                autoCapitalize="none"
-                autoCorrect="off"
-                spellCheck={false}
-                enterKeyHint="next"
-              />
+              <EmailField value={form.email} onValueChange={form.setEmail} />
               <TextField
                 label={texts.password}
                 value={form.password}
@@ -96,8 +89,8 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
                 type="password"
                 autoComplete="current-password"
                 enterKeyHint="done"
-                error={form.failure && <FailureText failure={form.failure} texts={texts} />}
               />
+              {form.failure && <FormError>{failureText(form.failure, texts, locale)}</FormError>}
               <div className="flex flex-col gap-1">
                 <Button wide type="submit" data-key="login.submit" busy={form.busy === 'email'} disabled={isBusy}>
                   {texts.signIn}
@@ -178,8 +171,7 @@ function Notice({ icon, title, children, ...rest }: NoticeProps) {
   )
 }
 
-function FailureText({ failure, texts }: { failure: SignInFailure; texts: AppLocalizations }) {
-  const locale = useAppLocale()
+function failureText(failure: SignInFailure, texts: AppLocalizations, locale: AppUiLocale): string {
   const messages: Record<SignInFailure['kind'], string> = {
     connection: texts.cantConnectCheckYourConnectionAnd,
     server: texts.serverIsTemporarilyUnavailablePleaseTry,
@@ -188,5 +180,5 @@ function FailureText({ failure, texts }: { failure: SignInFailure; texts: AppLoc
     refused: failure.message,
     unknown: texts.somethingWentWrongTryAgainLater,
   }
-  return <strong className="font-semibold">{messages[failure.kind]}</strong>
+  return messages[failure.kind]
 }

@@ -135,7 +135,7 @@ function SessionRow({ session, name, end }: { session: UserSession; name: string
             </span>
           )}
         </p>
-        <p className="text-sm text-muted">{texts.lastActiveX(`${day} ${time}`)}</p>
+        <p className="text-sm break-keep text-muted">{texts.lastActiveX(`${day} ${time}`)}</p>
       </div>
       {end}
     </AppCard>

@@ -5,6 +5,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useConfirm } from '#ui/kit/confirm.tsx'
+import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
@@ -81,11 +82,7 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
         </div>
       )}
       {rank && <StartingPoint rank={rank} />}
-      {onboarding.failed && (
-        <p role="alert" className="text-red">
-          {texts.couldNotSaveYourRankCheck}
-        </p>
-      )}
+      {onboarding.failed && <FormError>{texts.couldNotSaveYourRankCheck}</FormError>}
       <div className="mt-auto flex flex-col gap-1 pt-2">
         <Button
           wide

@@ -5,7 +5,7 @@ export const settingsTexts = {
   languageNotChanged: {
     en: "Couldn't change the language. Please try again.",
     ja: '言語を変更できませんでした。もう一度お試しください。',
-    ko: '언어를 바꾸지 못했습니다. 다시 시도해 주세요.',
+    ko: '언어를 바꾸지 못했어요. 다시 시도해 주세요.',
     zhTw: '無法更改語言，請再試一次。',
     zhCn: '无法更改语言，请重试。',
   },

@@ -1988,7 +1988,7 @@ export const ja: AppLocalizations = {
     'このアドレスではメールを受信できません。確認するか、別のアドレスを使ってください。',
   showPassword: 'パスワードを表示',
   tooManyFailedAttemptsTryAgain: 'ログイン失敗が多すぎます。後でもう一度お試しください。',
-  forgotPassword: 'パスワードを忘れた',
+  forgotPassword: 'パスワードをお忘れの方',
   passwordMustBeAtLeast8: 'パスワードは8文字以上にしてください',
   passwordMustNotExceed72Utf: 'パスワードはUTF-8で72バイト以内にしてください',
   serviceRegion: 'サービス地域',
@@ -1998,7 +1998,7 @@ export const ja: AppLocalizations = {
   emailVerificationCode: 'メールの確認コード',
   verifyYourEmail: 'メールアドレスの確認',
   theNewPasswordsDoNotMatch: '新しいパスワードが一致しません',
-  forgotPasswordAsk: 'パスワードを忘れましたか？',
+  forgotPasswordAsk: 'パスワードをお忘れですか？',
   thisAccountIsRegisteredInAnother:
     'このアカウントは別の地域で登録されています。地域をまたぐアカウントの統合はできないため、このアカウントでログインしてください。',
   deleteFailedPleaseTryAgainLater: '削除できませんでした。後でもう一度お試しください。',
@@ -2156,7 +2156,7 @@ export const ja: AppLocalizations = {
   // Accounts, sign-in and devices
   resetPassword: 'パスワードを再設定',
   backToSignIn: 'ログインに戻る',
-  signOutThisDevice: 'このデバイスからログアウト',
+  signOutThisDevice: 'デバイスをログアウト',
   signOutAllDevices: 'すべてのデバイスからログアウト',
   documentsAreUnavailableConnectAndRetry:
     '文書を表示できません。インターネットに接続して再試行し、全文を読んでから同意してください。',

@@ -2140,7 +2140,7 @@ export const ko: AppLocalizations = {
   // Accounts, sign-in and devices
   resetPassword: '비밀번호 재설정',
   backToSignIn: '로그인으로 돌아가기',
-  signOutThisDevice: '이 기기에서 로그아웃',
+  signOutThisDevice: '기기 로그아웃',
   signOutAllDevices: '모든 기기에서 로그아웃',
   documentsAreUnavailableConnectAndRetry:
     '문서를 볼 수 없어요. 인터넷에 연결하고 다시 시도해 전문을 읽은 뒤 동의해 주세요.',

@@ -774,7 +774,7 @@ export const zh: AppLocalizations = {
   followsBlocksAndGroupsStayBehind: (followCount: number, blockCount: number, groupCount: number) =>
     `关注、拉黑和群不会带过去：将清除 ${followCount} 条关注、${blockCount} 条拉黑、${groupCount} 个群。`,
   youCanMoveAgainAfterX: (time: string) => `${time} 后可以再次转区。`,
-  moveToX: (regionName: string) => `转到${regionName}`,
+  moveToX: (regionName: string) => `转到 ${regionName}`,
   xMs: (latencyMs: number) => `延迟 ${latencyMs} 毫秒`,
   signInAgain: '重新登录',
   nothingChangedYourAccountIsStill: '一切照旧：你的账号仍在原服务区，请重新登录。',
@@ -2112,7 +2112,7 @@ export const zh: AppLocalizations = {
   // Accounts, sign-in and devices
   resetPassword: '重置密码',
   backToSignIn: '返回登录',
-  signOutThisDevice: '退出本机登录',
+  signOutThisDevice: '退出该设备登录',
   signOutAllDevices: '退出所有设备登录',
   documentsAreUnavailableConnectAndRetry: '条款暂时打不开。请联网后重试，阅读全文后再确认。',
   registrationFailedTryAgainLater: '注册失败，请稍后重试。',

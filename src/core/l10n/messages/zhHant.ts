@@ -774,7 +774,7 @@ export const zhHant: AppLocalizations = {
   followsBlocksAndGroupsStayBehind: (followCount: number, blockCount: number, groupCount: number) =>
     `關注、封鎖和群組不會帶過去：將清除 ${followCount} 筆關注、${blockCount} 筆封鎖、${groupCount} 個群組。`,
   youCanMoveAgainAfterX: (time: string) => `${time} 之後可以再次遷移。`,
-  moveToX: (regionName: string) => `遷移到${regionName}`,
+  moveToX: (regionName: string) => `遷移到 ${regionName}`,
   xMs: (latencyMs: number) => `延遲 ${latencyMs} 毫秒`,
   signInAgain: '重新登入',
   nothingChangedYourAccountIsStill: '一切照舊：你的帳號還在原地區，請重新登入。',

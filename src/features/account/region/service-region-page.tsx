@@ -12,6 +12,7 @@ import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { RegionLatencies } from './region-latencies.ts'
+import { regionName } from './region-name.ts'
 
 /** Where the account could live, and how far that is from here. */
 const ServiceRegionPage = observer(function ServiceRegionPage() {
@@ -32,15 +33,21 @@ const ServiceRegionPage = observer(function ServiceRegionPage() {
         </IconButton>
       }
     >
-      <p className="px-1 text-muted">{texts.yourAccountAndDataLiveInOne}</p>
+      <p className="text-muted">{texts.yourAccountAndDataLiveInOne}</p>
       {regions.knownRegionCandidates.map((region) => {
         const isCurrent = region.id === current.id
+        const name = regionName(region.id, texts)
         return (
           <AppCard key={region.id} data-key={`service_region.${region.id}`}>
             <ListRow
               className="min-h-18"
               icon={<Globe className={isCurrent ? '' : 'text-muted'} />}
-              title={<span className="font-semibold">{region.id}</span>}
+              title={
+                <>
+                  <span className="font-semibold">{name}</span>
+                  {name !== region.id && <span className="ml-2 text-sm text-muted">{region.id}</span>}
+                </>
+              }
               subtitle={<span className="tabular-nums">{latencyText(latencies.times, region.id, texts)}</span>}
               end={
                 isCurrent ? (

@@ -1,12 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import type { PlainTextId } from '#core/l10n/table.ts'
 import { currentRegionEndpoints, regionServiceProvider } from '#core/net/regions.ts'
 import { ListGroup } from '#ui/kit/list.tsx'
 import { SelectRow } from '#ui/kit/select-row.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-
-const names: Readonly<Record<string, PlainTextId>> = { 'sg-main': 'singapore', 'us-west': 'usWest' }
+import { regionName } from './region-name.ts'
 
 /** Where the new account is to live; nothing shows where there is no choice. */
 export const ServiceRegionPicker = observer(function ServiceRegionPicker({ disabled }: { disabled: boolean }) {
@@ -14,14 +12,13 @@ export const ServiceRegionPicker = observer(function ServiceRegionPicker({ disab
   const home = useService(currentRegionEndpoints)
   const { knownRegionCandidates: regions } = useService(regionServiceProvider)
   if (regions.length < 2) return null
-  const nameOf = (id: string) => (names[id] ? texts[names[id]] : id)
   return (
     <ListGroup note={texts.yourAccountAndDataLiveInThe}>
       <SelectRow
         data-key="register.region"
         title={texts.serviceRegion}
         disabled={disabled}
-        choices={regions.map(({ id }) => ({ value: id, label: nameOf(id) }))}
+        choices={regions.map(({ id }) => ({ value: id, label: regionName(id, texts) }))}
         value={home.value.id}
         onValueChange={(id) => void home.apply(regions.find((region) => region.id === id)!)}
       />
