@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { PageFrameScope } from '#ui/layout.ts'
 import { PlaceScope } from '#ui/navigation.ts'
 import { PageElementContext } from '#ui/page-element.ts'
@@ -11,6 +11,7 @@ export interface PageFrameProps {
   page: Page
   /** Tabs change without a motion; other pages move in and out. */
   isTab?: boolean
+  isTop: boolean
   /** Another page lies on this one: it stays alive, but out of sight and out of reach. */
   covered: boolean
   /** Set while the page is on its way out. */
@@ -18,11 +19,27 @@ export interface PageFrameProps {
   isWideScreen: boolean
 }
 
+/** Keyboards and screen readers follow onto a page that opens, and go back to the button that opened it. */
+function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
+  const opener = useRef<HTMLElement>(undefined)
+  useLayoutEffect(() => {
+    if (!element || !isTop) return
+    const { activeElement } = document
+    // Whoever came by the tabs keeps the place there.
+    const isLeftBehind = activeElement === document.body || activeElement?.closest('[inert]')
+    if (isLeftBehind) (opener.current ?? element).focus({ preventScroll: true })
+    return () => {
+      opener.current = element.querySelector<HTMLElement>('button:focus') ?? undefined
+    }
+  }, [element, isTop])
+}
+
 /** One open page in its place on the stack. */
-export function PageFrame({ page, isTab = false, covered, onLeft, isWideScreen }: PageFrameProps) {
+export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideScreen }: PageFrameProps) {
   const router = useService(routerProvider)
   const screen = useMemo(() => router.open(page.address, page.payload), [router, page])
   const [element, setElement] = useState<HTMLElement | null>(null)
+  useFollowingFocus(element, isTop)
   const isLimited = isWideScreen && !isTab
   const frame = useMemo(
     () => ({ railShown: isWideScreen && isTab, contentLimited: isLimited }),
@@ -43,6 +60,7 @@ export function PageFrame({ page, isTab = false, covered, onLeft, isWideScreen }
     >
       <div
         ref={setElement}
+        tabIndex={-1}
         className={isLimited ? 'page-column page-column-limited' : 'page-column'}
         data-page={page.path}
       >

@@ -45,7 +45,14 @@ export const PageStack = observer(function PageStack() {
         >
           <div className="shell-tabs-pages">
             {openedTabs.map((page) => (
-              <PageFrame key={page.key} page={page} isTab covered={page.key !== tab.key} isWideScreen={isWide} />
+              <PageFrame
+                key={page.key}
+                page={page}
+                isTab
+                isTop={page.key === top.key}
+                covered={page.key !== tab.key}
+                isWideScreen={isWide}
+              />
             ))}
           </div>
           <Tabs as={isWide ? 'rail' : 'bar'} current={tab.path} tint={tab.path === tabPaths[2] ? tint : undefined} />
@@ -56,6 +63,7 @@ export const PageStack = observer(function PageStack() {
         <PageFrame
           key={page.key}
           page={page}
+          isTop={page === top}
           covered={page !== top && !leaving.includes(page)}
           onLeft={leaving.includes(page) ? () => forget(page) : undefined}
           isWideScreen={isWide}
