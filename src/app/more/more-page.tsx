@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { regionServiceProvider } from '#core/net/regions.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { useSignOut } from '#features/account/sign-out.tsx'
 import { viewerDisplayLabel } from '#features/account/viewer.ts'
 import { LanguageRow } from '#features/settings/language-row.tsx'
 import { ThemePicker } from '#features/settings/theme-picker.tsx'
@@ -11,6 +12,7 @@ import { PlayerAvatar } from '#ui/kit/avatar.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { Page } from '#ui/kit/page.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -106,23 +108,31 @@ const Entries = observer(function Entries({ title, entries }: { title: string; e
 const SignInOrOut = observer(function SignInOrOut() {
   const texts = useTexts()
   const navigation = useNavigation()
-  const session = useService(sessionControllerProvider)
+  const { viewer } = useService(sessionControllerProvider)
+  const { signOut, isSigningOut } = useSignOut()
   const [ask, question] = useConfirm()
 
-  const signOut = async () => {
+  const askAndSignOut = async () => {
     const isSure = await ask({
       title: texts.signOutAsk,
       message: texts.youWillNeedToSignIn,
       confirm: texts.signOut,
       danger: true,
     })
-    // The player is signed out here even when the server could not be told.
-    if (isSure && session.viewer) await session.logout().catch(() => {})
+    if (isSure) await signOut()
   }
   return (
     <ListGroup>
-      {session.viewer ? (
-        <ListRow data-key="more.logout" icon={<LogOut />} title={texts.signOut} tone="danger" onClick={signOut} />
+      {viewer ? (
+        <ListRow
+          data-key="more.logout"
+          icon={<LogOut />}
+          title={texts.signOut}
+          tone="danger"
+          end={isSigningOut && <StonesTurning className="text-2xl" />}
+          disabled={isSigningOut}
+          onClick={askAndSignOut}
+        />
       ) : (
         <ListRow
           data-key="more.login"

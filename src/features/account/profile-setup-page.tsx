@@ -11,6 +11,7 @@ import { useTexts } from '#ui/texts.ts'
 import { ProfileSetupForm } from './profile-setup.ts'
 import { updateProfile } from './profile-update.ts'
 import { sessionControllerProvider } from './session.ts'
+import { SignOutButton } from './sign-out.tsx'
 
 const ProfileSetupPage = observer(function ProfileSetupPage() {
   const texts = useTexts()
@@ -53,9 +54,7 @@ const ProfileSetupPage = observer(function ProfileSetupPage() {
           <Button wide size="large" type="submit" data-key="onboarding.profile.submit" busy={form.saving}>
             {texts.continue}
           </Button>
-          <Button kind="quiet" disabled={form.saving} onClick={() => session.logout().catch(() => {})}>
-            {texts.signOut}
-          </Button>
+          <SignOutButton disabled={form.saving} />
         </div>
       </form>
     </Page>

@@ -30,7 +30,7 @@ export function ProviderSignInPanel({
 }: ProviderSignInPanelProps) {
   const providerSignIn = useService(providerSignInProvider)
   const tellInviteRejection = useInviteRejectionNotice()
-  const [available, setAvailable] = useState<readonly AuthProvider[]>([])
+  const [available, setAvailable] = useState(providerSignIn.available)
   useEffect(() => void providerSignIn.findAvailable().then(setAvailable), [providerSignIn])
   if (available.length === 0) return null
 

@@ -8,6 +8,9 @@ import { type SessionController, sessionControllerProvider } from './session.ts'
 
 /** Lets somebody in with an account of Google or Apple; who comes for the first time gets one here. */
 export class ProviderSignIn {
+  /** What was found last, so that the next page need not move its fields aside for the answer. */
+  available: readonly AuthProvider[] = []
+
   constructor(
     private readonly sources: Readonly<Record<AuthProvider, SignInSource>>,
     private readonly session: Pick<SessionController, 'signInWithProvider' | 'inviteRejected'>,
@@ -16,10 +19,11 @@ export class ProviderSignIn {
 
   async findAvailable(): Promise<readonly AuthProvider[]> {
     const providers: readonly AuthProvider[] = ['APPLE', 'GOOGLE']
-    const available = await Promise.all(
+    const answers = await Promise.all(
       providers.map((provider) => this.sources[provider].isAvailable().catch(() => false)),
     )
-    return providers.filter((_, index) => available[index])
+    this.available = providers.filter((_, index) => answers[index])
+    return this.available
   }
 
   /** Answers whether the player is in; false when they changed their mind. */

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { SignOutButton } from '#features/account/sign-out.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
@@ -94,9 +95,7 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
         >
           {texts.continue}
         </Button>
-        <Button kind="quiet" disabled={submitting} onClick={() => session.logout().catch(() => {})}>
-          {texts.signOut}
-        </Button>
+        <SignOutButton disabled={submitting} />
       </div>
       {question}
     </Page>

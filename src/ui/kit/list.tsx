@@ -63,7 +63,11 @@ export function ListRow({ icon, title, subtitle, value, end, tone = 'plain', cla
 export function RowBody({ icon, title, subtitle, value, end, onward = false }: RowContent & { onward?: boolean }) {
   return (
     <>
-      {icon && <span className="row-icon grid flex-none place-items-center text-primary [&>svg]:size-6">{icon}</span>}
+      {icon && (
+        <span aria-hidden className="row-icon grid flex-none place-items-center text-primary [&>svg]:size-6">
+          {icon}
+        </span>
+      )}
       <span className="flex min-w-0 flex-1 flex-col py-0.5">
         <span className="line-clamp-2">{title}</span>
         {subtitle && <span className="line-clamp-3 text-sm text-muted">{subtitle}</span>}

@@ -44,8 +44,8 @@ const ServiceRegionPage = observer(function ServiceRegionPage() {
               icon={<Globe className={isCurrent ? '' : 'text-muted'} />}
               title={
                 <>
-                  <span className="font-semibold">{name}</span>
-                  {name !== region.id && <span className="ml-2 text-sm text-muted">{region.id}</span>}
+                  <span className="font-semibold">{name}</span>{' '}
+                  {name !== region.id && <span className="ml-1 text-sm text-muted">{region.id}</span>}
                 </>
               }
               subtitle={<span className="tabular-nums">{latencyText(latencies.times, region.id, texts)}</span>}
@@ -57,6 +57,7 @@ const ServiceRegionPage = observer(function ServiceRegionPage() {
                     kind="soft"
                     size="small"
                     className="flex-none"
+                    aria-label={texts.moveToX(name)}
                     data-key={`service_region.change.${region.id}`}
                     onClick={() => navigation.push('/settings/region/transfer', region)}
                   >
