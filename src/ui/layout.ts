@@ -1,18 +1,18 @@
 import { createContext, use, useSyncExternalStore } from 'react'
 
 /** What the frame around a page decided for it. */
-export interface PageFrameInfo {
+export interface TabletFrameInfo {
   /** The navigation rail stands beside this page. */
   readonly railShown: boolean
   /** The page keeps to a centred column. */
   readonly contentLimited: boolean
 }
 
-const FrameContext = createContext<PageFrameInfo | null>(null)
+const FrameContext = createContext<TabletFrameInfo | null>(null)
 
 export const PageFrameScope = FrameContext.Provider
 
-export interface ScreenLayout {
+export interface ScreenLayoutInfo {
   readonly width: number
   readonly height: number
   readonly isTablet: boolean
@@ -45,7 +45,7 @@ export function useScreenSize() {
 }
 
 /** How a page may arrange itself. */
-export function useScreenLayout(): ScreenLayout {
+export function useScreenLayout(): ScreenLayoutInfo {
   const { width, height } = useScreenSize()
   const frame = use(FrameContext)
   const isTablet = isTabletSize(width, height)

@@ -63,6 +63,7 @@ export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideS
         tabIndex={-1}
         className={isLimited ? 'page-column page-column-limited' : 'page-column'}
         data-page={page.path}
+        data-key={isLimited ? 'tablet_navigation.content_edge' : undefined}
       >
         <PageFrameScope value={frame}>
           <PlaceScope value={page}>

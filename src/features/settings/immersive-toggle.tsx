@@ -6,7 +6,7 @@ import { useTexts } from '#ui/texts.ts'
 import { immersiveModeProvider } from './immersive-mode.ts'
 
 /** For the app bar of a board: gives it the whole screen, or brings the system's bars back. */
-export const ImmersiveToggle = observer(function ImmersiveToggle() {
+export const ImmersiveToggleButton = observer(function ImmersiveToggleButton() {
   const texts = useTexts()
   const immersive = useService(immersiveModeProvider)
   const isOn = immersive.isOnForShape
