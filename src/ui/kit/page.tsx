@@ -42,7 +42,7 @@ export function Page({
   return (
     <PageBackground data-key={dataKey} className="flex h-full flex-col">
       <AppBar {...bar} className={classNames('mx-auto w-full', widths[width])} />
-      <main ref={scroller} className="min-h-0 flex-1 overflow-y-auto overscroll-contain">
+      <main ref={scroller} className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain">
         <div
           aria-hidden
           className="grid place-items-center overflow-hidden transition-[height]"
