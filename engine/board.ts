@@ -28,6 +28,9 @@ export class Board {
   ko = PASS
   /** How many stones the last move took. */
   captured = 0
+  /** The points that the last move filled or emptied, the first `changedCount` of them. */
+  readonly changed = new Int32Array(POINTS)
+  changedCount = 0
   /** The liberties that `countLiberties` has just found. */
   readonly found = new Int32Array(8)
 
@@ -93,9 +96,10 @@ export class Board {
   play(point: number, colour: number): void {
     const { stones, chain } = this
     const intoEnemyEye = !OPEN[this.around[point]!] && !this.touches(point, colour)
+    this.captured = 0
+    this.changedCount = 0
     this.removeEmpty(point)
     this.put(point, colour)
-    this.captured = 0
     this.ko = PASS
     chain[point] = point
     this.next[point] = point
@@ -129,6 +133,7 @@ export class Board {
 
   pass(): void {
     this.ko = PASS
+    this.changedCount = 0
     this.captured = 0
   }
 
@@ -160,6 +165,7 @@ export class Board {
   private put(point: number, stone: number): void {
     const { around } = this
     const change = stone - this.stones[point]!
+    this.changed[this.changedCount++] = point
     this.stones[point] = stone
     // Each neighbour sees this point on its opposite side.
     around[point - 20]! += change << 4

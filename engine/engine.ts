@@ -1,7 +1,9 @@
 import { Game } from './game.ts'
 import { BLACK, columnOf, LARGEST_BOARD, PASS, pointAt, rowOf, WHITE } from './points.ts'
+import { Random } from './random.ts'
 import { RULES } from './rules.ts'
 import { Search } from './search.ts'
+import type { Tree } from './tree.ts'
 import type { Weights } from './weights.ts'
 
 /** What a search may use up; zero means that the other limit alone counts. */
@@ -17,16 +19,31 @@ export interface Choice {
 }
 
 const SLICE_MILLISECONDS = 12
+
+/** The engine resigns when it wins less than this share of its playouts, twice in a row. */
+const LOST = 0.04
+const ENOUGH_TO_RESIGN = 60
+
 const DEFAULT_VISITS = 50
 
 /** One engine with the game it follows. Every refusal is an error with a message for the caller. */
 export class Engine {
   private game = new Game(19, 7.5, RULES.chinese!)
   private running = false
+  private readonly searcher: Search
   private interrupted = false
-  private seed = 1
+  private wasLost = false
 
-  constructor(readonly weights: Weights) {}
+  private readonly random: Random
+
+  /** The same seed gives the same moves, as long as no search is stopped by the clock. */
+  constructor(
+    readonly weights: Weights,
+    seed = Date.now(),
+  ) {
+    this.searcher = new Search(weights)
+    this.random = new Random(seed)
+  }
 
   reset(size: number, komi: number, rulesName: string): void {
     const rules = RULES[rulesName]
@@ -34,6 +51,7 @@ export class Engine {
     if (!Number.isInteger(size) || size < 2 || size > LARGEST_BOARD) throw new Error(`Impossible board size: ${size}`)
     if (!Number.isFinite(komi)) throw new Error(`Impossible komi: ${komi}`)
     this.game = new Game(size, Math.fround(komi), rules)
+    this.wasLost = false
   }
 
   play(colour: number, x: number, y: number): void {
@@ -51,10 +69,19 @@ export class Engine {
     if (!this.game.undo()) throw new Error('There is no move to take back')
   }
 
+  /** Chooses a move and plays it; a resignation counts as a pass. */
   async chooseMove(colour: number, limits: Limits): Promise<Choice> {
     const search = await this.search(colour, limits)
-    const best = search.tree.ranked(0)[0]
-    const point = best === undefined ? PASS : search.tree.move[best]!
+    const { tree } = search
+    const best = this.pick(tree)
+    const point = tree.move[best]!
+    const isLost = search.playouts >= ENOUGH_TO_RESIGN && tree.wins[best]! < LOST * tree.visits[best]!
+    const resign = isLost && this.wasLost
+    this.wasLost = isLost
+    if (resign || point === PASS || (search.isSettled() && (await this.canPass(colour, limits)))) {
+      this.game.play(PASS, colour)
+      return { ...coordinates(PASS), resign }
+    }
     this.game.play(point, colour)
     return { ...coordinates(point), resign: false }
   }
@@ -116,13 +143,30 @@ export class Engine {
     return `${this.weights.grade} weights, board ${size}, komi ${komi}, ${moves.length} moves`
   }
 
+  private pick(tree: Tree): number {
+    const ranked = tree.ranked(0)
+    const enough = this.weights.settings.strictness * tree.visits[ranked[0]!]!
+    const good = ranked.filter((node) => tree.visits[node]! >= enough)
+    return good[this.random.below(good.length)]!
+  }
+
+  /** Whether the other side gains nothing either if this one passes. */
+  private async canPass(colour: number, { visits, seconds }: Limits): Promise<boolean> {
+    this.game.play(PASS, colour)
+    const search = await this.search(3 - colour, { visits: Math.ceil(visits / 2), seconds: seconds / 2 })
+    const settled = search.isSettled()
+    this.game.undo()
+    return settled
+  }
+
   private async search(colour: number, limits: Limits): Promise<Search> {
     checkColour(colour)
     if (this.running) throw new Error('A search is running already')
     this.running = true
     this.interrupted = false
     try {
-      const search = new Search(this.game, colour, this.seed++)
+      const search = this.searcher
+      search.start(this.game, colour, this.random.below(2 ** 31))
       const visits = limits.visits > 0 ? limits.visits : limits.seconds > 0 ? Number.POSITIVE_INFINITY : DEFAULT_VISITS
       const playouts = visits * this.weights.settings.playoutsPerVisit
       const start = performance.now()

@@ -1,9 +1,13 @@
 /** A small fast generator (xorshift): the same seed gives the same numbers. */
 export class Random {
-  private state: number
+  private state = 1
 
   constructor(seed: number) {
-    this.state = seed | 0 || 1
+    this.restart(seed)
+  }
+
+  restart(seed: number): void {
+    this.state = Math.imul(seed, 0x9e3779b1) || 1
   }
 
   /** A whole number from 0 up to, but without, the limit. */

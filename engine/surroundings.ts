@@ -28,6 +28,28 @@ function hasEmptyNeighbour(surroundings: number): boolean {
   return false
 }
 
+/** The same surroundings with black and white exchanged. */
+export const swapColours = (surroundings: number): number =>
+  ((surroundings & 0x5555) << 1) | ((surroundings >> 1) & 0x5555)
+
+const rotate = (ring: number): number => ((ring << 2) | (ring >> 6)) & 0xff
+/** Exchanges left and right: for the neighbours, the second and the fourth. */
+const mirror = (sides: number): number => (sides & 0x33) | ((sides & 0x0c) << 4) | ((sides & 0xc0) >> 4)
+const mirrorCorners = (corners: number): number => rotate(rotate(rotate(mirror(corners))))
+
+/** One number for all surroundings that are the same when turned or mirrored. */
+export function canonical(surroundings: number): number {
+  let sides = surroundings & 0xff
+  let corners = surroundings >> 8
+  let least = surroundings
+  for (let turn = 0; turn < 4; turn++) {
+    least = Math.min(least, (corners << 8) | sides, (mirrorCorners(corners) << 8) | mirror(sides))
+    sides = rotate(sides)
+    corners = rotate(corners)
+  }
+  return least
+}
+
 /** For which colour (bit 1 black, bit 2 white) a point with these surroundings is an eye that it should not fill. */
 export const EYES = new Uint8Array(SURROUNDINGS)
 

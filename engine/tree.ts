@@ -1,6 +1,8 @@
 /** The nodes of a search tree, side by side in arrays. Children of one node lie next to each other. */
 export class Tree {
   readonly move: Int16Array
+  /** How likely the move looked before any search. */
+  readonly chance: Float32Array
   readonly visits: Int32Array
   /** Sums of results, seen by the player who made the node's move. */
   readonly wins: Float64Array
@@ -14,6 +16,7 @@ export class Tree {
 
   constructor(readonly capacity: number) {
     this.move = new Int16Array(capacity)
+    this.chance = new Float32Array(capacity)
     this.visits = new Int32Array(capacity)
     this.wins = new Float64Array(capacity)
     this.scores = new Float64Array(capacity)
@@ -27,20 +30,20 @@ export class Tree {
     this.length = 0
   }
 
-  add(move: number): number {
+  add(move: number, chance: number): number {
     const node = this.length++
     this.move[node] = move
+    this.chance[node] = chance
     this.visits[node] = 0
     this.wins[node] = 0
     this.scores[node] = 0
     this.laterVisits[node] = 0
     this.laterWins[node] = 0
-    this.firstChild[node] = 0
     this.childCount[node] = 0
     return node
   }
 
-  /** The children of a node, the most visited first. */
+  /** The children of a node that were tried, the most visited first. */
   ranked(node: number): number[] {
     return Array.from({ length: this.childCount[node]! }, (_, index) => this.firstChild[node]! + index)
       .filter((child) => this.visits[child]! > 0)

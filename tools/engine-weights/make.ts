@@ -2,18 +2,32 @@
 import { createHash } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { gzipSync } from 'node:zlib'
+import { learnPlayout } from './playout.ts'
+import { learnPrior } from './prior.ts'
+import { readCollection, readRecords } from './records.ts'
+
+/** How all grades search. */
+const common = { visitsToExpand: 4, curiosity: 0.6, doubt: 0.3, laterMoves: 200, width: 5, widening: 0.4 }
 
 const grades = [
-  { level: 'beginner', elo: 1056, visits: 8 },
-  { level: 'intermediate', elo: 6204, visits: 24 },
-  { level: 'advanced', elo: 7741, visits: 64 },
+  { level: 'beginner', elo: 1056, visits: 8, settings: { ...common, playoutsPerVisit: 12, strictness: 0.4 } },
+  { level: 'intermediate', elo: 6204, visits: 24, settings: { ...common, playoutsPerVisit: 20, strictness: 0.8 } },
+  { level: 'advanced', elo: 7741, visits: 64, settings: { ...common, playoutsPerVisit: 40, strictness: 0.95 } },
 ]
 
 const folder = 'content/engine'
 mkdirSync(folder, { recursive: true })
-const description = grades.map(({ level, elo, visits }) => {
+const records = [
+  ...readRecords('src/core/go/fixtures/records'),
+  ...readCollection('tools/engine-weights/own-games.sgf'),
+]
+console.log('Moves of playouts')
+const playout = learnPlayout(records)
+console.log('Moves of good players')
+const prior = learnPrior(records)
+const description = grades.map(({ level, elo, visits, settings }) => {
   const file = `ELO${elo}.txt.gz`
-  const content = { format: 'kaloran-engine-1', grade: level, settings: { playoutsPerVisit: 50 } }
+  const content = { format: 'kaloran-engine-1', grade: level, settings, prior, playout }
   const bytes = gzipSync(JSON.stringify(content), { level: 9 })
   writeFileSync(`${folder}/${file}`, bytes)
   return { level, elo, visits, file, bytes: bytes.length, sha256: createHash('sha256').update(bytes).digest('hex') }
