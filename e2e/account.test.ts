@@ -74,6 +74,7 @@ test('a new player starts, looks after the account on two devices, and leaves wi
   await swipe(phone, rows.nth(1))
   await keyed(phone, 'confirm.accept').tap()
   await rows.nth(1).waitFor({ state: 'detached' })
+  await rows.first().waitFor()
   expect(await rows.count()).toBe(1)
 
   await tablet.goto(`${app.origin}/settings/devices`)

@@ -51,8 +51,8 @@ test('an account moves to another region, over a restart of the app, and its oth
   const arrival = await holdBack(page, 'completeRegionTransfer')
   await page.goto(`${app.origin}/rating`)
   await arrival.asked
-  await arrival.letThrough()
   await page.goto(`${app.origin}/rating`)
+  await arrival.letThrough()
   await page.waitForURL('**/home')
 
   const isHere = async () => {
