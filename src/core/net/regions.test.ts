@@ -106,6 +106,16 @@ describe('choosing a region', () => {
     expect(api.region.value).toEqual(sg)
   })
 
+  it('leaves a person alone who signs in meanwhile', async () => {
+    const { api } = testBackend(() => discovery(us, sg))
+    const regions = new RegionService(api, async ({ id }) => {
+      await api.region.apply(us)
+      return id === 'sg-main' ? 1 : 2
+    })
+    await regions.discoverRegion(false)
+    expect(api.region.value).toEqual(us)
+  })
+
   it.each([
     ['asks for the account before a sign-in', [sg, us], 'us-west'],
     ['asks nothing where there is only one', [sg], 'sg-main'],

@@ -6,8 +6,6 @@ import { gql } from './document.ts'
 import { parseRegionEndpoints, type RegionEndpoints } from './endpoints.ts'
 import { runGraphQlRequest } from './request.ts'
 
-export { currentRegionEndpoints, type RegionEndpoints } from './endpoints.ts'
-
 const endpoints = 'id apiOrigin wsUrl probeUrl'
 
 const regionDiscovery = gql`query regionDiscovery {
@@ -55,8 +53,8 @@ export class RegionService {
 
   /** Learns at start-up which regions there are, and chooses one unless the last run's stands. */
   async discoverRegion(hasAccessToken: boolean): Promise<void> {
-    const { isHomeKnown } = this.api.region
-    if (!isHomeKnown && hasAccessToken) await this.refreshHomeRegion()
+    const { region } = this.api
+    if (!region.isHomeKnown && hasAccessToken) await this.refreshHomeRegion()
     try {
       const { recommended, candidates } = await runGraphQlRequest(this.api, {
         name: 'regionDiscovery',
@@ -66,10 +64,11 @@ export class RegionService {
         auth: false,
       })
       runInAction(() => this.candidates.set(candidates))
-      if (isHomeKnown || hasAccessToken) return
-      const chosen = candidates.length > 1 ? await this.pickFastestRegion(candidates) : candidates[0]
-      const region = chosen ?? recommended
-      if (region) await this.api.region.apply(region)
+      if (region.isHomeKnown || hasAccessToken) return
+      const fastest = candidates.length > 1 ? await this.pickFastestRegion(candidates) : candidates[0]
+      const chosen = fastest ?? recommended
+      // A sign-in may have found the account's own region meanwhile.
+      if (chosen && !region.isHomeKnown) await region.apply(chosen)
     } catch (error) {
       console.warn(`Region discovery failed: ${error}`)
     }

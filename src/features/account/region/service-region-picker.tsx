@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
-import { currentRegionEndpoints, regionServiceProvider } from '#core/net/regions.ts'
+import { currentRegionEndpoints } from '#core/net/endpoints.ts'
+import { regionServiceProvider } from '#core/net/regions.ts'
 import { ListGroup } from '#ui/kit/list.tsx'
 import { SelectRow } from '#ui/kit/select-row.tsx'
 import { useService } from '#ui/services.ts'
