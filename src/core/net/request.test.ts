@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { JsonMap } from '../json.ts'
-import { type ApiFailure, ApiRequestError, classifyApiFailure } from './failure.ts'
-import { apiErrorCode, runGraphQlRequest } from './request.ts'
+import { type ApiFailure, ApiRequestError, apiErrorCode, classifyApiFailure } from './failure.ts'
+import { runGraphQlRequest } from './request.ts'
 import { refusal, type SentRequest, type TestAnswer, testBackend } from './test-backend.ts'
 import { TransportFailure } from './transport.ts'
 

@@ -4,8 +4,6 @@ import { isSessionTerminationCode } from './credentials/termination.ts'
 import { parseRegionEndpoints } from './endpoints.ts'
 import { type ApiRequest, ApiRequestError, upgradeRequirement } from './failure.ts'
 
-export { ApiRequestError, apiErrorBody, apiErrorCode } from './failure.ts'
-
 export interface GraphQlRequest<T> {
   /** The operation's name, and that of its one root field. */
   readonly name: string

@@ -1,7 +1,7 @@
 import { jsonMapOrEmpty } from '#core/json.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
-import { ApiRequestError, apiErrorBody, apiErrorCode } from '#core/net/request.ts'
+import { ApiRequestError, apiErrorBody, apiErrorCode } from '#core/net/failure.ts'
 import { type ExplainBlocker, parseBlockers, type TransferBlocker } from './blocker.ts'
 import { accountTexts } from './texts.ts'
 

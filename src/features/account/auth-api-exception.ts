@@ -1,5 +1,5 @@
 import { isJsonMap, trimmedText } from '#core/json.ts'
-import { ApiRequestError } from '#core/net/request.ts'
+import { ApiRequestError } from '#core/net/failure.ts'
 
 /** Why the backend would not sign somebody in or register them; `httpStatus` is missing when no answer came. */
 export class AuthApiException extends Error {

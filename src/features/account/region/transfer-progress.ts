@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type CurrentRegionEndpoints, currentRegionEndpoints } from '#core/net/endpoints.ts'
-import { apiErrorCode } from '#core/net/request.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
 import { type SessionController, sessionControllerProvider } from '../session.ts'
 import { type PendingRegionTransfer, pendingRegionTransferProvider } from './pending-transfer.ts'
 import {
