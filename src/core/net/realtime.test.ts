@@ -7,7 +7,6 @@ import { accessToken, testBackend } from './test-backend.ts'
 class FakeSocket implements Socket {
   onopen: Socket['onopen'] = null
   onmessage: Socket['onmessage'] = null
-  onerror: Socket['onerror'] = null
   onclose: Socket['onclose'] = null
   readonly received: JsonMap[] = []
   isClosed = false
@@ -203,6 +202,16 @@ describe('the connection', () => {
     await api.tokens.saveTokens(accessToken({ exp: 9e9 }), 'r')
     client.subscribe(room, listener)
     await vi.advanceTimersByTimeAsync(0)
+    expect(sockets.length).toBe(1)
+  })
+
+  it('waits for a session that cannot be refreshed just now', async () => {
+    const { client, sockets, listener, api } = setUp({ refresh_token: 'r' })
+    client.subscribe(room, listener)
+    await vi.advanceTimersByTimeAsync(0)
+    expect([client.status, sockets.length]).toEqual(['disconnected', 0])
+    await api.tokens.saveTokens(accessToken({ exp: 9e9 }), 'r')
+    await vi.advanceTimersByTimeAsync(1000)
     expect(sockets.length).toBe(1)
   })
 

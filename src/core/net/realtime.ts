@@ -41,7 +41,7 @@ interface Subscription {
 }
 
 /** What the client needs of a WebSocket. */
-export type Socket = Pick<WebSocket, 'send' | 'close' | 'onopen' | 'onmessage' | 'onerror' | 'onclose'>
+export type Socket = Pick<WebSocket, 'send' | 'close' | 'onopen' | 'onmessage' | 'onclose'>
 
 const pingInterval = 25_000
 const acknowledgeLimit = 15_000
@@ -127,7 +127,10 @@ export class GraphqlWsClient {
     const stored = await this.api.tokens.readAccessToken()
     if (!stored || accessTokenNeedsRefresh(stored)) await this.api.refreshTokens()
     const token = (await this.api.tokens.readAccessToken())?.trim()
-    if (!token) return undefined
+    if (!token) {
+      if (await this.api.tokens.readRefreshToken()) throw new Error('The session could not be refreshed')
+      return undefined
+    }
     const { deviceId, clientVersion, distributionChannel: clientChannel } = await this.api.identity.load()
     const protocolVersion = gameProtocolVersion
     return { protocolVersion, Authorization: `Bearer ${token}`, clientType, clientVersion, clientChannel, deviceId }
