@@ -2,7 +2,7 @@ import { jsonMapOrEmpty, trimmedText } from '#core/json.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
-import { oneAtATime } from '#core/net/single-flight.ts'
+import { oneAtATime } from '#core/single-flight.ts'
 import type { ClientErrorQueue } from './error-queue.ts'
 import type { ClientErrorReport } from './error-report.ts'
 

@@ -1,5 +1,4 @@
-import type { GameRule } from '../go/rules.ts'
-import { gameRulesWireName } from '../go/rules.ts'
+import { type GameRule, gameRulesWireName } from '../go/rules.ts'
 import type { BoardPoint, StoneColor } from '../go/stone.ts'
 import { optionalNumber, readFlag, readInt, readList, readNumber, readText } from '../json.ts'
 import { type EngineAnalysis, type EnginePoint, parseEngineAnalysis } from './analysis.ts'

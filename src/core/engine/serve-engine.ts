@@ -1,5 +1,5 @@
 import type * as library from '#engine/index.ts'
-import { oneAtATime } from '../net/single-flight.ts'
+import { oneAtATime } from '../single-flight.ts'
 import { KatagoEngineException } from './exceptions.ts'
 import {
   type EngineReply,

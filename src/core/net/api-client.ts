@@ -1,8 +1,8 @@
 import { provider } from '../container.ts'
 import { Events } from '../events.ts'
 import { microsecondsNow } from '../ids.ts'
-import type { SecureStore } from '../platform/secure-store.ts'
-import { secureStoreProvider } from '../platform/secure-store.ts'
+import { type SecureStore, secureStoreProvider } from '../platform/secure-store.ts'
+import { singleFlight } from '../single-flight.ts'
 import { type ClientIdentity, clientIdentityProvider, clientType, gameProtocolVersion } from './client-identity.ts'
 import { GuestCredentialStore, isGuestTokenValid } from './credentials/guest-credentials.ts'
 import { issueGuestToken } from './credentials/guest-session.ts'
@@ -20,7 +20,6 @@ import {
   type GraphQlEnvelope,
   type UpgradeRequirement,
 } from './failure.ts'
-import { singleFlight } from './single-flight.ts'
 import { type HttpTransport, httpTransportProvider, TransportFailure } from './transport.ts'
 
 export interface RequestFlags {

@@ -1,4 +1,4 @@
-import { singleFlight } from './single-flight.ts'
+import { singleFlight } from '../single-flight.ts'
 
 /** Lets a refused request wait until the person has confirmed the e-mail address. */
 export class EmailVerificationGate {

@@ -3,7 +3,7 @@ import { provider } from '#core/container.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
 import { graphqlWsClientProvider } from '#core/net/realtime.ts'
-import { singleFlight } from '#core/net/single-flight.ts'
+import { singleFlight } from '#core/single-flight.ts'
 import {
   type AuthRepository,
   authRepositoryProvider,

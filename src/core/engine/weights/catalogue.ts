@@ -2,8 +2,8 @@ import { provider } from '../../container.ts'
 import { type ApiClient, apiClientProvider } from '../../net/api-client.ts'
 import { gql } from '../../net/document.ts'
 import { runGraphQlRequest } from '../../net/request.ts'
-import { singleFlight } from '../../net/single-flight.ts'
 import { type Preferences, preferencesProvider } from '../../platform/preferences.ts'
+import { singleFlight } from '../../single-flight.ts'
 import { defaultOfflineAiGrades, type OfflineAiGradeTable } from './grades.ts'
 import {
   gradeTableOf,

@@ -1,7 +1,7 @@
 import { randomBytes } from '../../ids.ts'
 import { jsonMapOrEmpty, optionalText, parseIsoDate } from '../../json.ts'
 import type { SecureStore } from '../../platform/secure-store.ts'
-import { oneAtATime } from '../single-flight.ts'
+import { oneAtATime } from '../../single-flight.ts'
 
 export interface GuestCredentials {
   /** Names this installation for as long as it stands. */

@@ -1,5 +1,5 @@
 import type { SecureStore } from '../../platform/secure-store.ts'
-import { oneAtATime } from '../single-flight.ts'
+import { oneAtATime } from '../../single-flight.ts'
 import { isOlderToken } from './access-token.ts'
 
 const accessKey = 'access_token'
