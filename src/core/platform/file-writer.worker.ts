@@ -1,4 +1,4 @@
-import { whileReplacing } from './file-turns.ts'
+import { locate, openFolder, type PrivateFile, whileReplacing } from './private-files.ts'
 
 export interface WriteOrder {
   readonly id: number
@@ -11,29 +11,27 @@ export interface WriteReport {
   readonly failure?: string
 }
 
-/** What TypeScript does not know yet of files in a worker. */
-interface PrivateFile extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<{ write(content: Uint8Array): number; flush(): void; close(): void }>
-  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>
+async function write(path: string, content: Uint8Array) {
+  const { folder, name } = await locate(path, { create: true })
+  const drafts = await openFolder(['temporary'], { create: true })
+  const draft = (await drafts.getFileHandle(crypto.randomUUID(), { create: true })) as PrivateFile
+  try {
+    await fill(draft, content)
+    await whileReplacing(() => draft.move(folder, name))
+  } catch (error) {
+    await drafts.removeEntry(draft.name).catch(() => {})
+    throw error
+  }
 }
 
-async function write(path: string, content: Uint8Array) {
-  const root = await navigator.storage.getDirectory()
-  const folders = path.split('/')
-  const name = folders.pop()!
-  let folder = root
-  for (const part of folders) folder = await folder.getDirectoryHandle(part, { create: true })
-
-  const drafts = await root.getDirectoryHandle('temporary', { create: true })
-  const draft = (await drafts.getFileHandle(crypto.randomUUID(), { create: true })) as PrivateFile
+async function fill(draft: PrivateFile, content: Uint8Array) {
   const file = await draft.createSyncAccessHandle()
   try {
-    if (file.write(content) < content.length) throw new Error(`There is no room for ${path}`)
+    if (file.write(content) < content.length) throw new Error('There is no room for the file')
     file.flush()
   } finally {
     file.close()
   }
-  await whileReplacing(() => draft.move(folder, name))
 }
 
 let last = Promise.resolve()

@@ -1,6 +1,6 @@
 import { provider } from '../container.ts'
-import { whileReading, whileReplacing } from './file-turns.ts'
 import type { WriteOrder, WriteReport } from './file-writer.worker.ts'
+import { locate, openFolder, type PrivateFile, whileReading, whileReplacing } from './private-files.ts'
 
 /**
  * The app's own files. A path begins with its folder: "support/…" stays until the app is removed,
@@ -104,26 +104,6 @@ export function memoryFiles(initial: Readonly<Record<string, string>> = {}): Fil
   return new DiskFiles(async () => memoryDisk(initial))
 }
 
-/** TypeScript does not know this method yet; WebKit insists on both arguments. */
-interface MovableFile extends FileSystemFileHandle {
-  move(folder: FileSystemDirectoryHandle, name: string): Promise<void>
-}
-
-function splitPath(path: string): { readonly folders: readonly string[]; readonly name: string } {
-  const folders = path.split('/')
-  return { folders, name: folders.pop()! }
-}
-
-async function openFolder(
-  root: FileSystemDirectoryHandle,
-  folders: readonly string[],
-  create: boolean,
-): Promise<FileSystemDirectoryHandle> {
-  let folder = root
-  for (const name of folders) folder = await folder.getDirectoryHandle(name, { create })
-  return folder
-}
-
 /** What is not there is undefined; every other failure is one. */
 function orMissing(error: unknown): undefined {
   const isMissing = error instanceof DOMException && ['NotFoundError', 'TypeMismatchError'].includes(error.name)
@@ -132,30 +112,28 @@ function orMissing(error: unknown): undefined {
 
 /** The origin's private files. Not every browser lets a page write them, but each lets a worker do it. */
 async function privateDisk(): Promise<Disk> {
-  const root = await navigator.storage.getDirectory()
-  const write = fileWriter()
+  // Fails in a browser without private files.
+  await openFolder([])
   const find = async (path: string) => {
-    const { folders, name } = splitPath(path)
-    return (await openFolder(root, folders, false)).getFileHandle(name)
+    const { folder, name } = await locate(path)
+    return (await folder.getFileHandle(name)) as PrivateFile
   }
   const open = async (path: string) => find(path).then((file) => file.getFile(), orMissing)
   return {
-    write,
+    write: fileWriter(),
     open,
     read: (path) => whileReading(async () => (await open(path))?.arrayBuffer()),
     async remove(path) {
-      const { folders, name } = splitPath(path)
-      const folder = await openFolder(root, folders, false).catch(orMissing)
-      await whileReplacing(async () => folder?.removeEntry(name, { recursive: true }).catch(orMissing))
+      const place = await locate(path).catch(orMissing)
+      await whileReplacing(async () => place?.folder.removeEntry(place.name, { recursive: true }).catch(orMissing))
     },
     async rename(from, to) {
-      const { folders, name } = splitPath(to)
-      const file = (await find(from)) as MovableFile
-      const folder = await openFolder(root, folders, true)
+      const file = await find(from)
+      const { folder, name } = await locate(to, { create: true })
       await whileReplacing(() => file.move(folder, name))
     },
     async list(path) {
-      const folder = await openFolder(root, path.split('/'), false).catch(orMissing)
+      const folder = await openFolder(path.split('/')).catch(orMissing)
       const names: string[] = []
       for await (const name of folder?.keys() ?? []) names.push(name)
       return names

@@ -1,5 +1,6 @@
+import { locate, type PrivateFile } from '../../platform/private-files.ts'
 import { OfflineWeightException, type OfflineWeightFailure } from './failure.ts'
-import { type GrowingFile, receiveFile, type WantedFile } from './receive-file.ts'
+import { receiveFile, type WantedFile } from './receive-file.ts'
 
 export interface ReceiveOrder extends WantedFile {
   readonly path: string
@@ -10,19 +11,11 @@ export interface ReceiveReport {
   readonly failure?: { readonly kind: OfflineWeightFailure; readonly message: string }
 }
 
-/** What TypeScript does not know yet of files in a worker. */
-interface PrivateFile extends FileSystemFileHandle {
-  createSyncAccessHandle(): Promise<GrowingFile & { flush(): void; close(): void }>
-}
-
 const busyLimitMs = 5000
 
 /** A file has one writer at a time. One that was just stopped, or another window, may still hold it. */
 async function openPart(path: string) {
-  const folders = path.split('/')
-  const name = folders.pop()!
-  let folder = await navigator.storage.getDirectory()
-  for (const part of folders) folder = await folder.getDirectoryHandle(part, { create: true })
+  const { folder, name } = await locate(path, { create: true })
   const file = (await folder.getFileHandle(name, { create: true })) as PrivateFile
   const giveUp = Date.now() + busyLimitMs
   for (;;) {
