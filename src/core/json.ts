@@ -79,10 +79,11 @@ export const optionalText = optional(readText)
 export const optionalNumber = optional(readNumber)
 export const optionalInt = optional(readInt)
 export const optionalFlag = optional(readFlag)
+export const optionalTextForm = optional(textForm)
 
 /** The trimmed text form of any value; missing, null and blank give undefined. */
 export function trimmedText(value: unknown): string | undefined {
-  return value === undefined || value === null ? undefined : textForm(value).trim() || undefined
+  return optionalTextForm(value)?.trim() || undefined
 }
 
 const isoDate =

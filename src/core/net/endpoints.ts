@@ -1,6 +1,6 @@
 import { observable, runInAction } from 'mobx'
 import { provider } from '../container.ts'
-import { isJsonMap, textForm } from '../json.ts'
+import { isJsonMap, trimmedText } from '../json.ts'
 import { type Preferences, preferencesProvider } from '../platform/preferences.ts'
 import { buildSettings } from './build-settings.ts'
 import { environmentOfUrl, isHostInDomain, parseUrl, registrableDomain } from './hosts.ts'
@@ -19,11 +19,10 @@ const regionId = /^[a-z][a-z0-9]*(-[a-z0-9]+)*$/
 /** The endpoints in a JSON value, or undefined when they are not usable. */
 export function parseRegionEndpoints(value: unknown): RegionEndpoints | undefined {
   if (!isJsonMap(value)) return undefined
-  const text = (member: unknown) => (member === undefined || member === null ? '' : textForm(member).trim())
-  const id = text(value.id)
-  const apiOrigin = text(value.apiOrigin)
-  const wsUrl = text(value.wsUrl)
-  const probeUrl = text(value.probeUrl)
+  const id = trimmedText(value.id) ?? ''
+  const apiOrigin = trimmedText(value.apiOrigin) ?? ''
+  const wsUrl = trimmedText(value.wsUrl) ?? ''
+  const probeUrl = trimmedText(value.probeUrl)
   if (!regionId.test(id) || id.length > 32) return undefined
   if (!hasForm(apiOrigin, 'https:', 'http:') || !hasForm(wsUrl, 'wss:', 'ws:')) return undefined
   return { id, apiOrigin: apiOrigin.replace(/\/$/, ''), wsUrl, ...(probeUrl && { probeUrl }) }

@@ -1,4 +1,4 @@
-import { isJsonMap, type JsonMap, jsonMapOrEmpty, textForm } from '../json.ts'
+import { isJsonMap, type JsonMap, jsonMapOrEmpty, optionalTextForm } from '../json.ts'
 import type { TransportFailureKind } from './transport.ts'
 
 export type ApiRequestErrorKind = TransportFailureKind | 'badResponse'
@@ -47,8 +47,7 @@ export function apiErrorBody(error: unknown): JsonMap {
 }
 
 export function apiErrorCode(error: unknown): string | undefined {
-  const { code } = apiErrorBody(error)
-  return code === undefined || code === null ? undefined : textForm(code)
+  return optionalTextForm(apiErrorBody(error).code)
 }
 
 export function isNetworkErrorKind(kind: ApiRequestErrorKind): boolean {

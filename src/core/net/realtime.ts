@@ -2,7 +2,7 @@ import { reaction } from 'mobx'
 import { provider } from '../container.ts'
 import { CurrentRun } from '../current-run.ts'
 import { Events } from '../events.ts'
-import { isJsonMap, type JsonMap, jsonMapOrEmpty, textForm } from '../json.ts'
+import { isJsonMap, type JsonMap, jsonMapOrEmpty, optionalTextForm } from '../json.ts'
 import { type ApiClient, apiClientProvider } from './api-client.ts'
 import { clientType, gameProtocolVersion } from './client-identity.ts'
 import { accessTokenNeedsRefresh } from './credentials/access-token.ts'
@@ -269,8 +269,7 @@ function outcome<T>(run: () => T): { readonly value: T } | { readonly error: unk
 }
 
 function complaint(error: unknown, otherwise: string): GraphqlWsError {
-  const { message } = jsonMapOrEmpty(error)
-  return new GraphqlWsError(message === undefined || message === null ? otherwise : textForm(message))
+  return new GraphqlWsError(optionalTextForm(jsonMapOrEmpty(error).message) ?? otherwise)
 }
 
 export const graphqlWsClientProvider = provider(

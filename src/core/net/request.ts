@@ -1,4 +1,4 @@
-import { FormatError, type JsonMap, jsonMapOrEmpty, optionalInt, optionalNumber, textForm } from '../json.ts'
+import { FormatError, type JsonMap, jsonMapOrEmpty, optionalInt, optionalNumber, optionalTextForm } from '../json.ts'
 import type { ApiClient } from './api-client.ts'
 import { isSessionTerminationCode } from './credentials/termination.ts'
 import { parseRegionEndpoints } from './endpoints.ts'
@@ -65,10 +65,6 @@ function readRefusal(error: unknown): Refusal {
     httpStatus: optionalNumber(extensions.httpStatus, 'httpStatus') ?? 400,
     extensions,
   }
-}
-
-function optionalTextForm(value: unknown): string | undefined {
-  return value === undefined || value === null ? undefined : textForm(value)
 }
 
 /** Does what the refusal asks for; answers with what is still allowed when the request should go out again. */
