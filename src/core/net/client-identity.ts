@@ -1,3 +1,4 @@
+import { bytesToHex } from '@noble/hashes/utils.js'
 import { provider } from '../container.ts'
 import { randomBytes } from '../ids.ts'
 import { type Device, deviceProvider } from '../platform/device.ts'
@@ -51,7 +52,7 @@ export class ClientIdentity {
       deviceId,
       brand,
       model,
-      displayName: deviceDisplayName(brand, 'android', model),
+      displayName: deviceDisplayName(brand, model),
       clientVersion: clientVersionText(distribution?.versionCode, distribution?.versionName) ?? builtInClientVersion,
       ...(channel && sentChannels.includes(channel) && { distributionChannel: channel }),
     }
@@ -59,14 +60,10 @@ export class ClientIdentity {
 
   private async readDeviceId(): Promise<string> {
     const stored = await this.preferences.readText(deviceIdKey).catch(() => undefined)
-    const deviceId = stored?.trim().slice(0, 128) || hexText(randomBytes(16))
+    const deviceId = stored?.trim().slice(0, 128) || bytesToHex(randomBytes(16))
     if (deviceId !== stored) await this.preferences.write(deviceIdKey, deviceId).catch(() => {})
     return deviceId
   }
-}
-
-function hexText(bytes: Uint8Array): string {
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('')
 }
 
 const brandNames: Readonly<Record<string, string>> = {
@@ -96,18 +93,9 @@ export function brandName(brand: string): string {
   return Object.hasOwn(brandNames, key) ? brandNames[key]! : brand.charAt(0).toUpperCase() + brand.slice(1)
 }
 
-const platformNames: Readonly<Record<string, string>> = {
-  ios: 'iOS',
-  android: 'Android',
-  macos: 'macOS',
-  windows: 'Windows',
-}
-
-export function deviceDisplayName(givenBrand: string, platform: string, givenModel: string): string {
-  const brand = givenBrand.trim()
-  const model = givenModel.trim()
-  if (brand && model) return model.toLowerCase().startsWith(brand.toLowerCase()) ? model : `${brand} ${model}`
-  return brand || model || platformNames[platform] || 'Web'
+/** Many models bear their brand's name already. */
+export function deviceDisplayName(brand: string, model: string): string {
+  return model.toLowerCase().startsWith(brand.toLowerCase()) ? model : `${brand} ${model}`.trim()
 }
 
 /** "1.3" with build 70 reads 1.3.0+70; undefined for a build or a name of another form. */
