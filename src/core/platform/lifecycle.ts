@@ -1,14 +1,14 @@
 import { provider } from '../container.ts'
 import { Events } from '../events.ts'
 
-export type LifecycleState = 'resumed' | 'inactive' | 'hidden' | 'paused' | 'detached'
+export type LifecycleState = 'resumed' | 'paused'
 
 export interface Lifecycle {
   readonly state: LifecycleState
   listen(listener: (state: LifecycleState) => void): () => void
 }
 
-/** A page is in front, in sight without the focus, or hidden; `pagehide` is the last that a web view tells. */
+/** A page is in sight or not; `pagehide` is the last that a web view tells. */
 export class PageLifecycle implements Lifecycle {
   private readonly changes = new Events<LifecycleState>()
   state: LifecycleState = this.read()
