@@ -7,27 +7,27 @@ import type { RecordMove } from './sgf-reader.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'
 import type { BoardPoint, Move, StoneColor } from './stone.ts'
 
-/** A move as engines and analyses give it: `row` and `col` are missing for a pass. */
-interface EnginePoint {
+/** A move as the backend's analyses tell it: `row` and `col` are missing for a pass. */
+interface AnalysedMove {
   readonly row?: number
   readonly col?: number
   readonly pass: boolean
 }
 
-interface EngineLineMove extends EnginePoint {
+interface PvMove extends AnalysedMove {
   /** "B", "W", "BLACK" or "WHITE". */
   readonly color: string
 }
 
-interface EngineCandidate extends EnginePoint {
-  readonly pv: readonly EngineLineMove[]
+interface KeyMoveCandidate extends AnalysedMove {
+  readonly pv: readonly PvMove[]
 }
 
-interface AnnotatedMove {
+interface KeyMove {
   readonly moveNumber: number
   /** A share of 1. */
   readonly winrateLoss?: number
-  readonly candidates: readonly EngineCandidate[]
+  readonly candidates: readonly KeyMoveCandidate[]
 }
 
 interface MistakeProblem {
@@ -35,8 +35,8 @@ interface MistakeProblem {
   readonly toPlay: StoneColor
   readonly size: number
   readonly rules: GameRule
-  readonly candidates: readonly EngineCandidate[]
-  readonly playedMove: EnginePoint
+  readonly candidates: readonly KeyMoveCandidate[]
+  readonly playedMove: AnalysedMove
   readonly comments: { readonly root: string; readonly firstLine: string; readonly badMove: string }
 }
 
@@ -65,7 +65,7 @@ export function writeMistakeProblemSgf(problem: MistakeProblem): { sgf: string; 
 type ReviewTexts = Pick<AppLocalizations, 'aiLine' | 'moveX' | 'pass' | 'recommendedMoveX' | 'winrateLossX'>
 
 /** A whole game with the engine's comments; its lines stand beside the moves that they would replace. */
-export function writeReviewSgf(keyMoves: readonly AnnotatedMove[], texts: ReviewTexts, game: ReplayedGame): string {
+export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts, game: ReplayedGame): string {
   const { record } = game
   const keyMoveAt = new Map(keyMoves.map((keyMove) => [keyMove.moveNumber, keyMove]))
   let mainLine = ''
@@ -99,22 +99,22 @@ function filledProperty(name: string, value = ''): string {
 }
 
 /** One line after another in brackets of its own, with a comment on its first move; nothing for an empty line. */
-function variation(line: readonly EngineLineMove[], comment?: string): string {
+function variation(line: readonly PvMove[], comment?: string): string {
   if (line.length === 0) return ''
   const [first, ...rest] = line.map((move) => sgfMoveNode(recordMoveOf(move)))
   return `(${first}${comment === undefined ? '' : `C[${escapeSgfText(comment)}]`}${rest.join('')})`
 }
 
-function firstDifferentLines(candidates: readonly EngineCandidate[]): (readonly EngineLineMove[])[] {
+function firstDifferentLines(candidates: readonly KeyMoveCandidate[]): (readonly PvMove[])[] {
   const lines = candidates.map((candidate) => candidate.pv).filter((line) => line.length > 0)
   return lines.slice(0, linesShown).filter((line, index) => {
-    const isRepeated = (earlier: readonly EngineLineMove[]) =>
+    const isRepeated = (earlier: readonly PvMove[]) =>
       earlier[0]!.color === line[0]!.color && isSameMove(earlier[0]!, line[0]!)
     return !lines.slice(0, index).some(isRepeated)
   })
 }
 
-function reviewComment({ moveNumber, winrateLoss, candidates }: AnnotatedMove, texts: ReviewTexts, size: number) {
+function reviewComment({ moveNumber, winrateLoss, candidates }: KeyMove, texts: ReviewTexts, size: number) {
   const parts = [texts.moveX(moveNumber)]
   if (winrateLoss !== undefined) parts.push(texts.winrateLossX((winrateLoss * 100).toFixed(1)))
   const [best] = candidates
@@ -124,14 +124,14 @@ function reviewComment({ moveNumber, winrateLoss, candidates }: AnnotatedMove, t
   return parts.join(' · ')
 }
 
-function recordMoveOf(move: EngineLineMove): RecordMove {
+function recordMoveOf(move: PvMove): RecordMove {
   return { color: move.color.startsWith('W') ? 'white' : 'black', point: pointOf(move) }
 }
 
-function pointOf({ row, col, pass }: EnginePoint): BoardPoint | undefined {
+function pointOf({ row, col, pass }: AnalysedMove): BoardPoint | undefined {
   return pass || row === undefined || col === undefined ? undefined : { column: col, row }
 }
 
-function isSameMove(a: EnginePoint, b: EnginePoint): boolean {
+function isSameMove(a: AnalysedMove, b: AnalysedMove): boolean {
   return (a.pass && b.pass) || (!a.pass && !b.pass && a.row === b.row && a.col === b.col)
 }
