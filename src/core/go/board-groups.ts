@@ -1,5 +1,5 @@
 import type { BoardPosition } from './board-position.ts'
-import type { BoardPoint, StoneColor } from './stone.ts'
+import { type BoardPoint, pointNumber, type StoneColor } from './stone.ts'
 
 /** Connected stones of one colour, and the empty points next to them. */
 export interface BoardGroup {
@@ -12,10 +12,10 @@ export interface BoardGroup {
 export function boardGroups(position: BoardPosition): BoardGroup[] {
   const groups: BoardGroup[] = []
   const listed = new Set<number>()
-  for (const { column, row, color } of position.listPlacedStones()) {
-    if (listed.has(row * position.size + column)) continue
-    const group = groupFrom(position, { column, row }, color)
-    for (const stone of group.stones) listed.add(stone.row * position.size + stone.column)
+  for (const { color, ...point } of position.listPlacedStones()) {
+    if (listed.has(pointNumber(point, position.size))) continue
+    const group = groupFrom(position, point, color)
+    for (const stone of group.stones) listed.add(pointNumber(stone, position.size))
     groups.push(group)
   }
   return groups
@@ -25,14 +25,14 @@ function groupFrom(position: BoardPosition, start: BoardPoint, color: StoneColor
   const { size } = position
   const stones = [start]
   const liberties: BoardPoint[] = []
-  const seen = new Set([start.row * size + start.column])
+  const seen = new Set([pointNumber(start, size)])
   // The list grows while it is walked.
   for (const stone of stones) {
     for (const next of neighbourPoints(size, stone)) {
-      const index = next.row * size + next.column
+      const number = pointNumber(next, size)
       const nextColor = position.stoneAt(next.column, next.row)
-      if (seen.has(index) || (nextColor && nextColor !== color)) continue
-      seen.add(index)
+      if (seen.has(number) || (nextColor && nextColor !== color)) continue
+      seen.add(number)
       if (nextColor) stones.push(next)
       else liberties.push(next)
     }

@@ -1,7 +1,7 @@
 import { type Grid, gridOf, randomBits } from './grid.ts'
 import { PositionHashHistory } from './position-history.ts'
 import { defaultKoRuleFor, defaultSuicideAllowedFor, type GameKoRule, type GameRule } from './rules.ts'
-import { type BoardPoint, type Move, opponentOf, type StoneColor } from './stone.ts'
+import { type BoardPoint, type Move, numberedPoint, opponentOf, type StoneColor } from './stone.ts'
 
 export type GoMoveRejectionReason = 'outOfBounds' | 'occupied' | 'suicide' | 'ko'
 
@@ -90,7 +90,7 @@ export class BoardPosition {
     const points: number[] = []
     for (let point = 0; point < this.placedAt.length; point++) if (this.cells[point] !== empty) points.push(point)
     points.sort((a, b) => this.placedAt[a]! - this.placedAt[b]!)
-    return points.map((point) => ({ ...this.pointAt(point), color: colorOfCell[this.cells[point]!]! }))
+    return points.map((point) => ({ ...numberedPoint(point, this.size), color: colorOfCell[this.cells[point]!]! }))
   }
 
   /** Row by row from the top left corner: 0 empty, 1 black, 2 white. */
@@ -129,7 +129,7 @@ export class BoardPosition {
       if (refused) return { rejection: suicide ? 'suicide' : 'ko' }
     } else this.remember(opponentOf(color))
     const points: BoardPoint[] = []
-    for (let index = 0; index < captured; index++) points.push(this.pointAt(reached[index]!))
+    for (let index = 0; index < captured; index++) points.push(numberedPoint(reached[index]!, this.size))
     return { captured: points }
   }
 
@@ -145,10 +145,6 @@ export class BoardPosition {
 
   recordPass(color: StoneColor): void {
     this.remember(opponentOf(color))
-  }
-
-  private pointAt(point: number): BoardPoint {
-    return { column: point % this.size, row: Math.floor(point / this.size) }
   }
 
   /** A stone that only changes its colour keeps its place in the order. */

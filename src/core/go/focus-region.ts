@@ -1,6 +1,6 @@
 import { type BoardGroup, boardGroups, neighbourPoints } from './board-groups.ts'
 import { BoardPosition } from './board-position.ts'
-import type { BoardPoint, Move } from './stone.ts'
+import { type BoardPoint, type Move, numberedPoint, pointNumber } from './stone.ts'
 
 /** The part of a board that a problem shows, all four lines included. */
 export interface FocusRegion {
@@ -37,14 +37,14 @@ interface Area {
   readonly firstStone: number
 }
 
-function smallestAreaWith({ column, row }: BoardPoint, position: BoardPosition): BoardPoint[] | undefined {
+function smallestAreaWith(point: BoardPoint, position: BoardPosition): BoardPoint[] | undefined {
   const { size } = position
   const groups = boardGroups(position)
   const [best] = groups
     .flatMap((group) => enclosedArea(position, groups, group) ?? [])
-    .filter((area) => area.points.has(row * size + column))
+    .filter((area) => area.points.has(pointNumber(point, size)))
     .sort((a, b) => a.emptyPoints - b.emptyPoints || b.groupSize - a.groupSize || a.firstStone - b.firstStone)
-  return best && Array.from(best.points, (index) => ({ column: index % size, row: Math.floor(index / size) }))
+  return best && Array.from(best.points, (number) => numberedPoint(number, size))
 }
 
 /**
@@ -53,9 +53,9 @@ function smallestAreaWith({ column, row }: BoardPoint, position: BoardPosition):
  */
 function enclosedArea(position: BoardPosition, groups: readonly BoardGroup[], group: BoardGroup): Area | undefined {
   const { size } = position
-  const indexOf = ({ column, row }: BoardPoint) => row * size + column
-  const firstStone = Math.min(...group.stones.map(indexOf))
-  const inside = new Map(group.stones.map((stone) => [indexOf(stone), stone]))
+  const numberOf = (point: BoardPoint) => pointNumber(point, size)
+  const firstStone = Math.min(...group.stones.map(numberOf))
+  const inside = new Map(group.stones.map((stone) => [numberOf(stone), stone]))
   const opponents = new Set(groups.filter((other) => other.color !== group.color))
   const border = new Set<number>()
   let emptyPoints = 0
@@ -65,12 +65,12 @@ function enclosedArea(position: BoardPosition, groups: readonly BoardGroup[], gr
     // The map grows while it is walked.
     for (const point of inside.values()) {
       for (const next of neighbourPoints(size, point)) {
-        const index = indexOf(next)
-        if (inside.has(index)) continue
+        const number = numberOf(next)
+        if (inside.has(number)) continue
         const color = position.stoneAt(next.column, next.row)
-        if (color && color !== group.color) border.add(index)
+        if (color && color !== group.color) border.add(number)
         else {
-          inside.set(index, next)
+          inside.set(number, next)
           if (!color && ++emptyPoints > maxEmptyPoints) return undefined
         }
       }
@@ -78,10 +78,10 @@ function enclosedArea(position: BoardPosition, groups: readonly BoardGroup[], gr
     growing = false
     for (const other of opponents) {
       const enclosed =
-        other.stones.some((stone) => border.has(indexOf(stone))) &&
-        other.liberties.every((liberty) => inside.has(indexOf(liberty)))
+        other.stones.some((stone) => border.has(numberOf(stone))) &&
+        other.liberties.every((liberty) => inside.has(numberOf(liberty)))
       if (!enclosed) continue
-      for (const stone of other.stones) inside.set(indexOf(stone), stone)
+      for (const stone of other.stones) inside.set(numberOf(stone), stone)
       opponents.delete(other)
       growing = true
     }

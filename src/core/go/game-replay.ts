@@ -5,7 +5,7 @@ import { BoardPosition } from './board-position.ts'
 import { gameRulesWireName } from './rules.ts'
 import { type GameRecord, readSgf } from './sgf-reader.ts'
 import { SgfReplayException } from './sgf-replay-exception.ts'
-import { type BoardPoint, type Move, opponentOf, type StoneColor } from './stone.ts'
+import { type BoardPoint, type Move, numberedPoint, opponentOf, type StoneColor } from './stone.ts'
 
 export interface ReplayedGame {
   readonly record: GameRecord
@@ -89,8 +89,7 @@ function positionDigest(
 export function stonesOfCells(cells: Uint8Array, size: number): Move[] {
   const stones: Move[] = []
   cells.forEach((cell, index) => {
-    if (cell === 0) return
-    stones.push({ column: index % size, row: Math.floor(index / size), color: cell === 1 ? 'black' : 'white' })
+    if (cell !== 0) stones.push({ ...numberedPoint(index, size), color: cell === 1 ? 'black' : 'white' })
   })
   return stones
 }

@@ -1,4 +1,4 @@
-import type { BoardPoint, Move, StoneColor } from './stone.ts'
+import { type BoardPoint, type Move, numberedPoint, type StoneColor } from './stone.ts'
 
 /** The letters above the columns; there is no I. */
 export const columnLetters = 'ABCDEFGHJKLMNOPQRST'
@@ -32,7 +32,7 @@ export function parseBoardText(size: number, text: string): Move[] | undefined {
   const stones: Move[] = []
   for (let index = 0; index < text.length; index++) {
     const color = boardTextColors[text.charAt(index)]
-    if (color) stones.push({ column: index % size, row: Math.floor(index / size), color })
+    if (color) stones.push({ ...numberedPoint(index, size), color })
   }
   return stones
 }

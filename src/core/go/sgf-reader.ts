@@ -4,7 +4,7 @@ import { FormatError } from '../json.ts'
 import { defaultKomiFor, type GameRule, parseGameRules } from './rules.ts'
 import { SgfReplayException } from './sgf-replay-exception.ts'
 import { firstChildChain, parseSgfTree, type SgfNode } from './sgf-tree.ts'
-import type { BoardPoint, Move, StoneColor } from './stone.ts'
+import { type BoardPoint, type Move, pointNumber, type StoneColor } from './stone.ts'
 
 /** A game as it was written down: the main line of one SGF text. */
 export interface GameRecord {
@@ -142,11 +142,11 @@ function readSetupStones(root: SgfNode, size: number): Move[] {
     ['AW', 'white'],
   ] as const) {
     for (const value of root.properties.get(property) ?? []) {
-      for (const { column, row } of setupPoints(value, size)) {
-        const point = row * size + column
-        if (taken.has(point)) throw malformed('Duplicate or conflicting setup stone')
-        taken.add(point)
-        stones.push({ column, row, color })
+      for (const point of setupPoints(value, size)) {
+        const number = pointNumber(point, size)
+        if (taken.has(number)) throw malformed('Duplicate or conflicting setup stone')
+        taken.add(number)
+        stones.push({ ...point, color })
       }
     }
   }

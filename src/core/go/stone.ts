@@ -15,6 +15,15 @@ export function opponentOf(color: StoneColor): StoneColor {
   return color === 'black' ? 'white' : 'black'
 }
 
+/** The points of a board are numbered row by row from the top left corner. */
+export function pointNumber({ column, row }: BoardPoint, boardSize: number): number {
+  return row * boardSize + column
+}
+
+export function numberedPoint(number: number, boardSize: number): BoardPoint {
+  return { column: number % boardSize, row: Math.floor(number / boardSize) }
+}
+
 export function samePoint(a: BoardPoint, b: BoardPoint): boolean {
   return a.column === b.column && a.row === b.row
 }

@@ -1,4 +1,4 @@
-import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, pointNumber, type StoneColor } from '#core/go/stone.ts'
 import { type BoardContext, drawText, squareAround, strokeCircle } from './brush.ts'
 import { type BoardGeometry, placeOf } from './geometry.ts'
 import { type BoardMark, paintMark } from './mark.ts'
@@ -18,10 +18,6 @@ export interface PointLook extends BoardPoint {
 
 /** The looks of the points in the window that are not bare, by their number on the board. */
 export type PointLooks = Map<number, PointLook>
-
-export function pointNumber({ column, row }: BoardPoint, boardSize: number): number {
-  return row * boardSize + column
-}
 
 export function pointLooks(scene: BoardScene): PointLooks {
   const { boardSize, window } = scene.geometry

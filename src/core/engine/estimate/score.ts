@@ -1,7 +1,7 @@
 import { boardGroups } from '../../go/board-groups.ts'
 import type { BoardPosition } from '../../go/board-position.ts'
 import type { GameRule } from '../../go/rules.ts'
-import type { Move } from '../../go/stone.ts'
+import { type Move, numberedPoint, pointNumber } from '../../go/stone.ts'
 import type { EngineOwnership } from '../engine-client.ts'
 import { KatagoEngineException } from '../exceptions.ts'
 
@@ -23,7 +23,7 @@ export function checkOwnershipAnswer(size: number, answer: EngineOwnership): voi
 /** The stones of all groups whose points belong to the other side, taken together. */
 export function findDeadStones(position: BoardPosition, ownership: readonly number[]): Move[] {
   return boardGroups(position).flatMap(({ color, stones }) => {
-    const sum = stones.reduce((total, { column, row }) => total + ownership[row * position.size + column]!, 0)
+    const sum = stones.reduce((total, stone) => total + ownership[pointNumber(stone, position.size)]!, 0)
     const isDead = color === 'black' ? sum < 0 : sum > 0
     return isDead ? stones.map((stone) => ({ ...stone, color })) : []
   })
@@ -48,9 +48,10 @@ export function countScore({ position, ownership, deadStones, rules, komi, ...ca
     score.black = captured.capturedWhite + dead('white')
     score.white = captured.capturedBlack + dead('black')
   }
-  const deadPoints = new Set(deadStones.map(({ column, row }) => row * size + column))
-  ownership.forEach((value, index) => {
-    const stone = deadPoints.has(index) ? undefined : position.stoneAt(index % size, Math.floor(index / size))
+  const deadPoints = new Set(deadStones.map((stone) => pointNumber(stone, size)))
+  ownership.forEach((value, number) => {
+    const { column, row } = numberedPoint(number, size)
+    const stone = deadPoints.has(number) ? undefined : position.stoneAt(column, row)
     if (stone) score[stone] += countsArea ? 1 : 0
     else if (Math.abs(value) >= ownedFrom) score[value > 0 ? 'black' : 'white']++
   })
