@@ -1,7 +1,7 @@
 import { type BoardPoint, type Move, numberedPoint, type StoneColor } from './stone.ts'
 
 /** The letters above the columns; there is no I. */
-export const columnLetters = 'ABCDEFGHJKLMNOPQRST'
+const columnLetters = 'ABCDEFGHJKLMNOPQRST'
 
 /** What players and the server call a point: column letter, then the row counted from the bottom, as in D4. */
 export function formatPointLabel(size: number, column: number, row: number): string {

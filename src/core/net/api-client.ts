@@ -137,7 +137,7 @@ function jsonOrNothing(text: string): unknown {
   }
 }
 
-export function newRequestId(): string {
+function newRequestId(): string {
   const random = crypto.getRandomValues(new Uint32Array(1))[0]! % 0x7fffffff
   return microsecondsNow().toString(16) + random.toString(16)
 }

@@ -33,7 +33,7 @@ function hasForm(text: string, ...protocols: readonly string[]): boolean {
   return url !== undefined && protocols.includes(url.protocol) && url.hostname !== ''
 }
 
-export function sameEndpoints(a: RegionEndpoints, b: RegionEndpoints): boolean {
+function sameEndpoints(a: RegionEndpoints, b: RegionEndpoints): boolean {
   return a.id === b.id && a.apiOrigin === b.apiOrigin && a.wsUrl === b.wsUrl
 }
 

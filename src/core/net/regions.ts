@@ -23,7 +23,7 @@ export type RegionProbe = (region: RegionEndpoints) => Promise<number | undefine
 
 const probeLimit = 3000
 
-export const probeRegionLatency: RegionProbe = async ({ apiOrigin, probeUrl }) => {
+const probeRegionLatency: RegionProbe = async ({ apiOrigin, probeUrl }) => {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), probeLimit)
   const start = performance.now()

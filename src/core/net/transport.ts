@@ -34,7 +34,7 @@ export interface HttpTransport {
 const answerLimit = 30_000
 
 /** `fetch` does not tell connecting from waiting, so one limit covers both. */
-export const fetchTransport: HttpTransport = {
+const fetchTransport: HttpTransport = {
   async post(url, headers, body) {
     const limit = new AbortController()
     const timer = setTimeout(() => limit.abort(), answerLimit)

@@ -13,7 +13,7 @@ export interface Accelerometer {
 }
 
 /** iPhones keep silent: they would ask the person first, and nothing here is worth a question. */
-export const browserAccelerometer: Accelerometer = {
+const browserAccelerometer: Accelerometer = {
   listen(listener) {
     const tell = ({ accelerationIncludingGravity: read }: DeviceMotionEvent) => {
       if (read && read.x !== null && read.y !== null && read.z !== null) listener({ x: read.x, y: read.y, z: read.z })

@@ -16,6 +16,6 @@ const shellBackButton: BackButton = {
   leaveApp: () => void App.exitApp().catch(() => {}),
 }
 
-export const noBackButton: BackButton = { listen: () => () => {}, leaveApp: () => {} }
+const noBackButton: BackButton = { listen: () => () => {}, leaveApp: () => {} }
 
 export const backButtonProvider = provider(() => (Capacitor.isNativePlatform() ? shellBackButton : noBackButton))

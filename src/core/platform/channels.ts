@@ -26,27 +26,24 @@ export interface NativeChannel {
   listen(handler: (method: string, payload: unknown) => void): () => void
 }
 
-export const channelNames = [
-  'net.kaloran.app/ai_practice_device',
-  'net.kaloran.app/ai_practice_journal',
-  'net.kaloran.app/app_link',
-  'net.kaloran.app/apple_login',
-  'net.kaloran.app/google_login',
-  'net.kaloran.app/photo_image_codec',
-  'net.kaloran.app/push',
-  'net.kaloran.app/store_update',
-  'net.kaloran.app/store_update/events',
-  'net.kaloran.app/update',
-] as const
-
-export type ChannelName = (typeof channelNames)[number]
+export type ChannelName =
+  | 'net.kaloran.app/ai_practice_device'
+  | 'net.kaloran.app/ai_practice_journal'
+  | 'net.kaloran.app/app_link'
+  | 'net.kaloran.app/apple_login'
+  | 'net.kaloran.app/google_login'
+  | 'net.kaloran.app/photo_image_codec'
+  | 'net.kaloran.app/push'
+  | 'net.kaloran.app/store_update'
+  | 'net.kaloran.app/store_update/events'
+  | 'net.kaloran.app/update'
 
 export interface NativeChannels {
   channel(name: ChannelName): NativeChannel
 }
 
 /** What a browser has: every call answers as a native side that is not there. */
-export const unavailableChannels: NativeChannels = {
+const unavailableChannels: NativeChannels = {
   channel: (name) => ({
     invoke: (method) => Promise.reject(new ChannelUnavailable(`No implementation found for ${method} on ${name}`)),
     listen: () => () => {},

@@ -7,7 +7,7 @@ export interface Clipboard {
   writeText(text: string): Promise<boolean>
 }
 
-export const browserClipboard: Clipboard = {
+const browserClipboard: Clipboard = {
   async readText() {
     try {
       return (await navigator.clipboard.readText()) || undefined

@@ -33,7 +33,7 @@ function readBrowser(): ConnectivityKind {
   return kinds[connection()?.type ?? ''] ?? (isPhone ? 'mobile' : 'ethernet')
 }
 
-export const browserConnectivity: Connectivity = {
+const browserConnectivity: Connectivity = {
   read: async () => readBrowser(),
   listen(listener) {
     const tell = () => listener(readBrowser())

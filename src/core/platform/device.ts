@@ -27,7 +27,7 @@ const systems: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** A browser names its system and, on a phone, sometimes the model. */
-export const browserDevice: Device = {
+const browserDevice: Device = {
   async read() {
     const brand = systems.find(([pattern]) => pattern.test(navigator.userAgent))?.[1] ?? ''
     const { userAgentData } = navigator as Navigator & { readonly userAgentData?: UserAgentData }

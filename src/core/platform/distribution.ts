@@ -18,7 +18,7 @@ export interface Distribution {
   read(): Promise<DistributionInfo>
 }
 
-export function parseDistributionInfo(value: unknown): DistributionInfo {
+function parseDistributionInfo(value: unknown): DistributionInfo {
   const json = jsonMapOrEmpty(value)
   const installerPackageName = optionalText(json.installerPackageName)
   const initiatingPackageName = optionalText(json.initiatingPackageName)
@@ -34,7 +34,7 @@ export function parseDistributionInfo(value: unknown): DistributionInfo {
 }
 
 /** A page in a browser was not installed from anywhere. */
-export class ChannelDistribution implements Distribution {
+class ChannelDistribution implements Distribution {
   constructor(private readonly channel: NativeChannel) {}
 
   async read() {

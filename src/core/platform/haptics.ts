@@ -11,7 +11,7 @@ export interface Haptics {
 const milliseconds: Record<Haptic, number> = { selection: 5, light: 10, medium: 20, heavy: 30, vibrate: 200 }
 
 /** Silent where the device has no motor or the person has not touched the page yet. */
-export const browserHaptics: Haptics = {
+const browserHaptics: Haptics = {
   play: (haptic) => void (navigator.userActivation?.hasBeenActive && navigator.vibrate?.(milliseconds[haptic])),
 }
 

@@ -13,7 +13,7 @@ export interface ImagePicker {
 
 const quality = 0.85
 
-export const browserImagePicker: ImagePicker = {
+const browserImagePicker: ImagePicker = {
   async pick({ source, mostPixels }) {
     const file = await askForFile(source)
     return file && mostPixels ? fitInto(file, mostPixels) : file

@@ -9,7 +9,7 @@ export interface Lifecycle {
 }
 
 /** A page is in sight or not; `pagehide` is the last that a web view tells. */
-export class PageLifecycle implements Lifecycle {
+class PageLifecycle implements Lifecycle {
   private readonly changes = new Events<LifecycleState>()
   state: LifecycleState = this.read()
 

@@ -7,7 +7,7 @@ export type OpenOutside = (address: string) => boolean
 /** Scripts and local files would run with the rights of this page. */
 const allowedSchemes = ['https:', 'http:', 'mailto:', 'tel:', 'market:', 'itms-apps:', 'ms-windows-store:']
 
-export const openInBrowser: OpenOutside = (address) => {
+const openInBrowser: OpenOutside = (address) => {
   if (!URL.canParse(address) || !allowedSchemes.includes(new URL(address).protocol)) return false
   const opened = window.open(address, '_blank')
   if (opened) opened.opener = null

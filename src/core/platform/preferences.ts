@@ -16,14 +16,14 @@ export interface Preferences {
 }
 
 /** Where a preference's JSON text lies. */
-export interface TextStore {
+interface TextStore {
   get(key: string): Promise<string | null> | string | null
   set(key: string, text: string): Promise<void> | void
   remove(key: string): Promise<void> | void
   keys(): Promise<readonly string[]> | readonly string[]
 }
 
-export class StoredPreferences implements Preferences {
+class StoredPreferences implements Preferences {
   constructor(private readonly store: TextStore) {}
 
   private async read(key: string): Promise<unknown> {

@@ -12,7 +12,7 @@ export interface DeviceScreen {
 
 type LockableOrientation = ScreenOrientation & { lock?(orientation: Orientation): Promise<void> }
 
-export const browserScreen: DeviceScreen = {
+const browserScreen: DeviceScreen = {
   lockOrientation(orientation) {
     const lockable: LockableOrientation | undefined = globalThis.screen?.orientation
     lockable?.lock?.(orientation).catch(() => {})

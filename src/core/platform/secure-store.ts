@@ -78,7 +78,7 @@ async function openIndexedDbStore(): Promise<SecureStore> {
 }
 
 /** Opens the device's store on first use, and again when the browser has dropped the connection to it. */
-export class BrowserSecureStore implements SecureStore {
+class BrowserSecureStore implements SecureStore {
   private opened: Promise<SecureStore> | undefined
 
   read(key: string) {

@@ -16,7 +16,7 @@ export interface ShareSheet {
   share(content: SharedContent): Promise<ShareOutcome>
 }
 
-export class BrowserShareSheet implements ShareSheet {
+class BrowserShareSheet implements ShareSheet {
   constructor(private readonly clipboard: Clipboard) {}
 
   async share({ title, text, files = [] }: SharedContent): Promise<ShareOutcome> {

@@ -28,7 +28,7 @@ export interface Effects {
   play(source: string, volume?: number): Promise<void>
 }
 
-export class ElementVoicePlayer implements VoicePlayer {
+class ElementVoicePlayer implements VoicePlayer {
   readonly positions = new Events<number>()
   readonly completions = new Events<void>()
   private readonly element = new Audio()
@@ -82,7 +82,7 @@ export class ElementVoicePlayer implements VoicePlayer {
   }
 }
 
-export class MixedEffects implements Effects {
+class MixedEffects implements Effects {
   private context: AudioContext | undefined
   private readonly sounds = new Map<string, Promise<AudioBuffer>>()
 
