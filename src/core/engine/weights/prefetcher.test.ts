@@ -10,6 +10,22 @@ import type { WeightsFiles } from './weights-files.ts'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
+function foreground() {
+  const states = new Events<LifecycleState>()
+  return { states, lifecycle: { state: 'resumed' as const, listen: states.listen.bind(states) } }
+}
+
+it('begins again after a return to the app, though the backend still owes the last answer', async () => {
+  const latest = vi.fn(() => new Promise(() => {}))
+  const { states, lifecycle } = foreground()
+  new OfflineWeightsPrefetcher({ latest } as unknown as WeightsCatalogue, {} as WeightsFiles, lifecycle).start()
+  await vi.advanceTimersByTimeAsync(10_000)
+  states.emit('paused')
+  states.emit('resumed')
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(latest).toHaveBeenCalledTimes(2)
+})
+
 it('fetches each file once while the app is in front', async () => {
   const grades = ['a', 'b', 'a', 'c'].map((file) => ({ file }) as OfflineWeightsEntry)
   const fetched: string[] = []
@@ -22,8 +38,7 @@ it('fetches each file once while the app is in front', async () => {
       }),
   } as unknown as WeightsFiles
   const catalogue = { latest: async () => ({ version: '1', grades }) } as unknown as WeightsCatalogue
-  const states = new Events<LifecycleState>()
-  const lifecycle = { state: 'resumed' as const, listen: states.listen.bind(states) }
+  const { states, lifecycle } = foreground()
 
   const stop = new OfflineWeightsPrefetcher(catalogue, files, lifecycle).start()
   await vi.advanceTimersByTimeAsync(9_999)

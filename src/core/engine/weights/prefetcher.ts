@@ -34,12 +34,14 @@ export class OfflineWeightsPrefetcher {
   private stop() {
     clearTimeout(this.timer)
     this.running?.abort('App left foreground')
+    this.running = undefined
   }
 
   private async pass() {
     if (this.running) return
-    this.running = new AbortController()
-    const { signal } = this.running
+    const running = new AbortController()
+    this.running = running
+    const { signal } = running
     try {
       const manifest = await this.catalogue.latest()
       const done = new Set<string>()
@@ -51,7 +53,7 @@ export class OfflineWeightsPrefetcher {
     } catch {
       // The next pass goes on from here.
     } finally {
-      this.running = undefined
+      if (this.running === running) this.running = undefined
     }
   }
 }
