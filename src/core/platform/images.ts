@@ -37,7 +37,10 @@ async function fitInto(file: File, mostPixels: number): Promise<File> {
   const picture = file.type === 'image/gif' ? undefined : await createImageBitmap(file).catch(() => undefined)
   if (!picture) return file
   const scale = Math.min(1, mostPixels / Math.max(picture.width, picture.height))
-  if (scale === 1) return file
+  if (scale === 1) {
+    picture.close()
+    return file
+  }
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(picture.width * scale)
   canvas.height = Math.round(picture.height * scale)
