@@ -141,18 +141,29 @@ async function privateDisk(): Promise<Disk> {
   }
 }
 
+/** A worker that cannot be loaded, as when the network has gone, fails its files and is started anew for the next. */
 function fileWriter(): Disk['write'] {
-  const worker = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' })
   const waiting = new Map<number, (failure: string | undefined) => void>()
   let orders = 0
-  worker.onmessage = ({ data: { id, failure } }: MessageEvent<WriteReport>) => {
-    waiting.get(id)?.(failure)
-    waiting.delete(id)
+  const start = () => {
+    const started = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' })
+    started.onmessage = ({ data: { id, failure } }: MessageEvent<WriteReport>) => {
+      waiting.get(id)?.(failure)
+      waiting.delete(id)
+    }
+    started.onerror = ({ message }) => {
+      worker = undefined
+      for (const end of waiting.values()) end(message || 'The file writer cannot be loaded')
+      waiting.clear()
+    }
+    return started
   }
+  let worker: Worker | undefined = start()
   return (path, content) =>
     new Promise((resolve, reject) => {
       const id = ++orders
       waiting.set(id, (failure) => (failure === undefined ? resolve() : reject(new Error(failure))))
+      worker ??= start()
       worker.postMessage({ id, path, content } satisfies WriteOrder)
     })
 }
