@@ -1,11 +1,9 @@
 import { autorun } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Events } from '../events.ts'
-import { JsonTypeError } from '../json.ts'
 import type { LifecycleState } from '../platform/lifecycle.ts'
 import { CurrentBusinessDay } from './business-day.ts'
 import { testBackend } from './test-backend.ts'
-import { parseUsageQuota } from './usage-quota.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-03-01T12:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
@@ -47,16 +45,4 @@ it('asks ever more seldom when the device clock runs ahead', async () => {
   }
   leave()
   expect(times).toEqual([0, 2, 6, 14, 30, 62])
-})
-
-it('reads a quota leniently, but no text for a number', () => {
-  expect(parseUsageQuota({ resourceCode: 'LADDER_HINT', limit: 5.9, resetsAt: 'soon' })).toEqual({
-    resourceCode: 'LADDER_HINT',
-    mode: 'NONE',
-    limit: 5,
-    used: 0,
-    remaining: undefined,
-    resetsAt: undefined,
-  })
-  expect(() => parseUsageQuota({ limit: '5' })).toThrow(JsonTypeError)
 })

@@ -12,6 +12,7 @@ import {
   parseOfflineWeightsManifest,
 } from './manifest.ts'
 
+/** Goes out in this very text, white space included. */
 const document = gql`    query offlineWeights {
       offlineWeights {
         version
