@@ -1,7 +1,7 @@
 import type { AppLocalizations } from '../l10n/table.ts'
 import { type FocusRegion, focusRegionAround } from './focus-region.ts'
 import type { ReplayedGame } from './game-replay.ts'
-import { formatPointLabel } from './point-label.ts'
+import { formatPointLabel } from './notation.ts'
 import { type GameRule, gameRulesWireName } from './rules.ts'
 import type { RecordMove } from './sgf-reader.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'

@@ -1,4 +1,4 @@
-import { formatPointLabel } from '#core/go/point-label.ts'
+import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { Button } from '../kit/button.tsx'
 import { useTexts } from '../texts.ts'

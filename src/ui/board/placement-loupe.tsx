@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from 'react'
-import { formatPointLabel } from '#core/go/point-label.ts'
+import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 import { fillCircle, strokeCircle } from './brush.ts'
 import { withAlpha } from './color.ts'

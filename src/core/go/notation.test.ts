@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { formatPointLabel, parseBoardText, parsePointLabel } from './point-label.ts'
+import { formatPointLabel, parseBoardText, parsePointLabel } from './notation.ts'
 
 describe('point labels', () => {
   it.each([9, 13, 19])('read back what was written on %i lines', (size) => {
