@@ -1,6 +1,6 @@
 import { QueryClientProvider } from '@tanstack/react-query'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useMemo, useSyncExternalStore } from 'react'
+import { useEffect, useSyncExternalStore } from 'react'
 import type { Container } from '#core/container.ts'
 import { EmailVerificationDialog } from '#features/account/email-verification-dialog.tsx'
 import { sessionControllerProvider } from '#features/account/session.ts'
@@ -10,7 +10,7 @@ import { BoardAppearanceContext } from '#ui/board/appearance.ts'
 import { Appearance, type ColorScheme } from '#ui/kit/appearance.tsx'
 import { LaunchOverlay } from '#ui/kit/launch/launch-overlay.tsx'
 import { SnackBarHost } from '#ui/kit/snack-bar-host.tsx'
-import { type Navigation, NavigationScope } from '#ui/navigation.ts'
+import { NavigationScope } from '#ui/navigation.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { Services } from '#ui/services.ts'
 import { LanguageScope } from '#ui/texts.ts'
@@ -24,14 +24,9 @@ import { SplashPage } from './splash.tsx'
 
 const darkDevice = matchMedia('(prefers-color-scheme: dark)')
 
-function useDarkDevice(): boolean {
-  return useSyncExternalStore(
-    (changed) => {
-      darkDevice.addEventListener('change', changed)
-      return () => darkDevice.removeEventListener('change', changed)
-    },
-    () => darkDevice.matches,
-  )
+function followDevice(changed: () => void) {
+  darkDevice.addEventListener('change', changed)
+  return () => darkDevice.removeEventListener('change', changed)
 }
 
 /** Gives every view what the whole app shares: services, language, look and the way from page to page. */
@@ -41,14 +36,9 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
   const { style } = container.get(themeStyleProvider)
   const { appearance } = container.get(boardAppearanceProvider)
   const language = container.get(appLanguageProvider).current
-  const isDarkDevice = useDarkDevice()
+  const isDarkDevice = useSyncExternalStore(followDevice, () => darkDevice.matches)
   useEffect(() => container.get(appLifeProvider).start(), [container])
 
-  const { canGoBack } = pages
-  const navigation = useMemo<Navigation>(
-    () => ({ push: pages.push, go: pages.go, back: pages.back, canGoBack }),
-    [pages, canGoBack],
-  )
   const scheme: ColorScheme = style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style
 
   if (!language) return <BareErrorScreen />
@@ -58,7 +48,7 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
         <LanguageScope value={language}>
           <Appearance scheme={scheme} tactile={appearance.board3d}>
             <BoardAppearanceContext value={appearance}>
-              <NavigationScope value={navigation}>
+              <NavigationScope value={pages}>
                 <LaunchOverlay ready={isReady}>
                   {isReady ? <PageStack /> : <SplashPage />}
                   <RequestFailureNotices />

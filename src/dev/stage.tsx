@@ -13,7 +13,7 @@ const loading = appLocalizationsForLocale(locale)
 document.documentElement.lang = appUiLocales[locale].tag
 
 const log = (name: string) => (to?: string) => console.info(name, to)
-const navigation = { push: log('push'), go: log('go'), back: log('back'), canGoBack: true }
+const navigation = { push: log('push'), go: log('go'), back: log('back') }
 
 /**
  * What the app puts around its views, for development pages. The address chooses the look:

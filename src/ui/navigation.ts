@@ -8,8 +8,6 @@ export interface Navigation {
   go(to: string, payload?: unknown): void
   /** To the page below; where there is none, to `fallback`. */
   back(fallback?: string): void
-  /** Whether a page lies below the top one. */
-  readonly canGoBack: boolean
 }
 
 /** Where a page was opened: "/problems/42?pool=GRADE" with what was handed over in memory. */

@@ -1,6 +1,7 @@
 import './shell.css'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { isTabletSize, useScreenSize } from '#ui/layout.ts'
 import { useService } from '#ui/services.ts'
 import { shellTintProvider } from '#ui/tint.ts'
@@ -10,12 +11,15 @@ import { tabPaths } from '../routes/table.ts'
 import { PageFrame } from './page-frame.tsx'
 import { Tabs } from './tabs.tsx'
 
-/** The pages that stand, and for a moment those that have just been left, so that they can move out. */
+/** The pages that have just been left, for the moment in which they move out. */
 function useLeaving(pages: readonly Page[]) {
   const [seen, setSeen] = useState({ pages, leaving: [] as readonly Page[] })
   if (seen.pages !== pages) {
-    const gone = seen.pages.filter((page) => !pages.some(({ key }) => key === page.key))
-    setSeen({ pages, leaving: [...seen.leaving, ...gone] })
+    const isGone = (page: Page) => pages.every(({ key }) => key !== page.key)
+    // Of several that go at once only the uppermost was in sight.
+    const left = seen.pages.slice(-1).filter(isGone)
+    // Browsers can lead forward again to a page that is still moving out.
+    setSeen({ pages, leaving: [...seen.leaving.filter(isGone), ...left] })
   }
   const forget = (page: Page) => setSeen((now) => ({ ...now, leaving: now.leaving.filter((other) => other !== page) }))
   return { leaving: seen.leaving, forget }
@@ -24,6 +28,7 @@ function useLeaving(pages: readonly Page[]) {
 /** Everything that is open: the five tabs side by side under their bar, and the pages laid over them. */
 export const PageStack = observer(function PageStack() {
   const router = useService(routerProvider)
+  const { viewer } = useService(sessionControllerProvider)
   const tint = useService(shellTintProvider).get()
   const { width, height } = useScreenSize()
   const { pages } = router
@@ -38,6 +43,8 @@ export const PageStack = observer(function PageStack() {
     <>
       {tab && (
         <div
+          // Another player finds nothing that the tabs held for the one before.
+          key={viewer?.id}
           className="shell-tabs"
           data-rail={isWide || undefined}
           data-covered={tabsCovered || undefined}

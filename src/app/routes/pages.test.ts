@@ -1,0 +1,118 @@
+import { Window } from 'happy-dom'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Pages, type Resolve } from './pages.ts'
+
+const tabs = ['/home', '/play', '/learn']
+
+let pages: Pages
+let forbidden: string[]
+let stop: () => void
+
+const resolve: Resolve = (address) => (forbidden.includes(address) ? '/login' : address)
+
+/** Opens the app, or reloads it, on what the browser shows. */
+function open() {
+  pages = new Pages(tabs, resolve)
+  stop = pages.start()
+}
+
+function visit(address: string) {
+  const window = new Window({ url: `https://app.example${address}` })
+  vi.stubGlobal('window', window)
+  vi.stubGlobal('history', window.history)
+  open()
+}
+
+/** The browser moves through its history in its own time. */
+const settle = () => new Promise((done) => setTimeout(done, 20))
+
+const shown = () => [window.location.pathname, ...pages.stack.map(({ path }) => path)]
+
+beforeEach(() => {
+  forbidden = []
+})
+afterEach(() => {
+  stop()
+  vi.unstubAllGlobals()
+})
+
+test('pages lie on their tab, and back uncovers them one by one', async () => {
+  visit('/home')
+  pages.go('/learn')
+  pages.push('/quiz')
+  pages.push('/quiz/history')
+  expect(shown()).toEqual(['/quiz/history', '/home', '/learn', '/quiz', '/quiz/history'])
+  const [, , quiz] = pages.stack
+  pages.back()
+  await settle()
+  expect(pages.top).toBe(quiz)
+  window.history.go(-2)
+  await settle()
+  expect(shown()).toEqual(['/home', '/home'])
+})
+
+test.each([
+  ['a tab that a link opened', '/learn', ['/quiz']],
+  ['another page that a link opened', '/rating', ['/rating/leaderboard']],
+  ['the first tab', '/home', ['/quiz', '/quiz/history']],
+])('back from a later tab leads to the first one, also after %s', async (_, link, above) => {
+  visit(link)
+  for (const path of above) pages.push(path)
+  pages.go('/play')
+  await settle()
+  expect(shown()).toEqual(['/play', '/home', '/play'])
+  pages.back()
+  await settle()
+  expect(shown()).toEqual(['/home', '/home'])
+})
+
+test('what is asked for while the browser still goes back happens after it', async () => {
+  visit('/home')
+  for (const path of ['/quiz', '/quiz/history', '/rating']) pages.push(path)
+  pages.back()
+  pages.go('/learn')
+  pages.push('/problems')
+  await settle()
+  expect(shown()).toEqual(['/problems', '/home', '/learn', '/problems'])
+  pages.back()
+  await settle()
+  expect(shown()).toEqual(['/learn', '/home', '/learn'])
+})
+
+test('after a reload the pages below come back as they are uncovered', async () => {
+  visit('/home')
+  pages.go('/learn')
+  pages.push('/quiz?level=3', { from: 'memory' })
+  stop()
+  open()
+  expect(shown()).toEqual(['/quiz', '/quiz'])
+  expect([pages.top.address, pages.top.payload]).toEqual(['/quiz?level=3', undefined])
+  pages.back()
+  await settle()
+  pages.go('/play')
+  await settle()
+  expect(shown()).toEqual(['/play', '/home', '/play'])
+})
+
+test('nobody comes back to a page that is closed to them by now', async () => {
+  visit('/home')
+  pages.push('/rating')
+  pages.push('/legal')
+  forbidden = ['/home', '/rating']
+  pages.recheck()
+  expect(pages.top.path).toBe('/legal')
+  pages.back()
+  await settle()
+  expect(shown()).toEqual(['/login', '/login'])
+})
+
+test('a tab that was opened stays while others stand before it, and goes when no tab is left', () => {
+  visit('/learn')
+  const opened = () => pages.openedTabs.map(({ path }) => path)
+  pages.go('/play')
+  pages.go('/learn?unit=2')
+  expect(opened()).toEqual(['/learn', '/play'])
+  expect(pages.openedTabs[0]!.address).toBe('/learn?unit=2')
+  pages.go('/login')
+  expect(opened()).toEqual([])
+})
