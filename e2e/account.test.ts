@@ -1,17 +1,11 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ask } from '../server/testing/server.ts'
-import { journeyApp, keyed } from './app.ts'
+import { journeyApp, keyed, signIn } from './app.ts'
 
 const app = journeyApp()
 
 const email = 'haruka@kaloran.test'
-
-async function signIn(page: Page, password: string) {
-  await page.getByLabel('Email', { exact: true }).fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(password)
-  await keyed(page, 'login.submit').tap()
-}
 
 /** Makes a new account on a device that signs out again. */
 async function register(password: string) {
@@ -42,7 +36,7 @@ test('a new player starts, looks after the account on two devices, and leaves wi
   await register('first-password')
   const phone = await app.openDevice()
   await phone.goto(`${app.origin}/settings/social`)
-  await signIn(phone, 'first-password')
+  await signIn(phone, { email, password: 'first-password' })
 
   await phone.waitForURL('**/onboarding/profile?from=%2Fsettings%2Fsocial')
   await keyed(phone, 'onboarding.profile.displayName').fill('   ')
@@ -64,7 +58,7 @@ test('a new player starts, looks after the account on two devices, and leaves wi
 
   const tablet = await app.openDevice({ viewport: { width: 1180, height: 820 }, isMobile: false })
   await tablet.goto(app.origin)
-  await signIn(tablet, 'first-password')
+  await signIn(tablet, { email, password: 'first-password' })
   await tablet.waitForURL('**/home')
 
   await phone.goto(`${app.origin}/settings/devices`)
@@ -101,6 +95,6 @@ test('a new player starts, looks after the account on two devices, and leaves wi
   await phone.getByText('Your account has been deleted.').waitFor()
   await phone.waitForURL(`${app.origin}/login`)
 
-  await signIn(phone, 'second-password')
+  await signIn(phone, { email, password: 'second-password' })
   await phone.getByText('The email or password is not correct').waitFor()
 })

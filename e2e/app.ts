@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
+import { testPlayer } from '../server/accounts/test-player.ts'
 import type { Settings } from '../server/settings.ts'
 import { startTestServer, type TestServer } from '../server/testing/server.ts'
 import { findBrowser } from '../tools/browser.mjs'
@@ -31,7 +32,6 @@ export function journeyApp(settings: Partial<Settings> = {}) {
     async openDevice(options: BrowserContextOptions = {}): Promise<Page> {
       const context = await browser.newContext({ locale: 'en-US', ...phone, ...options })
       context.setDefaultTimeout(10_000)
-      context.setDefaultTimeout(10_000)
       const page = await context.newPage()
       const complaints: string[] = []
       page.on('pageerror', (error) => complaints.push(error.stack ?? error.message))
@@ -49,3 +49,10 @@ export function journeyApp(settings: Partial<Settings> = {}) {
 
 /** Finds what carries a key. */
 export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible`)
+
+/** Fills in the sign-in page that stands. */
+export async function signIn(page: Page, { email, password }: { email: string; password: string } = testPlayer) {
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
+  await keyed(page, 'login.submit').tap()
+}

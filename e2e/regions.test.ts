@@ -1,16 +1,16 @@
 import type { Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/accounts/test-player.ts'
-import { journeyApp, keyed } from './app.ts'
+import { journeyApp, keyed, signIn } from './app.ts'
 
 const app = journeyApp()
 
-async function signIn(page: Page) {
+async function openSignedIn() {
+  const page = await app.openDevice()
   await page.goto(app.origin)
-  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
-  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
-  await keyed(page, 'login.submit').tap()
+  await signIn(page)
   await page.waitForURL('**/home')
+  return page
 }
 
 /** Keeps one operation from getting through, as a slow connection does, until the returned function is called. */
@@ -21,9 +21,7 @@ async function holdBack(page: Page, operation: string) {
 }
 
 test('an account moves to another region, over a restart of the app, and its other devices learn of it', async () => {
-  const page = await app.openDevice()
-  const other = await app.openDevice()
-  await Promise.all([signIn(page), signIn(other)])
+  const [page, other] = await Promise.all([openSignedIn(), openSignedIn()])
 
   for (const device of [page, other]) {
     await keyed(device, 'tab.more').tap()
@@ -70,8 +68,6 @@ test('an account moves to another region, over a restart of the app, and its oth
   await keyed(other, `service_region.change.${app.server.regions[1]!.id}`).tap()
   await other.waitForURL('**/login?reason=session-revoked')
   await keyed(other, 'login.session_revoked').waitFor()
-  await other.getByLabel('Email', { exact: true }).fill(testPlayer.email)
-  await other.getByLabel('Password', { exact: true }).fill(testPlayer.password)
-  await keyed(other, 'login.submit').tap()
+  await signIn(other)
   await other.waitForURL('**/home')
 })
