@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/accounts/test-player.ts'
-import { journeyApp, keyed } from './app.ts'
+import { journeyApp, keyed, signIn } from './app.ts'
 
 const app = journeyApp()
 
@@ -12,9 +12,7 @@ test('a guest looks around, signs in, and finds everything again after a reload'
 
   await keyed(page, 'tab.more').tap()
   await keyed(page, 'more.edit_profile').tap()
-  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
-  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
-  await keyed(page, 'login.submit').tap()
+  await signIn(page)
   await page.waitForURL('**/home')
 
   for (const tab of ['play', 'puzzle-path', 'learn', 'more']) {
@@ -44,9 +42,7 @@ test('a link to an inner page leads there after signing in', async () => {
   const page = await app.openDevice()
   await page.goto(`${app.origin}/rating/leaderboard`)
   await page.waitForURL('**/login?from=%2Frating%2Fleaderboard')
-  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
-  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
-  await keyed(page, 'login.submit').tap()
+  await signIn(page)
   await page.waitForURL('**/rating/leaderboard')
 })
 
@@ -55,12 +51,22 @@ test('somebody who loses the network is told, and goes on when it is back', asyn
   await page.goto(app.origin)
   await keyed(page, 'login.submit').waitFor()
   await page.context().setOffline(true)
-  await page.getByLabel('Email', { exact: true }).fill(testPlayer.email)
-  await page.getByLabel('Password', { exact: true }).fill(testPlayer.password)
-  await keyed(page, 'login.submit').tap()
+  await signIn(page)
   await page.getByText("Can't connect. Check your connection and try again.").waitFor()
 
   await page.context().setOffline(false)
   await keyed(page, 'login.submit').tap()
   await page.waitForURL('**/home')
+
+  // What tells of a lost connection has to be there before.
+  const dialogs = page.waitForResponse(/dialog-view/)
+  await page.goto(`${app.origin}/settings/change-password`)
+  const fields = page.locator('[type=password]')
+  for (const [index, text] of [testPlayer.password, 'other-stones', 'other-stones'].entries()) {
+    await fields.nth(index).fill(text)
+  }
+  await (await dialogs).finished()
+  await page.context().setOffline(true)
+  await page.keyboard.press('Enter')
+  await page.getByRole('dialog').waitFor()
 })

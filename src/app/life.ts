@@ -12,11 +12,18 @@ import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { immersiveModeProvider } from '#features/settings/immersive-mode.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { loadOverlays } from '#ui/kit/overlay-views.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
 import { appLanguageProvider } from './language.ts'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
+
+/** Covered pages keep theirs, out of reach. */
+const openOverlay = ':is([role="dialog"], [role="alertdialog"], [role="menu"]):not([inert] *)'
+
+/** Until then the first view has the connection for itself. */
+const launchTime = 3000
 
 /** What goes on for as long as the app is open, whatever page stands. */
 export class AppLife {
@@ -49,8 +56,10 @@ export class AppLife {
         (viewer, before) => this.followViewer(viewer, before),
       ),
     ]
+    const overlaysLoad = setTimeout(loadOverlays, launchTime)
     if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
     return () => {
+      clearTimeout(overlaysLoad)
       for (const stop of stops) stop()
     }
   }
@@ -58,8 +67,7 @@ export class AppLife {
   /** What lies on top goes first: a dialog, a page, then any tab but the first. */
   private readonly goBack = () => {
     const { pages, canGoHome } = this.get(routerProvider)
-    const isDialogOpen = document.querySelector('[role="dialog"], [role="alertdialog"], [role="menu"]') !== null
-    if (isDialogOpen)
+    if (document.querySelector(openOverlay))
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
     else if (pages.top.depth > 0) pages.back()
     else if (pages.top.path === tabPaths[0] || !canGoHome) this.get(backButtonProvider).leaveApp()

@@ -20,6 +20,11 @@ class Boundary extends Component<BoundaryProps, { failed: boolean }> {
     this.props.onError?.(error)
   }
 
+  /** Opened once more, a page gets another try. */
+  override componentDidUpdate({ children }: BoundaryProps) {
+    if (this.state.failed && children !== this.props.children) this.setState({ failed: false })
+  }
+
   override render() {
     return this.state.failed ? this.props.fallback : this.props.children
   }

@@ -1,4 +1,5 @@
-import { lazy, type ReactNode, Suspense, useState } from 'react'
+import { type ReactNode, Suspense, useState } from 'react'
+import { DialogView, SheetView } from './overlay-views.ts'
 
 export interface DialogProps {
   open: boolean
@@ -12,10 +13,7 @@ export interface DialogProps {
   'data-key'?: string
 }
 
-const DialogView = lazy(() => import('./dialog-view.tsx'))
-const SheetView = lazy(() => import('./sheet-view.tsx'))
-
-/** A question or a short form in the middle of the page. Its code comes when it first opens. */
+/** A question or a short form in the middle of the page. */
 export function Dialog(props: DialogProps) {
   return <WhenFirstOpened open={props.open} view={<DialogView {...props} />} />
 }

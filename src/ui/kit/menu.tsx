@@ -1,7 +1,8 @@
 import { EllipsisVertical } from 'lucide-react'
-import { lazy, type ReactNode, type RefObject, Suspense, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, Suspense, useRef, useState } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { IconButton } from './button.tsx'
+import { MenuView } from './overlay-views.ts'
 
 export interface MenuItem {
   readonly label: ReactNode
@@ -18,8 +19,6 @@ export interface MenuViewProps {
   anchor: RefObject<HTMLElement | null>
   items: readonly MenuItem[]
 }
-
-const MenuView = lazy(() => import('./menu-view.tsx'))
 
 /** An icon button with more to do behind it. */
 export function MenuButton({

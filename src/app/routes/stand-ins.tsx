@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react'
+import { Button } from '#ui/kit/button.tsx'
+import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { useNavigation, usePlace } from '#ui/navigation.ts'
+import { useTexts } from '#ui/texts.ts'
+import { tabPaths } from './table.ts'
+
+/** An address that leads nowhere in this app. */
+export function NotFoundPage() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  return (
+    <StandIn name="not_found">
+      <EmptyState
+        title={texts.thatIsntALinkOrCode}
+        action={<Button onClick={() => navigation.go('/home')}>{texts.backToHome}</Button>}
+      />
+    </StandIn>
+  )
+}
+
+/** A page that is still to be built. */
+export function PlaceholderPage() {
+  const texts = useTexts()
+  return (
+    <StandIn name="placeholder">
+      <EmptyState title={texts.notAvailableYet} />
+    </StandIn>
+  )
+}
+
+/** A page whose code did not come. Browsers never ask again for a module that failed, so the app starts anew. */
+export function UnreachablePage() {
+  const texts = useTexts()
+  return (
+    <StandIn name="unreachable">
+      <ErrorState text={texts.cantConnectCheckYourConnectionAnd} onRetry={() => location.reload()} />
+    </StandIn>
+  )
+}
+
+function StandIn({ name, children }: { name: string; children: ReactNode }) {
+  const { path } = usePlace()
+  const isTab = (tabPaths as readonly string[]).includes(path)
+  return (
+    <Page title="" back={isTab ? false : '/home'} data-key={name}>
+      {children}
+    </Page>
+  )
+}
