@@ -26,22 +26,35 @@ export function isTabletSize(width: number, height: number): boolean {
   return Math.min(width, height) >= 600
 }
 
-let size = { width: 0, height: 0 }
+interface ScreenSize {
+  readonly width: number
+  readonly height: number
+}
 
-function currentSize() {
+let size: ScreenSize | undefined
+
+function measure(): ScreenSize {
   const { innerWidth: width, innerHeight: height } = window
-  if (width !== size.width || height !== size.height) size = { width, height }
-  return size
+  if (width !== size?.width) return { width, height }
+  const isKeyboardOpen = height < size.height && document.activeElement?.matches(':read-write')
+  return isKeyboardOpen || height === size.height ? size : { width, height }
 }
 
 function listen(changed: () => void) {
-  window.addEventListener('resize', changed)
-  return () => window.removeEventListener('resize', changed)
+  const resized = () => {
+    size = measure()
+    changed()
+  }
+  window.addEventListener('resize', resized)
+  return () => window.removeEventListener('resize', resized)
 }
 
-/** The size of the app's window in CSS pixels. */
-export function useScreenSize() {
-  return useSyncExternalStore(listen, currentSize)
+/**
+ * The size of the app's window in CSS pixels. What a keyboard on the screen takes still counts, else a tablet would
+ * arrange its pages anew under the fingers of somebody who writes.
+ */
+export function useScreenSize(): ScreenSize {
+  return useSyncExternalStore(listen, () => (size ??= measure()))
 }
 
 /** How a page may arrange itself. */
