@@ -1,9 +1,10 @@
 /**
- * Draws the app's icon: `node --import tsx tools/make-icon.ts`.
+ * Draws the app's icon: `npx tsx tools/make-icon.ts`.
  * Two stones side by side on a corner of wood. The square is full; who shows it rounds it.
  */
 import { mkdir } from 'node:fs/promises'
 import { chromium } from 'playwright-core'
+import { findBrowser } from './browser.mjs'
 
 const folder = new URL('../public/assets/icon/', import.meta.url)
 
@@ -54,7 +55,7 @@ const svg = `
 const sizes = { 'app_icon.png': 512, 'favicon.png': 64 }
 
 await mkdir(folder, { recursive: true })
-const browser = await chromium.launch({ executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium' })
+const browser = await chromium.launch({ executablePath: findBrowser() })
 for (const [name, size] of Object.entries(sizes)) {
   const page = await browser.newPage({ viewport: { width: size, height: size } })
   await page.setContent(`<style>body{margin:0}svg{display:block}</style>${svg}`)

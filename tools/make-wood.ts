@@ -1,19 +1,14 @@
-// Draws the seamless kaya wood of the boards: `npx tsx tools/make-wood.ts` writes public/assets/board/kaya_wood.webp.
+/** Draws the seamless kaya wood of the boards: `npx tsx tools/make-wood.ts`. */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
+import { randomFrom } from '#ui/board/random.ts'
 import { findBrowser } from './browser.mjs'
 
 const side = 1024
 const light = [0xee, 0xc4, 0x78]
 const dark = [0xe0, 0x96, 0x40]
 
-let seed = 20_117
-function random(): number {
-  seed = (seed + 0x9e3779b9) | 0
-  let bits = Math.imul(seed ^ (seed >>> 16), 0x21f0aaad)
-  bits = Math.imul(bits ^ (bits >>> 15), 0x735a2d97)
-  return ((bits ^ (bits >>> 15)) >>> 0) / 2 ** 32
-}
+const random = randomFrom(20_117)
 
 /** Smooth noise from -1 to 1 over the unit square, with so many waves across and along; it repeats at the edges. */
 function noise(across: number, along: number): (x: number, y: number) => number {

@@ -1,5 +1,6 @@
 import { type IObservableValue, observable } from 'mobx'
 import { provider } from '#core/container.ts'
+import { luminance } from './board/color.ts'
 
 /** A colour as "#rrggbb". */
 export type HexColor = `#${string}`
@@ -9,11 +10,7 @@ export const shellTintProvider = provider<IObservableValue<HexColor | undefined>
 
 /** Whether dark content reads well on it. */
 export function isLightColor(color: HexColor): boolean {
-  const [red, green, blue] = [1, 3, 5].map((at) => {
-    const channel = Number.parseInt(color.slice(at, at + 2), 16) / 255
-    return channel <= 0.03928 ? channel / 12.92 : ((channel + 0.055) / 1.055) ** 2.4
-  }) as [number, number, number]
-  return (0.2126 * red + 0.7152 * green + 0.0722 * blue + 0.05) ** 2 > 0.15
+  return (luminance(color) + 0.05) ** 2 > 0.15
 }
 
 /** Style values for bars that stand over a tint. */

@@ -1,6 +1,15 @@
-import { type BoardContext, type Box, fillCircle, fillOval, linearGradient, radialGradient } from './brush.ts'
+import {
+  type BoardContext,
+  type Box,
+  fillCircle,
+  fillOval,
+  linearGradient,
+  radialGradient,
+  type Stops,
+} from './brush.ts'
 import { mix, withAlpha } from './color.ts'
 import { paintFrame } from './frame.ts'
+import { randomFrom } from './random.ts'
 
 type Nebula = readonly [x: number, y: number, width: number, height: number, color: string]
 
@@ -80,24 +89,12 @@ export function paintGalaxy(context: BoardContext, side: number, framed: boolean
 
   if (framed) {
     const width = 0.019 * side
-    paintFrame(context, side, width, [
+    const stops: Stops = [
       [0, '#444a67'],
       [0.5, '#19223c'],
       [1, '#090f22'],
-    ])
-    context.strokeStyle = '#9daac970'
-    context.lineWidth = 0.8
-    context.strokeRect(width, width, side - 2 * width, side - 2 * width)
+    ]
+    paintFrame(context, side, width, stops, '#9daac970')
   }
   context.restore()
-}
-
-function randomFrom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (state + 0x9e3779b9) | 0
-    let bits = Math.imul(state ^ (state >>> 16), 0x21f0aaad)
-    bits = Math.imul(bits ^ (bits >>> 15), 0x735a2d97)
-    return ((bits ^ (bits >>> 15)) >>> 0) / 2 ** 32
-  }
 }

@@ -1,4 +1,4 @@
-import { type BoardContext, linearGradient } from './brush.ts'
+import { type BoardContext, linearGradient, type Stops } from './brush.ts'
 import { paintFrame } from './frame.ts'
 
 export function paintInkJade(context: BoardContext, side: number, margin: number, framed: boolean) {
@@ -18,12 +18,10 @@ export function paintInkJade(context: BoardContext, side: number, margin: number
   context.fillRect(0, 0, side, side)
   if (!framed) return
   const width = Math.min(0.34 * margin, 0.018 * side)
-  paintFrame(context, side, width, [
+  const stops: Stops = [
     [0, '#4a5360'],
     [0.5, '#2a303d'],
     [1, '#101521'],
-  ])
-  context.strokeStyle = '#5f777c40'
-  context.lineWidth = 0.8
-  context.strokeRect(width, width, side - 2 * width, side - 2 * width)
+  ]
+  paintFrame(context, side, width, stops, '#5f777c40')
 }

@@ -51,6 +51,7 @@ const flat: StoneStyle = {
   whiteRim: '#33333366',
 }
 
+/** The settings have always called the flat stones "gradient" too. */
 const stonesByName = new Map<string, StoneStyle>([
   ['flat', flat],
   ['gradient', flat],

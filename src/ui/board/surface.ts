@@ -91,6 +91,13 @@ function paintTiltedEdges(context: BoardContext, side: number) {
 
 type Line = readonly [from: Offset, to: Offset]
 
+function linesOn(geometry: BoardGeometry) {
+  return (fromColumn: number, fromRow: number, toColumn: number, toRow: number): Line => [
+    placeOf(geometry, fromColumn, fromRow),
+    placeOf(geometry, toColumn, toRow),
+  ]
+}
+
 function strokeLines(context: BoardContext, color: string, width: number, lines: readonly Line[], dash: number[] = []) {
   context.strokeStyle = color
   context.lineWidth = width
@@ -128,10 +135,7 @@ function paintGrid(context: BoardContext, scene: BoardScene, whole: boolean) {
   const width = fine ? Math.max(0.65, 0.022 * cell) : Math.max(1, 0.025 * cell)
   const borderWidth = fine ? Math.max(1, 0.032 * cell) : Math.max(1.6, 0.04 * cell)
 
-  const line = (fromColumn: number, fromRow: number, toColumn: number, toRow: number): Line => [
-    placeOf(geometry, fromColumn, fromRow),
-    placeOf(geometry, toColumn, toRow),
-  ]
+  const line = linesOn(geometry)
   const columns = Array.from({ length: right - left + 1 }, (_, index) => left + index)
   const rows = Array.from({ length: bottom - top + 1 }, (_, index) => top + index)
 
@@ -187,10 +191,7 @@ function paintCropEdges(context: BoardContext, { geometry, style }: BoardScene) 
   const last = boardSize - 1
   const rim = (margin - Math.max(1, 0.08 * cell)) / cell
   const corner = (margin - Math.min(0.75 * cell, Math.max(2, 0.08 * geometry.side))) / cell
-  const line = (fromColumn: number, fromRow: number, toColumn: number, toRow: number): Line => [
-    placeOf(geometry, fromColumn, fromRow),
-    placeOf(geometry, toColumn, toRow),
-  ]
+  const line = linesOn(geometry)
   const lines = [
     ...(top > 0 ? [line(left - corner, top - rim, right + corner, top - rim)] : []),
     ...(right < last ? [line(right + rim, top - corner, right + rim, bottom + corner)] : []),

@@ -1,12 +1,11 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { clamp } from './window.ts'
 
 export interface BoardScreenHeights {
   readonly board: number
   /** The least and the most that the drawer may take. */
   readonly drawer?: readonly [least: number, most: number]
 }
-
-const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most))
 
 /** Shares the height between the board and the drawer; the drawer grows at the cost of the board. */
 export function boardScreenHeights(
