@@ -57,7 +57,7 @@ const accountAreas = [
   '/ai/training',
 ]
 
-export function requiresFullAccount(path: string): boolean {
+function requiresFullAccount(path: string): boolean {
   return !guestPages.includes(path) && accountAreas.some((area) => path === area || path.startsWith(`${area}/`))
 }
 

@@ -9,7 +9,7 @@ import { type Access, resolveTopLevelRedirect } from './redirect.ts'
 import { openRoute, type Screen, type Surroundings, tabPaths } from './table.ts'
 
 const redirectLimit = 5
-export const notFoundAddress = '/not-found'
+const notFoundAddress = '/not-found'
 
 /** Leads every address through the rules to a page. */
 export class Router {

@@ -280,3 +280,4 @@ export function openRoute(address: string, payload: unknown, around: Surrounding
 }
 
 export const tabPaths = ['/home', '/play', '/puzzle-path', '/learn', '/more'] as const
+export type TabPath = (typeof tabPaths)[number]

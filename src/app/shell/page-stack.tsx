@@ -7,9 +7,8 @@ import { useService } from '#ui/services.ts'
 import { shellTintProvider } from '#ui/tint.ts'
 import type { Page } from '../routes/pages.ts'
 import { routerProvider } from '../routes/router.ts'
-import { tabPaths } from '../routes/table.ts'
+import { MainTabs } from './main-tabs.tsx'
 import { PageFrame } from './page-frame.tsx'
-import { Tabs } from './tabs.tsx'
 
 /** The pages that have just been left, for the moment in which they move out. */
 function useLeaving(pages: readonly Page[]) {
@@ -62,7 +61,11 @@ export const PageStack = observer(function PageStack() {
               />
             ))}
           </div>
-          <Tabs as={isWide ? 'rail' : 'bar'} current={tab.path} tint={tab.path === tabPaths[2] ? tint : undefined} />
+          <MainTabs
+            as={isWide ? 'rail' : 'bar'}
+            current={tab.path}
+            tint={tab.path === '/puzzle-path' ? tint : undefined}
+          />
         </div>
       )}
       {/* One list for both: a page that leaves keeps its element, and so what it shows. */}

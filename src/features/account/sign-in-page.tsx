@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
+import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { FormError } from '#ui/kit/message.tsx'
@@ -57,11 +58,7 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
         </div>
         <div className="relative flex w-full max-w-113 flex-none flex-col gap-4 px-4 pb-[calc(env(safe-area-inset-bottom)+1rem)]">
           <header className="flex flex-col items-center text-center">
-            <img
-              src="/assets/icon/app_icon.png"
-              alt=""
-              className="size-12 rounded-[12px] shadow-lg [@media(max-height:44rem)]:hidden"
-            />
+            <AppIcon size={48} className="[@media(max-height:44rem)]:hidden" />
             <h1 className="font-display text-3xl font-semibold">Kaloran</h1>
             <p className="text-balance text-muted">{texts.signInToContinueYourGo}</p>
           </header>

@@ -1,12 +1,15 @@
+import { classNames } from './class-names.ts'
+
 /** The app's own icon, `size` pixels wide. */
-export function AppIcon({ size }: { size: number }) {
+export function AppIcon({ size, className }: { size: number; className?: string }) {
   return (
     <img
-      src={`${import.meta.env.BASE_URL}assets/icon/app_icon.png`}
+      src="/assets/icon/app_icon.png"
       alt=""
+      width={size}
+      height={size}
       draggable={false}
-      className="flex-none rounded-[22%] shadow-[0_2px_6px_var(--shadow-strong)]"
-      style={{ width: size, height: size }}
+      className={classNames('flex-none rounded-[25%] shadow-[0_2px_6px_var(--shadow-strong)]', className)}
     />
   )
 }

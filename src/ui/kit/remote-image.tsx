@@ -17,7 +17,7 @@ export interface RemoteImageProps {
 export function RemoteImage({ src, alt = '', fallback = null, className, ...rest }: RemoteImageProps) {
   const cache = useService(remoteImageCacheProvider)
   const remote = /^https?:/.test(src)
-  const bundled = src.startsWith('assets/') ? import.meta.env.BASE_URL + src : src
+  const bundled = src.startsWith('assets/') ? `/${src}` : src
   const [shown, setShown] = useState(remote ? undefined : bundled)
   const [failed, setFailed] = useState(false)
 

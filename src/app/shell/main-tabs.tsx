@@ -1,18 +1,26 @@
-import { BookOpen, Ellipsis, House, Mountain, Swords } from 'lucide-react'
+import { BookOpen, Ellipsis, House, type LucideIcon, Mountain, Swords } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { CSSProperties } from 'react'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
+import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { type HexColor, tintStyle } from '#ui/tint.ts'
 import { routerProvider } from '../routes/router.ts'
-import { tabPaths } from '../routes/table.ts'
+import { type TabPath, tabPaths } from '../routes/table.ts'
 
-const icons = [House, Swords, Mountain, BookOpen, Ellipsis]
+const looks: Readonly<Record<TabPath, { readonly label: PlainTextId; readonly icon: LucideIcon }>> = {
+  '/home': { label: 'home', icon: House },
+  '/play': { label: 'play', icon: Swords },
+  '/puzzle-path': { label: 'puzzles', icon: Mountain },
+  '/learn': { label: 'learn', icon: BookOpen },
+  '/more': { label: 'more', icon: Ellipsis },
+}
 
 /** The five places of the app: a bar at the bottom, or a rail at the side of a wide screen. */
-export const Tabs = observer(function Tabs({
+export const MainTabs = observer(function MainTabs({
   as,
   current,
   tint,
@@ -24,7 +32,6 @@ export const Tabs = observer(function Tabs({
   const texts = useTexts()
   const { pages } = useService(routerProvider)
   const haptics = useService(hapticsProvider)
-  const labels = [texts.home, texts.play, texts.puzzles, texts.learn, texts.more]
   const isBar = as === 'bar'
   return (
     <nav
@@ -33,9 +40,9 @@ export const Tabs = observer(function Tabs({
       data-tinted={tint && ''}
       style={tint && (tintStyle(tint) as CSSProperties)}
     >
-      {!isBar && <img src="/assets/icon/app_icon.png" width={36} height={36} alt="" className="main-tabs-icon" />}
-      {tabPaths.map((path, index) => {
-        const Icon = icons[index]!
+      {!isBar && <AppIcon size={36} className="mb-2" />}
+      {tabPaths.map((path) => {
+        const { label, icon: Icon } = looks[path]
         const isSelected = path === current
         return (
           <button
@@ -52,7 +59,7 @@ export const Tabs = observer(function Tabs({
             <span className="main-tabs-pill">
               <Icon size={24} strokeWidth={isSelected ? 2.4 : 1.8} />
             </span>
-            <span className="main-tabs-label">{labels[index]}</span>
+            <span className="main-tabs-label">{texts[label]}</span>
           </button>
         )
       })}
