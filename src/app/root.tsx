@@ -7,7 +7,7 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
 import { BoardAppearanceContext } from '#ui/board/appearance.ts'
-import { Appearance, type ColorScheme } from '#ui/kit/appearance.tsx'
+import { useColorScheme } from '#ui/kit/color-scheme.ts'
 import { LaunchOverlay } from '#ui/kit/launch/launch-overlay.tsx'
 import { SnackBarHost } from '#ui/kit/snack-bar-host.tsx'
 import { NavigationScope } from '#ui/navigation.ts'
@@ -39,25 +39,23 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
   const isDarkDevice = useSyncExternalStore(followDevice, () => darkDevice.matches)
   useEffect(() => container.get(appLifeProvider).start(), [container])
 
-  const scheme: ColorScheme = style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style
+  useColorScheme(style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style, appearance.board3d)
 
   if (!language) return <BareErrorScreen />
   return (
     <Services value={container}>
       <QueryClientProvider client={container.get(queryClientProvider)}>
         <LanguageScope value={language}>
-          <Appearance scheme={scheme} tactile={appearance.board3d}>
-            <BoardAppearanceContext value={appearance}>
-              <NavigationScope value={pages}>
-                <LaunchOverlay ready={isReady}>
-                  {isReady ? <PageStack /> : <SplashPage />}
-                  <RequestFailureNotices />
-                  <EmailVerificationDialog />
-                  <SnackBarHost />
-                </LaunchOverlay>
-              </NavigationScope>
-            </BoardAppearanceContext>
-          </Appearance>
+          <BoardAppearanceContext value={appearance}>
+            <NavigationScope value={pages}>
+              <LaunchOverlay ready={isReady}>
+                {isReady ? <PageStack /> : <SplashPage />}
+                <RequestFailureNotices />
+                <EmailVerificationDialog />
+                <SnackBarHost />
+              </LaunchOverlay>
+            </NavigationScope>
+          </BoardAppearanceContext>
         </LanguageScope>
       </QueryClientProvider>
     </Services>

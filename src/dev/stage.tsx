@@ -1,7 +1,7 @@
 import { type ReactNode, use, useState } from 'react'
 import { Container } from '#core/container.ts'
 import { appLocalizationsForLocale, appUiLocales, parseAppUiLocale } from '#core/l10n/locale.ts'
-import { Appearance, type ColorScheme } from '#ui/kit/appearance.tsx'
+import { type ColorScheme, useColorScheme } from '#ui/kit/color-scheme.ts'
 import { NavigationScope } from '#ui/navigation.ts'
 import { PageElementContext } from '#ui/page-element.ts'
 import { Services } from '#ui/services.ts'
@@ -21,17 +21,16 @@ const navigation = { push: log('push'), go: log('go'), back: log('back') }
  */
 export function Stage({ container, children }: { container?: Container; children: ReactNode }) {
   const texts = use(loading)
+  useColorScheme((query.get('scheme') ?? 'blue') as ColorScheme, query.get('tactile') !== 'off')
   const [services] = useState(() => container ?? new Container())
   const [page, setPage] = useState<HTMLElement | null>(null)
   return (
     <Services value={services}>
       <LanguageScope value={{ locale, texts }}>
         <NavigationScope value={navigation}>
-          <Appearance scheme={(query.get('scheme') ?? 'blue') as ColorScheme} tactile={query.get('tactile') !== 'off'}>
-            <div ref={setPage} className="relative h-dvh">
-              <PageElementContext value={page}>{children}</PageElementContext>
-            </div>
-          </Appearance>
+          <div ref={setPage} className="relative h-dvh">
+            <PageElementContext value={page}>{children}</PageElementContext>
+          </div>
         </NavigationScope>
       </LanguageScope>
     </Services>
