@@ -3,6 +3,7 @@ import { useRef, useState } from 'react'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { useService } from '../services.ts'
+import { useTexts } from '../texts.ts'
 import { useBoardAppearance } from './appearance.ts'
 import { BoardBase } from './board-base.tsx'
 import { BoardLayers } from './board-layers.tsx'
@@ -27,6 +28,7 @@ export function BoardView(props: BoardViewProps) {
   const { onPointTap, onPointTapAt, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
   const appearance = useBoardAppearance()
   const haptics = useService(hapticsProvider)
+  const texts = useTexts()
   const perspective = props.perspective ?? appearance.board3d
   const style = props.style ?? boardStyleForTheme(appearance.boardTexture, appearance.stoneStyle)
 
@@ -151,6 +153,7 @@ export function BoardView(props: BoardViewProps) {
       {focus && !cropRegion && (
         <button
           type="button"
+          aria-label={texts.wholeBoard}
           className="absolute top-2 right-2 rounded-full bg-black/80 px-2.5 py-1.5 text-white"
           onClick={() => setFocus(null)}
         >

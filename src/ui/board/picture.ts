@@ -1,4 +1,5 @@
 import { type BoardPoint, pointNumber } from '#core/go/stone.ts'
+import { reducedMotion } from '../kit/motion.ts'
 import { type BoardChange, type BoardPosture, boardChange, canMove, isNewPosture, stoneMotionMs } from './change.ts'
 import { paintEffect } from './effect.ts'
 import { placeOf } from './geometry.ts'
@@ -35,7 +36,7 @@ export class BoardPicture {
   private change: BoardChange | undefined
   private changedAt = 0
   private frame = 0
-  private readonly reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
+  private readonly reducedMotion = reducedMotion()
 
   constructor(
     surface: HTMLCanvasElement,

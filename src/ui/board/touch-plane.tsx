@@ -1,4 +1,5 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { useTexts } from '../texts.ts'
 import { pointAt } from './geometry.ts'
 import { BoardGestures, type Contact, type GestureTargets } from './gestures.ts'
 import type { BoardLayout } from './layout.ts'
@@ -12,6 +13,7 @@ interface TouchPlaneProps extends GestureTargets {
 /** Lies over the board and takes the fingers. */
 export function TouchPlane(props: TouchPlaneProps) {
   const { layout, onTouch } = props
+  const texts = useTexts()
   const plane = useRef<HTMLDivElement>(null)
   const latest = useRef<GestureTargets>(props)
   useLayoutEffect(() => {
@@ -53,6 +55,7 @@ export function TouchPlane(props: TouchPlaneProps) {
     <div
       ref={plane}
       role="application"
+      aria-label={texts.board}
       className="absolute inset-0"
       style={{ touchAction: props.swipe ? 'none' : 'manipulation' }}
       onPointerDown={hear('down')}

@@ -2,6 +2,7 @@ import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { Button } from './button.tsx'
 import { classNames } from './class-names.ts'
+import { reducedMotion } from './motion.ts'
 import { StonesTurning } from './stones.tsx'
 
 /** A line of text in the middle of the space it is given. */
@@ -68,7 +69,10 @@ export function ErrorState({
 export function FormError({ children, ...rest }: ComponentProps<'p'>) {
   const line = useRef<HTMLParagraphElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text is another error.
-  useEffect(() => line.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' }), [children])
+  useEffect(() => {
+    const behavior = reducedMotion().matches ? 'auto' : 'smooth'
+    line.current?.scrollIntoView({ behavior, block: 'nearest' })
+  }, [children])
   return (
     <p ref={line} role="alert" className="scroll-my-24 text-sm font-semibold text-red" {...rest}>
       {children}

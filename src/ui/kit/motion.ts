@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useRef, useSyncExternalStore } from 'react'
 import { usePageElement } from '#ui/page-element.ts'
 
-const reducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)')
+/** Its `matches` says that the person has asked for calm. */
+export const reducedMotion = () => matchMedia('(prefers-reduced-motion: reduce)')
 
 /**
  * Whether a view may move: the person has not asked for calm, and no other page covers this one.
