@@ -75,8 +75,8 @@ function test() {
     const report = `.cache/${name}.json`
     mkdirSync('.cache', { recursive: true })
     writeFileSync(report, '')
-    const options2 = ['run', ...options, '--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
-    const passed = run(bin('vitest'), options2, env)
+    const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
+    const passed = run(bin('vitest'), ['run', ...options, ...reporters], env)
     const text = readFileSync(report, 'utf8')
     const { numPassedTests = 0, numFailedTests = 0 } = text ? JSON.parse(text) : {}
     counts.passed += numPassedTests
