@@ -6,7 +6,7 @@ import { EmailVerificationDialog } from '#features/account/email-verification-di
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
-import { BoardAppearanceContext } from '#ui/board/appearance.ts'
+import { BoardAppearanceScope } from '#ui/board/appearance.ts'
 import { useColorScheme } from '#ui/kit/color-scheme.ts'
 import { LaunchOverlay } from '#ui/kit/launch/launch-overlay.tsx'
 import { SnackBarHost } from '#ui/kit/snack-bar-host.tsx'
@@ -46,7 +46,7 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
     <Services value={container}>
       <QueryClientProvider client={container.get(queryClientProvider)}>
         <LanguageScope value={language}>
-          <BoardAppearanceContext value={appearance}>
+          <BoardAppearanceScope value={appearance}>
             <NavigationScope value={pages}>
               <LaunchOverlay ready={isReady}>
                 {isReady ? <PageStack /> : <SplashPage />}
@@ -55,7 +55,7 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
                 <SnackBarHost />
               </LaunchOverlay>
             </NavigationScope>
-          </BoardAppearanceContext>
+          </BoardAppearanceScope>
         </LanguageScope>
       </QueryClientProvider>
     </Services>

@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import type { Move } from '#core/go/stone.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
-import { BoardAppearanceContext, defaultBoardAppearance } from '#ui/board/appearance.ts'
+import { BoardAppearanceScope, defaultBoardAppearance } from '#ui/board/appearance.ts'
 import { BoardAppearancePanel } from '#ui/board/board-appearance-panel.tsx'
 import { BoardView } from '#ui/board/board-view.tsx'
 import { EvaluationBar } from '#ui/board/evaluation-bar.tsx'
@@ -60,7 +60,7 @@ const Pieces = observer(function Pieces() {
   }
 
   return (
-    <BoardAppearanceContext value={appearance}>
+    <BoardAppearanceScope value={appearance}>
       <main className="mx-auto flex max-w-lg flex-col gap-3 p-2">
         <BoardView
           dataKey="dev.board"
@@ -124,6 +124,6 @@ const Pieces = observer(function Pieces() {
           }}
         />
       </main>
-    </BoardAppearanceContext>
+    </BoardAppearanceScope>
   )
 })

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { type Move, opponentOf } from '#core/go/stone.ts'
-import { BoardAppearanceContext, defaultBoardAppearance } from '#ui/board/appearance.ts'
+import { BoardAppearanceScope, defaultBoardAppearance } from '#ui/board/appearance.ts'
 import { BoardView, type BoardViewProps } from '#ui/board/board-view.tsx'
 import type { BoardEffect } from '#ui/board/effect.ts'
 import { boardThemes, stoneStyles } from '#ui/board/style.ts'
@@ -144,7 +144,7 @@ export default function BoardPage() {
 
   return (
     <Stage>
-      <BoardAppearanceContext
+      <BoardAppearanceScope
         value={{ ...defaultBoardAppearance, boardTexture: texture, stoneStyle: stones, board3d: view !== 'flat' }}
       >
         <main data-tapped={tapped} className="mx-auto flex max-w-3xl flex-col gap-3 p-2">
@@ -206,7 +206,7 @@ export default function BoardPage() {
             </>
           )}
         </main>
-      </BoardAppearanceContext>
+      </BoardAppearanceScope>
     </Stage>
   )
 }

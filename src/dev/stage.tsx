@@ -3,7 +3,7 @@ import { Container } from '#core/container.ts'
 import { appLocalizationsForLocale, appUiLocales, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { type ColorScheme, useColorScheme } from '#ui/kit/color-scheme.ts'
 import { NavigationScope } from '#ui/navigation.ts'
-import { PageElementContext } from '#ui/page-element.ts'
+import { PageElementScope } from '#ui/page-element.ts'
 import { Services } from '#ui/services.ts'
 import { LanguageScope } from '#ui/texts.ts'
 
@@ -29,7 +29,7 @@ export function Stage({ container, children }: { container?: Container; children
       <LanguageScope value={{ locale, texts }}>
         <NavigationScope value={navigation}>
           <div ref={setPage} className="relative h-dvh">
-            <PageElementContext value={page}>{children}</PageElementContext>
+            <PageElementScope value={page}>{children}</PageElementScope>
           </div>
         </NavigationScope>
       </LanguageScope>

@@ -8,9 +8,7 @@ export interface TabletFrameInfo {
   readonly contentLimited: boolean
 }
 
-const FrameContext = createContext<TabletFrameInfo | null>(null)
-
-export const PageFrameScope = FrameContext.Provider
+export const PageFrameScope = createContext<TabletFrameInfo | null>(null)
 
 export interface ScreenLayoutInfo {
   readonly width: number
@@ -60,7 +58,7 @@ export function useScreenSize(): ScreenSize {
 /** How a page may arrange itself. */
 export function useScreenLayout(): ScreenLayoutInfo {
   const { width, height } = useScreenSize()
-  const frame = use(FrameContext)
+  const frame = use(PageFrameScope)
   const isTablet = isTabletSize(width, height)
   return {
     width,

@@ -17,21 +17,18 @@ export interface Place {
   readonly payload?: unknown
 }
 
-const NavigationContext = createContext<Navigation | null>(null)
-const PlaceContext = createContext<Place | null>(null)
-
-export const NavigationScope = NavigationContext.Provider
-export const PlaceScope = PlaceContext.Provider
+export const NavigationScope = createContext<Navigation | null>(null)
+export const PlaceScope = createContext<Place | null>(null)
 
 export function useNavigation(): Navigation {
-  const navigation = use(NavigationContext)
+  const navigation = use(NavigationScope)
   if (!navigation) throw new Error('No navigation around this view')
   return navigation
 }
 
 /** The place of the page around this view. */
 export function usePlace(): Place {
-  const place = use(PlaceContext)
+  const place = use(PlaceScope)
   if (!place) throw new Error('No page around this view')
   return place
 }

@@ -7,13 +7,11 @@ export interface Language {
   readonly texts: AppLocalizations
 }
 
-const LanguageContext = createContext<Language | null>(null)
-
 /** Puts the language in use around the views. */
-export const LanguageScope = LanguageContext.Provider
+export const LanguageScope = createContext<Language | null>(null)
 
 function useLanguage(): Language {
-  const language = use(LanguageContext)
+  const language = use(LanguageScope)
   if (!language) throw new Error('No language around this view')
   return language
 }

@@ -38,7 +38,7 @@ const isSignedIn = ({ viewer }: MoreSurroundings) => viewer !== undefined
 const hasRank = ({ viewer }: MoreSurroundings) => viewer?.rankConfigured === true
 
 /** What the player has and does. */
-export const activityEntries = [
+export const activityEntries: readonly MoreEntry[] = [
   { key: 'more.watch', path: '/spectate', label: 'watchGame', icon: Eye, accent: 'games' },
   {
     key: 'more.problem_bank',
@@ -83,10 +83,10 @@ export const activityEntries = [
     icon: Globe,
     isFor: ({ viewer, regionCount }) => viewer !== undefined && regionCount > 1,
   },
-] as const satisfies readonly MoreEntry[]
+]
 
-export const settingsEntries = [
+export const settingsEntries: readonly MoreEntry[] = [
   { key: 'more.settings', path: '/settings/preferences', label: 'settings', icon: Settings },
   { key: 'more.report_error', path: '/settings/report-error', label: 'reportAProblem', icon: Flag },
   { key: 'more.about_app', path: '/settings/about', label: 'about', icon: Info },
-] as const satisfies readonly MoreEntry[]
+]

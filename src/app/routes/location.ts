@@ -4,10 +4,11 @@ export interface AppLocation {
   readonly query: URLSearchParams
 }
 
+/** A path may end in a slash; the app knows it without. */
 export function parseLocation(address: string): AppLocation {
   const [withoutHash = ''] = address.split('#', 1)
   const [path = '', ...search] = withoutHash.split('?')
-  return { path: path || '/', query: new URLSearchParams(search.join('?')) }
+  return { path: path.replace(/(?<=.)\/$/, '') || '/', query: new URLSearchParams(search.join('?')) }
 }
 
 /** The address of a path with those query values that are set. */
@@ -26,7 +27,7 @@ export type PathParams = Readonly<Record<string, string>>
 /** Matches a whole path against "/game-records/:id/report"; a value is handed over as it stands in the path. */
 export function matchPath(pattern: string, path: string): PathParams | undefined {
   const wanted = pattern.split('/')
-  const given = path.replace(/(?<=.)\/$/, '').split('/')
+  const given = path.split('/')
   if (wanted.length !== given.length) return undefined
   const params: Record<string, string> = {}
   for (const [i, name] of wanted.entries()) {

@@ -32,7 +32,7 @@ test.each<[who: string, access: Access, from: string, to: string | undefined]>([
   ['guest', guest, '/rating-calculator', undefined],
   ['guest', guest, '/login', undefined],
   ['player', player, '/', '/home'],
-  ['player', player, '/login', '/home'],
+  ['player', player, '/login/', '/home'],
   ['player', player, '/login?from=%2Frating', '/rating'],
   ['player', player, '/login?from=%2Fregister', '/home'],
   ['player', player, '/login?from=%2F%2Fevil.example', '/home'],

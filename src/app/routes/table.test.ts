@@ -12,7 +12,7 @@ test.each<[address: string, opened: string | Partial<Screen> | undefined, payloa
   ['/problems/daily/0', { name: 'problem-modes/daily/daily-slot', props: { slotNo: 0 } }],
   ['/problems/daily/8', { name: 'problem-modes/daily/daily-problems' }],
   ['/problems/daily/-1', { name: 'problem-modes/daily/daily-problems' }],
-  ['/problems/list', { name: 'problems/problem-list' }],
+  ['/problems/list/', { name: 'problems/problem-list' }],
   ['/problems/set/play', { name: 'problems/problem-set-setup' }],
   ['/problems/set/play', { name: 'problems/set/problem-set-session' }, { count: 10 }],
   ['/ladder/group/x', { props: { groupNo: 1 }, prefersImmersive: false }],

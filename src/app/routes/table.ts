@@ -1,3 +1,4 @@
+import { isJsonMap } from '#core/json.ts'
 import { type AppLocation, decodeSegment, matchPath, type PathParams, parseLocation } from './location.ts'
 
 /** What routes ask of the app around them. */
@@ -33,7 +34,6 @@ const game =
   (route: RouteState): Screen => ({ name, props: props?.(route), isGame: true, prefersImmersive: true })
 
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null
 const wholeNumber = (value: string | null | undefined) =>
   value && /^[+-]?\d+$/.test(value.trim()) ? Number(value) : undefined
 const isOn = (value: string | null, ...words: string[]) => words.includes(value ?? '')
@@ -102,7 +102,7 @@ const routes: readonly Route[] = [
   [
     '/problems/set/play',
     (route) =>
-      isRecord(route.payload)
+      isJsonMap(route.payload)
         ? game('problems/set/problem-set-session', ({ payload }) => ({ settings: payload }))(route)
         : page('problems/problem-set-setup')(route),
   ],
@@ -126,7 +126,7 @@ const routes: readonly Route[] = [
       excludeSequence: isOn(query.get('excludeSequence'), 'true', '1'),
       reviewSession: isOn(query.get('reviewSession'), 'true', '1'),
       startPractice: query.get('startPractice') === 'true',
-      practice: isRecord(payload) ? payload : undefined,
+      practice: isJsonMap(payload) ? payload : undefined,
     })),
   ],
   ['/notifications', page('social/notifications')],
@@ -143,8 +143,8 @@ const routes: readonly Route[] = [
     '/learn/play/:slug',
     game('lessons/player/lesson-player', ({ params, payload }) => ({
       slug: params.slug,
-      title: (isRecord(payload) && text(payload.title)) || params.slug,
-      practiceHref: isRecord(payload) ? text(payload.practiceHref) : undefined,
+      title: (isJsonMap(payload) && text(payload.title)) || params.slug,
+      practiceHref: isJsonMap(payload) ? text(payload.practiceHref) : undefined,
     })),
   ],
   ['/learn/lesson-practice/:slug', game('lessons/exam-practice/lesson-practice', ({ params }) => params)],
@@ -173,7 +173,7 @@ const routes: readonly Route[] = [
   [
     '/play/match',
     game('online-play/matchmaking/matchmaking', ({ payload }) => ({
-      options: isRecord(payload) ? payload : undefined,
+      options: isJsonMap(payload) ? payload : undefined,
     })),
   ],
   ['/spectate', page('online-play/spectate/featured-games')],
@@ -206,7 +206,7 @@ const routes: readonly Route[] = [
   [
     '/ai/training/play',
     (route) =>
-      isRecord(route.payload)
+      isJsonMap(route.payload)
         ? game('local-play/training/ai-training-game', ({ payload }) => ({ setup: payload }))(route)
         : page('local-play/training/ai-training-home')(route),
   ],
@@ -236,7 +236,7 @@ const routes: readonly Route[] = [
   [
     '/settings/region/transfer',
     (route) =>
-      isRecord(route.payload) && 'apiOrigin' in route.payload
+      isJsonMap(route.payload) && 'apiOrigin' in route.payload
         ? page('account/region/region-transfer', ({ payload }) => ({ target: payload }))(route)
         : '/settings/region',
   ],

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { PageFrameScope } from '#ui/layout.ts'
 import { PlaceScope } from '#ui/navigation.ts'
-import { PageElementContext } from '#ui/page-element.ts'
+import { PageElementScope } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { PageView } from '../routes/page-view.tsx'
 import type { Page } from '../routes/pages.ts'
@@ -67,9 +67,9 @@ export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideS
       >
         <PageFrameScope value={frame}>
           <PlaceScope value={page}>
-            <PageElementContext value={element}>
+            <PageElementScope value={element}>
               <PageView screen={screen} />
-            </PageElementContext>
+            </PageElementScope>
           </PlaceScope>
         </PageFrameScope>
       </div>

@@ -17,8 +17,8 @@ export const defaultBoardAppearance: BoardAppearance = {
 }
 
 /** The app's root publishes the settings here; every board reads them. */
-export const BoardAppearanceContext = createContext(defaultBoardAppearance)
+export const BoardAppearanceScope = createContext(defaultBoardAppearance)
 
 export function useBoardAppearance(): BoardAppearance {
-  return use(BoardAppearanceContext)
+  return use(BoardAppearanceScope)
 }
