@@ -82,7 +82,7 @@ export class Board {
 
   /** Whether a colour may play on an empty point, as far as the position alone can tell: no suicide, no retaken ko. */
   isLegal(point: number, colour: number): boolean {
-    if (OPEN[this.around[point]!]) return true
+    if (OPEN[this.around[point]!]! > 0) return true
     if (point === this.ko) return false
     for (let step = 0; step < 4; step++) {
       const neighbour = point + STEPS[step]!
@@ -94,41 +94,53 @@ export class Board {
 
   /** Plays a stone on an empty point. A chain that is left without liberties is taken, one's own last. */
   play(point: number, colour: number): void {
-    const { stones, chain } = this
+    const { stones, chain, liberties } = this
     const intoEnemyEye = !OPEN[this.around[point]!] && !this.touches(point, colour)
     this.captured = 0
     this.changedCount = 0
+    this.ko = PASS
     this.removeEmpty(point)
     this.put(point, colour)
-    this.ko = PASS
     chain[point] = point
     this.next[point] = point
     this.chainSize[point] = 1
-    this.liberties[point] = 0
+    liberties[point] = 0
     this.libertySum[point] = 0
     this.libertySquares[point] = 0
 
+    let touchesOwn = false
+    let takes = false
     for (let step = 0; step < 4; step++) {
       const neighbour = point + STEPS[step]!
       const stone = stones[neighbour]!
       if (stone === EMPTY) this.addLiberty(point, neighbour)
-      else if (stone !== EDGE) this.dropLiberty(neighbour, point)
+      else if (stone !== EDGE) {
+        this.dropLiberty(neighbour, point)
+        if (stone === colour) touchesOwn = true
+        else if (liberties[chain[neighbour]!] === 0) takes = true
+      }
     }
+    if (touchesOwn) this.joinNeighbours(point, colour)
+    if (takes) this.takeNeighbours(point, 3 - colour, intoEnemyEye)
+    if (liberties[chain[point]!] === 0) this.remove(point)
+  }
+
+  private joinNeighbours(point: number, colour: number): void {
     for (let step = 0; step < 4; step++) {
       const neighbour = point + STEPS[step]!
-      if (stones[neighbour] === colour && chain[neighbour] !== chain[point]) this.join(neighbour, point)
+      if (this.stones[neighbour] === colour && this.chain[neighbour] !== this.chain[point]) this.join(neighbour, point)
     }
-    const enemy = 3 - colour
+  }
+
+  private takeNeighbours(point: number, enemy: number, intoEnemyEye: boolean): void {
     let taken = PASS
     for (let step = 0; step < 4; step++) {
       const neighbour = point + STEPS[step]!
-      if (stones[neighbour] === enemy && this.liberties[chain[neighbour]!] === 0) {
-        this.remove(neighbour)
-        taken = neighbour
-      }
+      if (this.stones[neighbour] !== enemy || this.liberties[this.chain[neighbour]!] !== 0) continue
+      this.remove(neighbour)
+      taken = neighbour
     }
     if (this.captured === 1 && intoEnemyEye) this.ko = taken
-    if (this.liberties[chain[point]!] === 0) this.remove(point)
   }
 
   pass(): void {

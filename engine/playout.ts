@@ -1,8 +1,8 @@
 import type { Board } from './board.ts'
 import { isSelfAtari } from './ladder.ts'
-import { EDGE, EMPTY, PASS, POINTS, ROW, STEPS } from './points.ts'
+import { BLACK, EMPTY, PASS, POINTS, ROW, STEPS } from './points.ts'
 import type { Random } from './random.ts'
-import { EYES } from './surroundings.ts'
+import { EYES, OPEN } from './surroundings.ts'
 import type { PlayoutWeights } from './weights.ts'
 
 /** Moves that chains in atari ask for. The order is that of the weights. */
@@ -52,8 +52,10 @@ export class Playout {
   /** Which colour was first to play on a point, 0 for none. */
   readonly first = new Uint8Array(POINTS)
   private readonly urgent = new UrgentMoves()
-  private readonly chances = [new Int32Array(), new Int32Array(POINTS), new Int32Array(POINTS)] as const
-  private readonly rowSums = [new Int32Array(), new Int32Array(ROW + 1), new Int32Array(ROW + 1)] as const
+  /** The weight of each empty point, both colours in one number as in the tables. */
+  private readonly chances = new Uint32Array(POINTS)
+  /** The sums of each row, black's in even places; those of the whole board stand before the first row. */
+  private readonly sums = new Int32Array(2 * ROW + 2)
 
   constructor(
     private readonly board: Board,
@@ -87,25 +89,23 @@ export class Playout {
 
   private choose(colour: number, last: number, before: number): number {
     const { board, random, urgent, weights } = this
-    const near = weights.near[colour]!
-    const far = weights.far[colour]!
+    const { near } = weights
     const { around, stones } = board
+    const half = colour === BLACK ? 0 : 16
     urgent.look(board, colour, last, before)
-    const rowSums = this.rowSums[colour]!
-    const anywhere = rowSums[0]!
+    const anywhere = this.sums[colour - 1]!
     let local = 0
     if (last !== PASS) {
       for (let step = 0; step < 8; step++) {
         const point = last + STEPS[step]!
-        if (stones[point] === EMPTY) local += near[around[point]!]!
+        if (stones[point] === EMPTY) local += (near[around[point]!]! >>> half) & 0xffff
       }
     }
-    for (let i = 0; i < urgent.count; i++) {
-      const point = urgent.points[i]!
-      local += weights.urgent[urgent.kinds[i]!]! * far[around[point]!]!
-    }
+    for (let i = 0; i < urgent.count; i++) local += weights.urgent[urgent.kinds[i]!]!
     for (let tries = 0; tries < 6; tries++) {
-      const point = this.draw(colour, last, random.below(anywhere + local), anywhere)
+      const drawn = random.below(anywhere + local)
+      const point =
+        drawn < anywhere ? this.drawAnywhere(colour, half, drawn) : this.drawLocal(last, half, drawn - anywhere)
       if (point === PASS) break
       if (this.isSensible(point, colour)) return point
     }
@@ -113,29 +113,34 @@ export class Playout {
   }
 
   /** The point on which a number below the sum of all weights falls. */
-  private draw(colour: number, last: number, drawn: number, anywhere: number): number {
-    const { urgent, weights } = this
-    const { around, stones } = this.board
+  private drawAnywhere(colour: number, half: number, drawn: number): number {
+    const { sums, chances } = this
     let left = drawn
-    if (left < anywhere) {
-      const rowSums = this.rowSums[colour]!
-      const chances = this.chances[colour]!
-      let row = 1
-      while (left >= rowSums[row]!) left -= rowSums[row++]!
-      let point = row * ROW + 1
-      while (left >= chances[point]!) left -= chances[point++]!
-      return point
+    let place = colour + 1
+    while (left >= sums[place]!) {
+      left -= sums[place]!
+      place += 2
     }
-    left -= anywhere
-    for (let i = 0; i < urgent.count; i++) {
-      const point = urgent.points[i]!
-      left -= weights.urgent[urgent.kinds[i]!]! * weights.far[colour]![around[point]!]!
+    let point = (place >> 1) * ROW + 1
+    for (;;) {
+      left -= (chances[point]! >>> half) & 0xffff
       if (left < 0) return point
+      point++
+    }
+  }
+
+  private drawLocal(last: number, half: number, drawn: number): number {
+    const { board, urgent, weights } = this
+    const { around, stones } = board
+    let left = drawn
+    for (let i = 0; i < urgent.count; i++) {
+      left -= weights.urgent[urgent.kinds[i]!]!
+      if (left < 0) return urgent.points[i]!
     }
     for (let step = 0; step < 8; step++) {
       const point = last + STEPS[step]!
       if (stones[point] !== EMPTY) continue
-      left -= weights.near[colour]![around[point]!]!
+      left -= (weights.near[around[point]!]! >>> half) & 0xffff
       if (left < 0) return point
     }
     return PASS
@@ -155,6 +160,7 @@ export class Playout {
   /** A stone that can be taken at once is wasted, unless it kills: few stones inside the last two liberties of a chain. */
   private isSensible(point: number, colour: number): boolean {
     const { board } = this
+    if (OPEN[board.around[point]!]! > 1) return true
     if (!board.isLegal(point, colour)) return false
     if (!isSelfAtari(board, point, colour)) return true
     let stones = 1
@@ -169,10 +175,8 @@ export class Playout {
   }
 
   private weighAll(): void {
-    for (const colour of [1, 2] as const) {
-      this.rowSums[colour].fill(0)
-      this.chances[colour].fill(0)
-    }
+    this.sums.fill(0)
+    this.chances.fill(0)
     const { empty, emptyCount } = this.board
     for (let i = 0; i < emptyCount; i++) this.weigh(empty[i]!)
   }
@@ -187,22 +191,17 @@ export class Playout {
   }
 
   private weigh(point: number): void {
-    const { board, chances, rowSums, weights } = this
-    const stone = board.stones[point]
-    if (stone === EDGE) return
-    const around = board.around[point]!
-    const black = stone === EMPTY ? weights.far[1][around]! : 0
-    const white = stone === EMPTY ? weights.far[2][around]! : 0
-    const blackChange = black - chances[1][point]!
-    const whiteChange = white - chances[2][point]!
-    if (blackChange === 0 && whiteChange === 0) return
-    const row = (point / ROW) | 0
-    chances[1][point] = black
-    chances[2][point] = white
-    rowSums[1][row]! += blackChange
-    rowSums[2][row]! += whiteChange
-    // The sum of all rows stands before the first one.
-    rowSums[1][0]! += blackChange
-    rowSums[2][0]! += whiteChange
+    const { board, chances, sums } = this
+    const weight = board.stones[point] === EMPTY ? this.weights.far[board.around[point]!]! : 0
+    const old = chances[point]!
+    if (weight === old) return
+    chances[point] = weight
+    const black = (weight & 0xffff) - (old & 0xffff)
+    const white = (weight >>> 16) - (old >>> 16)
+    const row = 2 * ((point / ROW) | 0)
+    sums[row]! += black
+    sums[row + 1]! += white
+    sums[0]! += black
+    sums[1]! += white
   }
 }

@@ -8,24 +8,32 @@ export const SURROUNDINGS = 1 << 16
 
 export const neighbourIn = (surroundings: number, step: number): number => (surroundings >> (2 * step)) & 3
 
-function eyeColours(surroundings: number): number {
-  const count = [0, 0, 0, 0]
-  for (let step = 4; step < 8; step++) count[neighbourIn(surroundings, step)]!++
-  let eyes = 0
-  for (const colour of [BLACK, WHITE]) {
-    let closed = true
-    for (let step = 0; step < 4; step++) {
-      const neighbour = neighbourIn(surroundings, step)
-      if (neighbour !== colour && neighbour !== EDGE) closed = false
-    }
-    if (closed && count[3 - colour]! + (count[EDGE]! > 0 ? 1 : 0) < 2) eyes |= colour
+/** Whether all four neighbours are stones of a colour, or the edge. */
+export function isEnclosed(surroundings: number, colour: number): boolean {
+  for (let step = 0; step < 4; step++) {
+    const neighbour = neighbourIn(surroundings, step)
+    if (neighbour !== colour && neighbour !== EDGE) return false
   }
-  return eyes
+  return true
 }
 
-function hasEmptyNeighbour(surroundings: number): boolean {
-  for (let step = 0; step < 4; step++) if (neighbourIn(surroundings, step) === EMPTY) return true
-  return false
+/** An enclosed point is a false eye when the enemy has two of its corners, or one at the edge of the board. */
+function isEye(surroundings: number, colour: number): boolean {
+  if (!isEnclosed(surroundings, colour)) return false
+  let enemies = 0
+  let edge = 0
+  for (let step = 4; step < 8; step++) {
+    const corner = neighbourIn(surroundings, step)
+    if (corner === 3 - colour) enemies++
+    else if (corner === EDGE) edge = 1
+  }
+  return enemies + edge < 2
+}
+
+function emptyNeighbours(surroundings: number): number {
+  let count = 0
+  for (let step = 0; step < 4; step++) if (neighbourIn(surroundings, step) === EMPTY) count++
+  return count
 }
 
 /** The same surroundings with black and white exchanged. */
@@ -53,10 +61,10 @@ export function canonical(surroundings: number): number {
 /** For which colour (bit 1 black, bit 2 white) a point with these surroundings is an eye that it should not fill. */
 export const EYES = new Uint8Array(SURROUNDINGS)
 
-/** Whether one of the four neighbours is empty. */
+/** How many of the four neighbours are empty. */
 export const OPEN = new Uint8Array(SURROUNDINGS)
 
 for (let surroundings = 0; surroundings < SURROUNDINGS; surroundings++) {
-  EYES[surroundings] = eyeColours(surroundings)
-  OPEN[surroundings] = hasEmptyNeighbour(surroundings) ? 1 : 0
+  EYES[surroundings] = (isEye(surroundings, BLACK) ? BLACK : 0) | (isEye(surroundings, WHITE) ? WHITE : 0)
+  OPEN[surroundings] = emptyNeighbours(surroundings)
 }

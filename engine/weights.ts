@@ -1,5 +1,5 @@
 import { BLACK, WHITE } from './points.ts'
-import { canonical, EYES, SURROUNDINGS, swapColours } from './surroundings.ts'
+import { canonical, EYES, isEnclosed, SURROUNDINGS, swapColours } from './surroundings.ts'
 
 /** What a weights file holds: how a grade searches, and what it knows of good moves. */
 export interface Weights {
@@ -37,15 +37,15 @@ export interface PriorWeights {
   readonly nearBefore: Float32Array
 }
 
-/** Tables for black and white, in places 1 and 2, by what surrounds a point. */
-type BySurroundings = readonly [Uint16Array, Uint16Array, Uint16Array]
+/** By what surrounds a point: black's weight in the lower half of the number, white's in the upper one. */
+type BySurroundings = Uint32Array
 
 /** How often playouts choose a move, in proportion to the others. */
 export interface PlayoutWeights {
   /** Moves anywhere, and those on the eight points around the last move. */
   readonly far: BySurroundings
   readonly near: BySurroundings
-  /** What an urgent move counts more than others, in the order of URGENT. */
+  /** Urgent moves, in the order of URGENT. */
   readonly urgent: Int32Array
 }
 
@@ -84,16 +84,20 @@ export class ShapeWeights {
 /** Weights are whole numbers, this one being the common one. */
 const UNIT = 32
 
+const weightOf = (value: number): number => Math.min(Math.max(Math.round(UNIT * Math.exp(value)), 1), 0xffff)
+
 function bySurroundings(codes: Int32Array, values: Float32Array): BySurroundings {
   const known = new Map(Array.from(codes, (code, index) => [code, values[index]!]))
-  const tables = [new Uint16Array(), new Uint16Array(SURROUNDINGS), new Uint16Array(SURROUNDINGS)] as const
+  const table = new Uint32Array(SURROUNDINGS)
   for (let around = 0; around < SURROUNDINGS; around++) {
-    const weight = Math.min(Math.max(Math.round(UNIT * Math.exp(known.get(canonical(around)) ?? 0)), 1), 65535)
-    tables[BLACK][around] = EYES[around]! & BLACK ? 0 : weight
+    const value = known.get(canonical(around)) ?? 0
+    // A stone in the middle of enemies is mostly suicide; where it takes something, it is an urgent move.
+    const weight = isEnclosed(around, WHITE) ? 1 : weightOf(value)
+    if (!(EYES[around]! & BLACK)) table[around]! += weight
     const swapped = swapColours(around)
-    tables[WHITE][swapped] = EYES[swapped]! & WHITE ? 0 : weight
+    if (!(EYES[swapped]! & WHITE)) table[swapped]! += weight * 0x10000
   }
-  return tables
+  return table
 }
 
 const FORMAT = 'kaloran-engine-1'
@@ -122,7 +126,7 @@ export async function readWeights(file: Uint8Array): Promise<Weights> {
         playout: {
           far: bySurroundings(new Int32Array(bytesOf(playout.surroundings)), hundredths(playout.far)),
           near: bySurroundings(new Int32Array(bytesOf(playout.surroundings)), hundredths(playout.near)),
-          urgent: Int32Array.from(hundredths(playout.urgent), (value) => Math.max(Math.round(Math.exp(value)), 1)),
+          urgent: Int32Array.from(hundredths(playout.urgent), weightOf),
         },
       }
     }

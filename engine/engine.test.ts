@@ -1,0 +1,126 @@
+import { readFileSync } from 'node:fs'
+import { beforeAll, expect, test } from 'vitest'
+import { Engine } from './engine.ts'
+import { BLACK, WHITE } from './points.ts'
+import { readWeights, type Weights } from './weights.ts'
+
+let weights: Weights
+beforeAll(async () => {
+  weights = await readWeights(readFileSync('content/engine/ELO7741.txt.gz'))
+})
+
+const LIMITS = { visits: 24, seconds: 0 }
+
+/** An engine with the stones of a drawing (X black, O white) on its board. */
+function engineWith(drawing: string, { rules = 'chinese', komi = 7, seed = 1 } = {}): Engine {
+  const rows = drawing.trim().split('\n')
+  const engine = new Engine(weights, seed)
+  engine.reset(rows.length, komi, rules)
+  rows.forEach((row, y) => {
+    ;[...row.replaceAll(' ', '')].forEach((mark, x) => {
+      if (mark === 'X') engine.play(BLACK, x, y)
+      if (mark === 'O') engine.play(WHITE, x, y)
+    })
+  })
+  return engine
+}
+
+const SIX_IN_ATARI = `
+  . . . . . . . . .
+  . . . . . . . . .
+  . . X X X . . . .
+  . X O O O X . . .
+  . X O O O X . O .
+  . . X X . . . . .
+  . . . . . . O . .
+  . . X . . . . . .
+  . . . . . . . . .`
+
+test.each([
+  ['takes stones that matter', BLACK],
+  ['saves its own', WHITE],
+])('%s', async (_, colour) => {
+  const move = await engineWith(SIX_IN_ATARI).chooseMove(colour, LIMITS)
+  expect(move).toEqual({ x: 4, y: 5, resign: false })
+})
+
+test('does not run in a ladder that it loses', async () => {
+  const engine = engineWith(`
+    . . . . . . . . .
+    . . X . . . . . .
+    . X O X . . . . .
+    . X . . . . . . .
+    . . . . . . . . .
+    . . . . . . . . .
+    . . . . . . O . .
+    . . . . . . . . .
+    . . . . . . . . .`)
+  expect(await engine.chooseMove(WHITE, LIMITS)).not.toMatchObject({ x: 2, y: 3 })
+})
+
+const SETTLED = `
+  . X . X O . O . X
+  X X X X O O O O O
+  . X . X O . O . .
+  X X X X O O O O O
+  . X . X X O . O .
+  X X X X X O O O O
+  . X O . X O . O .
+  X X X X X O O O O
+  . X . X X O . O .`
+
+test.each(['chinese', 'japanese'])('passes when nothing is left to gain: %s', async (rules) => {
+  const engine = engineWith(SETTLED, { rules })
+  expect(await engine.chooseMove(BLACK, LIMITS)).toEqual({ x: -1, y: -1, resign: false })
+  expect(await engine.chooseMove(WHITE, LIMITS)).toEqual({ x: -1, y: -1, resign: false })
+})
+
+test('tells dead stones and territory, and who leads', async () => {
+  const { ownership, scoreLeadBlack, winrateBlack } = await engineWith(SETTLED).estimate(BLACK, LIMITS)
+  const at = (x: number, y: number) => ownership[y * 9 + x]!
+  expect(at(2, 6)).toBeGreaterThan(0.9)
+  expect(at(8, 0)).toBeLessThan(-0.9)
+  expect(at(0, 0)).toBeGreaterThan(0.9)
+  expect(at(8, 8)).toBeLessThan(-0.9)
+  expect(scoreLeadBlack).toBeCloseTo(41 - 40 - 7, 0)
+  expect(winrateBlack).toBeLessThan(0.05)
+})
+
+test('resigns when it has lost beyond doubt, but not at the first sign of it', async () => {
+  const engine = engineWith(`
+    . . . . . . . . .
+    . X X X X X X X .
+    . X . . . . . X .
+    . X . X X X . X .
+    . X . . . . . X .
+    . X X X X X X X .
+    . . . . . . . . .
+    . . X . X . X . .
+    . . . . . . . . .`)
+  expect((await engine.chooseMove(WHITE, LIMITS)).resign).toBe(false)
+  engine.play(BLACK, 0, 0)
+  expect((await engine.chooseMove(WHITE, LIMITS)).resign).toBe(true)
+})
+
+test('opens in the corners of a large board', async () => {
+  const engine = new Engine(weights, 1)
+  engine.reset(19, 7.5, 'chinese')
+  const fromEdge = (n: number) => Math.min(n, 18 - n)
+  for (let move = 0; move < 4; move++) {
+    const { x, y } = await engine.chooseMove(move % 2 === 0 ? BLACK : WHITE, LIMITS)
+    expect([2, 3, 4]).toContain(fromEdge(x))
+    expect([2, 3, 4]).toContain(fromEdge(y))
+  }
+})
+
+test('the same seed gives the same game', async () => {
+  const few = { visits: 4, seconds: 0 }
+  const play = async () => {
+    const engine = new Engine(weights, 5)
+    engine.reset(9, 7, 'chinese')
+    const moves = []
+    for (let move = 0; move < 6; move++) moves.push(await engine.chooseMove(move % 2 === 0 ? BLACK : WHITE, few))
+    return moves
+  }
+  expect(await play()).toEqual(await play())
+})
