@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
 import { closeAccount } from './deletion.ts'
 import { endSessions } from './sessions.ts'
 import { testPlayer } from './test-player.ts'
@@ -56,7 +56,10 @@ test('an account moves with what belongs to it, and its player is signed in on t
 
   const input = { handoffCode: done.handoffCode }
   expect((await ask(source, complete, { input })).code).toBe('HANDOFF_INVALID')
-  const { data: arrived } = await ask(target, complete, { input })
+  const phone = { device: device() }
+  await ask(target, complete, { input }, phone)
+  // The same device may have lost the answer.
+  const { data: arrived } = await ask(target, complete, { input }, phone)
   expect(arrived.user).toEqual({ displayName: 'Sora', goRank: '12k' })
   expect((await ask(target, complete, { input })).code).toBe('HANDOFF_INVALID')
   const here = { token: arrived.accessToken }

@@ -155,12 +155,13 @@ export async function transferStatus(region: Region, statusToken: string) {
   }
 }
 
-/** Signs the player in where the account has arrived. The code is good once. */
+/** Signs the player in where the account has arrived. The code is good on one device, which may have lost the answer. */
 export async function completeTransfer(region: Region, client: Client, handoffCode: string) {
   const id = readTicket(handoffCode, 'handoff', region)
   const [arrival] = await region.database.query<{ player_id: string }>(
-    'delete from arrivals where transfer_id = $1 and expires_at > now() returning player_id',
-    [id ?? null],
+    `update arrivals set device_id = $2, expires_at = least(expires_at, now() + interval '10 minutes')
+     where transfer_id = $1 and expires_at > now() and coalesce(device_id, $2) = $2 returning player_id`,
+    [id ?? null, client.deviceId ?? ''],
   )
   if (!arrival) throw new Refusal('HANDOFF_INVALID', 'This move was already completed. Sign in.', { httpStatus: 403 })
   return { playerId: arrival.player_id, ...(await openSession(region, arrival.player_id, client, 'TRANSFER')) }

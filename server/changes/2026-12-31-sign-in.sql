@@ -76,5 +76,7 @@ create table transfers (
 create table arrivals (
   transfer_id text primary key,
   player_id text not null references players on delete cascade,
+  -- Where the code was used; this device may lose the answer and ask again for a while.
+  device_id text,
   expires_at timestamptz not null
 );

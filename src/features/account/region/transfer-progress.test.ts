@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Events } from '#core/events.ts'
 import { refusal, testBackend } from '#core/net/test-backend.ts'
 import { memorySecureStore } from '#core/platform/secure-store.ts'
+import { AuthApiException } from '../auth-api-exception.ts'
 import { PendingRegionTransfer } from './pending-transfer.ts'
 import { RegionTransferService, type RegionTransferStatus } from './region-transfer.ts'
 import { RegionTransferProgress } from './transfer-progress.ts'
@@ -75,6 +76,20 @@ it('signs out when the new region does not let the player in', async () => {
     },
   )
   expect(done).toEqual(['go to us-west', 'sign in with old', 'sign out'])
+  expect(pending.isActive).toBe(false)
+})
+
+it('tries again when the answer of the new region is lost', async () => {
+  const answers = [new AuthApiException('no connection')]
+  const { done, pending } = await follow(
+    async () => ({ phase: 'done', handoffCode: 'c' }),
+    async () => {
+      const lost = answers.pop()
+      if (lost) throw lost
+    },
+  )
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(done).toEqual(['go to us-west', 'sign in with c', 'go to us-west', 'sign in with c'])
   expect(pending.isActive).toBe(false)
 })
 

@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type CurrentRegionEndpoints, currentRegionEndpoints } from '#core/net/endpoints.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
+import { AuthApiException } from '../auth-api-exception.ts'
 import { type SessionController, sessionControllerProvider } from '../session.ts'
 import { type PendingRegionTransfer, pendingRegionTransferProvider } from './pending-transfer.ts'
 import {
@@ -91,7 +92,7 @@ export class RegionTransferProgress {
       this.isFollowing = false
       this.failureCode = status.errorCode ?? 'UNKNOWN'
     })
-    if (status.phase === 'done' || status.phase === 'failed') this.stop()
+    if (status.phase === 'failed') this.stop()
     if (status.phase === 'done') await this.arrive(status)
   }
 
@@ -100,8 +101,11 @@ export class RegionTransferProgress {
       if (targetRegion) await this.region.apply(targetRegion)
       if (!handoffCode) throw new Error('no handoff code')
       await this.session.completeTransferSignIn(handoffCode)
+      this.stop()
       await this.pending.clearPendingTransfer()
     } catch (error) {
+      // The answer alone may be lost. The region lets this device in once more, so the next poll tries again.
+      if (error instanceof AuthApiException && error.httpStatus === undefined) return
       console.warn(`Signing in at the new region failed: ${error}`)
       await this.end()
     }
