@@ -23,7 +23,7 @@ export function learnPlayout(records: readonly GameRecord[]) {
         const around = board.around[option]!
         const shape = canonical(colour === BLACK ? around : swapColours(around))
         const at = urgent.points.subarray(0, urgent.count).indexOf(option)
-        if (at >= 0) return [shape, URGENT_TRAIT + urgent.kinds[at]!]
+        if (at >= 0) return [URGENT_TRAIT + urgent.kinds[at]!]
         return [near.includes(option) ? NEAR + shape : shape]
       })
       if (points.includes(point)) choices.add(options, points.indexOf(point))
