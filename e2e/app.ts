@@ -34,9 +34,12 @@ export function journeyApp(settings: Partial<Settings> = {}) {
       context.setDefaultTimeout(10_000)
       const page = await context.newPage()
       const complaints: string[] = []
+      const said: string[] = []
+      page.on('console', (message) => said.push(`${message.type()}: ${message.text()}`))
       page.on('pageerror', (error) => complaints.push(error.stack ?? error.message))
       onTestFinished(async ({ task }) => {
         if (task.result?.state === 'fail') {
+          console.log(`${task.name}: the page said\n${said.join('\n')}`)
           await page.screenshot({ path: `test-results/${task.name.replace(/\W+/g, '-')}.png` }).catch(() => {})
         }
         await context.close()

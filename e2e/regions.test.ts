@@ -1,4 +1,4 @@
-import type { Page, Request } from 'playwright-core'
+import type { Page, Request, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/accounts/test-player.ts'
 import { journeyApp, keyed, signIn } from './app.ts'
@@ -16,8 +16,9 @@ async function openSignedIn() {
 /** Keeps one operation from getting through, as a slow connection does, until the returned function is called. */
 async function holdBack(page: Page, operation: string) {
   const isHeld = (request: Request) => request.postData()?.includes(`"operationName":"${operation}"`) === true
-  await page.route('**/graphql', (route) => (isHeld(route.request()) ? undefined : route.fallback()))
-  return { asked: page.waitForRequest(isHeld), letThrough: () => page.unroute('**/graphql') }
+  const hold = (route: Route) => (isHeld(route.request()) ? undefined : route.fallback())
+  await page.route('**/graphql', hold)
+  return { asked: page.waitForRequest(isHeld), letThrough: () => page.unroute('**/graphql', hold) }
 }
 
 test('an account moves to another region, over a restart of the app, and its other devices learn of it', async () => {
@@ -43,10 +44,10 @@ test('an account moves to another region, over a restart of the app, and its oth
   await keyed(page, 'region_transfer.submit').tap()
   await page.waitForURL('**/account-transferring')
   await page.getByText('Accepted. Starting in a moment.').waitFor()
+  const arrival = await holdBack(page, 'completeRegionTransfer')
   await status.letThrough()
 
   // The app is closed twice: while the account is on its way, and just before the player is signed in again.
-  const arrival = await holdBack(page, 'completeRegionTransfer')
   await page.goto(`${app.origin}/rating`)
   await arrival.asked
   await page.goto(`${app.origin}/rating`)
