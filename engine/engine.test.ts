@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test } from 'vitest'
+import { readRecord } from '../tools/engine-weights/records.ts'
 import { Engine } from './engine.ts'
-import { BLACK, WHITE } from './points.ts'
+import type { Move } from './game.ts'
+import { BLACK, columnOf, rowOf, WHITE } from './points.ts'
 import { readWeights, type Weights } from './weights.ts'
 
 let weights: Weights
@@ -102,14 +104,35 @@ test('resigns when it has lost beyond doubt, but not at the first sign of it', a
   expect((await engine.chooseMove(WHITE, LIMITS)).resign).toBe(true)
 })
 
+test('a review tells a blunder of thirty points from the move of the game', async () => {
+  const { moves } = readRecord(readFileSync('src/core/go/fixtures/records/game-003.sgf', 'utf8'))
+  const engine = new Engine(weights, 1)
+  engine.reset(19, 7.5, 'chinese')
+  const play = ({ colour, point }: Move) => engine.play(colour, columnOf(point), rowOf(point))
+  const lossAfter = async (change: () => void) => {
+    const before = await engine.analyse(BLACK, { visits: 50, seconds: 0 }, 1)
+    change()
+    const after = await engine.analyse(WHITE, { visits: 50, seconds: 0 }, 1)
+    return { chance: before.winrateBlack - after.winrateBlack, points: before.scoreLeadBlack - after.scoreLeadBlack }
+  }
+  moves.slice(0, 148).forEach(play)
+  const pass = await lossAfter(() => engine.play(BLACK, -1, -1))
+  expect(pass.chance).toBeGreaterThan(0.2)
+  expect(pass.points).toBeGreaterThan(20)
+  engine.undo()
+  const real = await lossAfter(() => play(moves[148]!))
+  expect(real.chance).toBeLessThan(0.1)
+})
+
 test('opens in the corners of a large board', async () => {
   const engine = new Engine(weights, 1)
   engine.reset(19, 7.5, 'chinese')
   const fromEdge = (n: number) => Math.min(n, 18 - n)
   for (let move = 0; move < 4; move++) {
     const { x, y } = await engine.chooseMove(move % 2 === 0 ? BLACK : WHITE, LIMITS)
-    expect([2, 3, 4]).toContain(fromEdge(x))
-    expect([2, 3, 4]).toContain(fromEdge(y))
+    const [near, far] = [fromEdge(x), fromEdge(y)].sort()
+    expect([2, 3]).toContain(near)
+    expect([2, 3, 4, 5]).toContain(far)
   }
 })
 

@@ -20,9 +20,12 @@ export interface Choice {
 
 const SLICE_MILLISECONDS = 12
 
-/** The engine resigns when it wins less than this share of its playouts, twice in a row. */
-const LOST = 0.04
+/** The engine resigns when it wins less than this share of its playouts, twice in a row, and is far behind. */
+const LOST = 0.06
 const ENOUGH_TO_RESIGN = 60
+
+const USUAL_CANDIDATES = 10
+const LONGEST_LINE = 12
 
 const DEFAULT_VISITS = 50
 
@@ -72,13 +75,12 @@ export class Engine {
   /** Chooses a move and plays it; a resignation counts as a pass. */
   async chooseMove(colour: number, limits: Limits): Promise<Choice> {
     const search = await this.search(colour, limits)
-    const { tree } = search
-    const best = this.pick(tree)
-    const point = tree.move[best]!
-    const isLost = search.playouts >= ENOUGH_TO_RESIGN && tree.wins[best]! < LOST * tree.visits[best]!
+    const point = this.pick(search.tree)
+    const isLost = search.playouts >= ENOUGH_TO_RESIGN && -search.lead > this.game.size && search.winShare < LOST
     const resign = isLost && this.wasLost
     this.wasLost = isLost
-    if (resign || point === PASS || (search.isSettled() && (await this.canPass(colour, limits)))) {
+    const passes = point === PASS || (search.isSettled() && !this.interrupted && (await this.canPass(colour, limits)))
+    if (resign || passes) {
       this.game.play(PASS, colour)
       return { ...coordinates(PASS), resign }
     }
@@ -89,49 +91,28 @@ export class Engine {
   async analyse(colour: number, limits: Limits, moveLimit: number): Promise<Analysis> {
     const search = await this.search(colour, limits)
     const { tree } = search
-    const black = colour === BLACK
-    const perVisit = this.weights.settings.playoutsPerVisit
-    const moves = tree
-      .ranked(0)
-      .slice(0, moveLimit > 0 ? moveLimit : 10)
-      .map((node) => {
-        const winrate = tree.wins[node]! / tree.visits[node]!
-        const lead = tree.scores[node]! / tree.visits[node]!
-        const line: number[] = []
-        for (let at: number | undefined = node; at !== undefined && line.length < 16; at = tree.ranked(at)[0]) {
-          const { x, y } = coordinates(tree.move[at]!)
-          line.push(x, y)
-        }
-        return {
-          ...coordinates(tree.move[node]!),
-          visits: Math.ceil(tree.visits[node]! / perVisit),
-          winrateBlack: black ? winrate : 1 - winrate,
-          scoreLeadBlack: black ? lead : -lead,
-          pv: line,
-        }
-      })
-    const winrate = tree.wins[0]! / tree.visits[0]!
-    const lead = tree.scores[0]! / tree.visits[0]!
+    const visits = (playouts: number) => Math.ceil(playouts / this.weights.settings.playoutsPerVisit)
+    const best = tree.ranked(0).slice(0, moveLimit > 0 ? moveLimit : USUAL_CANDIDATES)
     return {
-      visits: Math.ceil(search.playouts / perVisit),
-      winrateBlack: black ? 1 - winrate : winrate,
-      scoreLeadBlack: black ? -lead : lead,
-      moves,
+      visits: visits(search.playouts),
+      ...forBlack(colour, search.winShare, search.lead),
+      moves: best.map((node) => ({
+        ...coordinates(tree.move[node]!),
+        visits: visits(tree.visits[node]!),
+        ...forBlack(colour, tree.wins[node]! / tree.visits[node]!, tree.scores[node]! / tree.visits[node]!),
+        pv: tree.line(node, LONGEST_LINE).flatMap((move) => Object.values(coordinates(move))),
+      })),
     }
   }
 
   async estimate(colour: number, limits: Limits): Promise<Estimate> {
     const search = await this.search(colour, limits)
     const { size } = this.game
-    const ownership = Array.from(
-      { length: size * size },
-      (_, index) => search.ownership[pointAt(index % size, Math.floor(index / size))]! / search.playouts,
-    )
-    const wins = search.tree.wins[0]! / search.playouts
-    const score = search.tree.scores[0]! / search.playouts
-    return colour === BLACK
-      ? { ownership, winrateBlack: 1 - wins, scoreLeadBlack: -score }
-      : { ownership, winrateBlack: wins, scoreLeadBlack: score }
+    const points = Array.from({ length: size * size }, (_, index) => pointAt(index % size, Math.floor(index / size)))
+    return {
+      ownership: points.map((point) => search.ownership[point]! / search.playouts),
+      ...forBlack(colour, search.winShare, search.lead),
+    }
   }
 
   interrupt(): void {
@@ -147,7 +128,7 @@ export class Engine {
     const ranked = tree.ranked(0)
     const enough = this.weights.settings.strictness * tree.visits[ranked[0]!]!
     const good = ranked.filter((node) => tree.visits[node]! >= enough)
-    return good[this.random.below(good.length)]!
+    return tree.move[good[this.random.below(good.length)]!]!
   }
 
   /** Whether the other side gains nothing either if this one passes. */
@@ -188,27 +169,38 @@ export class Engine {
   }
 }
 
-export interface Analysis {
-  readonly visits: number
+interface Prospects {
   readonly winrateBlack: number
   readonly scoreLeadBlack: number
+}
+
+export interface Analysis extends Prospects {
+  readonly visits: number
   readonly moves: readonly Candidate[]
 }
 
-export interface Candidate {
+export interface Candidate extends Prospects {
   readonly x: number
   readonly y: number
   readonly visits: number
-  readonly winrateBlack: number
-  readonly scoreLeadBlack: number
   /** Columns and rows in turn. */
   readonly pv: readonly number[]
 }
 
-export interface Estimate {
+export interface Estimate extends Prospects {
   readonly ownership: readonly number[]
-  readonly winrateBlack: number
-  readonly scoreLeadBlack: number
+}
+
+/**
+ * Quick random moves throw a won game away more often than people do. Real games say that the odds of winning are about
+ * the square of those in playouts.
+ */
+function forBlack(colour: number, winShare: number, lead: number): Prospects {
+  const share = colour === BLACK ? winShare : 1 - winShare
+  return {
+    winrateBlack: share ** 2 / (share ** 2 + (1 - share) ** 2),
+    scoreLeadBlack: colour === BLACK ? lead : -lead,
+  }
 }
 
 /**

@@ -56,6 +56,15 @@ export class Search {
     this.expand(0, colour, game.moves.at(-2)?.point ?? PASS)
   }
 
+  /** The share of playouts that the player to move has won, and his lead in points. */
+  get winShare(): number {
+    return 1 - this.tree.wins[0]! / this.playouts
+  }
+
+  get lead(): number {
+    return -this.tree.scores[0]! / this.playouts
+  }
+
   playOnce(): void {
     const { board, tree, path, playout } = this
     board.copyFrom(this.game.board)

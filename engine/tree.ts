@@ -49,4 +49,13 @@ export class Tree {
       .filter((child) => this.visits[child]! > 0)
       .sort((a, b) => this.visits[b]! - this.visits[a]!)
   }
+
+  /** The moves that both sides looked at most, from a node on. */
+  line(node: number, length: number): number[] {
+    const moves: number[] = []
+    for (let at: number | undefined = node; at !== undefined && moves.length < length; at = this.ranked(at)[0]) {
+      moves.push(this.move[at]!)
+    }
+    return moves
+  }
 }
