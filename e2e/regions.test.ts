@@ -16,9 +16,17 @@ async function openSignedIn() {
 /** Keeps one operation from getting through, as a slow connection does, until the returned function is called. */
 async function holdBack(page: Page, operation: string) {
   const isHeld = (request: Request) => request.postData()?.includes(`"operationName":"${operation}"`) === true
-  const hold = (route: Route) => (isHeld(route.request()) ? undefined : route.fallback())
+  const held: Route[] = []
+  const hold = (route: Route) => (isHeld(route.request()) ? void held.push(route) : route.fallback())
   await page.route('**/graphql', hold)
-  return { asked: page.waitForRequest(isHeld), letThrough: () => page.unroute('**/graphql', hold) }
+  return {
+    asked: page.waitForRequest(isHeld),
+    async letThrough() {
+      await page.unroute('**/graphql', hold)
+      // A request of a page that has been left can't go on.
+      for (const route of held) await route.continue().catch(() => {})
+    },
+  }
 }
 
 test('an account moves to another region, over a restart of the app, and its other devices learn of it', async () => {
