@@ -35,7 +35,8 @@ export class Engine {
   private running = false
   private readonly searcher: Search
   private interrupted = false
-  private wasLost = false
+  /** Who had lost already at his last turn, as far as the engine was asked. */
+  private readonly lost = new Set<number>()
 
   private readonly random: Random
 
@@ -54,7 +55,7 @@ export class Engine {
     if (!Number.isInteger(size) || size < 2 || size > LARGEST_BOARD) throw new Error(`Impossible board size: ${size}`)
     if (!Number.isFinite(komi)) throw new Error(`Impossible komi: ${komi}`)
     this.game = new Game(size, Math.fround(komi), rules)
-    this.wasLost = false
+    this.lost.clear()
   }
 
   play(colour: number, x: number, y: number): void {
@@ -77,8 +78,9 @@ export class Engine {
     const search = await this.search(colour, limits)
     const point = this.pick(search.tree)
     const isLost = search.playouts >= ENOUGH_TO_RESIGN && -search.lead > this.game.size && search.winShare < LOST
-    const resign = isLost && this.wasLost
-    this.wasLost = isLost
+    const resign = isLost && this.lost.has(colour)
+    if (isLost) this.lost.add(colour)
+    else this.lost.delete(colour)
     const passes = point === PASS || (search.isSettled() && !this.interrupted && (await this.canPass(colour, limits)))
     if (resign || passes) {
       this.game.play(PASS, colour)

@@ -27,6 +27,7 @@ export class Search {
   readonly ownership = new Int32Array(POINTS)
   private game = new Game(LARGEST_BOARD, 0, RULES.chinese!)
   private komi = 0
+  private curiosity = 0
   private readonly board = new Board(LARGEST_BOARD)
   private readonly random = new Random(1)
   private readonly playout: Playout
@@ -47,6 +48,8 @@ export class Search {
     this.colour = colour
     // Counting territory and prisoners gives the area less the stones that one side has played more than the other.
     this.komi = komi + (rules.counts === 'territory' ? extraBlackStones + (colour === BLACK ? 0.5 : -0.5) : 0)
+    const isOpening = game.moves.length < game.size ** 2 / 9
+    this.curiosity = isOpening ? this.settings.openingCuriosity : this.settings.curiosity
     this.random.restart(seed)
     this.playouts = 0
     this.ownership.fill(0)
@@ -124,11 +127,11 @@ export class Search {
   /** The child to look at next. The likeliest moves come first, the others one by one as the node is visited more. */
   private select(node: number): number {
     const { tree } = this
-    const { curiosity, doubt, laterMoves, width, widening } = this.settings
+    const { doubt, laterMoves, width, widening } = this.settings
     const visitsHere = tree.visits[node]!
     const first = tree.firstChild[node]!
     const end = first + Math.min(tree.childCount[node]!, Math.floor(width + widening * Math.sqrt(visitsHere)))
-    const curiosityHere = curiosity * Math.sqrt(visitsHere + 1)
+    const curiosityHere = this.curiosity * Math.sqrt(visitsHere + 1)
     // The node's own results are those of the other player.
     const untried = (visitsHere > 0 ? 1 - tree.wins[node]! / visitsHere : 0.5) - doubt
     let best = first

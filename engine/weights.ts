@@ -16,8 +16,9 @@ export interface Settings {
   readonly strictness: number
   /** When a position of the tree gets its own moves. */
   readonly visitsToExpand: number
-  /** How much likely moves are favoured before they are tried. */
+  /** How much likely moves are favoured before they are tried; more in the opening, which playouts know little of. */
   readonly curiosity: number
+  readonly openingCuriosity: number
   /** How much worse than its position an untried move is taken to be. */
   readonly doubt: number
   /** After how many visits a move's own results count as much as those of playouts that came to it later. */

@@ -7,7 +7,15 @@ import { learnPrior } from './prior.ts'
 import { readCollection, readRecords } from './records.ts'
 
 /** How all grades search. */
-const common = { visitsToExpand: 6, curiosity: 0.6, doubt: 0.3, laterMoves: 400, width: 5, widening: 0.4 }
+const common = {
+  visitsToExpand: 6,
+  curiosity: 0.6,
+  openingCuriosity: 3,
+  doubt: 0.3,
+  laterMoves: 400,
+  width: 5,
+  widening: 0.4,
+}
 
 const grades = [
   { level: 'beginner', elo: 1056, visits: 8, settings: { ...common, playoutsPerVisit: 12, strictness: 0.4 } },
