@@ -49,12 +49,12 @@ test.each([
 test('does not run in a ladder that it loses', async () => {
   const engine = engineWith(`
     . . . . . . . . .
-    . . X . . . . . .
+    . . X . . . . O .
     . X O X . . . . .
     . X . . . . . . .
     . . . . . . . . .
     . . . . . . . . .
-    . . . . . . O . .
+    . . . . . . . . .
     . . . . . . . . .
     . . . . . . . . .`)
   expect(await engine.chooseMove(WHITE, LIMITS)).not.toMatchObject({ x: 2, y: 3 })

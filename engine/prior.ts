@@ -27,7 +27,7 @@ export class Prior {
     let sum = 0
     for (let i = 0; i < board.emptyCount; i++) {
       const point = board.empty[i]!
-      if (EYES[board.around[point]!]! & colour || !board.isLegal(point, colour)) continue
+      if (EYES[board.around[point]!]! & colour || !board.isLegal(point, colour) || tactics.isVain(point)) continue
       moves.push(point)
       chances[point] = Math.exp(this.value(point, last, before))
       sum += chances[point]!

@@ -22,11 +22,19 @@ export const TACTICS = [
 
 const [TAKE, TAKE_LOST, SAVE, CATCH, KEEP, ATARI, VAIN, SELF_ATARI] = [0, 3, 4, 7, 9, 11, 12, 13]
 
+const USEFUL = (1 << ATARI) - 1
+
 /** Finds what moves do to chains in danger, by reading ladders. */
 export class Tactics {
   /** For each point, one bit for each of TACTICS. */
   readonly flags = new Int32Array(POINTS)
   private readonly reader = new LadderReader()
+
+  /** Whether a move does nothing but lengthen a chain that is lost. */
+  isVain(point: number): boolean {
+    const flags = this.flags[point]!
+    return (flags & (1 << VAIN)) !== 0 && (flags & USEFUL) === 0
+  }
 
   look(board: Board, colour: number): void {
     const { flags } = this
