@@ -1,4 +1,4 @@
-import type { Page, Request, Route } from 'playwright-core'
+import type { Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/accounts/test-player.ts'
 import { journeyApp, keyed, signIn } from './app.ts'
@@ -16,17 +16,17 @@ async function openSignedIn() {
 /** Keeps one operation from getting through, as a slow connection does, until the returned function is called. */
 async function holdBack(page: Page, operation: string) {
   const isHeld = (request: Request) => request.postData()?.includes(`"operationName":"${operation}"`) === true
-  const held: Route[] = []
-  const hold = (route: Route) => (isHeld(route.request()) ? void held.push(route) : route.fallback())
-  await page.route('**/graphql', hold)
-  return {
-    asked: page.waitForRequest(isHeld),
-    async letThrough() {
-      await page.unroute('**/graphql', hold)
-      // A request of a page that has been left can't go on.
-      for (const route of held) await route.continue().catch(() => {})
-    },
-  }
+  let letThrough = () => {}
+  const released = new Promise<void>((resolve) => {
+    letThrough = resolve
+  })
+  // The route stays: taking it away while a page loads can lose what is on its way.
+  await page.route('**/graphql', async (route) => {
+    if (isHeld(route.request())) await released
+    // A request of a page that has been left can't go on.
+    await route.fallback().catch(() => {})
+  })
+  return { asked: page.waitForRequest(isHeld), letThrough }
 }
 
 test('an account moves to another region, over a restart of the app, and its other devices learn of it', async () => {
@@ -53,13 +53,13 @@ test('an account moves to another region, over a restart of the app, and its oth
   await page.waitForURL('**/account-transferring')
   await page.getByText('Accepted. Starting in a moment.').waitFor()
   const arrival = await holdBack(page, 'completeRegionTransfer')
-  await status.letThrough()
+  status.letThrough()
 
   // The app is closed twice: while the account is on its way, and just before the player is signed in again.
   await page.goto(`${app.origin}/rating`)
   await arrival.asked
   await page.goto(`${app.origin}/rating`)
-  await arrival.letThrough()
+  arrival.letThrough()
   await page.waitForURL('**/home')
 
   const isHere = async () => {
