@@ -24,6 +24,8 @@ type Grade = keyof typeof grades
 
 const weightsOf = (grade: Grade) => readWeights(readFileSync(`content/engine/${grades[grade].file}`))
 
+const referee = new Search(await weightsOf('advanced'))
+
 export const figures: Figures = {
   'engine.playouts-9': () => playoutsPerSecond(9),
   'engine.playouts-19': () => playoutsPerSecond(19),
@@ -33,8 +35,8 @@ export const figures: Figures = {
     return { value: 100 * Math.min(lower, higher), unit: '%' }
   },
   'engine.strength': async () => {
-    const engine = await enginePlayer('advanced', { visits: 0, seconds: 0.05 })
-    return { value: 100 * (await match(engine, plainPlayer(50), 60)), unit: '%' }
+    const engine = await enginePlayer('advanced', { visits: 0, seconds: 0.02 })
+    return { value: 100 * (await match(engine, plainPlayer(20), 50)), unit: '%' }
   },
 }
 
@@ -51,9 +53,9 @@ async function playoutsPerSecond(size: number): Promise<Figure> {
   return { value: run(3000), unit: 'playouts/s' }
 }
 
-/** Both grades think for a quarter of the playouts that they have in the app, to end in minutes. */
+/** Both grades think for an eighth of the playouts that they have in the app, to end in minutes. */
 async function winShare(higher: Grade, lower: Grade): Promise<number> {
-  const player = (grade: Grade) => enginePlayer(grade, { visits: grades[grade].visits / 4, seconds: 0 })
+  const player = (grade: Grade) => enginePlayer(grade, { visits: grades[grade].visits / 8, seconds: 0 })
   return match(await player(higher), await player(lower), 100)
 }
 
@@ -78,16 +80,15 @@ async function play(black: Player, white: Player): Promise<number | undefined> {
     game.play(point, colour)
     passes = point === PASS ? passes + 1 : 0
   }
-  const lead = await judge(game)
+  const lead = judge(game)
   return lead === 0 ? undefined : lead > 0 ? BLACK : WHITE
 }
 
 /** Counts a game that has ended, dead stones included. */
-async function judge(game: Game): Promise<number> {
-  const search = new Search(await weightsOf('advanced'))
-  search.start(game, BLACK, 1)
-  while (search.playouts < 500) search.playOnce()
-  return search.ownership.reduce((lead, held) => lead + Math.sign(held), -game.komi)
+function judge(game: Game): number {
+  referee.start(game, BLACK, 1)
+  while (referee.playouts < 500) referee.playOnce()
+  return referee.ownership.reduce((lead, held) => lead + Math.sign(held), -game.komi)
 }
 
 async function enginePlayer(grade: Grade, limits: Limits): Promise<Player> {

@@ -11,7 +11,7 @@ const VISITS_TO_EXPAND = 4
 
 /** The textbook's tree search with random playouts that only spare their own eyes: what the engine is measured against. */
 export class PlainSearch {
-  private readonly tree = new Tree(1 << 19)
+  private readonly tree = new Tree(1 << 17)
   private readonly board: Board
   private readonly owners: Int8Array
   private readonly path: number[] = []

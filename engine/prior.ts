@@ -17,7 +17,10 @@ export class Prior {
   private readonly shapes = new Shapes()
   private readonly tactics = new Tactics()
 
-  constructor(private readonly weights: PriorWeights) {}
+  constructor(
+    private readonly weights: PriorWeights,
+    private readonly insight: number,
+  ) {}
 
   look(board: Board, colour: number, last: number, before: number): void {
     const { moves, chances, shapes, tactics } = this
@@ -29,7 +32,7 @@ export class Prior {
       const point = board.empty[i]!
       if (EYES[board.around[point]!]! & colour || !board.isLegal(point, colour) || tactics.isVain(point)) continue
       moves.push(point)
-      chances[point] = Math.exp(this.value(point, last, before))
+      chances[point] = Math.exp(this.insight * this.value(point, last, before))
       sum += chances[point]!
     }
     for (const move of moves) chances[move]! /= sum

@@ -38,7 +38,7 @@ export class Search {
 
   constructor(weights: Weights) {
     this.playout = new Playout(this.board, this.random, weights.playout)
-    this.prior = new Prior(weights.prior)
+    this.prior = new Prior(weights.prior, weights.settings.insight)
     this.settings = weights.settings
   }
 

@@ -14,6 +14,8 @@ export interface Settings {
   readonly playoutsPerVisit: number
   /** A move may be played when it has this share of the best one's visits: 1 for always the best. */
   readonly strictness: number
+  /** How clearly good moves stand out at first sight: 1 as to a good player, 0 not at all. */
+  readonly insight: number
   /** When a position of the tree gets its own moves. */
   readonly visitsToExpand: number
   /** How much likely moves are favoured before they are tried; more in the opening, which playouts know little of. */

@@ -18,9 +18,24 @@ const common = {
 }
 
 const grades = [
-  { level: 'beginner', elo: 1056, visits: 8, settings: { ...common, playoutsPerVisit: 12, strictness: 0.4 } },
-  { level: 'intermediate', elo: 6204, visits: 24, settings: { ...common, playoutsPerVisit: 20, strictness: 0.8 } },
-  { level: 'advanced', elo: 7741, visits: 64, settings: { ...common, playoutsPerVisit: 40, strictness: 0.95 } },
+  {
+    level: 'beginner',
+    elo: 1056,
+    visits: 8,
+    settings: { ...common, playoutsPerVisit: 10, strictness: 0.2, insight: 0.4, openingCuriosity: 0.6 },
+  },
+  {
+    level: 'intermediate',
+    elo: 6204,
+    visits: 24,
+    settings: { ...common, playoutsPerVisit: 20, strictness: 0.7, insight: 0.8 },
+  },
+  {
+    level: 'advanced',
+    elo: 7741,
+    visits: 64,
+    settings: { ...common, playoutsPerVisit: 50, strictness: 0.95, insight: 1 },
+  },
 ]
 
 const folder = 'content/engine'
