@@ -19,26 +19,23 @@ export interface Choice {
 }
 
 const SLICE_MILLISECONDS = 12
+const USUAL_VISITS = 50
+const USUAL_CANDIDATES = 10
+const LONGEST_LINE = 12
 
 /** The engine resigns when it wins less than this share of its playouts, twice in a row, and is far behind. */
 const LOST = 0.06
 const ENOUGH_TO_RESIGN = 60
 
-const USUAL_CANDIDATES = 10
-const LONGEST_LINE = 12
-
-const DEFAULT_VISITS = 50
-
 /** One engine with the game it follows. Every refusal is an error with a message for the caller. */
 export class Engine {
   private game = new Game(19, 7.5, RULES.chinese!)
-  private running = false
   private readonly searcher: Search
-  private interrupted = false
-  /** Who had lost already at his last turn, as far as the engine was asked. */
-  private readonly lost = new Set<number>()
-
   private readonly random: Random
+  private running = false
+  private interrupted = false
+  /** Who had lost already when the engine last chose his move. */
+  private readonly lost = new Set<number>()
 
   /** The same seed gives the same moves, as long as no search is stopped by the clock. */
   constructor(
@@ -50,6 +47,7 @@ export class Engine {
   }
 
   reset(size: number, komi: number, rulesName: string): void {
+    this.requireIdle()
     const rules = RULES[rulesName]
     if (!rules) throw new Error(`Unknown rules: ${rulesName}`)
     if (!Number.isInteger(size) || size < 2 || size > LARGEST_BOARD) throw new Error(`Impossible board size: ${size}`)
@@ -60,6 +58,7 @@ export class Engine {
 
   play(colour: number, x: number, y: number): void {
     const { game } = this
+    this.requireIdle()
     checkColour(colour)
     const passes = x < 0 || y < 0
     if (!passes && (x >= game.size || y >= game.size)) throw new Error(`No such point: ${x}, ${y}`)
@@ -70,6 +69,7 @@ export class Engine {
   }
 
   undo(): void {
+    this.requireIdle()
     if (!this.game.undo()) throw new Error('There is no move to take back')
   }
 
@@ -126,6 +126,10 @@ export class Engine {
     return `${this.weights.grade} weights, board ${size}, komi ${komi}, ${moves.length} moves`
   }
 
+  private requireIdle(): void {
+    if (this.running) throw new Error('A search is running')
+  }
+
   private pick(tree: Tree): number {
     const ranked = tree.ranked(0)
     const enough = this.weights.settings.strictness * tree.visits[ranked[0]!]!
@@ -144,13 +148,13 @@ export class Engine {
 
   private async search(colour: number, limits: Limits): Promise<Search> {
     checkColour(colour)
-    if (this.running) throw new Error('A search is running already')
+    this.requireIdle()
     this.running = true
     this.interrupted = false
     try {
       const search = this.searcher
       search.start(this.game, colour, this.random.below(2 ** 31))
-      const visits = limits.visits > 0 ? limits.visits : limits.seconds > 0 ? Number.POSITIVE_INFINITY : DEFAULT_VISITS
+      const visits = limits.visits > 0 ? limits.visits : limits.seconds > 0 ? Number.POSITIVE_INFINITY : USUAL_VISITS
       const playouts = visits * this.weights.settings.playoutsPerVisit
       const start = performance.now()
       const end = limits.seconds > 0 ? start + 1000 * limits.seconds : Number.POSITIVE_INFINITY

@@ -64,6 +64,7 @@ test('an interrupt ends a search at once, and the engine goes on', async () => {
   const move = new Int32Array(3)
   const search = kg_genmove(engine, 1, 1_000_000, 0, move)
   expect(await kg_ownership(engine, 1, 10, 1, new Float32Array(361), new Float64Array(2))).not.toBe(0)
+  expect(kg_reset(engine, 9, 7.5, 'chinese')).not.toBe(0)
   await new Promise((resolve) => setTimeout(resolve, 100))
   const asked = performance.now()
   kg_interrupt(engine)

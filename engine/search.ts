@@ -10,7 +10,7 @@ import { countArea } from './score.ts'
 import { Tree } from './tree.ts'
 import type { Settings, Weights } from './weights.ts'
 
-const TREE_SIZE = 1 << 19
+const TREE_SIZE = 1 << 18
 
 /** So many of the likeliest moves are looked at below the first one. */
 const MOST_MOVES = 40
@@ -89,8 +89,8 @@ export class Search {
       }
       colour = 3 - colour
       if (move === PASS && before === PASS && depth > 1) break
-      if (tree.childCount[node] === 0 && tree.visits[node]! >= this.settings.visitsToExpand)
-        this.expand(node, colour, before)
+      const isNew = tree.childCount[node] === 0
+      if (isNew && tree.visits[node]! >= this.settings.visitsToExpand) this.expand(node, colour, before)
     }
     playout.run(colour, tree.move[node]!, before)
     const score = countArea(board, this.owners) - this.komi

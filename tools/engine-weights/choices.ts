@@ -1,3 +1,5 @@
+import { Random } from '#engine/random.ts'
+
 /** Learns what makes people choose: each choice has options, each option has traits, and each trait gets a weight. */
 export class Choices {
   private readonly weightOf = new Map<number, number>()
@@ -67,10 +69,12 @@ export class Choices {
   }
 }
 
+const random = new Random(1)
+
 function shuffled(length: number): Int32Array {
   const order = Int32Array.from({ length }, (_, index) => index)
   for (let i = length - 1; i > 0; i--) {
-    const other = Math.floor(Math.random() * (i + 1))
+    const other = random.below(i + 1)
     const kept = order[i]!
     order[i] = order[other]!
     order[other] = kept
