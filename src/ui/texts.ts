@@ -1,5 +1,6 @@
 import { createContext, use } from 'react'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
+import { type Sayable, sayIn } from '#core/l10n/say.ts'
 import type { AppLocalizations, OwnText } from '#core/l10n/table.ts'
 
 export interface Language {
@@ -24,6 +25,12 @@ export function useTexts(): AppLocalizations {
 /** The interface language, for the server and for what is written in one language only. */
 export function useAppLocale(): AppUiLocale {
   return useLanguage().locale
+}
+
+/** Puts what a controller says into the language in use. */
+export function useSay(): (what: Sayable) => string {
+  const { texts, locale } = useLanguage()
+  return (what) => sayIn(texts, locale, what)
 }
 
 /** The texts of a feature's own table in the language in use. */

@@ -6,7 +6,7 @@ import { oneAtATime } from '#core/single-flight.ts'
 import type { ClientErrorQueue } from './error-queue.ts'
 import type { ClientErrorReport } from './error-report.ts'
 
-const reportDocument = gql`
+const reportClientErrorOperation = gql`
   mutation reportClientError($input: ReportClientErrorInput!) {
     reportClientError(input: $input) { accepted reportId duplicate }
   }
@@ -58,15 +58,12 @@ export class ReportDelivery {
 
   private sendClientErrorReport(report: ClientErrorReport): Promise<string | undefined> {
     const { id: _, fingerprint: __, clientOccurredAt, ...told } = report
-    return runGraphQlRequest(this.api, {
-      name: 'reportClientError',
-      document: reportDocument,
+    return runGraphQlRequest(this.api, reportClientErrorOperation, {
       variables: { input: { clientOccurredAt: clientOccurredAt.toISOString(), ...told, installId: this.installId } },
       parse: (value) => {
         const { accepted, reportId } = jsonMapOrEmpty(value)
         return accepted === true ? trimmedText(reportId) : undefined
       },
-      silent: true,
     })
   }
 }

@@ -27,8 +27,16 @@ export interface RequestFlags {
   readonly skipBearerAuth?: boolean
 }
 
+/** An operation that the backend has carried out, with the value of its root field. */
+export interface Answered {
+  readonly operation: string
+  readonly data: unknown
+}
+
 /** The one line to the backend: it knows the region, keeps the session's credentials and puts them on every request. */
 export class ApiClient {
+  /** What other parts of the app follow: a solved problem changes the numbers on the home page. */
+  readonly answers = new Events<Answered>()
   /** Failed requests that the person should hear of. */
   readonly apiFailures = new Events<ApiFailure>()
   readonly apiClientUpgrade = new Events<UpgradeRequirement>()

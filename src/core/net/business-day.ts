@@ -13,7 +13,7 @@ export interface BusinessDay {
   readonly nextResetAt: Date
 }
 
-const document = gql`query businessDay { businessDay { date nextResetAt } }`
+const businessDayOperation = gql`query businessDay { businessDay { date nextResetAt } }`
 
 const shortestPause = 1000
 const longestPause = 24 * 60 * 60 * 1000
@@ -65,11 +65,8 @@ export class CurrentBusinessDay {
   private async load() {
     const current = this.loads.begin()
     try {
-      const day = await runGraphQlRequest(this.api, {
-        name: 'businessDay',
-        document,
+      const day = await runGraphQlRequest(this.api, businessDayOperation, {
         parse: parseBusinessDay,
-        silent: true,
       })
       if (!current()) return
       this.awaitReset(day.nextResetAt.getTime() - Date.now())

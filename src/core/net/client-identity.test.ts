@@ -6,7 +6,7 @@ import { testBackend } from './test-backend.ts'
 
 it('puts the device and the app on every request', async () => {
   const { api, sent } = testBackend(() => ({ data: { hello: 1 } }))
-  const ask = () => runGraphQlRequest(api, { name: 'hello', document: '', parse: Number })
+  const ask = () => runGraphQlRequest(api, { name: 'hello', document: '' }, { parse: Number })
   await Promise.all([ask(), ask()])
   expect(sent[0]!.headers).toEqual({
     'Content-Type': 'application/json',

@@ -46,8 +46,10 @@ export function apiErrorBody(error: unknown): JsonMap {
   return jsonMapOrEmpty(error instanceof ApiRequestError ? error.response?.body : undefined)
 }
 
+/** The code of a refusal, or of the error that a feature has made of one. */
 export function apiErrorCode(error: unknown): string | undefined {
-  return optionalTextForm(apiErrorBody(error).code)
+  const { code } = error instanceof ApiRequestError ? apiErrorBody(error) : jsonMapOrEmpty(error)
+  return optionalTextForm(code)
 }
 
 export function isNetworkErrorKind(kind: ApiRequestErrorKind): boolean {

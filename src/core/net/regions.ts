@@ -2,7 +2,7 @@ import { observable, runInAction } from 'mobx'
 import { provider } from '../container.ts'
 import { jsonMapOrEmpty, optionalList } from '../json.ts'
 import { type ApiClient, apiClientProvider } from './api-client.ts'
-import { gql } from './document.ts'
+import { gql, type Operation } from './document.ts'
 import { parseRegionEndpoints, type RegionEndpoints } from './endpoints.ts'
 import { runGraphQlRequest } from './request.ts'
 
@@ -56,11 +56,8 @@ export class RegionService {
     const { region } = this.api
     if (!region.isHomeKnown && hasAccessToken) await this.refreshHomeRegion()
     try {
-      const { recommended, candidates } = await runGraphQlRequest(this.api, {
-        name: 'regionDiscovery',
-        document: regionDiscovery,
+      const { recommended, candidates } = await runGraphQlRequest(this.api, regionDiscovery, {
         parse: readDiscovery,
-        silent: true,
         auth: false,
       })
       runInAction(() => this.candidates.set(candidates))
@@ -77,7 +74,7 @@ export class RegionService {
   /** Follows the signed-in person to the region that keeps the account. */
   async refreshHomeRegion(): Promise<void> {
     try {
-      await this.follow('myHomeRegion', myHomeRegion)
+      await this.follow(myHomeRegion)
     } catch {
       // The current region goes on serving.
     }
@@ -88,7 +85,7 @@ export class RegionService {
     const email = address.trim()
     if (!email || this.knownRegionCandidates.length === 1) return
     try {
-      await this.follow('lookupAccountRegion', lookupAccountRegion, { email })
+      await this.follow(lookupAccountRegion, { email })
     } catch (error) {
       console.warn(`Account region lookup failed: ${error}`)
     }
@@ -101,13 +98,10 @@ export class RegionService {
     return regions[times.indexOf(shortest)]
   }
 
-  private async follow(name: string, document: string, account?: { readonly email: string }): Promise<void> {
-    const region = await runGraphQlRequest(this.api, {
-      name,
-      document,
+  private async follow(operation: Operation, account?: { readonly email: string }): Promise<void> {
+    const region = await runGraphQlRequest(this.api, operation, {
       ...(account && { variables: account }),
       parse: parseRegionEndpoints,
-      silent: true,
       auth: !account,
     })
     if (region) await this.api.region.apply(region)

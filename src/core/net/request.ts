@@ -1,18 +1,16 @@
 import { FormatError, type JsonMap, jsonMapOrEmpty, optionalInt, optionalNumber, optionalTextForm } from '../json.ts'
 import type { ApiClient } from './api-client.ts'
 import { isSessionTerminationCode } from './credentials/termination.ts'
+import type { Operation } from './document.ts'
 import { parseRegionEndpoints } from './endpoints.ts'
 import { type ApiRequest, ApiRequestError, upgradeRequirement } from './failure.ts'
 
 export interface GraphQlRequest<T> {
-  /** The operation's name, and that of its one root field. */
-  readonly name: string
-  readonly document: string
   readonly variables?: JsonMap
   /** Reads the root field's value, which may be null. */
   readonly parse: (value: unknown) => T
-  /** Failures are not shown to the person unless the caller does it. */
-  readonly silent?: boolean
+  /** The app itself tells the person of a failure; otherwise that is left to the caller. */
+  readonly loud?: boolean
   /** False for requests that nobody needs to be signed in for. */
   readonly auth?: boolean
 }
@@ -36,19 +34,24 @@ interface Refusal {
  * e-mail address) it is, and the request goes out again. Rejects with an `ApiRequestError`, or a `FormatError` for an
  * answer that is none.
  */
-export async function runGraphQlRequest<T>(api: ApiClient, asked: GraphQlRequest<T>): Promise<T> {
-  const { name, document, variables = {}, parse, silent = false, auth = true } = asked
+export async function runGraphQlRequest<T>(
+  api: ApiClient,
+  { name, document }: Operation,
+  { variables = {}, parse, loud = false, auth = true }: GraphQlRequest<T>,
+): Promise<T> {
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
   for (;;) {
     const { request, response } = await api.postGraphqlEnvelope(
       { operationName: name, query: document, variables },
-      { silent, skipBearerAuth: !auth },
+      { silent: !loud, skipBearerAuth: !auth },
     )
     const { data, errors } = jsonMapOrEmpty(response.body)
     if (!Array.isArray(errors) || errors.length === 0) {
       const fields = jsonMapOrEmpty(data)
       if (!Object.hasOwn(fields, name)) throw new FormatError(`GraphQL response has no ${name} field`)
-      return parse(fields[name])
+      const answer = parse(fields[name])
+      api.answers.emit({ operation: name, data: fields[name] })
+      return answer
     }
     const refusal = readRefusal(errors[0])
     allowed = await mend(api, refusal, allowed, auth, request.headers.Authorization)

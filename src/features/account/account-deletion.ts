@@ -23,11 +23,11 @@ export class AccountDeletionException extends AccountRefusal {
   override name = 'AccountDeletionException'
 }
 
-const previewDocument = gql`query accountDeletionPreview {
+const accountDeletionPreview = gql`query accountDeletionPreview {
   accountDeletionPreview { allowed reauth storeSubscription ownedGroups retentionDays blockers { code count } }
 }`
 
-const requestDocument = gql`mutation requestAccountDeletion($input: RequestAccountDeletionInput!) {
+const requestAccountDeletion = gql`mutation requestAccountDeletion($input: RequestAccountDeletionInput!) {
   requestAccountDeletion(input: $input) { ok }
 }`
 
@@ -47,21 +47,15 @@ export class AccountDeletionService {
   }
 
   accountDeletionPreview(): Promise<AccountDeletionPreview> {
-    return runGraphQlRequest(this.api, {
-      name: 'accountDeletionPreview',
-      document: previewDocument,
+    return runGraphQlRequest(this.api, accountDeletionPreview, {
       parse: parsePreview,
-      silent: true,
     })
   }
 
   requestAccountDeletion(proof: IdentityProof): Promise<void> {
-    return runGraphQlRequest(this.api, {
-      name: 'requestAccountDeletion',
-      document: requestDocument,
+    return runGraphQlRequest(this.api, requestAccountDeletion, {
       variables: { input: proof },
       parse: () => {},
-      silent: true,
     }).catch((error) => {
       throw toRefusal(error, AccountDeletionException)
     })

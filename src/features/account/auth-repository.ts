@@ -4,7 +4,7 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { accessTokenNeedsRefresh } from '#core/net/credentials/access-token.ts'
 import { gql } from '#core/net/document.ts'
 import { type RegionService, regionServiceProvider } from '#core/net/regions.ts'
-import { type GraphQlRequest, runGraphQlRequest } from '#core/net/request.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
 import { toAuthApiException } from './auth-api-exception.ts'
 import { parseSignInAnswer, signInAnswerFields } from './sign-in-answer.ts'
 import { parseUserSession, type UserSession, userSessionFields } from './user-session.ts'
@@ -38,7 +38,7 @@ export interface SignIn {
   readonly inviteRejected?: string | undefined
 }
 
-const documents = {
+const operations = {
   login: gql`mutation login($input: LoginInput!) { login(input: $input) { ${signInAnswerFields} } }`,
   loginWithProvider: gql`mutation loginWithProvider($input: ProviderLoginInput!) {
     loginWithProvider(input: $input) { ${signInAnswerFields} }
@@ -69,12 +69,10 @@ const documents = {
 const beginProviderAuth = (provider: AuthProvider, purpose: 'LOGIN' | 'REAUTH') =>
   gql`mutation beginProviderAuth { beginProviderAuth(provider: ${provider}, purpose: ${purpose}) { nonce } }`
 
-const nonceDocuments = {
+const nonceOperations = {
   login: { GOOGLE: beginProviderAuth('GOOGLE', 'LOGIN'), APPLE: beginProviderAuth('APPLE', 'LOGIN') },
   reauth: { GOOGLE: beginProviderAuth('GOOGLE', 'REAUTH'), APPLE: beginProviderAuth('APPLE', 'REAUTH') },
 }
-
-type Operation<T> = Omit<GraphQlRequest<T>, 'document' | 'name'>
 
 /** Long enough for the requests of a start; a token closer to its end is renewed first. */
 const startMargin = 300_000
@@ -90,26 +88,25 @@ export class AuthRepository {
 
   async login(email: string, password: string): Promise<SignIn> {
     await this.regions.lookupRegionForEmail(email)
-    return this.signIn('login', { email, password }, true)
+    return this.signIn('login', { email, password })
   }
 
   loginWithProvider(login: ProviderLogin): Promise<SignIn> {
-    return this.signIn('loginWithProvider', login, true)
+    return this.signIn('loginWithProvider', login)
   }
 
   register(registration: Registration): Promise<SignIn> {
-    return this.signIn('register', registration, false)
+    return this.signIn('register', registration, true)
   }
 
   /** Signs in where the account has moved to. */
   completeRegionTransfer(handoffCode: string): Promise<SignIn> {
-    return this.signIn('completeRegionTransfer', { handoffCode }, true)
+    return this.signIn('completeRegionTransfer', { handoffCode })
   }
 
   registrationConfig(): Promise<RegistrationEmailMode> {
-    return this.send('registrationConfig', {
+    return runGraphQlRequest(this.api, operations.registrationConfig, {
       parse: (value) => (jsonMapOrEmpty(value).emailVerification === 'UPFRONT' ? 'upfront' : 'deferred'),
-      silent: true,
       auth: false,
     }).catch(() => 'deferred')
   }
@@ -117,59 +114,76 @@ export class AuthRepository {
   /** `language` is the tag of the language for the mail. */
   requestRegistrationCode(email: string, language: string): Promise<void> {
     const variables = { input: { email, language } }
-    return refused(this.send('requestRegistrationCode', { variables, parse: done, auth: false }))
+    return refused(
+      runGraphQlRequest(this.api, operations.requestRegistrationCode, {
+        variables,
+        parse: done,
+        auth: false,
+        loud: true,
+      }),
+    )
   }
 
   requestEmailVerification(): Promise<void> {
-    return refused(this.send('requestEmailVerification', { parse: done, silent: true }))
+    return refused(runGraphQlRequest(this.api, operations.requestEmailVerification, { parse: done }))
   }
 
   verifyEmail(code: string): Promise<Viewer> {
-    return refused(this.send('verifyEmail', { variables: { code }, parse: parseViewer, silent: true }))
+    return refused(runGraphQlRequest(this.api, operations.verifyEmail, { variables: { code }, parse: parseViewer }))
   }
 
   async requestPasswordReset(email: string): Promise<void> {
     await this.regions.lookupRegionForEmail(email)
-    await this.send('requestPasswordReset', { variables: { input: { email } }, parse: done, auth: false })
+    await runGraphQlRequest(this.api, operations.requestPasswordReset, {
+      variables: { input: { email } },
+      parse: done,
+      auth: false,
+      loud: true,
+    })
   }
 
   resetPassword(email: string, code: string, newPassword: string): Promise<void> {
     const variables = { input: { email, code, newPassword } }
-    return refused(this.send('resetPassword', { variables, parse: done, auth: false }))
+    return refused(
+      runGraphQlRequest(this.api, operations.resetPassword, { variables, parse: done, auth: false, loud: true }),
+    )
   }
 
   isProviderEnabled(provider: AuthProvider): Promise<boolean> {
-    return this.send('authMethods', {
+    return runGraphQlRequest(this.api, operations.authMethods, {
       parse: (value) =>
         readList(value, 'authMethods')
           .map(jsonMapOrEmpty)
           .some((method) => method.provider === provider && method.enabled === true),
-      silent: true,
       auth: false,
     })
   }
 
   /** Answers a nonce for the provider to sign; `reauth` when the signed-in player is to prove who they are. */
   beginProviderAuth(provider: AuthProvider, reauth = false): Promise<string> {
-    return runGraphQlRequest(this.api, {
-      name: 'beginProviderAuth',
-      document: nonceDocuments[reauth ? 'reauth' : 'login'][provider],
+    return runGraphQlRequest(this.api, nonceOperations[reauth ? 'reauth' : 'login'][provider], {
       parse: (value) => readText(readMap(value, 'beginProviderAuth').nonce, 'nonce'),
-      silent: true,
       auth: reauth,
     })
   }
 
   fetchViewer(): Promise<Viewer> {
-    return this.send('viewer', { parse: parseViewer })
+    return runGraphQlRequest(this.api, operations.viewer, { parse: parseViewer, loud: true })
   }
 
   mySessions(): Promise<readonly UserSession[]> {
-    return this.send('mySessions', { parse: (value) => readList(value, 'mySessions').map(parseUserSession) })
+    return runGraphQlRequest(this.api, operations.mySessions, {
+      parse: (value) => readList(value, 'mySessions').map(parseUserSession),
+      loud: true,
+    })
   }
 
   revokeMySession(sessionId: string): Promise<void> {
-    return this.send('revokeMySession', { variables: { sessionId }, parse: done })
+    return runGraphQlRequest(this.api, operations.revokeMySession, {
+      variables: { sessionId },
+      parse: done,
+      loud: true,
+    })
   }
 
   async hasStoredSession(): Promise<boolean> {
@@ -187,8 +201,8 @@ export class AuthRepository {
   /** Afterwards the device has no tokens, also when the backend did not answer. */
   async logout(): Promise<void> {
     try {
-      await this.send('unregisterPushDevice', { parse: done, silent: true }).catch(done)
-      await this.send('logout', { parse: done, silent: true })
+      await runGraphQlRequest(this.api, operations.unregisterPushDevice, { parse: done }).catch(done)
+      await runGraphQlRequest(this.api, operations.logout, { parse: done })
     } finally {
       await this.api.tokens.clearTokens()
     }
@@ -196,7 +210,7 @@ export class AuthRepository {
 
   /** Signs out every device, this one included. When that fails this one stays signed in. */
   async logoutAllSessions(): Promise<void> {
-    await this.send('logoutAllSessions', { parse: done })
+    await runGraphQlRequest(this.api, operations.logoutAllSessions, { parse: done, loud: true })
     await this.api.tokens.clearTokens()
   }
 
@@ -204,17 +218,18 @@ export class AuthRepository {
   private async signIn(
     name: 'login' | 'loginWithProvider' | 'register' | 'completeRegionTransfer',
     input: object,
-    silent: boolean,
+    loud = false,
   ): Promise<SignIn> {
     const { accessToken, refreshToken, inviteRejected, user } = await refused(
-      this.send(name, { variables: { input }, parse: parseSignInAnswer, silent, auth: false }),
+      runGraphQlRequest(this.api, operations[name], {
+        variables: { input },
+        parse: parseSignInAnswer,
+        loud,
+        auth: false,
+      }),
     )
     await this.api.tokens.saveTokens(accessToken, refreshToken)
     return { viewer: parseViewer(user), inviteRejected }
-  }
-
-  private send<T>(name: keyof typeof documents, operation: Operation<T>): Promise<T> {
-    return runGraphQlRequest(this.api, { ...operation, name, document: documents[name] })
   }
 }
 

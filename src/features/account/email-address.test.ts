@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { isEmailAddress, suggestEmailDomain } from './email-address.ts'
+import { isEmailAddress } from '#core/account-fields.ts'
+import { suggestEmailDomain } from './email-address.ts'
 
 it.each([
   ['Mei.Lin+go@Mail.Example.ORG', true],

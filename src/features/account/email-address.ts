@@ -1,10 +1,3 @@
-const form =
-  /^[A-Z0-9.!#$%&'*+/=?^_`{|}~-]+@[A-Z0-9](?:[A-Z0-9-]{0,61}[A-Z0-9])?(?:\.[A-Z0-9](?:[A-Z0-9-]{0,61}[A-Z0-9])?)+$/i
-
-export function isEmailAddress(text: string): boolean {
-  return form.test(text)
-}
-
 /** Where most people have their mail; of two that are equally near to a mistyped one, the first is meant. */
 export const commonEmailDomains: readonly string[] = [
   'gmail.com',

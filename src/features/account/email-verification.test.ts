@@ -18,7 +18,8 @@ function app(viewer: Viewer | undefined) {
   const session = observable({ viewer }, {}, { deep: false })
   const prompt = new EmailVerificationPrompt(session, api.emailVerification)
   prompt.start()
-  const follow = () => runGraphQlRequest(api, { name: 'follow', document: 'mutation follow { follow }', parse: String })
+  const follow = () =>
+    runGraphQlRequest(api, { name: 'follow', document: 'mutation follow { follow }' }, { parse: String })
   const verify = () => {
     isVerified = true
     prompt.close(true)

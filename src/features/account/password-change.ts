@@ -5,7 +5,7 @@ import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 
-const document = gql`
+const changePasswordOperation = gql`
   mutation changePassword($oldPassword: String!, $newPassword: String!) {
     changePassword(oldPassword: $oldPassword, newPassword: $newPassword) { accessToken }
   }`
@@ -14,11 +14,10 @@ const document = gql`
 export async function changePassword(api: ApiClient, oldPassword: string, newPassword: string): Promise<void> {
   const current = await api.tokens.readAccessToken()
   if (!current) throw new Error('Password change requires an active access token')
-  const accessToken = await runGraphQlRequest(api, {
-    name: 'changePassword',
-    document,
+  const accessToken = await runGraphQlRequest(api, changePasswordOperation, {
     variables: { oldPassword, newPassword },
     parse: (value) => optionalText(jsonMapOrEmpty(value).accessToken, 'accessToken'),
+    loud: true,
   })
   if (!accessToken) throw new FormatError('Password change response has no access token')
   await api.tokens.replaceAccessTokenIfNewer(current, accessToken)

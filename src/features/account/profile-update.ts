@@ -12,9 +12,9 @@ export interface ProfileUpdate {
   readonly expectedVersion: number
 }
 
-const document = gql`
+const updateProfileOperation = gql`
   mutation updateProfile($input: UpdateProfileInput!) { updateProfile(input: $input) { ${viewerFields} } }`
 
 export function updateProfile(api: ApiClient, input: ProfileUpdate): Promise<void> {
-  return runGraphQlRequest(api, { name: 'updateProfile', document, variables: { input }, parse: () => {} })
+  return runGraphQlRequest(api, updateProfileOperation, { variables: { input }, parse: () => {}, loud: true })
 }

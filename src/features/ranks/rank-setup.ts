@@ -14,9 +14,9 @@ export interface RankSetupState {
 
 const fields = 'configured currentRank rankVersion initialSelectionAvailable'
 
-const stateDocument = gql`query rankSetupState { rankSetupState { ${fields} } }`
+const rankSetupStateOperation = gql`query rankSetupState { rankSetupState { ${fields} } }`
 
-const confirmDocument = gql`
+const confirmSelfSelectedRankOperation = gql`
   mutation confirmSelfSelectedRank($input: ConfirmSelfSelectedRankInput!) {
     confirmSelfSelectedRank(input: $input) { consumedSlot idempotentReplay state { ${fields} } }
   }`
@@ -30,20 +30,19 @@ export class RankSetupService {
   constructor(private readonly api: ApiClient) {}
 
   rankSetupState(): Promise<RankSetupState> {
-    return runGraphQlRequest(this.api, { name: 'rankSetupState', document: stateDocument, parse: parseState })
+    return runGraphQlRequest(this.api, rankSetupStateOperation, { parse: parseState, loud: true })
   }
 
   /** Repeated with the same key it counts once. */
   confirmSelfSelectedRank(selectedRank: string, expectedRankVersion: number, key: string): Promise<RankSetupState> {
-    return runGraphQlRequest(this.api, {
-      name: 'confirmSelfSelectedRank',
-      document: confirmDocument,
+    return runGraphQlRequest(this.api, confirmSelfSelectedRankOperation, {
       variables: { input: { selectedRank, expectedRankVersion, idempotencyKey: key } },
       parse: (value) => {
         const { state } = jsonMapOrEmpty(value)
         if (!isJsonMap(state)) throw new FormatError('ConfirmRankPayload.state is missing')
         return parseState(state)
       },
+      loud: true,
     })
   }
 }

@@ -28,11 +28,11 @@ export function normaliseAppLanguage(text: string | undefined): LanguageSetting 
 
 const serverNames: Partial<Record<LanguageSetting, string>> = { zh: 'zh-CN', zh_Hant: 'zh-TW' }
 
-const viewerLanguageDocument = gql`
+const viewerOperation = gql`
   query viewer { viewer { displayName biography preferredLanguage profileVersion } }
 `
 
-const changeLanguageDocument = gql`
+const updateProfileOperation = gql`
   mutation updateProfile($input: UpdateProfileInput!) {
     updateProfile(input: $input) { preferredLanguage profileVersion }
   }
@@ -94,19 +94,14 @@ export class LanguagePreference {
   }
 
   private fetchViewerLanguageFields(): Promise<JsonMap> {
-    return runGraphQlRequest(this.api, {
-      name: 'viewer',
-      document: viewerLanguageDocument,
+    return runGraphQlRequest(this.api, viewerOperation, {
       parse: (value) => readMap(value),
-      silent: true,
     })
   }
 
   private async tellAccount(language: LanguageSetting) {
     const { displayName, biography, profileVersion } = await this.fetchViewerLanguageFields()
-    const answered = await runGraphQlRequest(this.api, {
-      name: 'updateProfile',
-      document: changeLanguageDocument,
+    const answered = await runGraphQlRequest(this.api, updateProfileOperation, {
       variables: {
         input: {
           displayName,
@@ -116,7 +111,6 @@ export class LanguagePreference {
         },
       },
       parse: (value) => trimmedText(readMap(value).preferredLanguage),
-      silent: true,
     })
     if (normaliseAppLanguage(answered) !== language) throw new Error('Server returned a different preferred language')
   }

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
-import type { MovePlacementMode } from '#ui/board/placement-gesture.ts'
+import type { MovePlacementMode } from '#ui/board/move-placement.ts'
 
 export const matchBoardLayouts = ['compact', 'max', 'auto'] as const
 

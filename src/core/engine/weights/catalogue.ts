@@ -13,7 +13,7 @@ import {
 } from './manifest.ts'
 
 /** Goes out in this very text, white space included. */
-const document = gql`    query offlineWeights {
+const offlineWeightsOperation = gql`    query offlineWeights {
       offlineWeights {
         version
         grades { level elo visits file bytes sha256 url }
@@ -43,10 +43,7 @@ export class WeightsCatalogue {
   }
 
   private readonly fetchOfflineWeightsManifest = singleFlight(async () => {
-    const manifest = await runGraphQlRequest(this.api, {
-      name: 'offlineWeights',
-      document,
-      silent: true,
+    const manifest = await runGraphQlRequest(this.api, offlineWeightsOperation, {
       auth: false,
       parse: (answer) => parseOfflineWeightsManifest(normalizeOfflineWeights(answer)),
     }).catch(() => undefined)

@@ -3,7 +3,8 @@ import { runGraphQlRequest } from '../request.ts'
 import { accessToken, refusal, type SentRequest, type TestAnswer, testBackend } from '../test-backend.ts'
 import { accessTokenNeedsRefresh, sessionClaims } from './access-token.ts'
 
-const hello = { name: 'hello', document: 'query hello { hello }', parse: (value: unknown) => value }
+const hello = { name: 'hello', document: 'query hello { hello }' }
+const parse = (value: unknown) => value
 const session = (access: string, refresh: string) => ({
   data: { refreshSession: { accessToken: access, refreshToken: refresh, session: { id: 's' } } },
 })
@@ -18,7 +19,7 @@ function refreshing(answer: TestAnswer | (() => Promise<TestAnswer>), secrets: R
 describe('refreshing', () => {
   it('happens once for two requests without an access token', async () => {
     const { api, sent } = refreshing(session('a2', 'r2'), { refresh_token: 'r1' })
-    await Promise.all([runGraphQlRequest(api, hello), runGraphQlRequest(api, hello)])
+    await Promise.all([runGraphQlRequest(api, hello, { parse }), runGraphQlRequest(api, hello, { parse })])
     expect(sent.map(({ operationName, headers }) => [operationName, headers.Authorization])).toEqual([
       ['refreshSession', undefined],
       ['hello', 'Bearer a2'],
@@ -113,10 +114,10 @@ describe('guests', () => {
   it('are named in requests only after they chose to go on as guests', async () => {
     const { api, sent } = issuing()
     await api.ensureSession()
-    await runGraphQlRequest(api, hello)
+    await runGraphQlRequest(api, hello, { parse })
     await api.guests.setGuestLoginActive(true)
-    await runGraphQlRequest(api, hello)
-    await runGraphQlRequest(api, { ...hello, auth: false })
+    await runGraphQlRequest(api, hello, { parse })
+    await runGraphQlRequest(api, hello, { parse, auth: false })
     expect(sent.slice(1).map(({ headers }) => headers.Authorization)).toEqual([undefined, 'Bearer g1', undefined])
   })
 

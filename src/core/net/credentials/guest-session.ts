@@ -3,7 +3,7 @@ import type { ApiClient } from '../api-client.ts'
 import { gql } from '../document.ts'
 import { ApiRequestError } from '../failure.ts'
 
-const document = gql`
+const operation = gql`
   mutation issueGuestToken($input: IssueGuestTokenInput!) {
     issueGuestToken(input: $input) { guestToken guestId expiresAt }
   }`
@@ -14,7 +14,7 @@ export async function issueGuestToken(api: ApiClient): Promise<boolean> {
   const { clientVersion: appVersion } = await api.identity.load()
   try {
     const { response } = await api.postGraphqlEnvelope(
-      { operationName: 'issueGuestToken', query: document, variables: { input: { installId, appVersion } } },
+      { operationName: operation.name, query: operation.document, variables: { input: { installId, appVersion } } },
       { silent: true, skipBearerAuth: true },
     )
     const { errors, data } = readMap(response.body)

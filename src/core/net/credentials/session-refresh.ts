@@ -4,7 +4,7 @@ import { gql } from '../document.ts'
 import { ApiRequestError } from '../failure.ts'
 import { isSessionTerminationCode } from './termination.ts'
 
-const document = gql`
+const operation = gql`
   mutation refreshSession($input: RefreshTokenInput!) {
     refreshSession(input: $input) {
       accessToken
@@ -19,7 +19,7 @@ export async function refreshSession(api: ApiClient): Promise<boolean> {
   if (!sent) return false
   try {
     const { response } = await api.postGraphqlEnvelope(
-      { operationName: 'refreshSession', query: document, variables: { input: { refreshToken: sent } } },
+      { operationName: operation.name, query: operation.document, variables: { input: { refreshToken: sent } } },
       { silent: true, skipBearerAuth: true },
     )
     const { errors, data } = readMap(response.body)

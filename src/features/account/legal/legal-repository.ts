@@ -5,15 +5,15 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { type LegalDocumentsState, legalDocumentFields, parseLegalDocuments } from './legal-documents.ts'
 
-const documentsDocument = gql`query legalDocuments($locale: String!) {
+const legalDocumentsOperation = gql`query legalDocuments($locale: String!) {
   legalDocuments(locale: $locale) { ready documents { ${legalDocumentFields} } }
 }`
 
-const consentStatusDocument = gql`query legalConsentStatus($locale: String!) {
+const legalConsentStatusOperation = gql`query legalConsentStatus($locale: String!) {
   legalConsentStatus(locale: $locale) { ready pendingIds documents { ${legalDocumentFields} } }
 }`
 
-const acceptDocument = gql`mutation acceptLegalDocuments($locale: String!, $documentIds: [ID!]!) {
+const acceptLegalDocumentsOperation = gql`mutation acceptLegalDocuments($locale: String!, $documentIds: [ID!]!) {
   acceptLegalDocuments(locale: $locale, documentIds: $documentIds) {
     ready pendingIds documents { ${legalDocumentFields} }
   }
@@ -39,12 +39,9 @@ export class LegalRepository {
   async legalDocuments(locale: string, allowCached = false): Promise<LegalDocumentsState> {
     const key = this.legalCacheKey(locale)
     try {
-      const { answer, state } = await runGraphQlRequest(this.api, {
-        name: 'legalDocuments',
-        document: documentsDocument,
+      const { answer, state } = await runGraphQlRequest(this.api, legalDocumentsOperation, {
         variables: { locale },
         parse: (answer) => ({ answer, state: parseLegalDocuments(answer) }),
-        silent: true,
         auth: false,
       })
       if (state.ready) await this.preferences.write(key, JSON.stringify(answer)).catch(() => {})
@@ -66,12 +63,9 @@ export class LegalRepository {
 
   /** Also hands in what was agreed to before the account was there, when it covers all that is asked now. */
   async legalConsentStatus(locale: string): Promise<LegalDocumentsState> {
-    const state = await runGraphQlRequest(this.api, {
-      name: 'legalConsentStatus',
-      document: consentStatusDocument,
+    const state = await runGraphQlRequest(this.api, legalConsentStatusOperation, {
       variables: { locale },
       parse: parseLegalDocuments,
-      silent: true,
     })
     const key = this.legalCacheKey(locale)
     const agreed = this.pendingConsent.get(key)
@@ -83,12 +77,9 @@ export class LegalRepository {
 
   async acceptLegalDocuments(locale: string, state: LegalDocumentsState): Promise<LegalDocumentsState> {
     demandFresh(state)
-    return runGraphQlRequest(this.api, {
-      name: 'acceptLegalDocuments',
-      document: acceptDocument,
+    return runGraphQlRequest(this.api, acceptLegalDocumentsOperation, {
       variables: { locale, documentIds: state.documents.map(({ id }) => id) },
       parse: parseLegalDocuments,
-      silent: true,
     })
   }
 }

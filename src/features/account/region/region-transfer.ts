@@ -77,23 +77,17 @@ export class RegionTransferService {
   }
 
   regionTransferPrecheck(targetRegion: string): Promise<RegionTransferPrecheck> {
-    return runGraphQlRequest(this.api, {
-      name: 'regionTransferPrecheck',
-      document: documents.regionTransferPrecheck,
+    return runGraphQlRequest(this.api, documents.regionTransferPrecheck, {
       variables: { targetRegion },
       parse: parsePrecheck,
-      silent: true,
     })
   }
 
   /** From here on the account is locked, and the app follows its move. */
   async requestRegionTransfer(target: RegionEndpoints, proof: IdentityProof): Promise<void> {
-    const { statusToken, transferId } = await runGraphQlRequest(this.api, {
-      name: 'requestRegionTransfer',
-      document: documents.requestRegionTransfer,
+    const { statusToken, transferId } = await runGraphQlRequest(this.api, documents.requestRegionTransfer, {
       variables: { input: { targetRegion: target.id, ...proof } },
       parse: parseAcceptance,
-      silent: true,
     }).catch((error) => {
       throw toRefusal(error, RegionTransferException)
     })
@@ -102,12 +96,9 @@ export class RegionTransferService {
 
   /** Asks without signing in: the account is locked, the status token alone names the move. */
   regionTransferStatus(statusToken: string): Promise<RegionTransferStatus> {
-    return runGraphQlRequest(this.api, {
-      name: 'regionTransferStatus',
-      document: documents.regionTransferStatus,
+    return runGraphQlRequest(this.api, documents.regionTransferStatus, {
       variables: { statusToken },
       parse: parseStatus,
-      silent: true,
       auth: false,
     })
   }

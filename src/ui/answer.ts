@@ -1,0 +1,52 @@
+import { type QueryClient, useQuery } from '@tanstack/react-query'
+import { createContext, use } from 'react'
+
+/** Whose answers the views show: the session's scope, put in front of every key so that nobody sees another's. */
+export const SessionScope = createContext('guest')
+
+/** What an answer is called, with everything that it depends on. */
+export type AnswerKey = readonly [name: string, ...about: readonly unknown[]]
+
+export interface Answer<T> {
+  readonly data: T | undefined
+  /** Once an answer is there it stays, also when a later one fails to come. */
+  readonly state: 'loading' | 'failed' | 'ready'
+  readonly error: unknown
+  /** Asks again; what stands stays until the answer is there. */
+  refresh(): Promise<void>
+}
+
+export interface AnswerOptions<T> {
+  /** False while it is not to be asked for. */
+  readonly enabled?: boolean
+  /** Shown at once, until the backend has answered. */
+  readonly placeholder?: T | undefined
+}
+
+/**
+ * Shows something that the backend knows, kept and shared between pages:
+ *
+ *     const rating = useAnswer(['rating'], () => ratings.myRating())
+ */
+export function useAnswer<T>(
+  key: AnswerKey,
+  load: (signal: AbortSignal) => Promise<T>,
+  { enabled = true, placeholder }: AnswerOptions<T> = {},
+): Answer<T> {
+  const scope = use(SessionScope)
+  const query = useQuery({ queryKey: [scope, ...key], queryFn: ({ signal }) => load(signal), enabled })
+  const data = query.data === undefined ? placeholder : query.data
+  return {
+    data,
+    state: data !== undefined ? 'ready' : query.isError ? 'failed' : 'loading',
+    error: query.error,
+    async refresh() {
+      await query.refetch()
+    },
+  }
+}
+
+/** What a player did has changed these answers: those on a page are asked for again, the others when next shown. */
+export function outdate(client: QueryClient, ...names: readonly string[]): Promise<void> {
+  return client.invalidateQueries({ predicate: ({ queryKey }) => names.includes(String(queryKey[1])) })
+}

@@ -1,0 +1,16 @@
+import { use, useEffect, useState } from 'react'
+import type { Get } from '#core/container.ts'
+import { Services } from './services.ts'
+
+/**
+ * The controller of a page, made once with the app's services, started and stopped with the page:
+ *
+ *     const form = useController((get) => new SignInForm(get(sessionControllerProvider), initialEmail))
+ */
+export function useController<T extends { start?(): () => void }>(make: (get: Get) => T): T {
+  const container = use(Services)
+  if (!container) throw new Error('No services around this view')
+  const [controller] = useState(() => make(container.get))
+  useEffect(() => controller.start?.(), [controller])
+  return controller
+}
