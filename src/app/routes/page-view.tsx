@@ -1,30 +1,35 @@
 import { type ComponentType, lazy, memo, Suspense } from 'react'
 import { AppErrorBoundary } from '../errors/error-boundary.tsx'
 import { NotFoundPage, PlaceholderPage, UnreachablePage } from './stand-ins.tsx'
-import type { Screen } from './table.ts'
+import type { LoadPage, Screen } from './table.ts'
 
-type PageModule = { default: ComponentType<Readonly<Record<string, unknown>>> }
+type AnyPage = ComponentType<object>
 
-/** Every page of the app by its file: a feature adds one and its route opens it. */
-const modules = import.meta.glob<PageModule>(['/src/features/**/*-page.tsx', '/src/app/**/*-page.tsx'])
+const pages = new Map<LoadPage, AnyPage>()
 
-function unreachable(error: unknown): PageModule {
-  reportError(error)
-  return { default: UnreachablePage }
+/** The page as a view, the same one each time it is opened. */
+function viewOf(load: LoadPage): AnyPage {
+  const view =
+    pages.get(load) ??
+    lazy(() =>
+      load().then(
+        // The route has been held against the page's own props.
+        ({ default: Page }) => ({ default: Page as AnyPage }),
+        (error) => {
+          reportError(error)
+          return { default: UnreachablePage }
+        },
+      ),
+    )
+  pages.set(load, view)
+  return view
 }
-
-const pages = new Map(
-  Object.entries(modules).map(([file, load]) => [
-    file.replace(/^\/src\/(features\/)?/, '').replace(/-page\.tsx$/, ''),
-    lazy(() => load().catch(unreachable)),
-  ]),
-)
 
 /** What a route opened, or what stands in for it. */
 export const PageView = memo(function PageView({ screen }: { screen: Screen | undefined }) {
   if (!screen) return <NotFoundPage />
-  const Page = pages.get(screen.name)
-  if (!Page) return <PlaceholderPage />
+  if (!screen.load) return <PlaceholderPage />
+  const Page = viewOf(screen.load)
   return (
     <AppErrorBoundary>
       <Suspense>

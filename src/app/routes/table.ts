@@ -1,4 +1,6 @@
+import type { ComponentType } from 'react'
 import { isJsonMap } from '#core/json.ts'
+import { parseRegionEndpoints } from '#core/net/endpoints.ts'
 import { type AppLocation, decodeSegment, matchPath, type PathParams, parseLocation } from './location.ts'
 
 /** What routes ask of the app around them. */
@@ -13,25 +15,37 @@ export interface RouteState extends AppLocation, Surroundings {
   readonly payload?: unknown
 }
 
-/** Which page a route opens: its module by name, with what the route hands over as the page's props. */
+/** Loads the file of a page when it is first opened. */
+export type LoadPage<Props = never> = () => Promise<{ readonly default: ComponentType<Props> }>
+
+/** Which page a route opens, with what the route hands over as the page's props. */
 export interface Screen {
-  /** "account/sign-in" is src/features/account/sign-in-page.tsx; "app/…" lies in src/app. */
-  readonly name: string
-  readonly props?: Readonly<Record<string, unknown>>
-  /** A board, a room, a lesson: it fades in, and may hide the system bars. */
+  readonly load?: LoadPage
+  /** The file of a page that is still to be built. */
+  readonly planned?: string
+  readonly props?: object | undefined
   readonly isGame?: boolean
   readonly prefersImmersive?: boolean
 }
 
 type Route = readonly [pattern: string, target: string | ((route: RouteState) => Screen | string)]
 
-const page =
-  (name: string, props?: (route: RouteState) => Screen['props']) =>
-  (route: RouteState): Screen => ({ name, props: props?.(route) })
+type Open = (route: RouteState) => Screen
 
+/** A page with the props that its component takes. */
+const page =
+  <Props extends object>(load: LoadPage<Props>, props?: (route: RouteState) => NoInfer<Props>): Open =>
+  (route) => ({ load: load as LoadPage, props: props?.(route) })
+
+/** A page that is still to be built, where its file will lie, and what it could be told. */
+const planned =
+  (file: string, props?: (route: RouteState) => object): Open =>
+  (route) => ({ planned: file, props: props?.(route) })
+
+/** A board, a room, a lesson: it fades in, and may hide the system bars. */
 const game =
-  (name: string, props?: (route: RouteState) => Screen['props']) =>
-  (route: RouteState): Screen => ({ name, props: props?.(route), isGame: true, prefersImmersive: true })
+  (open: Open): Open =>
+  (route) => ({ ...open(route), isGame: true, prefersImmersive: true })
 
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const wholeNumber = (value: string | null | undefined) =>
@@ -47,200 +61,232 @@ function isElsewhere({ query, regionId }: RouteState): boolean {
   return Boolean(region && regionId && region !== regionId)
 }
 
-const elsewhere = (kind: 'room' | 'watch') => game('online-room/region-mismatch', () => ({ kind }))
-
-const watch = game('online-play/spectate/watch', ({ params, query }) => ({
-  roomId: decodeSegment(params.roomId ?? ''),
-  token: query.get('token') ?? '',
-  boardSize: boardSizeOf(query),
-}))
+// Pages between which an address chooses, made once: a page that is opened again keeps what it holds.
+const elsewhere = {
+  room: game(planned('online-room/region-mismatch', () => ({ kind: 'room' }))),
+  watch: game(planned('online-room/region-mismatch', () => ({ kind: 'watch' }))),
+}
+const playHub = planned('online-play/hub/play-hub')
+const room = game(
+  planned('online-room/screen/room', ({ params, query }) => ({
+    roomId: decodeSegment(params.roomId ?? ''),
+    boardSize: boardSizeOf(query),
+  })),
+)
+const watch = game(
+  planned('online-play/spectate/watch', ({ params, query }) => ({
+    roomId: decodeSegment(params.roomId ?? ''),
+    token: query.get('token') ?? '',
+    boardSize: boardSizeOf(query),
+  })),
+)
+const roomInvitation = game(
+  planned('online-play/invites/room-invitation', ({ query }) => ({
+    token: query.get('t') ?? '',
+    region: query.get('r') ?? undefined,
+  })),
+)
+const problemSetSetup = planned('problems/problem-set-setup')
+const problemSetSession = game(planned('problems/set/problem-set-session', ({ payload }) => ({ settings: payload })))
+const dailyProblems = planned('problem-modes/daily/daily-problems')
+const dailySlot = game(
+  planned('problem-modes/daily/daily-slot', ({ params }) => ({ slotNo: wholeNumber(params.slotNo) })),
+)
+const ladderGroup = game(
+  planned('problem-modes/ladder/ladder-group', ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 })),
+)
+const coachPlay = planned('local-play/teaching/coach-play')
+const trainingHome = planned('local-play/training/ai-training-home')
+const trainingGame = game(planned('local-play/training/ai-training-game', ({ payload }) => ({ setup: payload })))
+const regionTransfer = page(
+  () => import('#features/account/region/region-transfer-page.tsx'),
+  // The address leads elsewhere without one.
+  ({ payload }) => ({ target: parseRegionEndpoints(payload)! }),
+)
 
 /** Tried from the top; the first pattern that matches the whole path wins. */
 const routes: readonly Route[] = [
   ['/splash', '/home'],
   [
     '/login',
-    page('account/sign-in', ({ query, payload }) => ({
-      sessionRevoked: query.get('reason') === 'session-revoked',
-      initialEmail: text(payload),
-    })),
+    page(
+      () => import('#features/account/sign-in-page.tsx'),
+      ({ query, payload }) => ({
+        sessionRevoked: query.get('reason') === 'session-revoked',
+        initialEmail: text(payload),
+      }),
+    ),
   ],
-  ['/register', page('account/registration', ({ payload }) => ({ initialEmail: text(payload) }))],
-  ['/forgot-password', page('account/forgot-password', ({ payload }) => ({ initialEmail: text(payload) }))],
-  ['/reset-password', page('account/reset-password', ({ payload }) => ({ email: text(payload) ?? '' }))],
+  [
+    '/register',
+    page(
+      () => import('#features/account/registration-page.tsx'),
+      ({ payload }) => ({ initialEmail: text(payload) }),
+    ),
+  ],
+  [
+    '/forgot-password',
+    page(
+      () => import('#features/account/forgot-password-page.tsx'),
+      ({ payload }) => ({ initialEmail: text(payload) }),
+    ),
+  ],
+  [
+    '/reset-password',
+    page(
+      () => import('#features/account/reset-password-page.tsx'),
+      ({ payload }) => ({ email: text(payload) ?? '' }),
+    ),
+  ],
   ['/onboarding', '/home'],
-  ['/onboarding/profile', page('account/profile-setup')],
-  ['/onboarding/rank', page('ranks/rank-onboarding')],
+  ['/onboarding/profile', page(() => import('#features/account/profile-setup-page.tsx'))],
+  ['/onboarding/rank', page(() => import('#features/ranks/rank-onboarding-page.tsx'))],
 
-  ['/home', page('app/home/home')],
-  ['/play', page('online-play/hub/play-hub')],
-  ['/puzzle-path', page('problem-modes/puzzle-path/puzzle-path')],
-  ['/learn', page('learn/tree/learn-tab')],
-  ['/more', page('app/more/more')],
+  ['/home', planned('app/home/home')],
+  ['/play', playHub],
+  ['/puzzle-path', planned('problem-modes/puzzle-path/puzzle-path')],
+  ['/learn', planned('learn/tree/learn-tab')],
+  ['/more', page(() => import('#app/more/more-page.tsx'))],
 
-  ['/game-records', page('records/record-list')],
-  ['/game-records/:id/report', game('records/record', ({ params }) => ({ recordId: params.id, reportMode: true }))],
+  ['/game-records', planned('records/record-list')],
+  [
+    '/game-records/:id/report',
+    game(planned('records/record', ({ params }) => ({ recordId: params.id, reportMode: true }))),
+  ],
   [
     '/game-records/:id',
-    game('records/record', ({ params, query }) => ({
-      recordId: params.id,
-      focusMove: wholeNumber(query.get('move')),
-      analysisFocus: query.get('focus') === 'analysis',
-      reportMode: false,
-    })),
+    game(
+      planned('records/record', ({ params, query }) => ({
+        recordId: params.id,
+        focusMove: wholeNumber(query.get('move')),
+        analysisFocus: query.get('focus') === 'analysis',
+        reportMode: false,
+      })),
+    ),
   ],
-  ['/settings/ai-resources', page('settings/ai-resources')],
+  ['/settings/ai-resources', planned('settings/ai-resources')],
   ['/tools/photo-scoring', '/more'],
-  ['/problems', page('problems/problem-catalog')],
+  ['/problems', planned('problems/problem-catalog')],
   [
     '/problems/list',
-    page('problems/problem-list', ({ query }) =>
+    planned('problems/problem-list', ({ query }) =>
       queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sessionTitle'),
     ),
   ],
-  ['/problems/set', page('problems/problem-set-setup')],
-  [
-    '/problems/set/play',
-    (route) =>
-      isJsonMap(route.payload)
-        ? game('problems/set/problem-set-session', ({ payload }) => ({ settings: payload }))(route)
-        : page('problems/problem-set-setup')(route),
-  ],
-  ['/problems/knowledge-map', page('problems/problem-knowledge-map')],
-  ['/problems/daily', page('problem-modes/daily/daily-problems')],
+  ['/problems/set', problemSetSetup],
+  ['/problems/set/play', (route) => (isJsonMap(route.payload) ? problemSetSession : problemSetSetup)(route)],
+  ['/problems/knowledge-map', planned('problems/problem-knowledge-map')],
+  ['/problems/daily', dailyProblems],
   [
     '/problems/daily/:slotNo',
     (route) => {
-      const slotNo = wholeNumber(route.params.slotNo)
-      return slotNo !== undefined && slotNo >= 0 && slotNo <= 7
-        ? game('problem-modes/daily/daily-slot', () => ({ slotNo }))(route)
-        : page('problem-modes/daily/daily-problems')(route)
+      const slotNo = wholeNumber(route.params.slotNo) ?? -1
+      return (slotNo >= 0 && slotNo <= 7 ? dailySlot : dailyProblems)(route)
     },
   ],
   [
     '/problems/:id',
-    game('problems/solve/problem', ({ params, query, payload }) => ({
-      problemId: params.id,
-      ...queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sequenceCategory', 'sessionTitle'),
-      pool: query.get('pool') === 'GRADE' ? 'GRADE' : undefined,
-      excludeSequence: isOn(query.get('excludeSequence'), 'true', '1'),
-      reviewSession: isOn(query.get('reviewSession'), 'true', '1'),
-      startPractice: query.get('startPractice') === 'true',
-      practice: isJsonMap(payload) ? payload : undefined,
-    })),
+    game(
+      planned('problems/solve/problem', ({ params, query, payload }) => ({
+        problemId: params.id,
+        ...queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sequenceCategory', 'sessionTitle'),
+        pool: query.get('pool') === 'GRADE' ? 'GRADE' : undefined,
+        excludeSequence: isOn(query.get('excludeSequence'), 'true', '1'),
+        reviewSession: isOn(query.get('reviewSession'), 'true', '1'),
+        startPractice: query.get('startPractice') === 'true',
+        practice: isJsonMap(payload) ? payload : undefined,
+      })),
+    ),
   ],
-  ['/notifications', page('social/notifications')],
-  ['/challenge', page('problem-modes/problem-mode-hub')],
-  ['/challenge/stages', game('problem-modes/stages/challenge-stages')],
-  ['/challenge/endless', game('problem-modes/runs/problem-run', () => ({ mode: 'endless' }))],
-  ['/challenge/blitz', game('problem-modes/runs/problem-run', () => ({ mode: 'blitz' }))],
-  ['/favorites', page('problems/favourites/favorite-problems')],
-  ['/review/queue', page('problems/review-queue/review-queue')],
-  ['/progress', page('problems/progress')],
+  ['/notifications', planned('social/notifications')],
+  ['/challenge', planned('problem-modes/problem-mode-hub')],
+  ['/challenge/stages', game(planned('problem-modes/stages/challenge-stages'))],
+  ['/challenge/endless', game(planned('problem-modes/runs/problem-run', () => ({ mode: 'endless' })))],
+  ['/challenge/blitz', game(planned('problem-modes/runs/problem-run', () => ({ mode: 'blitz' })))],
+  ['/favorites', planned('problems/favourites/favorite-problems')],
+  ['/review/queue', planned('problems/review-queue/review-queue')],
+  ['/progress', planned('problems/progress')],
 
   ['/learn/skill-tree', '/learn'],
   [
     '/learn/play/:slug',
-    game('lessons/player/lesson-player', ({ params, payload }) => ({
-      slug: params.slug,
-      title: (isJsonMap(payload) && text(payload.title)) || params.slug,
-      practiceHref: isJsonMap(payload) ? text(payload.practiceHref) : undefined,
-    })),
+    game(
+      planned('lessons/player/lesson-player', ({ params, payload }) => ({
+        slug: params.slug,
+        title: (isJsonMap(payload) && text(payload.title)) || params.slug,
+        practiceHref: isJsonMap(payload) ? text(payload.practiceHref) : undefined,
+      })),
+    ),
   ],
-  ['/learn/lesson-practice/:slug', game('lessons/exam-practice/lesson-practice', ({ params }) => params)],
-  ['/learn/exam/:slug', game('lessons/exam-practice/lesson-exam', ({ params }) => params)],
-  ['/learn/activity/:slug', game('learn/capture-game/learning-activity', ({ params }) => params)],
-  ['/quiz', page('learn/quiz/quiz-home')],
-  ['/quiz/history', page('learn/quiz/quiz-history')],
-  ['/ladder', page('problem-modes/ladder/ladder')],
-  [
-    '/ladder/group/:groupNo',
-    (route) => ({
-      ...game('problem-modes/ladder/ladder-group', ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 }))(
-        route,
-      ),
-      prefersImmersive: false,
-    }),
-  ],
-  ['/groups', page('social/groups/groups')],
-  ['/groups/:id', page('social/groups/group', ({ params }) => ({ groupId: params.id }))],
-  ['/rating', page('ranks/rating')],
-  ['/rating/leaderboard', page('ranks/leaderboard')],
-  ['/rating-calculator', page('ranks/rating-calculator')],
-  ['/assessment/ai', page('ranks/assessment/ai-assessment')],
-  ['/joseki', page('learn/joseki/joseki')],
+  ['/learn/lesson-practice/:slug', game(planned('lessons/exam-practice/lesson-practice', ({ params }) => params))],
+  ['/learn/exam/:slug', game(planned('lessons/exam-practice/lesson-exam', ({ params }) => params))],
+  ['/learn/activity/:slug', game(planned('learn/capture-game/learning-activity', ({ params }) => params))],
+  ['/quiz', planned('learn/quiz/quiz-home')],
+  ['/quiz/history', planned('learn/quiz/quiz-history')],
+  ['/ladder', planned('problem-modes/ladder/ladder')],
+  ['/ladder/group/:groupNo', (route) => ({ ...ladderGroup(route), prefersImmersive: false })],
+  ['/groups', planned('social/groups/groups')],
+  ['/groups/:id', planned('social/groups/group', ({ params }) => ({ groupId: params.id }))],
+  ['/rating', planned('ranks/rating')],
+  ['/rating/leaderboard', planned('ranks/leaderboard')],
+  ['/rating-calculator', planned('ranks/rating-calculator')],
+  ['/assessment/ai', planned('ranks/assessment/ai-assessment')],
+  ['/joseki', planned('learn/joseki/joseki')],
 
   [
     '/play/match',
-    game('online-play/matchmaking/matchmaking', ({ payload }) => ({
-      options: isJsonMap(payload) ? payload : undefined,
-    })),
+    game(
+      planned('online-play/matchmaking/matchmaking', ({ payload }) => ({
+        options: isJsonMap(payload) ? payload : undefined,
+      })),
+    ),
   ],
-  ['/spectate', page('online-play/spectate/featured-games')],
-  ['/spectate/:featuredId', game('online-play/spectate/featured-game', ({ params }) => params)],
-  ['/watch/:roomId', (route) => (isElsewhere(route) ? elsewhere('watch') : watch)(route)],
-  [
-    '/play/invite',
-    (route) =>
-      (isElsewhere(route)
-        ? elsewhere('room')
-        : game('online-play/invites/room-invitation', ({ query }) => ({
-            token: query.get('t') ?? '',
-            region: query.get('r') ?? undefined,
-          })))(route),
-  ],
+  ['/spectate', planned('online-play/spectate/featured-games')],
+  ['/spectate/:featuredId', game(planned('online-play/spectate/featured-game', ({ params }) => params))],
+  ['/watch/:roomId', (route) => (isElsewhere(route) ? elsewhere.watch : watch)(route)],
+  ['/play/invite', (route) => (isElsewhere(route) ? elsewhere.room : roomInvitation)(route)],
   [
     '/play/:roomId',
     (route) => {
       const { params, query } = route
       const roomId = decodeSegment(params.roomId ?? '')
-      if (!roomId || roomId === 'level-test') return page('online-play/hub/play-hub')(route)
-      if (isElsewhere(route)) return elsewhere(query.has('watch') ? 'watch' : 'room')(route)
-      if (isOn(query.get('watch')?.toLowerCase() ?? null, '1', 'true', 'yes')) return watch(route)
-      return game('online-room/screen/room', () => ({ roomId, boardSize: boardSizeOf(query) }))(route)
+      if (!roomId || roomId === 'level-test') return playHub(route)
+      if (isElsewhere(route)) return elsewhere[query.has('watch') ? 'watch' : 'room'](route)
+      return (isOn(query.get('watch')?.toLowerCase() ?? null, '1', 'true', 'yes') ? watch : room)(route)
     },
   ],
   ['/ai', '/ai/local/setup'],
-  ['/coach/play', (route) => (route.internalTester ? page('local-play/teaching/coach-play')(route) : '/play')],
-  ['/ai/training', page('local-play/training/ai-training-home')],
-  [
-    '/ai/training/play',
-    (route) =>
-      isJsonMap(route.payload)
-        ? game('local-play/training/ai-training-game', ({ payload }) => ({ setup: payload }))(route)
-        : page('local-play/training/ai-training-home')(route),
-  ],
+  ['/coach/play', (route) => (route.internalTester ? coachPlay(route) : '/play')],
+  ['/ai/training', trainingHome],
+  ['/ai/training/play', (route) => (isJsonMap(route.payload) ? trainingGame : trainingHome)(route)],
   ['/ai/local/setup', '/ai/training'],
   ['/ai/local/play', '/ai/training'],
 
-  ['/settings/edit-profile', page('social/profile/profile-editor')],
-  ['/settings/change-password', page('account/change-password')],
-  ['/settings/preferences', page('settings/preferences')],
-  ['/settings/play-style', page('ranks/play-style')],
-  ['/settings/rank', page('ranks/rank-settings')],
-  ['/legal', page('account/legal/legal')],
-  ['/settings/about', page('settings/update/about')],
-  ['/settings/report-error', page('settings/error-report')],
-  ['/titles', page('ranks/titles/titles')],
-  ['/achievements', page('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
-  ['/settings/data', page('ranks/personal-data')],
-  ['/settings/social', page('social/social')],
+  ['/settings/edit-profile', planned('social/profile/profile-editor')],
+  ['/settings/change-password', page(() => import('#features/account/change-password-page.tsx'))],
+  ['/settings/preferences', planned('settings/preferences')],
+  ['/settings/play-style', planned('ranks/play-style')],
+  ['/settings/rank', page(() => import('#features/ranks/rank-settings-page.tsx'))],
+  ['/legal', page(() => import('#features/account/legal/legal-page.tsx'))],
+  ['/settings/about', planned('settings/update/about')],
+  ['/settings/report-error', planned('settings/error-report')],
+  ['/titles', planned('ranks/titles/titles')],
+  ['/achievements', planned('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
+  ['/settings/data', planned('ranks/personal-data')],
+  ['/settings/social', planned('social/social')],
   [
     '/users/:userId',
-    page('social/user-profile', ({ params, query }) => ({ ...params, ...queries(query, 'roomId', 'recordId') })),
+    planned('social/user-profile', ({ params, query }) => ({ ...params, ...queries(query, 'roomId', 'recordId') })),
   ],
-  ['/settings/devices', page('account/signed-in-devices')],
-  ['/settings/delete-account', page('account/account-deletion')],
-  ['/account-transferring', page('account/region/account-transferring')],
-  ['/settings/region', page('account/region/service-region')],
+  ['/settings/devices', page(() => import('#features/account/signed-in-devices-page.tsx'))],
+  ['/settings/delete-account', page(() => import('#features/account/account-deletion-page.tsx'))],
+  ['/account-transferring', page(() => import('#features/account/region/account-transferring-page.tsx'))],
+  ['/settings/region', page(() => import('#features/account/region/service-region-page.tsx'))],
   [
     '/settings/region/transfer',
-    (route) =>
-      isJsonMap(route.payload) && 'apiOrigin' in route.payload
-        ? page('account/region/region-transfer', ({ payload }) => ({ target: payload }))(route)
-        : '/settings/region',
+    (route) => (parseRegionEndpoints(route.payload) ? regionTransfer(route) : '/settings/region'),
   ],
-  ['/invite', page('social/invites/invitation', ({ query }) => queries(query, 'claim'))],
+  ['/invite', planned('social/invites/invitation', ({ query }) => queries(query, 'claim'))],
 
   // Addresses of earlier versions, which links out there still use.
   ['/plan', '/learn'],
