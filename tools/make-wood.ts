@@ -1,7 +1,7 @@
 /** Draws the seamless kaya wood of the boards: `npx tsx tools/make-wood.ts`. */
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { chromium } from 'playwright-core'
-import { randomFrom } from '#ui/board/random.ts'
+import { randomFrom } from '#core/random.ts'
 import { findBrowser } from './browser.mjs'
 
 const side = 1024

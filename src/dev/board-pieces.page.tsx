@@ -4,14 +4,12 @@ import type { Move } from '#core/go/stone.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { BoardAppearanceScope, defaultBoardAppearance } from '#ui/board/appearance.ts'
 import { BoardAppearancePanel } from '#ui/board/board-appearance-panel.tsx'
-import { BoardView } from '#ui/board/board-view.tsx'
 import { EvaluationBar } from '#ui/board/evaluation-bar.tsx'
 import { MiniBoard } from '#ui/board/mini-board.tsx'
-import { MovePlacement } from '#ui/board/move-placement.ts'
+import { MovePlacement, type MovePlacementMode } from '#ui/board/move-placement.ts'
 import { PlacementConfirmationBar } from '#ui/board/placement-confirmation-bar.tsx'
-import type { MovePlacementMode } from '#ui/board/placement-gesture.ts'
-import { PlacementLoupe } from '#ui/board/placement-loupe.tsx'
-import type { BoardTouch } from '#ui/board/props.ts'
+import { PlayableBoard } from '#ui/board/playable-board.tsx'
+import { Button } from '#ui/kit/button.tsx'
 import { useService } from '#ui/services.ts'
 import { Stage } from './stage.tsx'
 
@@ -23,6 +21,8 @@ export default function BoardPiecesPage() {
     </Stage>
   )
 }
+
+const size = Number(new URLSearchParams(location.search).get('size') ?? 13)
 
 const thumbnail = `..b.w....
 .bbw.....
@@ -38,7 +38,6 @@ const Pieces = observer(function Pieces() {
   const haptics = useService(hapticsProvider)
   const [appearance, setAppearance] = useState(defaultBoardAppearance)
   const [stones, setStones] = useState<readonly Move[]>([{ column: 3, row: 3, color: 'white' }])
-  const [touch, setTouch] = useState<BoardTouch | null>(null)
   const [layout, setLayout] = useState<'auto' | 'compact' | 'max'>('auto')
   const [numbers, setNumbers] = useState<'lastRed' | 'all' | 'lastNumber'>('lastRed')
   const [loupe, setLoupe] = useState(true)
@@ -52,52 +51,24 @@ const Pieces = observer(function Pieces() {
         mode,
       ),
   )
-  const swipes = placement.takesSwipes && {
-    onSwipeStart: placement.swipeStart,
-    onSwipeUpdate: placement.swipeUpdate,
-    onSwipeEnd: placement.swipeEnd,
-    onSwipeCancel: placement.swipeCancel,
-  }
 
   return (
     <BoardAppearanceScope value={appearance}>
       <main className="mx-auto flex max-w-lg flex-col gap-3 p-2">
-        <BoardView
+        <PlayableBoard
           dataKey="dev.board"
-          boardSize={13}
+          boardSize={size}
           stones={stones}
-          canTapPoint={(column, row) => !stones.some((stone) => stone.column === column && stone.row === row)}
-          onPointTapAt={placement.tap}
-          onTouch={(next) => setTouch(next.phase === 'down' || next.phase === 'move' ? next : null)}
-          preview={placement.pending}
-          previewColor={stones.length % 2 ? 'black' : 'white'}
-          confirmMode
-          overlay={
-            loupe &&
-            touch?.point && (
-              <PlacementLoupe
-                touch={touch.position}
-                point={touch.point}
-                boardSize={13}
-                stones={stones}
-                sideLength={Math.min(innerWidth, 512) - 16}
-                color="black"
-              />
-            )
-          }
-          {...swipes}
+          lastMove={stones.at(-1)}
+          toPlay={stones.length % 2 ? 'black' : 'white'}
+          placement={placement}
+          loupe={loupe}
         />
-        {placement.pending && (
-          <PlacementConfirmationBar
-            point={placement.pending}
-            boardSize={13}
-            mode={mode}
-            outcome={placement.outcome}
-            dragging={placement.dragging}
-            onPlay={placement.confirmPending}
-            onCancel={placement.cancelPending}
-          />
-        )}
+        <PlacementConfirmationBar placement={placement} boardSize={size}>
+          <Button kind="secondary" size="small" onClick={() => setStones((before) => before.slice(0, -1))}>
+            Undo
+          </Button>
+        </PlacementConfirmationBar>
         <div className="flex h-24 gap-3">
           <MiniBoard boardSize={9} cells={thumbnail} className="h-full" />
           <MiniBoard boardSize={19} cells={'.b.w....w.'.repeat(37)} className="h-full" />

@@ -1,6 +1,6 @@
 import { type IObservableValue, observable } from 'mobx'
 import { provider } from '#core/container.ts'
-import { luminance } from './board/color.ts'
+import { luminance } from './board/painting/color.ts'
 
 /** A colour as "#rrggbb". */
 export type HexColor = `#${string}`

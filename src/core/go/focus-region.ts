@@ -1,25 +1,17 @@
 import { type BoardGroup, boardGroups, neighbourPoints } from './board-groups.ts'
 import { BoardPosition } from './board-position.ts'
-import { type BoardPoint, type Move, numberedPoint, pointNumber } from './stone.ts'
-
-/** The part of a board that a problem shows, all four lines included. */
-export interface FocusRegion {
-  readonly top: number
-  readonly left: number
-  readonly bottom: number
-  readonly right: number
-}
+import { type BoardPoint, type BoardRegion, type Move, numberedPoint, pointNumber } from './stone.ts'
 
 const maxEmptyPoints = 12
 
 /** Shows the fight around a point: the smallest enclosed area that it lies in, or else its surroundings. */
-export function focusRegionAround(size: number, stones: readonly Move[], point?: BoardPoint): FocusRegion {
+export function focusRegionAround(size: number, stones: readonly Move[], point?: BoardPoint): BoardRegion {
   if (size <= 9 || !point) return { top: 0, left: 0, bottom: size - 1, right: size - 1 }
   const area = smallestAreaWith(point, new BoardPosition(size, { stones }))
   return area ? regionOf(size, area, 1) : regionOf(size, [point], 4)
 }
 
-function regionOf(size: number, points: readonly BoardPoint[], margin: number): FocusRegion {
+function regionOf(size: number, points: readonly BoardPoint[], margin: number): BoardRegion {
   const rows = points.map((point) => point.row)
   const columns = points.map((point) => point.column)
   return {

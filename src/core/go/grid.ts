@@ -1,3 +1,5 @@
+import { randomBitsFrom } from '../random.ts'
+
 /** What all positions of one board size share. Points are numbered row by row from the top left corner. */
 export interface Grid {
   /** Four for each point: left, right, up, down. Beyond the edge lies the cell after the last point. */
@@ -37,12 +39,4 @@ function makeGrid(size: number): Grid {
   return { neighbours, highKeys, lowKeys }
 }
 
-let seed = 24301
-
-/** 32 random bits, the same in every run. */
-export function randomBits(): number {
-  seed = (seed + 0x9e3779b9) | 0
-  let bits = Math.imul(seed ^ (seed >>> 16), 0x21f0aaad)
-  bits = Math.imul(bits ^ (bits >>> 15), 0x735a2d97)
-  return bits ^ (bits >>> 15)
-}
+export const randomBits = randomBitsFrom(24301)

@@ -1,12 +1,17 @@
 import { type BoardPoint, type Move, numberedPoint, type StoneColor } from './stone.ts'
 
 /** The letters above the columns; there is no I. */
-const columnLetters = 'ABCDEFGHJKLMNOPQRST'
+const columnLetters = 'ABCDEFGHJKLMNOPQRSTUVWXYZ'
+const widestNamed = 19
+
+export function formatColumnLabel(column: number): string {
+  return columnLetters[column] ?? String(column + 1)
+}
 
 /** What players and the server call a point: column letter, then the row counted from the bottom, as in D4. */
 export function formatPointLabel(size: number, column: number, row: number): string {
   if (Math.min(column, row) < 0 || Math.max(column, row) >= size) throw new RangeError('out of bounds')
-  if (column >= columnLetters.length) throw new RangeError('unsupported column')
+  if (column >= widestNamed) throw new RangeError('unsupported column')
   return `${columnLetters[column]}${size - row}`
 }
 

@@ -1,11 +1,11 @@
 import type { AppLocalizations } from '../l10n/table.ts'
-import { type FocusRegion, focusRegionAround } from './focus-region.ts'
+import { focusRegionAround } from './focus-region.ts'
 import type { ReplayedGame } from './game-replay.ts'
 import { formatPointLabel } from './notation.ts'
 import { type GameRule, gameRulesWireName } from './rules.ts'
 import type { RecordMove } from './sgf-reader.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'
-import type { BoardPoint, Move, StoneColor } from './stone.ts'
+import type { BoardPoint, BoardRegion, Move, StoneColor } from './stone.ts'
 
 /** A move as the backend's analyses tell it: `row` and `col` are missing for a pass. */
 interface AnalysedMove {
@@ -43,7 +43,7 @@ interface MistakeProblem {
 const linesShown = 3
 
 /** A problem made of one position: the engine's lines solve it, the move of the game is marked as bad. */
-export function writeMistakeProblemSgf(problem: MistakeProblem): { sgf: string; focusRegion: FocusRegion } {
+export function writeMistakeProblemSgf(problem: MistakeProblem): { sgf: string; focusRegion: BoardRegion } {
   const { stones, toPlay, size, rules, playedMove, comments } = problem
   const candidates = problem.candidates.slice(0, linesShown)
   const played = pointOf(playedMove)

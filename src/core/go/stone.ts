@@ -6,6 +6,14 @@ export interface BoardPoint {
   readonly row: number
 }
 
+/** A rectangle of points, its edges included. */
+export interface BoardRegion {
+  readonly top: number
+  readonly left: number
+  readonly bottom: number
+  readonly right: number
+}
+
 /** A stone of a colour at a point: placed at the start or played. */
 export interface Move extends BoardPoint {
   readonly color: StoneColor

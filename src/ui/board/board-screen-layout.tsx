@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
-import { clamp } from './window.ts'
+import { clamp } from './shape/extent.ts'
 
 export interface BoardScreenHeights {
   readonly board: number

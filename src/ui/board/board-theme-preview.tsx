@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { Move } from '#core/go/stone.ts'
 import { BoardView } from './board-view.tsx'
-import { paintStone } from './stone.ts'
-import { type BoardStyle, boardStyleForTheme } from './style.ts'
+import { paintStone } from './painting/stone.ts'
+import { type BoardStyle, boardStyleForTheme } from './painting/style.ts'
 
 interface BoardThemePreviewProps {
   /** Absent: only the stones are shown. */

@@ -5,18 +5,20 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { useService } from '../services.ts'
 import { useTexts } from '../texts.ts'
 import { useBoardAppearance } from './appearance.ts'
-import { BoardBase } from './board-base.tsx'
-import { BoardLayers } from './board-layers.tsx'
-import type { Fades } from './camera.ts'
-import type { Contact } from './gestures.ts'
-import { boardLayout } from './layout.ts'
+import { BoardBase } from './painting/board-base.tsx'
+import { BoardLayers } from './painting/board-layers.tsx'
+import { boardStyleForTheme, woodColor, woodSurface } from './painting/style.ts'
 import type { BoardViewProps } from './props.ts'
-import { boardStyleForTheme, woodColor, woodSurface } from './style.ts'
-import { TapPulse } from './tap-pulse.tsx'
-import { TouchPlane } from './touch-plane.tsx'
-import { useBox } from './use-box.ts'
-import { isWholeBoard, regionAround } from './window.ts'
+import type { Fades } from './shape/camera.ts'
+import { isWholeBoard, regionAround } from './shape/extent.ts'
+import { boardLayout } from './shape/layout.ts'
+import { useBox } from './shape/use-box.ts'
+import type { Contact } from './touch/gestures.ts'
+import { TapPulse } from './touch/tap-pulse.tsx'
+import { TouchPlane } from './touch/touch-plane.tsx'
 
+export type { BoardEffect } from './painting/effect.ts'
+export type { BoardMark } from './painting/mark.ts'
 export type { BoardTouch, BoardViewProps } from './props.ts'
 
 const nothing: readonly never[] = []
@@ -25,7 +27,7 @@ const doubleTapMs = 320
 /** The Go board of every screen. It fills the width it is given and tells which points are tapped. */
 export function BoardView(props: BoardViewProps) {
   const { boardSize, stones, marks = nothing, lastMove = null, cropRegion = null, cropMargin = 1 } = props
-  const { onPointTap, onPointTapAt, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
+  const { onPointTap, onPointTapAt, onPointSlideTo, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
   const appearance = useBoardAppearance()
   const haptics = useService(hapticsProvider)
   const texts = useTexts()
@@ -48,10 +50,15 @@ export function BoardView(props: BoardViewProps) {
     perspectiveCamera: props.perspectiveCamera ?? false,
   })
   const { geometry, projection, enlarged, fades } = layout
-  const cropped = !isWholeBoard(geometry.window, boardSize)
+  const cropped = !isWholeBoard(geometry.extent, boardSize)
   const canZoom = Boolean(props.focusZoom && !cropRegion && boardSize >= 10)
 
   const isAllowed = ({ column, row }: BoardPoint) => props.canTapPoint?.(column, row) !== false
+
+  const answerTouch = (point: BoardPoint) => {
+    haptics.play('selection')
+    if (props.tapPulse) setPulse({ point, at: performance.now() })
+  }
 
   const tap = ({ point, position }: Contact) => {
     if (!point || !isAllowed(point)) return
@@ -67,10 +74,15 @@ export function BoardView(props: BoardViewProps) {
       }
     }
     if (!onPointTap && !onPointTapAt) return
-    haptics.play('selection')
-    if (props.tapPulse) setPulse({ point, at: now })
+    answerTouch(point)
     onPointTapAt?.(point.column, point.row, position, geometry.cell)
     onPointTap?.(point.column, point.row)
+  }
+
+  const slideTo = ({ point, position }: Contact) => {
+    if (!point || !isAllowed(point)) return
+    answerTouch(point)
+    onPointSlideTo?.(point.column, point.row, position)
   }
 
   const hold = (point: BoardPoint | null) => {
@@ -80,7 +92,7 @@ export function BoardView(props: BoardViewProps) {
   }
 
   const swipes = onSwipeStart || onSwipeUpdate || onSwipeEnd
-  const takesTouches = onPointTap || onPointTapAt || props.onTouch || swipes || canZoom
+  const takesTouches = onPointTap || onPointTapAt || onPointSlideTo || swipes || canZoom
 
   return (
     <div
@@ -138,8 +150,9 @@ export function BoardView(props: BoardViewProps) {
         {takesTouches && (
           <TouchPlane
             layout={layout}
-            onTouch={props.onTouch}
             tap={tap}
+            touch={props.onTouch}
+            slide={onPointSlideTo && slideTo}
             preview={props.longPressPreview && onPointTap ? hold : undefined}
             swipe={
               swipes

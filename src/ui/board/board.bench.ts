@@ -7,9 +7,9 @@ import { build, preview } from 'vite'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { findBrowser } from '../../../tools/browser.mjs'
 import type { Figures } from '../../../tools/figure.ts'
-import { project } from './camera.ts'
-import { boardGeometry, placeOf } from './geometry.ts'
-import { wholeBoard } from './window.ts'
+import { project } from './shape/camera.ts'
+import { wholeBoard } from './shape/extent.ts'
+import { boardGeometry, placeOf } from './shape/geometry.ts'
 
 export const figures: Figures = {
   /** What a person's tap costs the main thread until the stone is drawn, on a full tilted board of a sharp phone. */

@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { defaultBoardStyle } from './style.ts'
+import { defaultBoardStyle } from './painting/style.ts'
 
 interface MiniBoardProps {
   readonly boardSize: number

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MovePlacement } from './move-placement.ts'
-import { classifySwipe, type MovePlacementMode } from './placement-gesture.ts'
+import { classifySwipe, type MovePlacementMode } from './touch/placement-gesture.ts'
 
 const finger = { x: 100, y: 100 }
 

@@ -1,8 +1,10 @@
 import { makeAutoObservable } from 'mobx'
 import type { BoardPoint } from '#core/go/stone.ts'
 import type { Haptics } from '#core/platform/haptics.ts'
-import type { Offset } from './geometry.ts'
-import { classifySwipe, isDoubleTap, type MovePlacementMode, type SwipeOutcome } from './placement-gesture.ts'
+import type { Offset } from './shape/geometry.ts'
+import { classifySwipe, isDoubleTap, type MovePlacementMode, type SwipeOutcome } from './touch/placement-gesture.ts'
+
+export type { MovePlacementMode } from './touch/placement-gesture.ts'
 
 interface PendingMove {
   readonly point: BoardPoint
@@ -76,7 +78,16 @@ export class MovePlacement {
       this.confirmPending()
       return
     }
-    this.chosen = { point, position, tappedAt: this.mode === 'doubleTap' ? now : null }
+    this.choose({ point, position, tappedAt: this.mode === 'doubleTap' ? now : null })
+  }
+
+  /** A finger that slid over the board only chooses, whatever was chosen before. */
+  slideTo(column: number, row: number, position: Offset) {
+    this.choose({ point: { column, row }, position, tappedAt: null })
+  }
+
+  private choose(move: PendingMove) {
+    this.chosen = move
     this.swipe = null
   }
 

@@ -1,23 +1,27 @@
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
 import { Button } from '../kit/button.tsx'
 import { useTexts } from '../texts.ts'
-import type { MovePlacementMode, SwipeOutcome } from './placement-gesture.ts'
+import type { MovePlacement, MovePlacementMode } from './move-placement.ts'
+import type { SwipeOutcome } from './touch/placement-gesture.ts'
 
 interface PlacementConfirmationBarProps {
-  readonly point: BoardPoint
+  readonly placement: MovePlacement
   readonly boardSize: number
-  readonly mode: MovePlacementMode
-  readonly outcome: SwipeOutcome
-  readonly dragging: boolean
-  readonly onPlay: () => void
-  readonly onCancel: () => void
+  /** The game's actions, whose place it takes while a point is chosen. */
+  readonly children?: ReactNode
 }
 
-/** Says which point is chosen and what plays it. It takes the place of a game's actions meanwhile. */
-export function PlacementConfirmationBar(props: PlacementConfirmationBarProps) {
-  const { point, boardSize, mode, outcome, dragging, onPlay, onCancel } = props
+/** Says which point is chosen and what plays it. */
+export const PlacementConfirmationBar = observer(function PlacementConfirmationBar(
+  props: PlacementConfirmationBarProps,
+) {
+  const { placement, boardSize, children } = props
+  const { pending: point, outcome, dragging } = placement
+  const mode = placement.mode ?? 'confirm'
   const texts = useTexts()
+  if (!point) return children
   const swipeHints: Record<SwipeOutcome, string> = {
     confirm: texts.releaseToPlay,
     cancel: texts.releaseToCancel,
@@ -34,7 +38,7 @@ export function PlacementConfirmationBar(props: PlacementConfirmationBarProps) {
       <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-sm">
         {hints[mode]}
       </span>
-      <Button kind="secondary" size="small" data-key="match.confirm_bar.cancel" onClick={onCancel}>
+      <Button kind="secondary" size="small" data-key="match.confirm_bar.cancel" onClick={placement.cancelPending}>
         {texts.cancel}
       </Button>
       {mode !== 'doubleTap' && (
@@ -43,11 +47,11 @@ export function PlacementConfirmationBar(props: PlacementConfirmationBarProps) {
           data-key="match.confirm_bar.play"
           // Swiping is no way to play for those who cannot see the board.
           className={mode === 'swipe' ? 'sr-only focus:not-sr-only' : undefined}
-          onClick={onPlay}
+          onClick={placement.confirmPending}
         >
           {texts.play}
         </Button>
       )}
     </div>
   )
-}
+})

@@ -1,14 +1,12 @@
 import type { ReactNode } from 'react'
-import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
-import type { BoardEffect } from './effect.ts'
-import type { Offset } from './geometry.ts'
-import type { BoardMark } from './mark.ts'
-import type { BoardStyle } from './style.ts'
-import type { BoardRegion } from './window.ts'
+import type { BoardPoint, BoardRegion, Move, StoneColor } from '#core/go/stone.ts'
+import type { BoardEffect } from './painting/effect.ts'
+import type { BoardMark } from './painting/mark.ts'
+import type { BoardStyle } from './painting/style.ts'
+import type { Offset } from './shape/geometry.ts'
 
-/** A finger or mouse on the board, with the point under it and its place in the view. */
+/** A finger or mouse on the board: the point under it, and its place in the view as the person sees it. */
 export interface BoardTouch {
-  readonly phase: 'down' | 'move' | 'up' | 'cancel'
   readonly point: BoardPoint | null
   readonly position: Offset
 }
@@ -63,8 +61,10 @@ export interface BoardViewProps {
   /** The same tap with its place in the view and the distance of two lines; called first. */
   readonly onPointTapAt?: (column: number, row: number, position: Offset, cell: number) => void
   readonly canTapPoint?: (column: number, row: number) => boolean
-  /** Hears every finger before it is a tap or a swipe; for the loupe. */
-  readonly onTouch?: (touch: BoardTouch) => void
+  /** Follows a finger from its first contact on, and hears null when it has left; for the loupe. */
+  readonly onTouch?: (touch: BoardTouch | null) => void
+  /** Where a finger that slid on leaves the board. Absent: sliding chooses nothing. */
+  readonly onPointSlideTo?: (column: number, row: number, position: Offset) => void
   readonly onSwipeStart?: (position: Offset) => void
   readonly onSwipeUpdate?: (delta: Offset) => void
   /** In pixels per second. */

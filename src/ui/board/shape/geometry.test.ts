@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { cameraShot, project } from './camera.ts'
+import { cropExtent, regionAround, wholeBoard } from './extent.ts'
 import { boardGeometry, placeOf, pointAt } from './geometry.ts'
-import { cropWindow, regionAround, wholeBoard } from './window.ts'
 
 const corner = { top: 12, left: 13, bottom: 18, right: 18 }
 
@@ -9,12 +9,12 @@ test.each([
   ['9 lines', 9, wholeBoard(9), 0],
   ['13 lines, turned', 13, wholeBoard(13), 1],
   ['19 lines, upside down', 19, wholeBoard(19), 2],
-  ['a corner, turned', 19, cropWindow(19, corner, 1), 3],
+  ['a corner, turned', 19, cropExtent(19, corner, 1), 3],
   ['one point', 5, { top: 2, left: 2, bottom: 2, right: 2 }, 0],
-] as const)('a tap finds each point up to half the way to the next: %s', (_, size, window, quarterTurns) => {
-  const geometry = boardGeometry(387.4, size, window, quarterTurns, 0.065, 2.625)
-  for (let row = window.top; row <= window.bottom; row++) {
-    for (let column = window.left; column <= window.right; column++) {
+] as const)('a tap finds each point up to half the way to the next: %s', (_, size, extent, quarterTurns) => {
+  const geometry = boardGeometry(387.4, size, extent, quarterTurns, 0.065, 2.625)
+  for (let row = extent.top; row <= extent.bottom; row++) {
+    for (let column = extent.left; column <= extent.right; column++) {
       const { x, y } = placeOf(geometry, column, row)
       for (const share of [0, 0.47, -0.47]) {
         const reach = share * Math.min(geometry.cell, geometry.side - 4)
@@ -40,10 +40,10 @@ test.each([
   ['edges in the wrong order', 19, { top: 9, left: 9, bottom: 3, right: 3 }, 0, [3, 3, 9, 9]],
   ['the whole board after the margin', 9, { top: 1, left: 1, bottom: 7, right: 7 }, 1, wholeBoard(9)],
 ])('crops: %s', (_, size, region, margin, expected) => {
-  const window = Array.isArray(expected)
+  const extent = Array.isArray(expected)
     ? { top: expected[0], left: expected[1], bottom: expected[2], right: expected[3] }
     : expected
-  expect(cropWindow(size, region, margin)).toEqual(window)
+  expect(cropExtent(size, region, margin)).toEqual(extent)
 })
 
 test('a tilted board keeps its edges where they are told', () => {
@@ -61,12 +61,12 @@ test.each([
   ['a corner', corner, 0],
   ['a turned corner', corner, 1],
   ['the middle', { top: 6, left: 6, bottom: 12, right: 12 }, 0],
-])('the camera shows every point of the window and fades where the board goes on: %s', (name, window, quarterTurns) => {
+])('the camera shows every point of the extent and fades where the board goes on: %s', (name, extent, quarterTurns) => {
   const box = { width: 360, height: 300 }
-  const { projection, fades } = cameraShot(box, 19, window, quarterTurns, 0.065)
+  const { projection, fades } = cameraShot(box, 19, extent, quarterTurns, 0.065)
   const geometry = boardGeometry(projection.side, 19, wholeBoard(19), quarterTurns)
-  for (const row of [window.top, window.bottom]) {
-    for (const column of [window.left, window.right]) {
+  for (const row of [extent.top, extent.bottom]) {
+    for (const column of [extent.left, extent.right]) {
       const { x, y } = project(projection, placeOf(geometry, column, row))
       expect(x).toBeGreaterThan(0)
       expect(x).toBeLessThan(box.width)

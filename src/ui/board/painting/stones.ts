@@ -1,6 +1,6 @@
 import type { BoardPoint } from '#core/go/stone.ts'
+import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
 import type { BoardContext } from './brush.ts'
-import { type BoardGeometry, placeOf } from './geometry.ts'
 import { type PointLook, type PointLooks, paintLooks } from './point-look.ts'
 import type { StoneImages } from './stone-images.ts'
 

@@ -1,18 +1,24 @@
 import type { BoardPoint } from '#core/go/stone.ts'
-import type { Offset } from './geometry.ts'
+import type { BoardTouch } from '../props.ts'
+import type { Offset } from '../shape/geometry.ts'
 
 /** How far a finger may stray and still tap, in CSS pixels. */
 const slop = 18
+/** The same where sliding on chooses another point. */
+const slideSlop = 8
 const longPressMs = 500
 
-/** The place of a touch on the board, and in the view as the person sees it. */
-export interface Contact {
-  readonly point: BoardPoint | null
-  readonly position: Offset
+export interface Contact extends BoardTouch {
+  /** The place on the flat board, counted in lines. */
+  readonly place: Offset
 }
 
 export interface GestureTargets {
   readonly tap: (contact: Contact) => void
+  /** Follows the finger; null when it has left. */
+  readonly touch?: (contact: Contact | null) => void
+  /** Where a finger that slid on has left. */
+  readonly slide?: (contact: Contact) => void
   /** Absent: a long press is a tap. */
   readonly preview?: (point: BoardPoint | null) => void
   readonly swipe?: {
@@ -23,13 +29,13 @@ export interface GestureTargets {
   }
 }
 
-type State = 'idle' | 'pressed' | 'swiping' | 'previewing'
+type State = 'idle' | 'pressed' | 'sliding' | 'swiping' | 'previewing'
 
-/** Tells taps, long presses and swipes of one finger apart. A second finger ends them all. */
+/** Tells taps, slides, long presses and swipes of one finger apart. A second finger ends them all. */
 export class BoardGestures {
   private state: State = 'idle'
   private readonly pointers = new Set<number>()
-  private start: Offset = { x: 0, y: 0 }
+  private start: Contact = { point: null, position: { x: 0, y: 0 }, place: { x: 0, y: 0 } }
   private trail: { readonly at: number; readonly position: Offset }[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
 
@@ -37,7 +43,7 @@ export class BoardGestures {
 
   /** While this holds, a moving finger must not scroll the page. */
   get holdsFinger(): boolean {
-    return this.state === 'previewing' || this.state === 'swiping'
+    return this.state !== 'idle' && this.state !== 'pressed'
   }
 
   follows(pointer: number): boolean {
@@ -51,8 +57,9 @@ export class BoardGestures {
       return
     }
     this.state = 'pressed'
-    this.start = contact.position
+    this.start = contact
     this.trail = [{ at, position: contact.position }]
+    this.targets().touch?.(contact)
     if (this.targets().preview) {
       this.timer = setTimeout(() => {
         this.state = 'previewing'
@@ -64,16 +71,17 @@ export class BoardGestures {
   move(pointer: number, contact: Contact, at: number) {
     if (!this.pointers.has(pointer) || this.state === 'idle') return
     const { position } = contact
+    this.targets().touch?.(contact)
     if (this.state === 'previewing') {
       this.targets().preview?.(contact.point)
       return
     }
-    const { swipe } = this.targets()
+    const { swipe, slide } = this.targets()
     if (this.state === 'pressed') {
-      if (Math.hypot(position.x - this.start.x, position.y - this.start.y) <= slop) return
+      if (distance(position, this.start.position) <= (slide ? slideSlop : slop)) return
       clearTimeout(this.timer)
-      this.state = swipe ? 'swiping' : 'idle'
-      swipe?.start?.(this.start)
+      this.state = slide ? 'sliding' : swipe ? 'swiping' : 'idle'
+      if (this.state === 'swiping') swipe?.start?.(this.start.position)
     }
     const last = this.trail.at(-1)!.position
     this.trail.push({ at, position })
@@ -84,7 +92,9 @@ export class BoardGestures {
     if (!this.pointers.delete(pointer)) return
     const { state } = this
     this.rest()
-    if (state === 'pressed') this.targets().tap(contact)
+    // Lines lie close on a phone: a finger that rolls on to the next one means the one that it pressed.
+    if (state === 'pressed') this.targets().tap(distance(contact.place, this.start.place) > 0.5 ? this.start : contact)
+    if (state === 'sliding') this.targets().slide?.(contact)
     if (state === 'previewing') this.targets().preview?.(null)
     if (state === 'swiping') this.targets().swipe?.end?.(this.velocity(at))
   }
@@ -95,7 +105,7 @@ export class BoardGestures {
   }
 
   dispose() {
-    clearTimeout(this.timer)
+    this.rest()
   }
 
   private abandon() {
@@ -107,6 +117,7 @@ export class BoardGestures {
 
   private rest() {
     clearTimeout(this.timer)
+    if (this.state !== 'idle') this.targets().touch?.(null)
     this.state = 'idle'
   }
 
@@ -118,4 +129,8 @@ export class BoardGestures {
     const seconds = (last.at - first.at) / 1000
     return { x: (last.position.x - first.position.x) / seconds, y: (last.position.y - first.position.y) / seconds }
   }
+}
+
+function distance(a: Offset, b: Offset): number {
+  return Math.hypot(a.x - b.x, a.y - b.y)
 }

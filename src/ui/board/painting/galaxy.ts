@@ -1,3 +1,4 @@
+import { randomFrom } from '#core/random.ts'
 import {
   type BoardContext,
   type Box,
@@ -9,7 +10,6 @@ import {
 } from './brush.ts'
 import { mix, withAlpha } from './color.ts'
 import { paintFrame } from './frame.ts'
-import { randomFrom } from './random.ts'
 
 type Nebula = readonly [x: number, y: number, width: number, height: number, color: string]
 

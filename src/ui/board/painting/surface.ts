@@ -1,12 +1,13 @@
+import { formatColumnLabel } from '#core/go/notation.ts'
+import { starPointsFor } from '#core/go/star-points.ts'
+import { contains, isWholeBoard } from '../shape/extent.ts'
+import { type BoardGeometry, type Offset, placeOf } from '../shape/geometry.ts'
 import { type BoardContext, drawText, fillCircle, linearGradient, type Stops } from './brush.ts'
 import { withAlpha } from './color.ts'
-import { formatColumnLabel, starPointsFor } from './coordinates.ts'
 import { paintFrame } from './frame.ts'
 import { paintGalaxy } from './galaxy.ts'
-import { type BoardGeometry, type Offset, placeOf } from './geometry.ts'
 import { paintInkJade } from './ink-jade.ts'
 import type { BoardScene } from './scene.ts'
-import { contains, isWholeBoard } from './window.ts'
 
 const tiltedLight: Stops = [
   [0, '#fff4d628'],
@@ -25,7 +26,7 @@ export function paintSurface(context: BoardContext, scene: BoardScene) {
   const { geometry, style, perspective } = scene
   const { side } = geometry
   const box = { x: 0, y: 0, width: side, height: side }
-  const whole = isWholeBoard(geometry.window, geometry.boardSize)
+  const whole = isWholeBoard(geometry.extent, geometry.boardSize)
 
   context.fillStyle = linearGradient(context, box, [-1, -1], [1, 1], surfaceStops(scene))
   context.fillRect(0, 0, side, side)
@@ -40,7 +41,7 @@ export function paintSurface(context: BoardContext, scene: BoardScene) {
   if (whole || scene.starPointsWhenCropped) {
     const radius = (geometry.boardSize < 19 ? 0.1 : 0.11) * geometry.cell
     for (const point of starPointsFor(geometry.boardSize)) {
-      if (!contains(geometry.window, point)) continue
+      if (!contains(geometry.extent, point)) continue
       const { x, y } = placeOf(geometry, point.column, point.row)
       fillCircle(context, x, y, radius, style.starPointColor)
     }
@@ -128,8 +129,8 @@ function ruleLines(context: BoardContext, { pixelRatio }: BoardGeometry, color: 
 
 function paintGrid(context: BoardContext, scene: BoardScene, whole: boolean) {
   const { geometry, style } = scene
-  const { window, cell, boardSize } = geometry
-  const { top, left, bottom, right } = window
+  const { extent, cell, boardSize } = geometry
+  const { top, left, bottom, right } = extent
   const last = boardSize - 1
   const fine = style.inkJadeSurface || style.galaxySurface
   const width = fine ? Math.max(0.65, 0.022 * cell) : Math.max(1, 0.025 * cell)
@@ -163,8 +164,8 @@ function paintGrid(context: BoardContext, scene: BoardScene, whole: boolean) {
 }
 
 function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene, whole: boolean) {
-  const { window, cell, margin, boardSize } = geometry
-  const { top, left, bottom, right } = window
+  const { extent, cell, margin, boardSize } = geometry
+  const { top, left, bottom, right } = extent
   const last = boardSize - 1
   const size = Math.max(8, 0.22 * cell, Math.min(0.46 * margin, 0.5 * cell, 13))
   const beyond = (0.55 * margin) / cell
@@ -186,8 +187,8 @@ function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene
 
 /** Dashes where the board goes on. */
 function paintCropEdges(context: BoardContext, { geometry, style }: BoardScene) {
-  const { window, cell, margin, boardSize } = geometry
-  const { top, left, bottom, right } = window
+  const { extent, cell, margin, boardSize } = geometry
+  const { top, left, bottom, right } = extent
   const last = boardSize - 1
   const rim = (margin - Math.max(1, 0.08 * cell)) / cell
   const corner = (margin - Math.min(0.75 * cell, Math.max(2, 0.08 * geometry.side))) / cell

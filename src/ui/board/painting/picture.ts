@@ -1,8 +1,9 @@
 import { type BoardPoint, pointNumber } from '#core/go/stone.ts'
-import { reducedMotion } from '../kit/motion.ts'
+import { reducedMotion } from '../../kit/motion.ts'
+import { contains } from '../shape/extent.ts'
+import { placeOf } from '../shape/geometry.ts'
 import { type BoardChange, type BoardPosture, boardChange, canMove, isNewPosture, stoneMotionMs } from './change.ts'
 import { paintEffect } from './effect.ts'
-import { placeOf } from './geometry.ts'
 import { paintMotion } from './motion.ts'
 import { changedPoints, type PointLook, type PointLooks, pointLooks } from './point-look.ts'
 import { paintPreview } from './preview.ts'
@@ -10,7 +11,6 @@ import type { BoardScene } from './scene.ts'
 import { StoneImages } from './stone-images.ts'
 import { paintStones, repaintStones } from './stones.ts'
 import { paintSurface } from './surface.ts'
-import { contains } from './window.ts'
 
 /** What the surface shows, beside the geometry. */
 const surfaceParts = [
@@ -124,11 +124,11 @@ export class BoardPicture {
     const { scene } = this.shown!
     const { geometry, ghostStone, preview } = scene
     const isFree = (point: BoardPoint) => !this.resting?.get(pointNumber(point, geometry.boardSize))?.stone
-    if (ghostStone && contains(geometry.window, ghostStone) && isFree(ghostStone)) {
+    if (ghostStone && contains(geometry.extent, ghostStone) && isFree(ghostStone)) {
       const { x, y } = placeOf(geometry, ghostStone.column, ghostStone.row)
       this.images!.draw(this.openOverlay(), ghostStone.color, x, y, { opacity: 0.5 })
     }
-    if (preview && contains(geometry.window, preview)) paintPreview(this.openOverlay(), scene, this.images!, preview)
+    if (preview && contains(geometry.extent, preview)) paintPreview(this.openOverlay(), scene, this.images!, preview)
   }
 
   private openOverlay(): CanvasRenderingContext2D {

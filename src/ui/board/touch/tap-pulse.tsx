@@ -1,6 +1,6 @@
-import './board.css'
+import './tap-pulse.css'
 import type { BoardPoint } from '#core/go/stone.ts'
-import { type BoardGeometry, placeOf } from './geometry.ts'
+import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
 
 /** Two rings that run out from a tapped point, on a board that is laid out `enlarged` times. */
 export function TapPulse({

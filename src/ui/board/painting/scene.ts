@@ -1,5 +1,5 @@
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
-import type { BoardGeometry } from './geometry.ts'
+import type { BoardGeometry } from '../shape/geometry.ts'
 import type { BoardMark } from './mark.ts'
 import type { BoardStyle } from './style.ts'
 

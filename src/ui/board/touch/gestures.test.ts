@@ -4,15 +4,20 @@ import { BoardGestures, type Contact, type GestureTargets } from './gestures.ts'
 const at = (x: number, y: number): Contact => ({
   point: { column: Math.round(x / 20), row: Math.round(y / 20) },
   position: { x, y },
+  place: { x: x / 20, y: y / 20 },
 })
 
-function gesturesWith(kinds: { preview?: boolean; swipe?: boolean } = {}) {
+function gesturesWith(kinds: { preview?: boolean; slide?: boolean; swipe?: boolean } = {}) {
   const log: string[] = []
   const targets: GestureTargets = {
     tap: ({ point }) => log.push(`tap ${point?.column},${point?.row}`),
     preview: kinds.preview
       ? (point) => log.push(point ? `preview ${point.column},${point.row}` : 'preview ends')
       : undefined,
+    touch: kinds.slide
+      ? (contact) => log.push(contact ? `over ${contact.point?.column},${contact.point?.row}` : 'gone')
+      : undefined,
+    slide: kinds.slide ? ({ point }) => log.push(`slid to ${point?.column},${point?.row}`) : undefined,
     swipe: kinds.swipe
       ? {
           start: ({ x, y }) => log.push(`swipe from ${x},${y}`),
@@ -28,15 +33,33 @@ function gesturesWith(kinds: { preview?: boolean; swipe?: boolean } = {}) {
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('a finger that trembles taps where it leaves; one that scrolls does not', () => {
+test('a finger that trembles taps where it leaves, one that rolls on where it pressed, one that scrolls not at all', () => {
   const { gestures, log } = gesturesWith()
-  gestures.down(1, at(40, 40), 0)
-  gestures.move(1, at(50, 48), 20)
-  gestures.up(1, at(58, 48), 60)
+  gestures.down(1, at(45, 40), 0)
+  gestures.up(1, at(54, 40), 60)
   gestures.down(2, at(40, 40), 100)
-  gestures.move(2, at(40, 80), 120)
-  gestures.up(2, at(40, 80), 140)
-  expect(log).toEqual(['tap 3,2'])
+  gestures.move(2, at(50, 48), 120)
+  gestures.up(2, at(56, 48), 160)
+  gestures.down(3, at(40, 40), 200)
+  gestures.move(3, at(40, 80), 220)
+  gestures.up(3, at(40, 80), 240)
+  expect(log).toEqual(['tap 3,2', 'tap 2,2'])
+})
+
+test('where a finger may slide on, it chooses the point that it leaves', () => {
+  const { gestures, log } = gesturesWith({ slide: true })
+  gestures.down(1, at(40, 40), 0)
+  gestures.up(1, at(48, 40), 60)
+  expect(log.splice(0)).toEqual(['over 2,2', 'gone', 'tap 2,2'])
+  gestures.down(2, at(40, 40), 100)
+  gestures.move(2, at(61, 40), 120)
+  gestures.up(2, at(61, 40), 160)
+  expect(log.splice(0)).toEqual(['over 2,2', 'over 3,2', 'gone', 'slid to 3,2'])
+  gestures.down(3, at(40, 40), 200)
+  gestures.down(4, at(90, 90), 220)
+  gestures.up(4, at(90, 90), 240)
+  gestures.up(3, at(80, 40), 260)
+  expect(log).toEqual(['over 2,2', 'gone'])
 })
 
 test('a swipe counts from the first contact and ends with its speed', () => {

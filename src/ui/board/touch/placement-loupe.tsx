@@ -1,10 +1,9 @@
 import { useLayoutEffect, useRef } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
-import { fillCircle, strokeCircle } from './brush.ts'
-import { withAlpha } from './color.ts'
-import type { Offset } from './geometry.ts'
-import { clamp } from './window.ts'
+import { fillCircle, strokeCircle } from '../painting/brush.ts'
+import { withAlpha } from '../painting/color.ts'
+import type { Offset } from '../shape/geometry.ts'
 
 interface PlacementLoupeProps {
   /** The finger, in the board's view. */
@@ -12,7 +11,6 @@ interface PlacementLoupeProps {
   readonly point: BoardPoint
   readonly boardSize: number
   readonly stones: readonly Move[]
-  readonly sideLength: number
   readonly color: StoneColor
 }
 
@@ -20,21 +18,13 @@ const radius = 34
 const lift = 52
 const spacing = 22
 
-/** Where the loupe stands: above the finger, below it near the upper edge, and never outside the board. */
-function loupePlace(touch: Offset, sideLength: number): Offset & { readonly below: boolean } {
-  const below = touch.y - lift - radius < 4
-  const edge = radius + 4
-  return {
-    x: clamp(touch.x, edge, sideLength - edge),
-    y: clamp(below ? touch.y + lift : touch.y - lift, edge, sideLength - edge),
-    below,
-  }
-}
-
-/** Shows the point that the finger hides, with its name. */
-export function PlacementLoupe({ touch, point, boardSize, stones, sideLength, color }: PlacementLoupeProps) {
+/** Shows the point that the finger hides, with its name: above the finger, or below it near the upper edge. */
+export function PlacementLoupe({ touch, point, boardSize, stones, color }: PlacementLoupeProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const { x, y, below } = loupePlace(touch, sideLength)
+  const below = touch.y - lift - radius < 4
+  const middle = below ? touch.y + lift : touch.y - lift
+  // It never leaves the board.
+  const within = (start: number) => `clamp(4px, ${start}px, 100% - ${2 * radius + 4}px)`
 
   useLayoutEffect(() => {
     const dark = getComputedStyle(canvas.current!).colorScheme === 'dark'
@@ -44,7 +34,7 @@ export function PlacementLoupe({ touch, point, boardSize, stones, sideLength, co
   return (
     <div
       className="pointer-events-none absolute"
-      style={{ left: x - radius, top: y - radius, width: 2 * radius, height: 2 * radius }}
+      style={{ left: within(touch.x - radius), top: within(middle - radius), width: 2 * radius, height: 2 * radius }}
     >
       <canvas
         ref={canvas}

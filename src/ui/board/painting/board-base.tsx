@@ -1,4 +1,4 @@
-import { boardThickness, type Projection, project } from './camera.ts'
+import { boardThickness, type Projection, project } from '../shape/camera.ts'
 import { woodSurface } from './style.ts'
 
 const shade = 'linear-gradient(#00000024, #00000061 45%, #000000ad)'

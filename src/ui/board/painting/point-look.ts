@@ -1,10 +1,10 @@
 import { type BoardPoint, pointNumber, type StoneColor } from '#core/go/stone.ts'
+import { contains } from '../shape/extent.ts'
+import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
 import { type BoardContext, drawText, squareAround, strokeCircle } from './brush.ts'
-import { type BoardGeometry, placeOf } from './geometry.ts'
 import { type BoardMark, paintMark } from './mark.ts'
 import type { BoardScene } from './scene.ts'
 import type { StoneImages } from './stone-images.ts'
-import { contains } from './window.ts'
 
 /** All that is to be seen at one point. */
 export interface PointLook extends BoardPoint {
@@ -16,15 +16,15 @@ export interface PointLook extends BoardPoint {
   marks?: BoardMark[]
 }
 
-/** The looks of the points in the window that are not bare, by their number on the board. */
+/** The looks of the points in sight that are not bare, by their number on the board. */
 export type PointLooks = Map<number, PointLook>
 
 export function pointLooks(scene: BoardScene): PointLooks {
-  const { boardSize, window } = scene.geometry
+  const { boardSize, extent } = scene.geometry
   const looks = new Map<number, PointLook>()
   const each = <T extends BoardPoint>(points: readonly T[], see: (look: PointLook, point: T) => void) => {
     for (const point of points) {
-      if (!contains(window, point)) continue
+      if (!contains(extent, point)) continue
       const number = pointNumber(point, boardSize)
       let look = looks.get(number)
       if (!look) {

@@ -1,9 +1,9 @@
+import { contains } from '../shape/extent.ts'
+import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
 import type { BoardContext } from './brush.ts'
 import { type BoardChange, stoneMotionMs } from './change.ts'
-import { type BoardGeometry, placeOf } from './geometry.ts'
 import { grainOf, type PointLook, paintLooks } from './point-look.ts'
 import type { StoneImages } from './stone-images.ts'
-import { contains } from './window.ts'
 
 /** Draws the stones that come and go, `elapsed` milliseconds after the change. */
 export function paintMotion(
@@ -26,7 +26,7 @@ export function paintMotion(
   if (change.removal) {
     const scale = (1 - way) * (change.removal === 'burst' ? 1 + 0.12 * way : 1)
     for (const stone of change.removed) {
-      if (!contains(geometry.window, stone)) continue
+      if (!contains(geometry.extent, stone)) continue
       const { x, y } = placeOf(geometry, stone.column, stone.row)
       images.draw(context, stone.color, x, y, { scale, grain: grainOf(stone) })
     }

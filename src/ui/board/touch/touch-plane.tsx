@@ -1,18 +1,16 @@
 import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useTexts } from '../texts.ts'
-import { pointAt } from './geometry.ts'
+import { useTexts } from '../../texts.ts'
+import { pointAt } from '../shape/geometry.ts'
+import type { BoardLayout } from '../shape/layout.ts'
 import { BoardGestures, type Contact, type GestureTargets } from './gestures.ts'
-import type { BoardLayout } from './layout.ts'
-import type { BoardTouch } from './props.ts'
 
 interface TouchPlaneProps extends GestureTargets {
   readonly layout: BoardLayout
-  readonly onTouch?: (touch: BoardTouch) => void
 }
 
 /** Lies over the board and takes the fingers. */
 export function TouchPlane(props: TouchPlaneProps) {
-  const { layout, onTouch } = props
+  const { layout } = props
   const texts = useTexts()
   const plane = useRef<HTMLDivElement>(null)
   const latest = useRef<GestureTargets>(props)
@@ -39,16 +37,19 @@ export function TouchPlane(props: TouchPlaneProps) {
   const contactOf = ({ nativeEvent }: PointerEvent): Contact => {
     // The browser has already mapped the offsets back from the tilted board to the flat one.
     const place = { x: nativeEvent.offsetX / layout.enlarged, y: nativeEvent.offsetY / layout.enlarged }
-    return { point: pointAt(layout.geometry, place), position: layout.placeInView(place) }
+    const { geometry } = layout
+    return {
+      point: pointAt(geometry, place),
+      position: layout.placeInView(place),
+      place: { x: place.x / geometry.cell, y: place.y / geometry.cell },
+    }
   }
-  const hear = (phase: BoardTouch['phase']) => (event: PointerEvent<HTMLDivElement>) => {
+  const hear = (phase: 'down' | 'move' | 'up' | 'cancel') => (event: PointerEvent<HTMLDivElement>) => {
     if (phase === 'down') {
       if (event.button !== 0) return
       event.currentTarget.setPointerCapture(event.pointerId)
     } else if (!gestures.follows(event.pointerId)) return
-    const contact = contactOf(event)
-    onTouch?.({ phase, ...contact })
-    gestures[phase](event.pointerId, contact, event.timeStamp)
+    gestures[phase](event.pointerId, contactOf(event), event.timeStamp)
   }
 
   return (
@@ -57,7 +58,7 @@ export function TouchPlane(props: TouchPlaneProps) {
       role="application"
       aria-label={texts.board}
       className="absolute inset-0"
-      style={{ touchAction: props.swipe ? 'none' : 'manipulation' }}
+      style={{ touchAction: props.swipe || props.slide ? 'none' : 'manipulation' }}
       onPointerDown={hear('down')}
       onPointerMove={hear('move')}
       onPointerUp={hear('up')}

@@ -1,7 +1,8 @@
+import type { BoardRegion } from '#core/go/stone.ts'
 import { boardPerspectiveMatrix, cameraShot, type Fades, type Projection, project } from './camera.ts'
+import { cropExtent, isWholeBoard, wholeBoard } from './extent.ts'
 import { type BoardGeometry, boardGeometry, type Offset } from './geometry.ts'
 import type { ViewBox } from './use-box.ts'
-import { type BoardRegion, cropWindow, isWholeBoard, wholeBoard } from './window.ts'
 
 /** How a board lies in its view. */
 export interface BoardLayout {
@@ -32,7 +33,7 @@ const mostPixels = 2400
 
 export function boardLayout(box: ViewBox, shape: BoardShape): BoardLayout {
   const { boardSize, quarterTurns, paddingFraction, perspective } = shape
-  const wanted = cropWindow(boardSize, shape.region, shape.cropMargin)
+  const wanted = cropExtent(boardSize, shape.region, shape.cropMargin)
   const shot =
     perspective && shape.perspectiveCamera && !isWholeBoard(wanted, boardSize) && box.width > 0
       ? cameraShot(box, boardSize, wanted, quarterTurns, paddingFraction)
@@ -42,8 +43,8 @@ export function boardLayout(box: ViewBox, shape: BoardShape): BoardLayout {
   const side = shot?.projection.side ?? Math.floor(room * box.pixelRatio) / box.pixelRatio
   const [x, y] = [(box.width - side) / 2, (box.height - side) / 2]
   const pixelRatio = Math.min(box.pixelRatio, mostPixels / Math.max(1, side))
-  const window = shot ? wholeBoard(boardSize) : wanted
-  const geometry = boardGeometry(side, boardSize, window, quarterTurns, paddingFraction, pixelRatio)
+  const extent = shot ? wholeBoard(boardSize) : wanted
+  const geometry = boardGeometry(side, boardSize, extent, quarterTurns, paddingFraction, pixelRatio)
 
   if (!perspective || side === 0) {
     return {

@@ -1,5 +1,5 @@
-import type { BoardPoint } from '#core/go/stone.ts'
-import { type BoardRegion, contains } from './window.ts'
+import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
+import { contains } from './extent.ts'
 
 export interface Offset {
   readonly x: number
@@ -10,7 +10,7 @@ export interface Offset {
 export interface BoardGeometry {
   readonly side: number
   readonly boardSize: number
-  readonly window: BoardRegion
+  readonly extent: BoardRegion
   readonly quarterTurns: number
   /** Device pixels in a CSS pixel: lines and stones lie on whole ones. */
   readonly pixelRatio: number
@@ -22,17 +22,17 @@ export interface BoardGeometry {
 export function boardGeometry(
   side: number,
   boardSize: number,
-  window: BoardRegion,
+  extent: BoardRegion,
   quarterTurns = 0,
   paddingFraction = 0.065,
   pixelRatio = 1,
 ): BoardGeometry {
   const margin = side * paddingFraction
-  const cell = (side - 2 * margin) / Math.max(1, window.right - window.left, window.bottom - window.top)
+  const cell = (side - 2 * margin) / Math.max(1, extent.right - extent.left, extent.bottom - extent.top)
   return {
     side,
     boardSize,
-    window,
+    extent,
     quarterTurns: quarterTurns & 3,
     pixelRatio,
     margin,
@@ -46,10 +46,10 @@ export function boardGeometry(
  * wood and writing stay upright.
  */
 export function placeOf(geometry: BoardGeometry, column: number, row: number): Offset {
-  const { side, margin, cell, window, pixelRatio } = geometry
+  const { side, margin, cell, extent, pixelRatio } = geometry
   const { x, y } = turned(
-    margin + (column - window.left) * cell,
-    margin + (row - window.top) * cell,
+    margin + (column - extent.left) * cell,
+    margin + (row - extent.top) * cell,
     side,
     geometry.quarterTurns,
   )
@@ -58,13 +58,13 @@ export function placeOf(geometry: BoardGeometry, column: number, row: number): O
 
 /** The point under a place, or null in the margin. */
 export function pointAt(geometry: BoardGeometry, place: Offset): BoardPoint | null {
-  const { side, margin, cell, window } = geometry
+  const { side, margin, cell, extent } = geometry
   const { x, y } = turned(place.x, place.y, side, 4 - geometry.quarterTurns)
   const point = {
-    column: window.left + Math.floor((x - margin) / cell + 0.5),
-    row: window.top + Math.floor((y - margin) / cell + 0.5),
+    column: extent.left + Math.floor((x - margin) / cell + 0.5),
+    row: extent.top + Math.floor((y - margin) / cell + 0.5),
   }
-  return contains(window, point) ? point : null
+  return contains(extent, point) ? point : null
 }
 
 /** Turns a place clockwise about the middle of a square. */

@@ -1,11 +1,11 @@
-import type { BoardPoint } from '#core/go/stone.ts'
+import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
+import { contains } from '../shape/extent.ts'
+import { type Offset, placeOf } from '../shape/geometry.ts'
 import { type BoardContext, fillCircle, strokeCircle } from './brush.ts'
 import { withAlpha } from './color.ts'
-import { type Offset, placeOf } from './geometry.ts'
 import { grainOf } from './point-look.ts'
 import type { BoardScene } from './scene.ts'
 import type { StoneImages } from './stone-images.ts'
-import { type BoardRegion, contains } from './window.ts'
 
 /** Something that happens over the board for a moment. */
 export interface BoardEffect {
@@ -84,7 +84,7 @@ export function paintEffect(
   const paintPoint = pointEffects[effect.kind] ?? paintRing
   const { geometry } = scene
   for (const point of effect.points) {
-    if (contains(geometry.window, point)) paintPoint(moment, placeOf(geometry, point.column, point.row), point)
+    if (contains(geometry.extent, point)) paintPoint(moment, placeOf(geometry, point.column, point.row), point)
   }
 }
 
@@ -117,12 +117,12 @@ const wholeEffects: Readonly<Record<string, (moment: Moment) => void>> = {
   },
 
   'celebrate-small': ({ context, scene: { geometry }, tone, strength, phase }) => {
-    const { window, stoneRadius } = geometry
-    const columns = window.right - window.left + 1
-    const rows = window.bottom - window.top + 1
+    const { extent, stoneRadius } = geometry
+    const columns = extent.right - extent.left + 1
+    const rows = extent.bottom - extent.top + 1
     for (let particle = 0; particle < 12; particle++) {
-      const column = window.left + ((7 * particle) % columns)
-      const row = window.top + ((5 * particle) % rows)
+      const column = extent.left + ((7 * particle) % columns)
+      const row = extent.top + ((5 * particle) % rows)
       const { x, y } = placeOf(geometry, column, row)
       const rise = stoneRadius * phase * ((particle % 3) + 1.5)
       const color = particle % 2 ? '#facc15' : tone
@@ -132,7 +132,7 @@ const wholeEffects: Readonly<Record<string, (moment: Moment) => void>> = {
 
   'path-trace': ({ context, scene: { geometry }, effect, tone, strength, phase }) => {
     const path = effect.points
-      .filter((point) => contains(geometry.window, point))
+      .filter((point) => contains(geometry.extent, point))
       .map(({ column, row }) => placeOf(geometry, column, row))
     if (path.length < 2) return
     const way = phase * (path.length - 1)

@@ -1,5 +1,6 @@
+import type { BoardRegion } from '#core/go/stone.ts'
+import { clamp } from './extent.ts'
 import { type Offset, turned } from './geometry.ts'
-import { type BoardRegion, clamp } from './window.ts'
 
 /** How a tilted board of a given side lies in the view. */
 export interface Projection {
@@ -58,15 +59,15 @@ interface CameraShot {
   readonly fades: Fades
 }
 
-/** Moves the camera over the whole tilted board so that the window fills a view of `width` and `height`. */
+/** Moves the camera over the whole tilted board so that the wanted part fills a view of `width` and `height`. */
 export function cameraShot(
   box: { readonly width: number; readonly height: number },
   boardSize: number,
-  window: BoardRegion,
+  extent: BoardRegion,
   quarterTurns: number,
   paddingFraction: number,
 ): CameraShot {
-  const frame = frameOf(boardSize, window, quarterTurns, paddingFraction)
+  const frame = frameOf(boardSize, extent, quarterTurns, paddingFraction)
   const vanishing = clamp((frame.left + frame.right) / 2, 0, 1)
   const unit = { side: 1, vanishing, x: 0, y: 0 }
   const corners = [
@@ -97,11 +98,11 @@ export function cameraShot(
   return { projection, fades: fadesOf(projection, box) }
 }
 
-function frameOf(boardSize: number, window: BoardRegion, quarterTurns: number, padding: number): Frame {
+function frameOf(boardSize: number, extent: BoardRegion, quarterTurns: number, padding: number): Frame {
   const cell = (1 - 2 * padding) / Math.max(1, boardSize - 1)
   const reach = 0.7 * cell
-  const from = turned(padding + window.left * cell - reach, padding + window.top * cell - reach, 1, quarterTurns)
-  const to = turned(padding + window.right * cell + reach, padding + window.bottom * cell + reach, 1, quarterTurns)
+  const from = turned(padding + extent.left * cell - reach, padding + extent.top * cell - reach, 1, quarterTurns)
+  const to = turned(padding + extent.right * cell + reach, padding + extent.bottom * cell + reach, 1, quarterTurns)
   const edge = padding + 1.5 * cell
   const low = (a: number, b: number) => (Math.min(a, b) <= edge ? 0 : Math.min(a, b))
   const high = (a: number, b: number) => (Math.max(a, b) >= 1 - edge ? 1 : Math.max(a, b))

@@ -1,19 +1,19 @@
+import { formatColumnLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
+import { isWholeBoard } from '../shape/extent.ts'
+import { type BoardGeometry, type Offset, placeOf } from '../shape/geometry.ts'
 import { type BoardContext, drawText, fillCircle, squareAround, strokeCircle } from './brush.ts'
-import { formatColumnLabel } from './coordinates.ts'
-import { type BoardGeometry, type Offset, placeOf } from './geometry.ts'
 import type { BoardScene } from './scene.ts'
 import type { StoneImages } from './stone-images.ts'
-import { isWholeBoard } from './window.ts'
 
 /** A move in the making: a cross of lines over the board and, once it waits for a confirmation, its stone. */
 export function paintPreview(context: BoardContext, scene: BoardScene, images: StoneImages, point: BoardPoint) {
   const { geometry, confirmMode: pending } = scene
-  const { cell, stoneRadius, window } = geometry
+  const { cell, stoneRadius, extent } = geometry
   const place = placeOf(geometry, point.column, point.row)
   const cross = [
-    [placeOf(geometry, window.left, point.row), placeOf(geometry, window.right, point.row)],
-    [placeOf(geometry, point.column, window.top), placeOf(geometry, point.column, window.bottom)],
+    [placeOf(geometry, extent.left, point.row), placeOf(geometry, extent.right, point.row)],
+    [placeOf(geometry, point.column, extent.top), placeOf(geometry, point.column, extent.bottom)],
   ] as const
 
   const width = pending ? Math.max(2, 0.07 * cell) : Math.max(1.4, 0.045 * cell)
@@ -29,7 +29,7 @@ export function paintPreview(context: BoardContext, scene: BoardScene, images: S
     fillCircle(context, place.x, place.y, 0.88 * stoneRadius, '#f59e0b28')
     strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, Math.max(1.5, 0.12 * stoneRadius), '#f59e0bcc')
   }
-  if (scene.showCoordinates && isWholeBoard(window, geometry.boardSize) && geometry.margin > 12) {
+  if (scene.showCoordinates && isWholeBoard(extent, geometry.boardSize) && geometry.margin > 12) {
     paintBadges(context, geometry, point)
   }
 }

@@ -1,10 +1,4 @@
-import type { BoardPoint } from '#core/go/stone.ts'
-
-const letters = 'ABCDEFGHJKLMNOPQRSTUVWXYZ'
-
-export function formatColumnLabel(column: number): string {
-  return letters[column] ?? String(column + 1)
-}
+import type { BoardPoint } from './stone.ts'
 
 /** The inner lines on which star points lie. */
 const starLines: Readonly<Record<number, readonly number[]>> = {

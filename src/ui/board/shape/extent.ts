@@ -1,20 +1,12 @@
-import type { BoardPoint } from '#core/go/stone.ts'
-
-/** A rectangle of points, its edges included. */
-export interface BoardRegion {
-  readonly top: number
-  readonly left: number
-  readonly bottom: number
-  readonly right: number
-}
+import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
 
 export function wholeBoard(boardSize: number): BoardRegion {
   return { top: 0, left: 0, bottom: boardSize - 1, right: boardSize - 1 }
 }
 
-export function isWholeBoard(window: BoardRegion, boardSize: number): boolean {
+export function isWholeBoard(extent: BoardRegion, boardSize: number): boolean {
   const last = boardSize - 1
-  return window.top === 0 && window.left === 0 && window.bottom === last && window.right === last
+  return extent.top === 0 && extent.left === 0 && extent.bottom === last && extent.right === last
 }
 
 export function contains(region: BoardRegion, { column, row }: BoardPoint): boolean {
@@ -26,7 +18,7 @@ export function clamp(value: number, low: number, high: number): number {
 }
 
 /** The square part of the board that shows `region` with `margin` more lines around it. */
-export function cropWindow(boardSize: number, region: BoardRegion | null, margin: number): BoardRegion {
+export function cropExtent(boardSize: number, region: BoardRegion | null, margin: number): BoardRegion {
   const last = boardSize - 1
   if (!region || last < 1) return wholeBoard(boardSize)
   const around = Math.max(0, margin)

@@ -1,0 +1,83 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import type { StoneColor } from '#core/go/stone.ts'
+import { BoardView, type BoardViewProps } from './board-view.tsx'
+import type { MovePlacement } from './move-placement.ts'
+import type { BoardTouch } from './props.ts'
+import { PlacementLoupe } from './touch/placement-loupe.tsx'
+
+type PlacedHere =
+  | 'preview'
+  | 'previewColor'
+  | 'confirmMode'
+  | 'onPointTapAt'
+  | 'onPointSlideTo'
+  | 'onTouch'
+  | 'onSwipeStart'
+  | 'onSwipeUpdate'
+  | 'onSwipeEnd'
+  | 'onSwipeCancel'
+
+export interface PlayableBoardProps extends Omit<BoardViewProps, PlacedHere> {
+  /** The colour of the stone that a tap places; null while nobody may play here. */
+  readonly toPlay: StoneColor | null
+  /** Absent: every free point. */
+  readonly canPlay?: (column: number, row: number) => boolean
+  /** A tap plays at once. */
+  readonly onPlay?: (column: number, row: number) => void
+  /** In place of `onPlay`: a tap chooses a point, and the player's way of placing says what plays it. */
+  readonly placement?: MovePlacement
+  /** Shows what the finger hides, and lets it slide on to the point that is meant. */
+  readonly loupe?: boolean
+  /** What taps do while nobody may play, as marking dead stones. */
+  readonly onPointTap?: (column: number, row: number) => void
+}
+
+/** A board to play on, in games, problems, lessons and reviews. It looks as `BoardView` does and takes all its props. */
+export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoardProps) {
+  const { toPlay, canPlay, onPlay, placement, loupe, ...board } = props
+  const [touch, setTouch] = useState<BoardTouch | null>(null)
+  // A finger that is on the board when the turn ends is still heard when it leaves.
+  const follow = touch ? setTouch : undefined
+  if (!toPlay) return <BoardView {...board} onTouch={follow} />
+
+  const isFree = (column: number, row: number) =>
+    !board.stones.some((stone) => stone.column === column && stone.row === row)
+  const allowed = { ...board, canTapPoint: canPlay ?? isFree }
+  if (!placement) return <BoardView {...allowed} onPointTap={onPlay} previewColor={toPlay} />
+
+  const { mode, takesSwipes } = placement
+  const magnifies = loupe && mode && mode !== 'confirm' && !takesSwipes
+  return (
+    <BoardView
+      {...allowed}
+      onPointTap={undefined}
+      onPointTapAt={placement.tap}
+      preview={placement.pending}
+      previewColor={toPlay}
+      confirmMode
+      {...(takesSwipes && {
+        onSwipeStart: placement.swipeStart,
+        onSwipeUpdate: placement.swipeUpdate,
+        onSwipeEnd: placement.swipeEnd,
+        onSwipeCancel: placement.swipeCancel,
+      })}
+      onTouch={magnifies ? setTouch : follow}
+      onPointSlideTo={magnifies ? placement.slideTo : undefined}
+      overlay={
+        <>
+          {board.overlay}
+          {magnifies && touch?.point && (
+            <PlacementLoupe
+              touch={touch.position}
+              point={touch.point}
+              boardSize={board.boardSize}
+              stones={board.stones}
+              color={toPlay}
+            />
+          )}
+        </>
+      }
+    />
+  )
+})
