@@ -20,12 +20,12 @@ export interface VoicePlayer {
   dispose(): void
 }
 
-/** Plays short sounds that may overlap. */
-export interface Effects {
-  /** Gets sounds ready, so that they start without delay. */
-  load(sources: readonly string[]): Promise<void>
-  /** Silent when the sound cannot be played. */
-  play(source: string, volume?: number): Promise<void>
+/** Plays short sounds that may overlap. What it cannot play it rejects. */
+export interface Mixer {
+  load(source: string): Promise<void>
+  /** A `rate` of 1.03 plays a sound a little higher and faster than it was made. */
+  play(source: string, rate?: number): Promise<void>
+  close(): Promise<void>
 }
 
 class ElementVoicePlayer implements VoicePlayer {
@@ -82,29 +82,45 @@ class ElementVoicePlayer implements VoicePlayer {
   }
 }
 
-class MixedEffects implements Effects {
+/** So many times at once a sound is heard; struck again, the oldest stops. */
+const voicesOfSound = 2
+
+class ContextMixer implements Mixer {
   private context: AudioContext | undefined
   private readonly sounds = new Map<string, Promise<AudioBuffer>>()
+  private readonly sounding = new Map<string, AudioBufferSourceNode[]>()
 
-  async load(sources: readonly string[]) {
-    await Promise.allSettled(sources.map((source) => this.sound(source)))
+  async load(source: string) {
+    await this.sound(source)
   }
 
-  async play(source: string, volume = 1) {
+  async play(source: string, rate = 1) {
     // Before the first touch a browser would keep the sounds back and play them all at once.
     if (navigator.userActivation?.hasBeenActive === false) return
-    try {
-      const context = this.mixer()
-      if (context.state !== 'running') await context.resume()
-      const player = new AudioBufferSourceNode(context, { buffer: await this.sound(source) })
-      player.connect(new GainNode(context, { gain: volume })).connect(context.destination)
-      player.start()
-    } catch (error) {
-      console.warn(`The sound ${source} cannot be played: ${error}`)
+    const context = this.output()
+    if (context.state !== 'running') await context.resume()
+    const voice = new AudioBufferSourceNode(context, { buffer: await this.sound(source), playbackRate: rate })
+    voice.connect(context.destination)
+    this.makeRoomFor(source, voice)
+    voice.start()
+  }
+
+  async close() {
+    await this.context?.close()
+  }
+
+  private makeRoomFor(source: string, voice: AudioBufferSourceNode) {
+    const voices = this.sounding.get(source) ?? []
+    this.sounding.set(source, voices)
+    if (voices.length === voicesOfSound) voices.shift()!.stop()
+    voices.push(voice)
+    voice.onended = () => {
+      const place = voices.indexOf(voice)
+      if (place >= 0) voices.splice(place, 1)
     }
   }
 
-  private mixer(): AudioContext {
+  private output(): AudioContext {
     this.context ??= new AudioContext()
     return this.context
   }
@@ -120,12 +136,12 @@ class MixedEffects implements Effects {
 
   private async fetchSound(source: string): Promise<AudioBuffer> {
     const response = await fetch(source)
-    if (!response.ok) throw new Error(`status ${response.status}`)
-    return this.mixer().decodeAudioData(await response.arrayBuffer())
+    if (!response.ok) throw new Error(`${source} answered with status ${response.status}`)
+    return this.output().decodeAudioData(await response.arrayBuffer())
   }
 }
 
 /** Whoever speaks owns a player and disposes of it. */
 export const newVoicePlayerProvider = provider<() => VoicePlayer>(() => () => new ElementVoicePlayer())
 
-export const effectsProvider = provider<Effects>(() => new MixedEffects())
+export const newMixerProvider = provider<() => Mixer>(() => () => new ContextMixer())
