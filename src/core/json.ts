@@ -33,6 +33,17 @@ export function textForm(value: unknown): string {
   return typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value)
 }
 
+/** A whole number also where it is written as a text; a fraction is cut off. */
+export function intForm(value: unknown, otherwise = 0): number {
+  return Math.trunc(numberForm(value, otherwise))
+}
+
+/** A number also where it is written as a text. */
+export function numberForm(value: unknown, otherwise = 0): number {
+  const number = typeof value === 'string' && value.trim() !== '' ? Number(value) : value
+  return typeof number === 'number' && Number.isFinite(number) ? number : otherwise
+}
+
 /**
  * Readers of one value. The plain name demands the value; `optional…` takes a missing or null one as undefined.
  * A present value of another type always throws a `JsonTypeError`, naming `member` when it is given.
