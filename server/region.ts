@@ -1,4 +1,5 @@
 import { type Keys, openKeys } from './accounts/keys.ts'
+import { Passwords } from './accounts/passwords.ts'
 import { applyChanges } from './database/changes.ts'
 import type { Database, DatabaseServer } from './database/database.ts'
 import { Events } from './events.ts'
@@ -13,6 +14,7 @@ export interface Region {
   readonly database: Database
   readonly events: Events
   readonly keys: Keys
+  readonly passwords: Passwords
   readonly settings: Settings
   /** Takes mails; a server that cannot send any has none. */
   readonly outbox?: Outbox
@@ -20,10 +22,14 @@ export interface Region {
   readonly all: readonly Region[]
 }
 
+/** The database's schema of a region. */
+export const schemaOf = (regionId: string) => regionId.replaceAll('-', '_')
+
 export async function openRegions(settings: Settings, server: DatabaseServer, outbox?: Outbox): Promise<Region[]> {
   const all: Region[] = []
+  const passwords = new Passwords(settings.passwordCost)
   for (const [index, { id, origin }] of settings.regions.entries()) {
-    const database = server.schema(id.replaceAll('-', '_'))
+    const database = server.schema(schemaOf(id))
     await applyChanges(database)
     all.push({
       id,
@@ -32,6 +38,7 @@ export async function openRegions(settings: Settings, server: DatabaseServer, ou
       database,
       events: await Events.open(database),
       keys: await openKeys(database, id, settings.tokenKey),
+      passwords,
       settings,
       outbox,
       all,

@@ -12,6 +12,8 @@ export interface Settings {
   readonly development: boolean
   /** Signs tokens. Without one each region makes its own and keeps it in its database. */
   readonly tokenKey?: string
+  /** How long a password's hash takes, as a power of two. */
+  readonly passwordCost: number
   /** True behind a proxy that sets X-Forwarded-For. */
   readonly trustProxy: boolean
   /** True when a new account needs a mailed code; otherwise the address is confirmed later. */
@@ -73,6 +75,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     appFolder: 'dist',
     development: env.NODE_ENV !== 'production',
     tokenKey: env.TOKEN_KEY || undefined,
+    passwordCost: 2 ** 15,
     trustProxy: env.TRUST_PROXY === '1',
     emailCodeFirst: env.EMAIL_CODE_FIRST === '1',
     providers: readProviders(env),

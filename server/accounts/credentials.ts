@@ -1,30 +1,70 @@
+import { type Context, signedIn } from '../context.ts'
+import { mailCode, outboxOf, sentTooSoon } from '../mail/send-code.ts'
 import { Refusal } from '../refusal.ts'
+import { readNewPassword } from './fields.ts'
+import { passDoor } from './limits.ts'
+import { spendCode } from './mail-codes.ts'
+import { confirmEmail, findPlayerByEmail, type Player, playerOf } from './players.ts'
+import { demandProof } from './proof.ts'
+import { resetPassword } from './registration.ts'
+import { endSessions, renewAccess } from './sessions.ts'
 
-const emailForm =
-  /^[A-Z0-9.!#$%&'*+/=?^_`{|}~-]+@[A-Z0-9](?:[A-Z0-9-]{0,61}[A-Z0-9])?(?:\.[A-Z0-9](?:[A-Z0-9-]{0,61}[A-Z0-9])?)+$/i
-const longestEmail = 254
-
-export function readEmail(text: string): string {
-  const email = text.trim()
-  if (email.length > longestEmail || !emailForm.test(email)) throw new Refusal('EMAIL_INVALID', 'Invalid email address')
-  return email
+function mailLanguage({ preferred_language: language }: Player, { client }: Context): string {
+  return language && language !== 'system' ? language.replace('_', '-') : client.languages
 }
 
-export function readNewPassword(password: string): string {
-  if (password.length < 8) throw new Refusal('PASSWORD_TOO_SHORT', 'Password must contain at least 8 characters')
-  if (Buffer.byteLength(password) > 72) {
-    throw new Refusal('PASSWORD_TOO_LONG', 'Password must not exceed 72 UTF-8 bytes')
-  }
-  return password
-}
+export const mutations = {
+  async requestEmailVerification(_: unknown, context: Context) {
+    const { region, client } = context
+    const player = await playerOf(context)
+    if (!player.email) throw new Refusal('EMAIL_INVALID', 'This account has no email address')
+    if (player.email_verified_at) return { ok: true }
+    await passDoor(region, 'mailFromAddress', client.address)
+    await passDoor(region, 'mail', player.email)
+    if (!(await mailCode(region, 'VERIFY', player.email, mailLanguage(player, context)))) throw sentTooSoon()
+    return { ok: true }
+  },
 
-const mostCharacters = 24
+  async verifyEmail({ code }: { code: string }, context: Context) {
+    const { region } = context
+    const player = await playerOf(context)
+    await passDoor(region, 'code', player.id)
+    if (!player.email_verified_at && !(await spendCode(region, 'VERIFY', player.email ?? '', code))) {
+      throw new Refusal('EMAIL_VERIFICATION_CODE_INVALID', 'That code is wrong or has expired')
+    }
+    await confirmEmail(region, player.id)
+    return playerOf(context)
+  },
 
-/** The name as it is kept; undefined when it is blank. */
-export function readDisplayName(text: string | null | undefined): string | undefined {
-  const name = text?.trim().normalize('NFC') ?? ''
-  if ([...name].length > mostCharacters || /\p{Cc}/u.test(name)) {
-    throw new Refusal('DISPLAY_NAME_INVALID', `Display name must contain 1 to ${mostCharacters} visible characters`)
-  }
-  return name || undefined
+  /** Answers the same whether or not the address has an account. */
+  async requestPasswordReset({ input }: { input: { email: string; language?: string } }, context: Context) {
+    const { region, client } = context
+    await passDoor(region, 'mailFromAddress', client.address)
+    await passDoor(region, 'mail', input.email)
+    outboxOf(region)
+    const player = await findPlayerByEmail(region, input.email)
+    // To the address that is kept, however this one is spelt.
+    if (player?.email) await mailCode(region, 'RESET', player.email, input.language ?? mailLanguage(player, context))
+    return { ok: true }
+  },
+
+  async resetPassword({ input }: { input: { email: string; code: string; newPassword: string } }, context: Context) {
+    const { region, client } = context
+    await passDoor(region, 'code', client.address)
+    await resetPassword(region, input.email, input.code, input.newPassword)
+    return { ok: true }
+  },
+
+  async changePassword({ oldPassword, newPassword }: { oldPassword: string; newPassword: string }, context: Context) {
+    const { region } = context
+    const { id, sessionId } = signedIn(context)
+    const password = readNewPassword(newPassword)
+    await demandProof(region, await playerOf(context), { password: oldPassword })
+    const passwordHash = await region.passwords.hash(password)
+    return region.database.transaction(async () => {
+      await region.database.query('update players set password_hash = $2 where id = $1', [id, passwordHash])
+      await endSessions(region, id, sessionId)
+      return { accessToken: await renewAccess(region, sessionId) }
+    })
+  },
 }

@@ -1,10 +1,40 @@
+import type { Context } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { deletionBlockers } from './blockers.ts'
-import { lockPlayer } from './players.ts'
+import { lockPlayer, playerOf } from './players.ts'
+import { demandProof, type Proof, proofsOf } from './proof.ts'
 import { endSessions } from './sessions.ts'
 
 export const retentionDays = 7
+
+export const queries = {
+  async accountDeletionPreview(_: unknown, context: Context) {
+    const player = await playerOf(context)
+    const blockers = deletionBlockers(player)
+    return {
+      allowed: blockers.length === 0,
+      reauth: await proofsOf(context.region, player),
+      ownedGroups: 0,
+      retentionDays,
+      blockers,
+    }
+  },
+}
+
+export const mutations = {
+  async requestAccountDeletion({ input }: { input: Proof }, context: Context) {
+    const { region } = context
+    const player = await playerOf(context)
+    const proofs = await proofsOf(region, player)
+    if (proofs.join() === 'APPLE' && input.provider !== 'APPLE') {
+      throw new Refusal('APPLE_REAUTH_REQUIRED', 'Confirm with Apple to delete this account', { httpStatus: 403 })
+    }
+    await demandProof(region, player, input)
+    await closeAccount(region, player.id)
+    return { ok: true }
+  },
+}
 
 /** Closes an account at once: nobody can sign in, and the address is free. The rest is erased after some days. */
 export async function closeAccount(region: Region, playerId: string): Promise<void> {

@@ -15,7 +15,7 @@ export async function issueGuestToken(region: Region, client: Client, installId:
   const expiresAt = new Date(Date.now() + guestDays * 86_400_000)
   const exp = Math.floor(expiresAt.getTime() / 1000)
   return {
-    guestToken: signToken({ kind: 'guest', sub: guest!.id, exp }, region.keys.access),
+    guestToken: await signToken({ kind: 'guest', sub: guest!.id, exp }, region.keys.access),
     guestId: guest!.id,
     expiresAt,
   }

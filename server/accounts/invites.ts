@@ -1,12 +1,68 @@
 import { randomInt } from 'node:crypto'
+import { type Context, signedIn } from '../context.ts'
+import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
-import { getPlayer, isRecoverable } from './players.ts'
+import { endpointOf } from '../regions/regions.ts'
+import { passDoor } from './limits.ts'
+import { getPlayer, isRecoverable, type Player, playerOf } from './players.ts'
 
 const alphabet = '23456789ABCDEFGHJKMNPQRSTUVWXYZ'
 const codeLength = 8
 const claimDays = 7
+const mostOnPage = 100
 
 export type InviteRejection = 'CODE_INVALID' | 'OWN_CODE' | 'MUTUAL' | 'CLAIM_WINDOW_PASSED' | 'ALREADY_BOUND'
+
+export const queries = {
+  myInvite: (_: unknown, context: Context) => playerOf(context),
+}
+
+export const mutations = {
+  async claimInvite({ code }: { code: string }, context: Context) {
+    const { id } = signedIn(context)
+    await passDoor(context.region, 'invite', id)
+    const reason = await bindInvite(context.region, id, code)
+    if (reason === 'CODE_INVALID') throw new Refusal('INVITE_CODE_INVALID', 'There is no such invite code', { reason })
+    if (reason) throw new Refusal('INVITE_NOT_ELIGIBLE', 'This invite code cannot be added', { reason })
+    return playerOf(context)
+  },
+}
+
+export const types = {
+  InviteInfo: {
+    code: ({ id }: Player, _: unknown, { region }: Context) => inviteCodeOf(region, id),
+    link: async ({ id }: Player, _: unknown, context: Context) =>
+      `${endpointOf(context.region, context).apiOrigin}/i/${await inviteCodeOf(context.region, id)}`,
+    canInvite: (player: Player, _: unknown, { region }: Context) => isRecoverable(region, player),
+    claimDeadline: ({ created_at }: Player) => claimDeadline(created_at),
+    async invitedBy({ id }: Player, _: unknown, { region }: Context) {
+      const [inviter] = await region.database.query(
+        'select players.* from invites join players on players.id = inviter_id where invitee_id = $1',
+        [id],
+      )
+      return inviter
+    },
+    async invites({ id }: Player, { first, after }: { first?: number; after?: string }, { region }: Context) {
+      const size = Math.min(Math.max(first ?? 20, 1), mostOnPage)
+      const rows = await region.database.query<{ invitee_id: string }>(
+        `select invites.*, display_name, avatar_url from invites join players on players.id = invitee_id
+         where inviter_id = $1 and ($2::text is null or invitee_id < $2) order by invitee_id desc limit $3`,
+        [id, after ?? null, size + 1],
+      )
+      const [all] = await region.database.query<{ count: number }>(
+        'select count(*) as count from invites where inviter_id = $1',
+        [id],
+      )
+      const items = rows.slice(0, size)
+      return {
+        items: items.map((invite) => ({ ...invite, invitee: invite })),
+        totalCount: all!.count,
+        hasNextPage: rows.length > size,
+        endCursor: items.at(-1)?.invitee_id,
+      }
+    },
+  },
+}
 
 /** The player's own code, made when somebody first asks for it. */
 export async function inviteCodeOf(region: Region, playerId: string): Promise<string> {

@@ -1,9 +1,9 @@
-import { hkdfSync, randomBytes } from 'node:crypto'
+import { hkdfSync, randomBytes, webcrypto } from 'node:crypto'
 import type { Database } from '../database/database.ts'
 
 /** Keys of one region. Those of another one differ, so its tokens are worth nothing here. */
 export interface Keys {
-  readonly access: Buffer
+  readonly access: CryptoKey
   readonly refresh: Buffer
   readonly codes: Buffer
 }
@@ -11,7 +11,9 @@ export interface Keys {
 export async function openKeys(database: Database, regionId: string, setting?: string): Promise<Keys> {
   const secret = setting ?? (await keptSecret(database))
   const key = (use: string) => Buffer.from(hkdfSync('sha256', secret, regionId, use, 32))
-  return { access: key('access'), refresh: key('refresh'), codes: key('codes') }
+  const hmac = { name: 'HMAC', hash: 'SHA-256' }
+  const access = await webcrypto.subtle.importKey('raw', key('access'), hmac, false, ['sign', 'verify'])
+  return { access, refresh: key('refresh'), codes: key('codes') }
 }
 
 async function keptSecret(database: Database): Promise<string> {

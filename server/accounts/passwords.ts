@@ -3,28 +3,31 @@ import { promisify } from 'node:util'
 import { sameBytes } from './tokens.ts'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
-const cost = { N: 2 ** 15, r: 8, p: 3 }
+const blockSize = 8
+const rounds = 3
 
-/** The cost stands in the hash, so that it can be raised without locking anybody out. */
-export async function hashPassword(password: string): Promise<string> {
-  const salt = randomBytes(16)
-  const key = await stretch(password, salt, cost)
-  return ['scrypt', cost.N, cost.r, cost.p, salt.toString('base64url'), key.toString('base64url')].join('$')
-}
+/** Keeps passwords as hashes that take long to make, so that nobody can try many. */
+export class Passwords {
+  private nobodys?: Promise<string>
 
-/** Takes as long for an account that has no password, or does not exist. */
-export async function isPassword(password: string, hash: string | null | undefined): Promise<boolean> {
-  const [, N, r, p, salt, key] = (hash ?? (await nobodys())).split('$')
-  const given = await stretch(password, Buffer.from(salt!, 'base64url'), { N: Number(N), r: Number(r), p: Number(p) })
-  return sameBytes(given, Buffer.from(key!, 'base64url')) && hash != null
-}
+  /** The cost is a power of two. It stands in each hash, so that it can be raised without locking anybody out. */
+  constructor(private readonly cost: number) {}
 
-let nobodysHash: Promise<string> | undefined
-function nobodys(): Promise<string> {
-  nobodysHash ??= hashPassword(randomBytes(16).toString('base64url'))
-  return nobodysHash
-}
+  async hash(password: string): Promise<string> {
+    const salt = randomBytes(16)
+    const key = await this.stretch(password, salt, this.cost, blockSize, rounds)
+    return ['scrypt', this.cost, blockSize, rounds, salt.toString('base64url'), key.toString('base64url')].join('$')
+  }
 
-function stretch(password: string, salt: Buffer, { N, r, p }: typeof cost): Promise<Buffer> {
-  return derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * N * r })
+  /** Takes as long for an account that has no password, or does not exist. */
+  async isRight(password: string, hash: string | null | undefined): Promise<boolean> {
+    this.nobodys ??= this.hash(randomBytes(16).toString('base64url'))
+    const [, N, r, p, salt, key] = (hash ?? (await this.nobodys)).split('$')
+    const given = await this.stretch(password, Buffer.from(salt!, 'base64url'), Number(N), Number(r), Number(p))
+    return sameBytes(given, Buffer.from(key!, 'base64url')) && hash != null
+  }
+
+  private stretch(password: string, salt: Buffer, N: number, r: number, p: number): Promise<Buffer> {
+    return derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * (N + p) * r })
+  }
 }

@@ -1,5 +1,5 @@
 import { ulid } from '#core/ids.ts'
-import type { Client } from '../context.ts'
+import { type Client, type Context, signedIn } from '../context.ts'
 import { isDuplicate } from '../database/database.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
@@ -32,6 +32,9 @@ export interface Player {
 export async function getPlayer(region: Region, id: string): Promise<Player> {
   return orGone(await region.database.query<Player>('select * from players where id = $1', [id]))
 }
+
+/** The player who asks, with an account. */
+export const playerOf = (context: Context): Promise<Player> => getPlayer(context.region, signedIn(context).id)
 
 /** The player as they are now. Nobody else changes them before the transaction around this ends. */
 export async function lockPlayer(region: Region, id: string): Promise<Player> {

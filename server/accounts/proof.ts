@@ -2,7 +2,6 @@ import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import type { Provider } from './identity-tokens.ts'
 import { forgiveTries, passDoor } from './limits.ts'
-import { isPassword } from './passwords.ts'
 import type { Player } from './players.ts'
 import { identify } from './providers.ts'
 
@@ -20,7 +19,7 @@ export async function demandProof(region: Region, player: Player, given: Proof):
   await passDoor(region, 'proof', player.id)
   const { password, provider, proof, nonce } = given
   if (password != null) {
-    if (!(await isPassword(password, player.password_hash))) throw failed('CURRENT_PASSWORD_INVALID')
+    if (!(await region.passwords.isRight(password, player.password_hash))) throw failed('CURRENT_PASSWORD_INVALID')
   } else if (provider && proof && nonce) {
     const identity = await identify(region, { provider, proof, nonce }, player.id).catch((error: unknown) => {
       throw error instanceof Refusal ? failed() : error

@@ -1,14 +1,14 @@
-import type { Client } from '../context.ts'
+import { type Client, type Context, signedIn } from '../context.ts'
+import { mailCode, sentTooSoon } from '../mail/send-code.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
-import { readDisplayName, readEmail, readNewPassword } from './credentials.ts'
+import { readDisplayName, readEmail, readNewPassword } from './fields.ts'
 import type { Provider, ProviderIdentity } from './identity-tokens.ts'
 import { bindInvite } from './invites.ts'
 import { passDoor } from './limits.ts'
 import { spendCode } from './mail-codes.ts'
-import { hashPassword } from './passwords.ts'
-import { confirmEmail, createAccount, emailTaken, findPlayerByEmail } from './players.ts'
-import { identify } from './providers.ts'
+import { confirmEmail, createAccount, emailTaken, findOtherRegion, findPlayerByEmail } from './players.ts'
+import { beginProviderAuth, identify } from './providers.ts'
 import { endSessions, openSession } from './sessions.ts'
 
 export interface Registration {
@@ -17,6 +17,43 @@ export interface Registration {
   readonly displayName?: string | null
   readonly verificationCode?: string | null
   readonly inviteCode?: string | null
+}
+
+export const queries = {
+  registrationConfig: (_: unknown, { region }: Context) => ({
+    emailVerification: region.settings.emailCodeFirst ? 'UPFRONT' : 'DEFERRED',
+  }),
+  authMethods: (_: unknown, { region }: Context) =>
+    Object.keys(region.settings.providers).map((provider) => ({ provider, enabled: true })),
+}
+
+export const mutations = {
+  /** Answers the same whether or not the address has an account; its owner finds out from the mail. */
+  async requestRegistrationCode({ input }: { input: { email: string; language?: string } }, context: Context) {
+    const { region, client } = context
+    const email = readEmail(input.email)
+    await passDoor(region, 'mailFromAddress', client.address)
+    await passDoor(region, 'mail', email)
+    const isRegistered = Boolean((await findPlayerByEmail(region, email)) ?? (await findOtherRegion(region, email)))
+    if (!(await mailCode(region, 'REGISTER', email, input.language ?? client.languages, isRegistered))) {
+      throw sentTooSoon()
+    }
+    return { ok: true }
+  },
+
+  register: ({ input }: { input: Registration }, { region, client }: Context) => register(region, client, input),
+
+  async beginProviderAuth(
+    { provider, purpose }: { provider: Provider; purpose: 'LOGIN' | 'REAUTH' },
+    context: Context,
+  ) {
+    await passDoor(context.region, 'provider', context.client.address)
+    const playerId = purpose === 'REAUTH' ? signedIn(context).id : undefined
+    return { nonce: await beginProviderAuth(context.region, provider, playerId) }
+  },
+
+  loginWithProvider: ({ input }: { input: ProviderLogin }, { region, client }: Context) =>
+    loginWithProvider(region, client, input),
 }
 
 export async function register(region: Region, client: Client, input: Registration) {
@@ -35,7 +72,7 @@ export async function register(region: Region, client: Client, input: Registrati
   }
   if (await findPlayerByEmail(region, email)) throw emailTaken()
 
-  const passwordHash = await hashPassword(password)
+  const passwordHash = await region.passwords.hash(password)
   const { id } = await createAccount(region, client, { email, emailVerified, passwordHash, displayName })
   const inviteRejected = input.inviteCode ? await bindInvite(region, id, input.inviteCode) : undefined
   return { playerId: id, inviteRejected, ...(await openSession(region, id, client, 'PASSWORD')) }
@@ -114,7 +151,7 @@ export async function resetPassword(region: Region, email: string, code: string,
   const isRight = await spendCode(region, 'RESET', email, code)
   const player = await findPlayerByEmail(region, email)
   if (!isRight || !player) throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
-  const passwordHash = await hashPassword(password)
+  const passwordHash = await region.passwords.hash(password)
   await region.database.transaction(async () => {
     await region.database.query('update players set password_hash = $2 where id = $1', [player.id, passwordHash])
     await confirmEmail(region, player.id)

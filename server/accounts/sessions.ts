@@ -34,14 +34,14 @@ function inSeconds(seconds: number): number {
   return Math.floor(Date.now() / 1000) + seconds
 }
 
-function accessToken(region: Region, session: Session): string {
+function accessToken(region: Region, session: Session): Promise<string> {
   const claims = { kind: 'player', sub: session.player_id, sid: session.id, sessionVersion: session.version } as const
   return signToken({ ...claims, exp: inSeconds(accessSeconds) }, region.keys.access)
 }
 
-function tokensOf(region: Region, session: Session): Tokens {
+async function tokensOf(region: Region, session: Session): Promise<Tokens> {
   return {
-    accessToken: accessToken(region, session),
+    accessToken: await accessToken(region, session),
     refreshToken: refreshToken(session.id, session.generation, region.keys.refresh),
   }
 }
@@ -79,7 +79,7 @@ export async function openSession(region: Region, playerId: string, client: Clie
       ],
     )
     for (const { id } of [...replaced, ...(evicted ? [evicted] : [])]) await hangUp(region, id)
-    return { ...tokensOf(region, session!), session: session!, evictedSession: evicted }
+    return { ...(await tokensOf(region, session!)), session: session!, evictedSession: evicted }
   })
 }
 
@@ -117,7 +117,7 @@ export async function refreshSession(region: Region, token: string) {
     return renewed
   })
   if (!session) throw sessionOver('REFRESH_SESSION_INVALID')
-  return { ...tokensOf(region, session), session }
+  return { ...(await tokensOf(region, session)), session }
 }
 
 interface Ending {
@@ -152,19 +152,18 @@ const refusedToken = () => new Refusal('UNAUTHENTICATED', 'This session needs to
 export async function authenticate(region: Region, header: string | undefined): Promise<Caller | undefined> {
   if (!header) return undefined
   const token = /^bearer\s+(\S+)\s*$/i.exec(header)?.[1]
-  const read = token && readToken(token, region.keys.access)
+  const read = token && (await readToken(token, region.keys.access))
   if (!read) throw refusedToken()
-  const { claims, genuine } = read
-  const expired = claims.exp * 1000 < Date.now()
+  const { claims, fault } = read
 
   if (claims.kind === 'guest') {
-    const isGuest = genuine && (await isStillGuest(region, claims.sub))
+    const isGuest = fault !== 'foreign' && (await isStillGuest(region, claims.sub))
     if (!isGuest) throw new Refusal('INVALID_GUEST_TOKEN', 'This guest pass is not valid here', { httpStatus: 401 })
-    if (expired) throw new Refusal('GUEST_TOKEN_EXPIRED', 'This guest pass has run out', { httpStatus: 401 })
+    if (fault) throw new Refusal('GUEST_TOKEN_EXPIRED', 'This guest pass has run out', { httpStatus: 401 })
     return { kind: 'guest', id: claims.sub }
   }
 
-  if (!genuine || expired || !claims.sid) throw refusedToken()
+  if (fault || !claims.sid) throw refusedToken()
   const [session] = await region.database.query<Ending & { version: number; stale: boolean }>(
     `select ended_code, expires_at, version, state, last_seen_at < now() - interval '5 minutes' as stale
      from sessions join players on players.id = player_id where sessions.id = $1`,

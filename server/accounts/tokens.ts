@@ -1,8 +1,8 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
-import { isJsonMap } from '#core/json.ts'
+import { decodeJwt, errors, jwtVerify, SignJWT } from 'jose'
 
 /** What an access token or a guest token says. Times are seconds since the epoch. */
-export interface Claims {
+export type Claims = {
   readonly kind: 'player' | 'guest'
   readonly sub: string
   readonly exp: number
@@ -10,14 +10,31 @@ export interface Claims {
   readonly sessionVersion?: number
 }
 
-const header = encode({ alg: 'HS256', typ: 'JWT' })
+const algorithm = 'HS256'
 
-function encode(value: unknown): string {
-  return Buffer.from(JSON.stringify(value)).toString('base64url')
+export function signToken(claims: Claims, key: CryptoKey): Promise<string> {
+  return new SignJWT(claims).setProtectedHeader({ alg: algorithm, typ: 'JWT' }).sign(key)
 }
 
-function mac(text: string, key: Buffer): Buffer {
-  return createHmac('sha256', key).update(text).digest()
+interface ReadToken {
+  readonly claims: Claims
+  /** What a token that is not ours claims is told too: the app wants to know which of its tokens was refused. */
+  readonly fault?: 'foreign' | 'expired'
+}
+
+/** The claims of a token and what is wrong with it; undefined when it is no token at all. */
+export async function readToken(token: string, key: CryptoKey): Promise<ReadToken | undefined> {
+  try {
+    const { payload } = await jwtVerify<Claims>(token, key, { algorithms: [algorithm], requiredClaims: ['sub', 'exp'] })
+    return { claims: payload }
+  } catch (error) {
+    if (error instanceof errors.JWTExpired) return { claims: error.payload as Claims, fault: 'expired' }
+    try {
+      return { claims: decodeJwt<Claims>(token), fault: 'foreign' }
+    } catch {
+      return undefined
+    }
+  }
 }
 
 /** Takes the same time wherever the texts differ. */
@@ -25,29 +42,10 @@ export function sameBytes(left: Buffer, right: Buffer): boolean {
   return left.length === right.length && timingSafeEqual(left, right)
 }
 
-export function signToken(claims: Claims, key: Buffer): string {
-  const text = `${header}.${encode(claims)}`
-  return `${text}.${mac(text, key).toString('base64url')}`
-}
-
-/** The claims of a token, and whether they are ours; undefined when it is no token at all. */
-export function readToken(token: string, key: Buffer): { claims: Claims; genuine: boolean } | undefined {
-  const [head, body, signature, ...rest] = token.split('.')
-  if (!head || !body || !signature || rest.length > 0) return undefined
-  try {
-    const claims: unknown = JSON.parse(Buffer.from(body, 'base64url').toString())
-    if (!isJsonMap(claims)) return undefined
-    const genuine = head === header && sameBytes(Buffer.from(signature, 'base64url'), mac(`${head}.${body}`, key))
-    return { claims: claims as unknown as Claims, genuine }
-  } catch {
-    return undefined
-  }
-}
-
 /** The refresh token of a session's nth generation. It can be made again, so the database keeps only the number. */
 export function refreshToken(sessionId: string, generation: number, key: Buffer): string {
   const text = `${sessionId}.${generation}`
-  return `${text}.${mac(text, key).toString('base64url')}`
+  return `${text}.${createHmac('sha256', key).update(text).digest('base64url')}`
 }
 
 export function readRefreshToken(token: string, key: Buffer): { sessionId: string; generation: number } | undefined {

@@ -1,13 +1,32 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import type { Database } from './database.ts'
 
-const folder = new URL('../changes/', import.meta.url)
+export const changesFolder = new URL('../changes/', import.meta.url)
+
+/** Databases from before the changes were numbered know the first ones by these names. */
+const earlierNames = {
+  '2026-12-31-accounts.sql': '001-accounts.sql',
+  '2026-12-31-client-errors.sql': '002-client-errors.sql',
+  '2026-12-31-player-settings.sql': '003-player-settings.sql',
+  '2026-12-31-sign-in.sql': '004-sign-in.sql',
+}
+
+/** The files of changes in the order of their numbers. */
+export function changesIn(names: readonly string[]): string[] {
+  const byNumber = new Map<string, string>()
+  for (const name of names) {
+    const [, number] = /^(\d{3})-[a-z0-9-]+\.sql$/.exec(name) ?? []
+    if (!number) throw new Error(`server/changes/${name}: a change is named like 012-friends.sql`)
+    const other = byNumber.get(number)
+    if (other) throw new Error(`server/changes: ${other} and ${name} have the same number; give one of them a free one`)
+    byNumber.set(number, name)
+  }
+  return [...byNumber.values()].sort()
+}
 
 /** Makes the changes that this schema has not seen yet. Processes that start together wait for each other. */
 export async function applyChanges(database: Database): Promise<void> {
-  const names = readdirSync(folder)
-    .filter((name) => name.endsWith('.sql'))
-    .sort()
+  const names = changesIn(readdirSync(changesFolder))
   await database.transaction(async () => {
     await database.hold('changes')
     await database.query(`create schema if not exists ${database.schema}`)
@@ -16,9 +35,14 @@ export async function applyChanges(database: Database): Promise<void> {
       made_at timestamptz not null default now()
     )`)
     const made = new Set((await database.query<{ name: string }>('select name from changes')).map(({ name }) => name))
+    for (const [earlier, now] of Object.entries(earlierNames)) {
+      if (!made.has(earlier)) continue
+      await database.query('update changes set name = $2 where name = $1', [earlier, now])
+      made.add(now)
+    }
     for (const name of names) {
       if (made.has(name)) continue
-      await database.query(readFileSync(new URL(name, folder), 'utf8'))
+      await database.query(readFileSync(new URL(name, changesFolder), 'utf8'))
       await database.query('insert into changes (name) values ($1)', [name])
     }
   })

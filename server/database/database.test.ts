@@ -2,8 +2,8 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
-import { emptyDatabase, openTestDatabase } from '../testing/database.ts'
-import { applyChanges } from './changes.ts'
+import { emptyFiles, openTestDatabase } from '../testing/database.ts'
+import { applyChanges, changesIn } from './changes.ts'
 import { type Database, type DatabaseServer, isDuplicate } from './database.ts'
 import { openEmbedded } from './embedded.ts'
 
@@ -12,7 +12,7 @@ if (process.env.TEST_DATABASE_URL) kinds.push(['PostgreSQL', openTestDatabase])
 
 test('a folder has one database at a time', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
-  const first = await openEmbedded(folder, await emptyDatabase())
+  const first = await openEmbedded(folder, await emptyFiles())
   await first.schema('public').query('create table stones (point text)')
   await expect(openEmbedded(folder)).rejects.toThrow('Another server uses')
   await first.close()
@@ -85,4 +85,21 @@ describe.each(kinds)('%s', (_, open) => {
       .query<{ count?: number }>('select count(*) as count from changes')
     expect(count).toBeGreaterThan(3)
   })
+  test('a database from before the changes were numbered goes on', async () => {
+    const old = server.schema('three')
+    await applyChanges(old)
+    await old.query("update changes set name = '2026-12-31-' || substr(name, 5) where name < '005'")
+    await old.query(`insert into players (id, kind) values ('kept', 'FULL')`)
+    await applyChanges(old)
+    const names = await old.query<{ name: string }>('select name from changes order by name')
+    expect(names.slice(0, 2)).toEqual([{ name: '001-accounts.sql' }, { name: '002-client-errors.sql' }])
+    expect(await old.query('select id from players')).toEqual([{ id: 'kept' }])
+  })
+})
+
+test.each([
+  [['012-friends.sql', '012-titles.sql'], 'same number'],
+  [['2027-01-01-friends.sql'], 'named like'],
+])('refuses the changes %j', (names, why) => {
+  expect(() => changesIn(names)).toThrow(why)
 })

@@ -1,5 +1,5 @@
 import { AsyncLocalStorage } from 'node:async_hooks'
-import { Turns } from './turns.ts'
+import { oneAtATime } from '#core/single-flight.ts'
 
 /**
  * One schema of a database. Values are handed over as `$1`, `$2`…; for a JSON column hand over its text.
@@ -61,17 +61,17 @@ export function databaseOn(driver: Driver, schema: string): Database {
     async transaction(work) {
       if (openTransaction()) return work()
       return driver.lend(async (run) => {
-        const turns = new Turns()
-        const open: OpenTransaction = { schema, run: (sql, values) => turns.take(() => run(sql, values)), ended: false }
+        const inTurn = oneAtATime()
+        const open: OpenTransaction = { schema, run: (sql, values) => inTurn(() => run(sql, values)), ended: false }
         await run('begin')
         try {
           const result = await current.run(open, work)
           open.ended = true
-          await turns.take(() => run('commit'))
+          await inTurn(() => run('commit'))
           return result
         } catch (error) {
           open.ended = true
-          await turns.take(() => run('rollback'))
+          await inTurn(() => run('rollback'))
           throw error
         }
       })

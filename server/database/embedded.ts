@@ -1,15 +1,18 @@
 import { mkdirSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
+import { oneAtATime } from '#core/single-flight.ts'
 import { type DatabaseServer, databaseOn, type Run } from './database.ts'
 import { lockFolder } from './folder-lock.ts'
-import { Turns } from './turns.ts'
 
 /** A database inside this process: kept in the folder, or in memory without one. It may begin with the files of another. */
 export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
   if (folder) mkdirSync(folder, { recursive: true })
   const unlock = folder ? await lockFolder(folder) : undefined
-  const engine = await PGlite.create({ dataDir: folder, loadDataDir })
-  const turns = new Turns()
+  return embeddedIn(await PGlite.create({ dataDir: folder, loadDataDir }), unlock)
+}
+
+export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer {
+  const inTurn = oneAtATime()
   let searchPath = ''
 
   // Without values a text may hold several statements, which only the simple protocol takes.
@@ -21,22 +24,22 @@ export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise
       databaseOn(
         {
           lend: (work) =>
-            turns.take(async () => {
+            inTurn(async () => {
               if (searchPath !== name) await run(`set search_path to ${name}`)
               searchPath = name
               return work(run)
             }),
           listen: (channel, heard) =>
-            turns.take(async () => {
+            inTurn(async () => {
               await engine.listen(channel, heard)
             }),
         },
         name,
       ),
     close: () =>
-      turns.take(async () => {
+      inTurn(async () => {
         await engine.close()
-        unlock?.()
+        closed?.()
       }),
   }
 }

@@ -26,19 +26,18 @@ interface Subject {
   readonly types?: Readonly<Record<string, Readonly<Record<string, FieldOf>>>>
 }
 
-const folder = new URL('../schema/', import.meta.url)
+const server = new URL('../', import.meta.url)
 
-/** Reads every subject of the folder `schema`: the types, and the file beside them that answers. */
+/** Reads every subject: a `.graphql` file anywhere on the server, and the `.ts` file of the same name that answers. */
 export async function loadSchema(): Promise<GraphQLSchema> {
-  const names = readdirSync(folder)
-  const texts = names
-    .filter((name) => name.endsWith('.graphql'))
-    .map((name) => readFileSync(new URL(name, folder), 'utf8'))
-  const schema = buildSchema(texts.join('\n'))
-  for (const name of names.filter((file) => file.endsWith('.ts') && !file.includes('.test.'))) {
-    attach(schema, (await import(new URL(name, folder).href)) as Subject)
+  const files = readdirSync(server, { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'))
+  const texts = files.filter((file) => file.endsWith('.graphql')).sort()
+  const schema = buildSchema(texts.map((file) => readFileSync(new URL(file, server), 'utf8')).join('\n'))
+  for (const file of texts.map((text) => text.replace(/graphql$/, 'ts'))) {
+    if (files.includes(file)) attach(schema, (await import(new URL(file, server).href)) as Subject)
   }
   refuseUnanswered(schema)
+  answerFromColumns(schema)
   return schema
 }
 
@@ -71,6 +70,17 @@ function refuseUnanswered(schema: GraphQLSchema): void {
   for (const root of [schema.getQueryType(), schema.getMutationType(), schema.getSubscriptionType()]) {
     for (const field of Object.values(root?.getFields() ?? {})) {
       if (!field.resolve) throw new Error(`Nothing answers ${root?.name}.${field.name}`)
+    }
+  }
+}
+
+/** A field that nothing else answers is the member of its name, or the column: `displayName` is `display_name`. */
+function answerFromColumns(schema: GraphQLSchema): void {
+  for (const type of Object.values(schema.getTypeMap())) {
+    if (!isObjectType(type) || type.name.startsWith('__')) continue
+    for (const field of Object.values(type.getFields())) {
+      const column = field.name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)
+      field.resolve ??= (parent) => parent[field.name] ?? parent[column]
     }
   }
 }

@@ -10,6 +10,9 @@ export function outboxOf({ outbox }: Region) {
   throw new Refusal('REGISTRATION_EMAIL_UNAVAILABLE', 'Mails cannot be sent right now', { httpStatus: 503 })
 }
 
+export const sentTooSoon = () =>
+  new Refusal('REGISTRATION_CODE_RATE_LIMITED', 'Wait a minute before you ask for another code', { httpStatus: 429 })
+
 /**
  * Mails a fresh code; false when the last one went out less than a minute ago. Who wants to register an address that has
  * an account gets a mail that says so instead, at the same pace: only the owner sees the difference.

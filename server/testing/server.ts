@@ -22,7 +22,7 @@ export type TestServer = Awaited<ReturnType<typeof startTestServer>>
 /** A server with its regions on free ports, in front of a database in memory. */
 export async function startTestServer(settings: Partial<Settings> = {}) {
   const database = await openTestDatabase()
-  const server = await start({ ...readSettings({}), port: 0, ...settings }, database)
+  const server = await start({ ...readSettings({}), port: 0, passwordCost: 2, ...settings }, database)
   return {
     regions: server.regions,
     home: server.regions[0]!,

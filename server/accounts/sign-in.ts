@@ -1,10 +1,9 @@
-import { issueGuestToken } from '../accounts/guests.ts'
-import { forgiveTries, passDoor } from '../accounts/limits.ts'
-import { isPassword } from '../accounts/passwords.ts'
-import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from '../accounts/players.ts'
-import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from '../accounts/sessions.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
+import { issueGuestToken } from './guests.ts'
+import { forgiveTries, passDoor } from './limits.ts'
+import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from './players.ts'
+import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from './sessions.ts'
 
 export const queries = {
   mySessions: (_: unknown, context: Context) => sessionsOf(context.region, signedIn(context).id),
@@ -30,7 +29,7 @@ export const mutations = {
     await passDoor(region, 'login', here)
     await passDoor(region, 'loginFromAnywhere', email)
     const player = await findPlayerByEmail(region, email)
-    if (!(await isPassword(input.password, player?.password_hash)) || !player) throw wrongCredentials()
+    if (!(await region.passwords.isRight(input.password, player?.password_hash)) || !player) throw wrongCredentials()
     await forgiveTries(region, 'login', here)
     return region.database.transaction(async () => {
       // The password may have been changed while this one was checked.
@@ -73,14 +72,7 @@ export const types = {
   },
   Renewal: { session: ofThisDevice },
   UserSession: {
-    clientType: (session: Session) => session.client_type,
-    deviceLabel: (session: Session) => session.device_label,
-    clientVersion: (session: Session) => session.client_version,
-    loginProvider: (session: Session) => session.login_provider,
     current: (session: Session & { current?: boolean }, _: unknown, { caller }: Context) =>
       session.current ?? session.id === caller?.sessionId,
-    createdAt: (session: Session) => session.created_at,
-    lastSeenAt: (session: Session) => session.last_seen_at,
-    expiresAt: (session: Session) => session.expires_at,
   },
 }

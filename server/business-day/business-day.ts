@@ -10,3 +10,5 @@ export function businessDay(now = new Date()): { date: string; nextResetAt: Date
   const midnight = local - (local % day)
   return { date: new Date(midnight).toISOString().slice(0, 10), nextResetAt: new Date(midnight + day - offset) }
 }
+
+export const queries = { businessDay: () => businessDay() }

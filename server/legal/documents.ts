@@ -26,7 +26,7 @@ type Edition = Pick<
   'documentType' | 'version' | 'requiresConsent' | 'consentRevision' | 'effectiveAt' | 'publishedAt'
 > & { readonly name: string }
 
-const folder = new URL('../content/legal/', import.meta.url)
+const folder = new URL('../../content/legal/', import.meta.url)
 
 /** A text file holds the title, a summary and, after a blank line, the body. */
 function readDocument({ name, ...edition }: Edition, locale: string): LegalDocument {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { legalDocuments, legalLocales } from './legal.ts'
+import { legalDocuments, legalLocales } from './documents.ts'
 
 test.each(legalLocales)('%s has the same documents and chapters as English', (locale) => {
   const outline = (language: string) =>

@@ -1,5 +1,5 @@
 import { type Context, known } from '../context.ts'
-import { legalDocuments } from '../legal.ts'
+import { legalDocuments } from './documents.ts'
 
 interface InLocale {
   readonly locale: string

@@ -1,4 +1,4 @@
-import { getPlayer, type Player } from '../accounts/players.ts'
+import { getPlayer, type Player, playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
@@ -21,8 +21,7 @@ function stateOf({ go_rank, rank_version, rated_games }: Player) {
 }
 
 export const queries = {
-  rankSetupState: async (_: unknown, context: Context) =>
-    stateOf(await getPlayer(context.region, signedIn(context).id)),
+  rankSetupState: async (_: unknown, context: Context) => stateOf(await playerOf(context)),
 }
 
 export const mutations = {

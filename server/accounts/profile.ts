@@ -1,7 +1,7 @@
-import { readDisplayName } from '../accounts/credentials.ts'
-import type { Player } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
+import { readDisplayName } from './fields.ts'
+import type { Player } from './players.ts'
 
 interface ProfileInput {
   readonly displayName?: string | null

@@ -2,26 +2,26 @@ import { defaultKomiFor, type GameRule, gameRulesWireName, parseGameRules } from
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 
+/** A row of the table `player_settings`. */
 interface PlayerSettings {
   readonly version: number
-  readonly rulePreference: string
-  readonly autoAdvanceInProblems: boolean
-  readonly problemMovePlacementMode: string
-  readonly onlineMovePlacementMode: string
-  readonly appLanguage: string | null
+  readonly rule_preference: string
+  readonly app_language: string | null
 }
 
-type Change = Partial<Omit<PlayerSettings, 'version' | 'appLanguage'>> & { readonly expectedVersion: number }
-
-const columns = `version, rule_preference as "rulePreference", auto_advance_in_problems as "autoAdvanceInProblems",
-  problem_move_placement_mode as "problemMovePlacementMode", online_move_placement_mode as "onlineMovePlacementMode",
-  app_language as "appLanguage"`
+interface Change {
+  readonly rulePreference?: string
+  readonly autoAdvanceInProblems?: boolean
+  readonly problemMovePlacementMode?: string
+  readonly onlineMovePlacementMode?: string
+  readonly expectedVersion: number
+}
 
 /** The player's row, made with what holds for everybody when it is first asked for. */
 async function settingsOf(context: Context): Promise<PlayerSettings> {
   const [settings] = await context.region.database.query<PlayerSettings>(
     `insert into player_settings (player_id) values ($1)
-     on conflict (player_id) do update set player_id = excluded.player_id returning ${columns}`,
+     on conflict (player_id) do update set player_id = excluded.player_id returning *`,
     [signedIn(context).id],
   )
   return settings!
@@ -35,7 +35,7 @@ async function change(context: Context, input: Change): Promise<PlayerSettings> 
        auto_advance_in_problems = coalesce($4, auto_advance_in_problems),
        problem_move_placement_mode = coalesce($5, problem_move_placement_mode),
        online_move_placement_mode = coalesce($6, online_move_placement_mode)
-     where player_id = $1 and version = $2 returning ${columns}`,
+     where player_id = $1 and version = $2 returning *`,
     [
       signedIn(context).id,
       input.expectedVersion,
@@ -52,7 +52,8 @@ async function change(context: Context, input: Change): Promise<PlayerSettings> 
 const ruleOfLanguage: Readonly<Record<string, GameRule>> = { zh: 'chinese', ja: 'japanese', ko: 'korean' }
 const appLanguages = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko']
 
-function gamePreferences({ rulePreference, appLanguage, version }: PlayerSettings, { client }: Context) {
+function gamePreferences(settings: PlayerSettings, { client }: Context) {
+  const { rule_preference: rulePreference, app_language: appLanguage, version } = settings
   const language = (appLanguage ?? client.languages).slice(0, 2)
   const rule =
     rulePreference === 'FOLLOW_LANGUAGE' ? (ruleOfLanguage[language] ?? 'aga') : parseGameRules(rulePreference)

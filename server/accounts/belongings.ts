@@ -1,0 +1,21 @@
+/**
+ * The tables that move with an account to another region, in the order in which they are copied: each stands after
+ * those it refers to. The text says which rows are the player's.
+ */
+export const moving: Readonly<Record<string, string>> = {
+  players: 'id = $1',
+  identities: 'player_id = $1',
+  legal_acceptances: 'player_id = $1',
+  player_settings: 'player_id = $1',
+}
+
+/** Tables that name players and stay behind. What they hold of a player is erased a day after the move. */
+export const staying: readonly string[] = [
+  'arrivals',
+  'client_errors',
+  'commands',
+  'invites',
+  'provider_nonces',
+  'sessions',
+  'transfers',
+]

@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs'
+import { fileURLToPath } from 'node:url'
+import type { Context } from '../context.ts'
+import { sendPart } from '../http/app-files.ts'
+import type { Page } from '../http/server.ts'
+import { endpointOf } from '../regions/regions.ts'
+
+/** Describes one weights file, as the engine's tools leave it beside the files. */
+interface Grade {
+  readonly level: string
+  readonly elo: number
+  readonly visits: number
+  readonly file: string
+  readonly bytes: number
+  readonly sha256: string
+}
+
+const folder = new URL('../../content/engine/', import.meta.url)
+const { version, grades } = JSON.parse(readFileSync(new URL('weights.json', folder), 'utf8')) as {
+  readonly version: string
+  readonly grades: readonly Grade[]
+}
+
+/** The path of a weights file on every region. It changes with the content, so that no cache gives an old one. */
+const pathOf = ({ file, sha256 }: Grade) => `/engine-weights/${sha256.slice(0, 12)}/${file}`
+const byPath = new Map(grades.map((grade) => [pathOf(grade), grade]))
+
+export const queries = {
+  offlineWeights(_: unknown, context: Context) {
+    const { apiOrigin } = endpointOf(context.region, context)
+    return {
+      version,
+      grades: grades.map((grade) => ({
+        ...grade,
+        level: grade.level.toUpperCase(),
+        url: apiOrigin + pathOf(grade),
+      })),
+    }
+  },
+}
+
+/** Serves the weights files, whole or from where a download stopped. */
+export const engineWeightsFiles: Page = (request, response, { pathname }) => {
+  const grade = byPath.get(pathname)
+  if (!grade || (request.method !== 'GET' && request.method !== 'HEAD')) return false
+  response.setHeader('Content-Type', 'application/octet-stream')
+  response.setHeader('Cache-Control', 'public, max-age=31536000, immutable')
+  sendPart(request, response, fileURLToPath(new URL(grade.file, folder)), grade.bytes)
+  return true
+}

@@ -1,3 +1,0 @@
-import { businessDay } from '../business-day.ts'
-
-export const queries = { businessDay: () => businessDay() }
