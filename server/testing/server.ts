@@ -1,4 +1,8 @@
 import { randomBytes } from 'node:crypto'
+import { WebSocket } from 'ws'
+import { createAccount } from '../accounts/players.ts'
+import { openSession } from '../accounts/sessions.ts'
+import type { Client } from '../context.ts'
 import type { Region } from '../region.ts'
 import { readSettings, type Settings } from '../settings.ts'
 import { start } from '../start.ts'
@@ -56,4 +60,58 @@ export async function ask(
   })
   const { data, errors } = (await response.json()) as Answer
   return { data: data?.[operationName], errors, code: errors?.[0]?.extensions.code as string | undefined }
+}
+
+/** Somebody new who has signed in, to be handed to `ask` and `follow`. */
+export async function newPlayer(region: Region, { name = 'Ken', rank = '10k' } = {}) {
+  const own = device()
+  const client: Client = {
+    address: '127.0.0.1',
+    host: 'localhost',
+    secure: false,
+    deviceId: own,
+    type: 'android',
+    label: 'Test',
+    languages: 'en',
+  }
+  const { id } = await createAccount(region, client, {
+    email: `${own}@example.org`,
+    emailVerified: true,
+    displayName: name,
+  })
+  await region.database.query('update players set go_rank = $2, rank_version = 1 where id = $1', [id, rank])
+  const { accessToken } = await openSession(region, id, client, 'PASSWORD')
+  return { id, name, token: accessToken, device: own }
+}
+
+/** Subscribes over a connection of its own, as the app does. Once this answers, no event is missed. */
+export async function follow(region: Region, query: string, variables: Record<string, unknown>, { token }: Asking) {
+  const socket = new WebSocket(`ws://localhost:${region.port}/graphql/ws`)
+  const arrived: { type: string; payload?: { data?: Record<string, unknown> } }[] = []
+  const waiting: (() => void)[] = []
+  socket.on('message', (text) => {
+    arrived.push(JSON.parse(String(text)))
+    waiting.shift()?.()
+  })
+  const message = async () => {
+    if (arrived.length === 0) await new Promise<void>((resolve) => waiting.push(resolve))
+    return arrived.shift()!
+  }
+  const send = (value: object) => socket.send(JSON.stringify(value))
+  await new Promise((open) => socket.on('open', open))
+  send({ type: 'connection_init', payload: { protocolVersion: 2, Authorization: `Bearer ${token}` } })
+  await message()
+  send({ id: '1', type: 'subscribe', payload: { query, variables } })
+  send({ type: 'ping' })
+  const reply = await message()
+  if (reply.type !== 'pong') throw new Error(`The subscription was refused: ${JSON.stringify(reply.payload)}`)
+  return {
+    /** What the next event tells. */
+    async next() {
+      const { payload } = await message()
+      if (!payload?.data) throw new Error(`The subscription failed: ${JSON.stringify(payload)}`)
+      return Object.values(payload.data)[0]
+    },
+    close: () => socket.close(),
+  }
 }
