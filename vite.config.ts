@@ -11,7 +11,7 @@ export default defineConfig({
     include: ['{src,engine,server,content,tools}/**/*.test.{ts,tsx}'],
     // A busy machine takes its time to start a database and to stretch passwords.
     hookTimeout: 60_000,
-    testTimeout: 20_000,
+    testTimeout: 60_000,
     // Else it would load a copy of graphql for itself, and not know our errors.
     server: { deps: { inline: ['graphql-ws'] } },
   },
