@@ -11,16 +11,7 @@ export interface AccentCardProps extends PressableSurfaceProps {
 
 /** A card to tap, tinted with its subject. */
 export function AccentCard({ accent, className, ...rest }: AccentCardProps) {
-  return (
-    <PressableSurface
-      data-accent={accent}
-      className={classNames(
-        'raised mb-1 rounded-lg [--edge:var(--accent-soft)] [--fill:var(--accent-tint)] [--ledge:oklch(from_var(--accent-soft)_calc(l-0.08*var(--sink))_c_h)] flat:mb-0',
-        className,
-      )}
-      {...rest}
-    />
-  )
+  return <PressableSurface data-accent={accent} className={classNames('accent-card raised', className)} {...rest} />
 }
 
 /** An icon on a rounded square, `size` pixels wide. */

@@ -18,9 +18,7 @@ export interface AppBarProps {
 
 export function AppBar({ title, back = '/home', onBack, actions, className }: AppBarProps) {
   return (
-    <header
-      className={classNames('flex min-h-14 flex-none items-center gap-1 px-2 pt-[env(safe-area-inset-top)]', className)}
-    >
+    <header className={classNames('app-bar', className)}>
       {back !== false && <BackButton fallback={back} onBack={onBack} />}
       <div className={classNames('min-w-0 flex-1', back === false && 'pl-2')}>
         {title && <h1 className="truncate font-display text-xl font-semibold">{title}</h1>}

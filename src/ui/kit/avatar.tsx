@@ -115,7 +115,7 @@ function Disc({
   return (
     <span
       {...(label && { role: 'img', 'aria-label': label })}
-      className={classNames('inline-block flex-none overflow-hidden rounded-full leading-none', className)}
+      className={classNames('disc', className)}
       style={{ width: size, height: size }}
     >
       {children}

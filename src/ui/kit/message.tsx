@@ -8,7 +8,7 @@ import { StonesTurning } from './stones.tsx'
 /** A line of text in the middle of the space it is given. */
 export function CenteredMessage({ children, className }: { children: ReactNode; className?: string }) {
   return (
-    <div className={classNames('grid flex-1 place-items-center p-6 text-center text-muted', className)}>
+    <div className={classNames('state text-muted', className)}>
       <p className="max-w-80 text-balance">{children}</p>
     </div>
   )
@@ -27,9 +27,7 @@ export interface EmptyStateProps {
 /** Nothing here yet, and what would change that. */
 export function EmptyState({ title, text, action, picture, className }: EmptyStateProps) {
   return (
-    <div
-      className={classNames('flex flex-1 flex-col items-center justify-center gap-2 px-6 py-10 text-center', className)}
-    >
+    <div className={classNames('state', className)}>
       {picture ?? <BoardCorner />}
       <h2 className="mt-4 font-display text-lg font-semibold text-balance">{title}</h2>
       {text && <p className="max-w-80 text-sm text-balance text-muted">{text}</p>}
@@ -84,10 +82,7 @@ export function FormError({ children, ...rest }: ComponentProps<'p'>) {
 export function LoadingState({ text, className }: { text?: ReactNode; className?: string }) {
   const texts = useTexts()
   return (
-    <div
-      role="status"
-      className={classNames('flex flex-1 flex-col items-center justify-center gap-4 p-8 text-muted', className)}
-    >
+    <div role="status" className={classNames('state text-muted', className)}>
       <StonesTurning className="text-[44px]" />
       <span className={text ? 'text-sm' : 'sr-only'}>{text ?? texts.loading}</span>
     </div>

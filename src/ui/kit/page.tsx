@@ -24,7 +24,7 @@ const widths = { narrow: 'max-w-140', wide: 'max-w-240', full: '' }
 
 /** Stands above a part of a page. */
 export function SectionTitle({ className, ...rest }: ComponentProps<'h2'>) {
-  return <h2 className={classNames('pt-2 font-display text-lg font-semibold first:pt-0', className)} {...rest} />
+  return <h2 className={classNames('section-title', className)} {...rest} />
 }
 
 /** A whole page: app bar, scrolling content in one column, and a foot. */
@@ -50,9 +50,7 @@ export function Page({
         >
           {(pull > 0 || refreshing) && <StonesTurning className="text-[32px]" />}
         </div>
-        <div className={classNames('mx-auto flex min-h-full flex-col gap-4 px-4 pt-2 pb-8', widths[width], className)}>
-          {children}
-        </div>
+        <div className={classNames('page-content', widths[width], className)}>{children}</div>
       </main>
       {footer}
     </PageBackground>

@@ -1,10 +1,12 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { currentRegionEndpoints } from '#core/net/endpoints.ts'
+import { resolveMediaUrl } from '#core/net/media-url.ts'
 import { useService } from '#ui/services.ts'
 import { classNames } from './class-names.ts'
 import { remoteImageCacheProvider } from './remote-image-cache.ts'
 
 export interface RemoteImageProps {
-  /** An address of the backend, or the path of a file that comes with the app. */
+  /** An address of the backend, which may be its path alone, or "assets/…" for a file that comes with the app. */
   src: string
   alt?: string
   /** Shown when there is no picture to be had. */
@@ -16,42 +18,43 @@ export interface RemoteImageProps {
 /** A picture that fills its place; those of the backend stay on the device. Give it `key={src}` where `src` changes. */
 export function RemoteImage({ src, alt = '', fallback = null, className, ...rest }: RemoteImageProps) {
   const cache = useService(remoteImageCacheProvider)
-  const remote = /^https?:/.test(src)
-  const bundled = src.startsWith('assets/') ? `/${src}` : src
-  const [shown, setShown] = useState(remote ? undefined : bundled)
+  const { apiOrigin } = useService(currentRegionEndpoints).value
+  const address = /^\/?assets\//.test(src) ? src.replace(/^\/?/, '/') : (resolveMediaUrl(src, apiOrigin) ?? '')
+  const remote = /^https?:/.test(address)
+  const [shown, setShown] = useState(remote ? undefined : address)
   const [failed, setFailed] = useState(false)
 
   useEffect(() => {
     if (!remote) return
-    let address: string | undefined
+    let local: string | undefined
     let gone = false
-    cache.fileFor(src).then(
+    cache.fileFor(address).then(
       (image) => {
         if (gone) return
-        address = URL.createObjectURL(image)
-        setShown(address)
+        local = URL.createObjectURL(image)
+        setShown(local)
       },
       // Another host may forbid reading its pictures and yet let them be shown.
-      (error) => !gone && (error instanceof TypeError ? setShown(src) : setFailed(true)),
+      (error) => !gone && (error instanceof TypeError ? setShown(address) : setFailed(true)),
     )
     return () => {
       gone = true
-      if (address) URL.revokeObjectURL(address)
+      if (local) URL.revokeObjectURL(local)
     }
-  }, [cache, remote, src])
+  }, [cache, remote, address])
 
   if (failed) return fallback
-  if (!shown) return <span className={classNames('block size-full bg-surface-mid', className)} />
+  if (!shown) return <span className={classNames('picture bg-surface-mid', className)} />
   return (
     <img
       src={shown}
       alt={alt}
       draggable={false}
       decoding="async"
-      className={classNames('block size-full object-cover', className)}
+      className={classNames('picture', className)}
       onError={() => {
         setFailed(true)
-        if (remote) void cache.forget(src)
+        if (remote) void cache.forget(address)
       }}
       {...rest}
     />

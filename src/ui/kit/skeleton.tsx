@@ -2,7 +2,7 @@ import { classNames } from './class-names.ts'
 
 /** A grey shape in the place of something that loads. */
 export function PlaceholderBlock({ className }: { className?: string }) {
-  return <div aria-hidden className={classNames('placeholder rounded-md', className)} />
+  return <div aria-hidden className={classNames('placeholder', className)} />
 }
 
 /** In the place of a line of text: `width` is its share of the room. */
