@@ -1,10 +1,7 @@
 import { reaction } from 'mobx'
 import { type Get, provider } from '#core/container.ts'
-import { offlineWeightsPrefetcherProvider } from '#core/engine/weights/prefetcher.ts'
-import { appUiLocales } from '#core/l10n/locale.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
 import { backButtonProvider } from '#core/platform/back-button.ts'
-import { legalConsentGateProvider } from '#features/account/legal/legal-consent-gate.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import type { Viewer } from '#features/account/viewer.ts'
@@ -42,8 +39,6 @@ export class AppLife {
       session.start(),
       router.start(),
       get(backButtonProvider).listen(this.goBack),
-      get(offlineWeightsPrefetcherProvider).start(),
-      get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
       get(immersiveModeProvider).start(),
       reaction(() => router.pages.top.address, get(errorReporterProvider).setCurrentRoute, { fireImmediately: true }),
       reaction(
@@ -58,7 +53,12 @@ export class AppLife {
     ]
     const overlaysLoad = setTimeout(loadOverlays, launchTime)
     if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
+    let isOver = false
+    import('./background.ts').then(({ startBackground }) => {
+      if (!isOver) stops.push(...startBackground(get))
+    }, reportError)
     return () => {
+      isOver = true
       clearTimeout(overlaysLoad)
       for (const stop of stops) stop()
     }

@@ -2,10 +2,12 @@ import { QueryClientProvider } from '@tanstack/react-query'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useSyncExternalStore } from 'react'
 import type { Container } from '#core/container.ts'
+import { sessionScopeKey } from '#core/net/credentials/session-scope.ts'
 import { EmailVerificationDialog } from '#features/account/email-verification-dialog.tsx'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { SessionScope } from '#ui/answer.ts'
 import { BoardAppearanceScope } from '#ui/board/appearance.ts'
 import { useColorScheme } from '#ui/kit/color-scheme.ts'
 import { LaunchOverlay } from '#ui/kit/launch/launch-overlay.tsx'
@@ -32,7 +34,7 @@ function followDevice(changed: () => void) {
 /** Gives every view what the whole app shares: services, language, look and the way from page to page. */
 export const AppRoot = observer(function AppRoot({ container }: { container: Container }) {
   const { pages } = container.get(routerProvider)
-  const { isReady } = container.get(sessionControllerProvider)
+  const { isReady, viewer } = container.get(sessionControllerProvider)
   const { style } = container.get(themeStyleProvider)
   const { appearance } = container.get(boardAppearanceProvider)
   const language = container.get(appLanguageProvider).current
@@ -45,18 +47,20 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
   return (
     <Services value={container}>
       <QueryClientProvider client={container.get(queryClientProvider)}>
-        <LanguageScope value={language}>
-          <BoardAppearanceScope value={appearance}>
-            <NavigationScope value={pages}>
-              <LaunchOverlay ready={isReady}>
-                {isReady ? <PageStack /> : <SplashPage />}
-                <RequestFailureNotices />
-                <EmailVerificationDialog />
-                <SnackBarHost />
-              </LaunchOverlay>
-            </NavigationScope>
-          </BoardAppearanceScope>
-        </LanguageScope>
+        <SessionScope value={sessionScopeKey(viewer?.id)}>
+          <LanguageScope value={language}>
+            <BoardAppearanceScope value={appearance}>
+              <NavigationScope value={pages}>
+                <LaunchOverlay ready={isReady}>
+                  {isReady ? <PageStack /> : <SplashPage />}
+                  <RequestFailureNotices />
+                  <EmailVerificationDialog />
+                  <SnackBarHost />
+                </LaunchOverlay>
+              </NavigationScope>
+            </BoardAppearanceScope>
+          </LanguageScope>
+        </SessionScope>
       </QueryClientProvider>
     </Services>
   )

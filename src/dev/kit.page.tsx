@@ -390,7 +390,7 @@ function Launch() {
 
 function Paged() {
   const list = usePagedList<number, number>({
-    queryKey: ['kit', 'paged'],
+    key: ['kit', 'paged'],
     load: async (from = 0) => {
       await new Promise((done) => setTimeout(done, 600))
       if (from === 60 && Math.random() < 0.5) throw new Error('Once in a while')

@@ -7,7 +7,7 @@ import { Services } from './services.ts'
  *
  *     const form = useController((get) => new SignInForm(get(sessionControllerProvider), initialEmail))
  */
-export function useController<T extends { start?(): () => void }>(make: (get: Get) => T): T {
+export function useController<T extends object>(make: (get: Get) => T & { start?: () => () => void }): T {
   const container = use(Services)
   if (!container) throw new Error('No services around this view')
   const [controller] = useState(() => make(container.get))

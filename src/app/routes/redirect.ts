@@ -1,3 +1,4 @@
+import { isOwnPath, safeReturnPath } from '#core/return-path.ts'
 import { type AppLocation, addressOf, locationOf } from './location.ts'
 
 /** What the rules know of the session. */
@@ -61,11 +62,6 @@ function requiresFullAccount(path: string): boolean {
   return !guestPages.includes(path) && accountAreas.some((area) => path === area || path.startsWith(`${area}/`))
 }
 
-/** Whether an address from outside leads to a place in this app and nowhere else. */
-function isSafeReturn(from: string | null | undefined): from is string {
-  return from?.startsWith('/') === true && !from.startsWith('//')
-}
-
 const pathOf = (address: string) => address.split('?', 1)[0]!
 
 /**
@@ -74,7 +70,7 @@ const pathOf = (address: string) => address.split('?', 1)[0]!
  */
 export function resolveTopLevelRedirect(location: AppLocation, access: Access): string | undefined {
   const { path, query } = location
-  const from = query.get('from')
+  const from = safeReturnPath(query)
   const hasSession = access.signedIn || access.guest
   const start = hasSession ? '/home' : '/login'
 
@@ -89,21 +85,21 @@ export function resolveTopLevelRedirect(location: AppLocation, access: Access): 
       return locationOf(step, { from: returnAfterOnboarding(location) })
     }
     if (!step && path.startsWith('/onboarding')) {
-      return isSafeReturn(from) && !from.startsWith('/onboarding') ? from : '/home'
+      return from && !from.startsWith('/onboarding') ? from : '/home'
     }
   }
   if (path === '/splash' || path === '/') return start
   const needsSignIn = !hasSession ? !authPages.includes(path) : !access.signedIn && requiresFullAccount(path)
   if (needsSignIn) return locationOf('/login', { from: addressOf(location) })
   if (!access.signedIn || !authPages.includes(path)) return undefined
-  return isSafeReturn(from) && !authPages.includes(pathOf(from)) && pathOf(from) !== '/home' ? from : '/home'
+  return from && !authPages.includes(pathOf(from)) && pathOf(from) !== '/home' ? from : '/home'
 }
 
 function returnAfterOnboarding(location: AppLocation): string | undefined {
   const { path, query } = location
-  const from = query.get('from')
-  if (isSafeReturn(from) && !from.startsWith('/onboarding')) return from
+  const from = safeReturnPath(query)
+  if (from && !from.startsWith('/onboarding')) return from
   const hasNoWayBack = authPages.includes(path) || ['/', '/home'].includes(path) || path.startsWith('/onboarding')
   const current = addressOf(location)
-  return hasNoWayBack || !isSafeReturn(current) ? undefined : current
+  return hasNoWayBack || !isOwnPath(current) ? undefined : current
 }

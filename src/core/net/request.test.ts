@@ -11,7 +11,11 @@ const guest = { data: { issueGuestToken: { guestToken: 'g', guestId: '1', expire
 const sgMain = { regionId: 'sg-main', apiOrigin: 'https://sg.kaloran.example/', wsUrl: 'wss://sg.kaloran.example/ws' }
 
 const ask = (api: Parameters<typeof runGraphQlRequest>[0], more: { auth?: boolean; loud?: boolean } = {}) =>
-  runGraphQlRequest(api, { name: 'hello', document: 'query hello { hello }' }, { parse: (value) => value, loud: true, ...more })
+  runGraphQlRequest(
+    api,
+    { name: 'hello', document: 'query hello { hello }' },
+    { parse: (value) => value, loud: true, ...more },
+  )
 
 /** Answers "hello" with the given answers in turn, the last one for good, and the app's own operations as a backend does. */
 function backend(...answers: readonly (TestAnswer | ((request: SentRequest) => TestAnswer))[]) {

@@ -4,7 +4,7 @@ import { memorySecureStore } from '../platform/secure-store.ts'
 import { ApiClient } from './api-client.ts'
 import { ClientIdentity } from './client-identity.ts'
 import { builtInEndpoints, CurrentRegionEndpoints } from './endpoints.ts'
-import type { GraphQlEnvelope } from './failure.ts'
+import { ApiRequestError, type GraphQlEnvelope } from './failure.ts'
 
 export interface SentRequest extends GraphQlEnvelope {
   readonly url: string
@@ -17,6 +17,14 @@ export type TestAnswer = JsonMap | string | number
 export function refusal(code: string, extensions: JsonMap = {}, message = 'No'): JsonMap {
   return { errors: [{ message, extensions: { code, ...extensions } }] }
 }
+
+/** What a request ends with when the network is gone. */
+export const noAnswer = new ApiRequestError('connectionError', 'No route', {
+  path: '/graphql',
+  headers: {},
+  body: { operationName: 'hello', query: '', variables: {} },
+  silent: true,
+})
 
 /** An access token as the backend makes them. */
 export function accessToken(claims: JsonMap): string {

@@ -30,7 +30,7 @@ it('takes the word of Google, unless the player changes their mind', async () =>
   form.setAccepted(true)
   await form.submit('GOOGLE')
   expect(request).not.toHaveBeenCalled()
-  expect(form).toMatchObject({ busy: undefined, refusal: undefined })
+  expect(form.asking).toMatchObject({ isRunning: false, error: undefined })
   signIn.mockResolvedValue({ token: 't', nonce: 'n' })
   await form.submit('GOOGLE')
   expect(signIn).toHaveBeenLastCalledWith(true)
@@ -38,15 +38,16 @@ it('takes the word of Google, unless the player changes their mind', async () =>
 })
 
 it.each([
-  ['looks again at what stands in the way', new AccountRefusal('X', [{ code: 'ACTIVE_GAME' }]), 'X', 2],
-  ['keeps the form after a wrong password', new AccountRefusal('REAUTH_FAILED'), 'REAUTH_FAILED', 1],
-  ['tells of any other failure', new Error('?'), 'UNKNOWN', 1],
-])('%s', async (_, error, code, previews) => {
+  ['looks again at what stands in the way', new AccountRefusal('X', [{ code: 'ACTIVE_GAME' }]), 2],
+  ['keeps the form after a wrong password', new AccountRefusal('REAUTH_FAILED'), 1],
+  ['tells of any other failure', new Error('?'), 1],
+])('%s', async (_, error, previews) => {
   const { form, preview, request } = await openForm()
   request.mockRejectedValue(error)
   form.setAccepted(true)
   form.setPassword('secret')
   await form.submit('PASSWORD')
-  expect(form).toMatchObject({ refusal: { code }, busy: undefined, isAccepted: true, password: 'secret' })
+  expect(form.asking).toMatchObject({ isRunning: false, error })
+  expect(form).toMatchObject({ isAccepted: true, password: 'secret' })
   expect(preview).toHaveBeenCalledTimes(previews)
 })

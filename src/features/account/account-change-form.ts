@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { Task } from '#core/task.ts'
 import { AccountRefusal } from './account-refusal.ts'
 import type { AuthProvider } from './auth-repository.ts'
 import type { TransferBlocker } from './blocker.ts'
@@ -30,11 +31,9 @@ export class AccountChangeForm<Preview extends AccountChangePreview> {
   preview: Preview | 'loading' | 'failed' = 'loading'
   isAccepted = false
   password = ''
-  /** Which proof is on its way; everything else waits. */
-  busy: ProofKind | undefined
-  refusal: AccountRefusal | undefined
+  /** By the proof that is on its way. */
+  readonly asking = new Task<ProofKind>()
 
-  private isShown = false
   private available: readonly AuthProvider[] = []
 
   constructor(
@@ -55,13 +54,10 @@ export class AccountChangeForm<Preview extends AccountChangePreview> {
   }
 
   start(): () => void {
-    this.isShown = true
     void this.loadPreview()
     void this.findSource('GOOGLE')
     void this.findSource('APPLE')
-    return () => {
-      this.isShown = false
-    }
+    return this.asking.leave
   }
 
   async loadPreview() {
@@ -81,33 +77,27 @@ export class AccountChangeForm<Preview extends AccountChangePreview> {
   }
 
   canSubmit(kind: ProofKind): boolean {
-    return this.isAccepted && !this.busy && (kind !== 'PASSWORD' || this.password !== '')
+    return this.isAccepted && !this.asking.isRunning && (kind !== 'PASSWORD' || this.password !== '')
   }
 
-  /** Answers whether it is done and the player was still here to be told. Who leaves the page does not call it back. */
+  /** Answers whether it is done and the player was still here to be told. The device does its part in any case. */
   async submit(kind: ProofKind): Promise<boolean> {
     if (!this.canSubmit(kind)) return false
-    this.busy = kind
-    this.refusal = undefined
-    try {
+    let isAgreed = false
+    const isHere = await this.asking.run(async () => {
       const proof = await this.prove(kind)
       if (!proof) return false
-      await this.change.request(proof)
-      const { isShown } = this
-      await this.change.conclude?.()
-      return isShown
-    } catch (error) {
-      const refusal = error instanceof AccountRefusal ? error : new AccountRefusal('UNKNOWN')
-      if (refusal.blockers.length > 0) await this.loadPreview()
-      runInAction(() => {
-        this.refusal = refusal
-      })
-      return false
-    } finally {
-      runInAction(() => {
-        this.busy = undefined
-      })
-    }
+      await this.change.request(proof).catch(this.lookAgain)
+      isAgreed = true
+    }, kind)
+    if (isAgreed) await this.change.conclude?.()
+    return isHere
+  }
+
+  /** Something new may stand in the way. */
+  private async lookAgain(error: unknown) {
+    if (error instanceof AccountRefusal && error.blockers.length > 0) await this.loadPreview()
+    throw error
   }
 
   /** Nothing when the player cancels at the provider. */

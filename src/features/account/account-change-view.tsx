@@ -7,10 +7,10 @@ import { Checkbox } from '#ui/kit/checkbox.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { SectionTitle } from '#ui/kit/page.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
-import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import type { AccountChangeForm, AccountChangePreview, ProofKind } from './account-change-form.ts'
-import { refusalText } from './account-refusal.ts'
-import type { ExplainBlocker, TransferBlocker } from './blocker.ts'
+import { sayRefusal } from './account-refusal.ts'
+import type { SayBlocker, TransferBlocker } from './blocker.ts'
 
 export interface ConsequencesProps {
   title: string
@@ -56,7 +56,7 @@ export function ObstacleLink(props: ComponentProps<'button'>) {
 export interface ObstaclesProps {
   title: string
   blockers: readonly TransferBlocker[]
-  explain: ExplainBlocker
+  explain: SayBlocker
   /** What else there is to say or to do about one. */
   more?: (blocker: TransferBlocker) => ReactNode
   onRetry: () => void
@@ -65,13 +65,13 @@ export interface ObstaclesProps {
 /** Why it cannot be now. */
 export function Obstacles({ title, blockers, explain, more, onRetry }: ObstaclesProps) {
   const texts = useTexts()
-  const locale = useAppLocale()
+  const say = useSay()
   return (
     <>
       <SectionTitle>{title}</SectionTitle>
       {blockers.map((blocker) => (
         <Obstacle key={blocker.code}>
-          <p>{explain(blocker.code, texts, locale)}</p>
+          <p>{say(explain(blocker.code))}</p>
           {more?.(blocker)}
         </Obstacle>
       ))}
@@ -90,7 +90,7 @@ export interface ConsentProps<Preview extends AccountChangePreview> {
   accept: string
   /** What the button of each proof says. */
   actions: Readonly<Partial<Record<ProofKind, string>>>
-  explain: ExplainBlocker
+  explain: SayBlocker
   onSubmit: (kind: ProofKind) => void
 }
 
@@ -104,10 +104,11 @@ export const Consent = observer(function Consent<Preview extends AccountChangePr
   onSubmit,
 }: ConsentProps<Preview>) {
   const texts = useTexts()
-  const locale = useAppLocale()
+  const say = useSay()
   const acceptId = useId()
-  const { proofs, busy, refusal } = form
-  const error = refusal && refusalText(refusal, explain, texts, locale)
+  const { proofs } = form
+  const { running, isRunning, error: refusal } = form.asking
+  const error = refusal !== undefined && say(sayRefusal(refusal, explain))
   const takesPassword = proofs.includes('PASSWORD')
 
   const submit = (event: SubmitEvent) => {
@@ -115,7 +116,7 @@ export const Consent = observer(function Consent<Preview extends AccountChangePr
     onSubmit('PASSWORD')
   }
   const button = (kind: ProofKind, look: ButtonProps, key = kind.toLowerCase()) => (
-    <Button wide data-key={`${name}.${key}`} busy={busy === kind} disabled={!form.canSubmit(kind)} {...look}>
+    <Button wide data-key={`${name}.${key}`} busy={running === kind} disabled={!form.canSubmit(kind)} {...look}>
       {actions[kind]}
     </Button>
   )
@@ -127,7 +128,7 @@ export const Consent = observer(function Consent<Preview extends AccountChangePr
             id={acceptId}
             data-key={`${name}.accept`}
             checked={form.isAccepted}
-            disabled={busy !== undefined}
+            disabled={isRunning}
             onCheckedChange={form.setAccepted}
           />
           <span className="font-semibold">{accept}</span>
@@ -152,7 +153,7 @@ export const Consent = observer(function Consent<Preview extends AccountChangePr
             data-key={`${name}.password`}
             value={form.password}
             onValueChange={form.setPassword}
-            disabled={!form.isAccepted || busy !== undefined}
+            disabled={!form.isAccepted || isRunning}
             error={error}
           />
           {button('PASSWORD', { type: 'submit', kind: 'danger' }, 'submit')}

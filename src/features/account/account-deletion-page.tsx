@@ -1,7 +1,7 @@
 import { BookOpen, Gem, Grid3x3, KeyRound, UsersRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
 import { openOutsideProvider } from '#core/platform/outside.ts'
+import { useController } from '#ui/controller.ts'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
@@ -23,11 +23,14 @@ const AccountDeletionPage = observer(function AccountDeletionPage() {
   const own = useOwnTexts(accountTexts)
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
-  const deletions = useService(accountDeletionServiceProvider)
-  const sources = useService(signInSourcesProvider)
   const snackBars = useService(snackBarsProvider)
-  const [form] = useState(() => new AccountChangeForm(deletions.deletionOf(viewer?.id ?? ''), sources))
-  useEffect(() => form.start(), [form])
+  const form = useController(
+    (get) =>
+      new AccountChangeForm(
+        get(accountDeletionServiceProvider).deletionOf(viewer?.id ?? ''),
+        get(signInSourcesProvider),
+      ),
+  )
   const [ask, question] = useConfirm()
   const { preview } = form
 

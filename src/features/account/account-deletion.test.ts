@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { en } from '#core/l10n/messages/en.ts'
+import { sayIn } from '#core/l10n/say.ts'
 import { refusal, type SentRequest, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
 import { AccountChangeForm, type ProofKind } from './account-change-form.ts'
 import { AccountDeletionService } from './account-deletion.ts'
@@ -96,7 +97,7 @@ describe('deleting', () => {
     const { form, proofs } = await leaving()
     expect(await form.submit('GOOGLE')).toBe(false)
     expect(proofs()).toEqual([])
-    expect(form).toMatchObject({ busy: undefined, refusal: undefined })
+    expect(form.asking).toMatchObject({ isRunning: false, error: undefined })
   })
 
   it('signs out somebody who has left the page, and says nothing', async () => {
@@ -121,8 +122,8 @@ describe('deleting', () => {
       answer: () => refusal('ACCOUNT_DELETION_BLOCKED', { blockers: [{ code: 'ACTIVE_GAME', count: 1 }] }),
     })
     expect(await form.submit('PASSWORD')).toBe(false)
-    expect(form.refusal).toMatchObject({ code: 'ACCOUNT_DELETION_BLOCKED', blockers: [{ code: 'ACTIVE_GAME' }] })
-    expect(form).toMatchObject({ password: ' secret ', isAccepted: true, busy: undefined })
+    expect(form.asking.error).toMatchObject({ code: 'ACCOUNT_DELETION_BLOCKED', blockers: [{ code: 'ACTIVE_GAME' }] })
+    expect(form).toMatchObject({ password: ' secret ', isAccepted: true })
     expect(session.viewer?.id).toBe('mei')
   })
 })
@@ -137,6 +138,6 @@ it.each([
   ['COOLDOWN', en.youCanChangeRegionOnceA, en.yourAccountCantBeDeletedRight],
   ['constructor', en.yourAccountCantChangeRegionRight, en.yourAccountCantBeDeletedRight],
 ])('explains %s', (code, moving, deleting) => {
-  expect(regionBlockerMessage(code, en, 'en')).toBe(moving)
-  expect(deletionBlockerMessage(code, en, 'en')).toBe(deleting)
+  expect(sayIn(en, 'en', regionBlockerMessage(code))).toBe(moving)
+  expect(sayIn(en, 'en', deletionBlockerMessage(code))).toBe(deleting)
 })

@@ -1,8 +1,8 @@
 import { jsonMapOrEmpty } from '#core/json.ts'
-import type { AppUiLocale } from '#core/l10n/locale.ts'
-import type { AppLocalizations } from '#core/l10n/table.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { explain, isOffline, type Refusals } from '#core/net/explain.ts'
 import { ApiRequestError, apiErrorBody, apiErrorCode } from '#core/net/failure.ts'
-import { type ExplainBlocker, parseBlockers, type TransferBlocker } from './blocker.ts'
+import { parseBlockers, type SayBlocker, type TransferBlocker } from './blocker.ts'
 import { accountTexts } from './texts.ts'
 
 /** The backend would not do what a player wants with the account. */
@@ -20,32 +20,22 @@ export class AccountRefusal extends Error {
   }
 }
 
-/** The refusal in a failed request; other errors stay what they are. */
+/** The refusal in a failed request; where no answer came, and for other errors, the error stays what it is. */
 export function toRefusal(error: unknown, Refusal: typeof AccountRefusal): unknown {
-  if (!(error instanceof ApiRequestError)) return error
+  if (!(error instanceof ApiRequestError) || isOffline(error)) return error
   const { blockers } = jsonMapOrEmpty(apiErrorBody(error).extensions)
   return new Refusal(apiErrorCode(error) ?? 'UNKNOWN', parseBlockers(blockers))
 }
 
-export function refusalText(
-  { code, blockers }: AccountRefusal,
-  explainBlocker: ExplainBlocker,
-  texts: AppLocalizations,
-  locale: AppUiLocale,
-): string {
-  switch (code) {
-    case 'CURRENT_PASSWORD_INVALID':
-      return texts.thatPasswordIsNotCorrectTry
-    case 'REAUTH_FAILED':
-      return accountTexts.identityNotConfirmed[locale]
-    case 'APPLE_REAUTH_REQUIRED':
-      return texts.thisAccountUsesSignInWith
-    case 'RATE_LIMITED':
-      return texts.tooManyAttemptsTryAgainLater
-    case 'ACCOUNT_DELETION_BLOCKED':
-    case 'REGION_TRANSFER_BLOCKED':
-      return explainBlocker(blockers[0]?.code, texts, locale)
-    default:
-      return texts.somethingWentWrongTryAgainLater
-  }
+const refusals: Refusals = {
+  CURRENT_PASSWORD_INVALID: 'thatPasswordIsNotCorrectTry',
+  REAUTH_FAILED: accountTexts.identityNotConfirmed,
+  APPLE_REAUTH_REQUIRED: 'thisAccountUsesSignInWith',
+  RATE_LIMITED: 'tooManyAttemptsTryAgainLater',
+}
+
+/** Why the backend did not do it, in words for the player. */
+export function sayRefusal(error: unknown, sayBlocker: SayBlocker): Sayable {
+  const blocked = sayBlocker(error instanceof AccountRefusal ? error.blockers[0]?.code : undefined)
+  return explain(error, { ...refusals, ACCOUNT_DELETION_BLOCKED: blocked, REGION_TRANSFER_BLOCKED: blocked })
 }

@@ -1,7 +1,8 @@
 import { isJsonMap, trimmedText } from '#core/json.ts'
+import { isOffline } from '#core/net/explain.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 
-/** Why the backend would not sign somebody in or register them; `httpStatus` is missing when no answer came. */
+/** Why the backend would not sign somebody in or register them. */
 export class AuthApiException extends Error {
   override name = 'AuthApiException'
   constructor(
@@ -14,9 +15,9 @@ export class AuthApiException extends Error {
   }
 }
 
-/** The refusal in a failed request; other errors stay what they are. */
+/** The refusal in a failed request; where no answer came, and for other errors, the error stays what it is. */
 export function toAuthApiException(error: unknown): unknown {
-  if (!(error instanceof ApiRequestError)) return error
+  if (!(error instanceof ApiRequestError) || isOffline(error)) return error
   const ownMessage = error.message || 'Login failed'
   const { status, body } = error.response ?? {}
   if (!isJsonMap(body)) return new AuthApiException(ownMessage, undefined, false, status)

@@ -174,7 +174,6 @@ export class AuthRepository {
   mySessions(): Promise<readonly UserSession[]> {
     return runGraphQlRequest(this.api, operations.mySessions, {
       parse: (value) => readList(value, 'mySessions').map(parseUserSession),
-      loud: true,
     })
   }
 
@@ -182,7 +181,6 @@ export class AuthRepository {
     return runGraphQlRequest(this.api, operations.revokeMySession, {
       variables: { sessionId },
       parse: done,
-      loud: true,
     })
   }
 
@@ -210,7 +208,7 @@ export class AuthRepository {
 
   /** Signs out every device, this one included. When that fails this one stays signed in. */
   async logoutAllSessions(): Promise<void> {
-    await runGraphQlRequest(this.api, operations.logoutAllSessions, { parse: done, loud: true })
+    await runGraphQlRequest(this.api, operations.logoutAllSessions, { parse: done })
     await this.api.tokens.clearTokens()
   }
 

@@ -1,6 +1,6 @@
 import { jsonMapOrEmpty, optionalList, parseIsoDate, trimmedText } from '#core/json.ts'
-import type { AppUiLocale } from '#core/l10n/locale.ts'
-import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import type { Refusals } from '#core/net/explain.ts'
 import { accountTexts } from './texts.ts'
 
 /** Why an account cannot move to another region, or be deleted, right now. */
@@ -17,7 +17,8 @@ export function parseBlockers(value: unknown): readonly TransferBlocker[] {
 }
 
 /** What keeps an account where it is, whatever is to become of it. */
-const runningThings: Readonly<Record<string, PlainTextId>> = {
+const runningThings: Refusals = {
+  PENDING_ORDER: accountTexts.purchaseStillRunning,
   ACTIVE_GAME: 'aGameIsInProgressFinish',
   REMOTE_ROOM: 'aGameIsInProgressFinish',
   IN_MATCH_QUEUE: 'youAreInTheMatchQueue',
@@ -25,7 +26,7 @@ const runningThings: Readonly<Record<string, PlainTextId>> = {
   TRANSFER_IN_PROGRESS: 'aRegionChangeIsAlreadyIn',
 }
 
-const obstaclesToMoving: Readonly<Record<string, PlainTextId>> = {
+const obstaclesToMoving: Refusals = {
   ...runningThings,
   GROUP_OWNER: 'youOwnAGroupDissolveIt',
   COOLDOWN: 'youCanChangeRegionOnceA',
@@ -35,14 +36,13 @@ const obstaclesToMoving: Readonly<Record<string, PlainTextId>> = {
   ACCOUNT_NOT_RECOVERABLE: 'verifyYourEmailOrLinkGoogleOrAppleBefore',
 }
 
-export type ExplainBlocker = (code: string | undefined, texts: AppLocalizations, locale: AppUiLocale) => string
+/** Says what a blocker is, by its code. */
+export type SayBlocker = (code: string | undefined) => Sayable
 
-const explainWith =
-  (known: Readonly<Record<string, PlainTextId>>, otherwise: PlainTextId): ExplainBlocker =>
-  (code = '', texts, locale) =>
-    code === 'PENDING_ORDER'
-      ? accountTexts.purchaseStillRunning[locale]
-      : texts[Object.hasOwn(known, code) ? known[code]! : otherwise]
+const sayWith =
+  (known: Refusals, otherwise: Sayable): SayBlocker =>
+  (code = '') =>
+    Object.hasOwn(known, code) ? known[code]! : otherwise
 
-export const regionBlockerMessage = explainWith(obstaclesToMoving, 'yourAccountCantChangeRegionRight')
-export const deletionBlockerMessage = explainWith(runningThings, 'yourAccountCantBeDeletedRight')
+export const regionBlockerMessage = sayWith(obstaclesToMoving, 'yourAccountCantChangeRegionRight')
+export const deletionBlockerMessage = sayWith(runningThings, 'yourAccountCantBeDeletedRight')

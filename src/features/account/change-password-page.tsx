@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { type SubmitEvent, useEffect, useState } from 'react'
+import type { SubmitEvent } from 'react'
 import { apiClientProvider } from '#core/net/api-client.ts'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
@@ -15,10 +16,11 @@ const ChangePasswordPage = observer(function ChangePasswordPage() {
   const texts = useTexts()
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
-  const api = useService(apiClientProvider)
   const snackBars = useService(snackBarsProvider)
-  const [form] = useState(() => new PasswordChangeForm((...passwords) => changePassword(api, ...passwords)))
-  useEffect(() => form.start(), [form])
+  const form = useController(
+    (get) => new PasswordChangeForm((...passwords) => changePassword(get(apiClientProvider), ...passwords)),
+  )
+  const isSaving = form.saving.isRunning
 
   const submit = async (event: SubmitEvent) => {
     event.preventDefault()
@@ -45,11 +47,11 @@ const ChangePasswordPage = observer(function ChangePasswordPage() {
             data-key={`change_password.${name}`}
             value={form[name]}
             onValueChange={(value) => form.fill(name, value)}
-            readOnly={form.busy}
+            readOnly={isSaving}
           />
         ))}
-        <Button wide type="submit" data-key="change_password.submit" busy={form.busy} className="mt-2">
-          {form.busy ? texts.saving : texts.changePassword}
+        <Button wide type="submit" data-key="change_password.submit" busy={isSaving} className="mt-2">
+          {isSaving ? texts.saving : texts.changePassword}
         </Button>
       </form>
     </Page>

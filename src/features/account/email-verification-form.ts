@@ -1,19 +1,22 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import type { PlainTextId } from '#core/l10n/table.ts'
-import { AuthApiException } from './auth-api-exception.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { explain, type Refusals } from '#core/net/explain.ts'
+import { Task } from '#core/task.ts'
 import type { AuthRepository } from './auth-repository.ts'
 import type { EmailCodeCooldown } from './email-code-cooldown.ts'
-import { mailedCodeFault } from './field-faults.ts'
+import { type Fault, mailedCodeFault } from './field-faults.ts'
 import { isCodeRateLimited, mailSendErrorMessage } from './mail-send-error.ts'
 import type { SessionController } from './session.ts'
+
+const refusals: Refusals = { EMAIL_VERIFICATION_CODE_INVALID: 'thatCodeIsWrongOrHas' }
 
 export class EmailVerificationForm {
   code = ''
   codeSent = false
-  isSending = false
-  isVerifying = false
-  sendError: PlainTextId | undefined
-  verifyError: PlainTextId | undefined
+  readonly sending = new Task()
+  readonly verifying = new Task()
+
+  private codeFault: Fault
 
   constructor(
     private readonly session: Pick<SessionController, 'viewer' | 'verifyEmail'>,
@@ -21,6 +24,23 @@ export class EmailVerificationForm {
     private readonly cooldown: EmailCodeCooldown,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  start(): () => void {
+    return () => {
+      this.sending.leave()
+      this.verifying.leave()
+    }
+  }
+
+  get sendError(): Sayable | undefined {
+    const { error } = this.sending
+    return error === undefined ? undefined : mailSendErrorMessage(error, 'emailVerification')
+  }
+
+  get verifyError(): Sayable | undefined {
+    const { error } = this.verifying
+    return this.codeFault ?? (error === undefined ? undefined : explain(error, refusals))
   }
 
   get cooldownKey(): string {
@@ -33,51 +53,25 @@ export class EmailVerificationForm {
 
   async sendCode() {
     const { cooldownKey } = this
-    if (this.isSending || this.cooldown.secondsLeft(cooldownKey) > 0) return
-    this.isSending = true
-    this.sendError = undefined
-    try {
-      await this.accounts.requestEmailVerification()
+    if (this.cooldown.secondsLeft(cooldownKey) > 0) return
+    await this.sending.run(async () => {
+      try {
+        await this.accounts.requestEmailVerification()
+      } catch (error) {
+        if (isCodeRateLimited(error)) this.cooldown.startCooldown(cooldownKey)
+        throw error
+      }
       this.cooldown.startCooldown(cooldownKey)
       runInAction(() => {
         this.codeSent = true
       })
-    } catch (error) {
-      if (isCodeRateLimited(error)) this.cooldown.startCooldown(cooldownKey)
-      runInAction(() => {
-        this.sendError = mailSendErrorMessage(error, 'emailVerification')
-      })
-    } finally {
-      runInAction(() => {
-        this.isSending = false
-      })
-    }
+    })
   }
 
   /** Answers whether the address is confirmed now. */
   async verify(): Promise<boolean> {
-    if (this.isVerifying) return false
-    this.verifyError = mailedCodeFault(this.code)
-    if (this.verifyError) return false
-    this.isVerifying = true
-    try {
-      await this.session.verifyEmail(this.code)
-      return true
-    } catch (error) {
-      runInAction(() => {
-        this.verifyError = verifyErrorMessage(error)
-      })
-      return false
-    } finally {
-      runInAction(() => {
-        this.isVerifying = false
-      })
-    }
+    if (this.verifying.isRunning) return false
+    this.codeFault = mailedCodeFault(this.code)
+    return !this.codeFault && this.verifying.run(() => this.session.verifyEmail(this.code))
   }
-}
-
-function verifyErrorMessage(error: unknown): PlainTextId {
-  if (!(error instanceof AuthApiException)) return 'somethingWentWrongTryAgainLater'
-  if (error.code === 'EMAIL_VERIFICATION_CODE_INVALID') return 'thatCodeIsWrongOrHas'
-  return error.httpStatus === undefined ? 'cantConnectCheckYourConnectionAnd' : 'somethingWentWrongTryAgainLater'
 }

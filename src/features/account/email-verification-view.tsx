@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite'
-import { type SubmitEvent, useState } from 'react'
+import type { SubmitEvent } from 'react'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from './auth-repository.ts'
 import { emailCodeCooldownProvider } from './email-code-cooldown.ts'
 import type { EmailVerificationReason } from './email-verification.ts'
@@ -19,11 +20,12 @@ export interface EmailVerificationViewProps {
 
 const EmailVerificationView = observer(function EmailVerificationView({ reason, onClose }: EmailVerificationViewProps) {
   const texts = useTexts()
+  const say = useSay()
   const session = useService(sessionControllerProvider)
-  const accounts = useService(authRepositoryProvider)
-  const cooldown = useService(emailCodeCooldownProvider)
   const snackBars = useService(snackBarsProvider)
-  const [form] = useState(() => new EmailVerificationForm(session, accounts, cooldown))
+  const form = useController(
+    (get) => new EmailVerificationForm(session, get(authRepositoryProvider), get(emailCodeCooldownProvider)),
+  )
   const verify = async (event: SubmitEvent) => {
     event.preventDefault()
     if (!(await form.verify())) return
@@ -40,20 +42,20 @@ const EmailVerificationView = observer(function EmailVerificationView({ reason, 
         sendKey="emailVerify.send"
         value={form.code}
         onValueChange={form.setCode}
-        readOnly={form.isVerifying}
+        readOnly={form.verifying.isRunning}
         cooldownKey={form.cooldownKey}
-        isSending={form.isSending}
+        isSending={form.sending.isRunning}
         canSend
         onSend={form.sendCode}
-        error={form.verifyError && texts[form.verifyError]}
+        error={form.verifyError && say(form.verifyError)}
         hint={form.codeSent && !form.sendError && texts.codeSentCheckYourInboxAnd}
       />
-      {form.sendError && <FormError>{texts[form.sendError]}</FormError>}
+      {form.sendError && <FormError>{say(form.sendError)}</FormError>}
       <div className="dialog-actions">
         <Button kind="secondary" onClick={() => onClose(false)}>
           {texts.notNow}
         </Button>
-        <Button type="submit" data-key="emailVerify.submit" busy={form.isVerifying}>
+        <Button type="submit" data-key="emailVerify.submit" busy={form.verifying.isRunning}>
           {texts.verify}
         </Button>
       </div>

@@ -1,7 +1,7 @@
 import { observable, runInAction } from 'mobx'
 import { expect, it, vi } from 'vitest'
 import { runGraphQlRequest } from '#core/net/request.ts'
-import { refusal, testBackend } from '#core/net/test-backend.ts'
+import { noAnswer, refusal, testBackend } from '#core/net/test-backend.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import { EmailCodeCooldown } from './email-code-cooldown.ts'
 import { EmailVerificationPrompt } from './email-verification.ts'
@@ -66,7 +66,7 @@ it('remembers in the next dialog that a code was just sent', async () => {
 it.each([
   ['12345', undefined, 'enterAValidSixDigitCode'],
   ['12a3456', new AuthApiException('No', 'EMAIL_VERIFICATION_CODE_INVALID', false, 400), 'thatCodeIsWrongOrHas'],
-  ['123456', new AuthApiException('Timeout'), 'cantConnectCheckYourConnectionAnd'],
+  ['123456', noAnswer, 'cantConnectCheckYourConnectionAnd'],
   ['123456', new AuthApiException('No', 'RATE_LIMITED', false, 429), 'somethingWentWrongTryAgainLater'],
 ])('says what is wrong with the code %s', async (code, error, message) => {
   const { form, session } = openForm()

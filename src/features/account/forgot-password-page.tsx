@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import { type SubmitEvent, useState } from 'react'
+import type { SubmitEvent } from 'react'
+import { explain } from '#core/net/explain.ts'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useNavigation } from '#ui/navigation.ts'
-import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from './auth-repository.ts'
 import { EmailField } from './email-field.tsx'
 import { ForgotPasswordForm } from './password-recovery.ts'
@@ -11,9 +12,10 @@ import { PasswordRecoveryFrame } from './password-recovery-frame.tsx'
 
 const ForgotPasswordPage = observer(function ForgotPasswordPage({ initialEmail }: { initialEmail?: string }) {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
-  const accounts = useService(authRepositoryProvider)
-  const [form] = useState(() => new ForgotPasswordForm(accounts, initialEmail))
+  const form = useController((get) => new ForgotPasswordForm(get(authRepositoryProvider), initialEmail))
+  const { isRunning, error } = form.sending
   const send = async (event: SubmitEvent) => {
     event.preventDefault()
     if (await form.send()) navigation.go('/reset-password', form.email.trim())
@@ -24,11 +26,15 @@ const ForgotPasswordPage = observer(function ForgotPasswordPage({ initialEmail }
         <EmailField
           value={form.email}
           onValueChange={form.setEmail}
-          readOnly={form.isBusy}
+          readOnly={isRunning}
           enterKeyHint="send"
-          error={form.hasFailed && <span data-key="forgot_password.error">{texts.couldNotSendTheCodePlease}</span>}
+          error={
+            error !== undefined && (
+              <span data-key="forgot_password.error">{say(explain(error, {}, 'couldNotSendTheCodePlease'))}</span>
+            )
+          }
         />
-        <Button wide type="submit" data-key="forgot_password.submit" busy={form.isBusy}>
+        <Button wide type="submit" data-key="forgot_password.submit" busy={isRunning}>
           {texts.sendResetCode}
         </Button>
       </form>

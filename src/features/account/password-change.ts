@@ -1,9 +1,10 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable } from 'mobx'
 import { FormatError, jsonMapOrEmpty, optionalText } from '#core/json.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
+import { Task } from '#core/task.ts'
 
 const changePasswordOperation = gql`
   mutation changePassword($oldPassword: String!, $newPassword: String!) {
@@ -29,19 +30,14 @@ export class PasswordChangeForm {
   current = ''
   next = ''
   confirmation = ''
-  busy = false
-
-  private isShown = false
+  readonly saving = new Task()
 
   constructor(private readonly change: (oldPassword: string, newPassword: string) => Promise<void>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
   start(): () => void {
-    this.isShown = true
-    return () => {
-      this.isShown = false
-    }
+    return this.saving.leave
   }
 
   fill(field: Field, value: string) {
@@ -50,19 +46,10 @@ export class PasswordChangeForm {
 
   /** Answers what to tell the player, if they are still here. */
   async submit(): Promise<PlainTextId | undefined> {
-    if (this.busy) return undefined
+    if (this.saving.isRunning) return undefined
     if (this.next.length < 8) return 'newPasswordMustBeAtLeast'
     if (this.confirmation !== this.next) return 'theNewPasswordsDoNotMatch'
-    this.busy = true
-    try {
-      await this.change(this.current, this.next)
-      return this.isShown ? 'passwordChanged' : undefined
-    } catch {
-      return this.isShown ? 'passwordChangeFailed' : undefined
-    } finally {
-      runInAction(() => {
-        this.busy = false
-      })
-    }
+    if (await this.saving.run(() => this.change(this.current, this.next))) return 'passwordChanged'
+    return this.saving.error === undefined ? undefined : 'passwordChangeFailed'
   }
 }

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { noAnswer } from '#core/net/test-backend.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import { ForgotPasswordForm, ResetPasswordForm } from './password-recovery.ts'
 
@@ -14,20 +15,14 @@ it('asks for a mail once, and for none without an address', async () => {
 const refused = (code: string, message = '') => new AuthApiException(message, code, false, 400)
 
 it.each([
-  ['12345', 'new-stones', 'new-stones', undefined, { text: 'enterTheEmailAndSixDigit' }],
-  ['1234567', 'new-stones', 'new-stones', undefined, { text: 'enterTheEmailAndSixDigit' }],
-  ['123456', '1234567', 'other', undefined, { text: 'newPasswordMustBeAtLeast' }],
-  ['123456', 'new-stones', 'New-stones', undefined, { text: 'theNewPasswordsDoNotMatch' }],
+  ['12345', 'new-stones', 'new-stones', undefined, 'enterTheEmailAndSixDigit'],
+  ['1234567', 'new-stones', 'new-stones', undefined, 'enterTheEmailAndSixDigit'],
+  ['123456', '1234567', 'other', undefined, 'newPasswordMustBeAtLeast'],
+  ['123456', 'new-stones', 'New-stones', undefined, 'theNewPasswordsDoNotMatch'],
   ['123456 ', '        ', '        ', undefined, undefined],
-  ['123456', 'new-stones', 'new-stones', refused('RESET_CODE_INVALID'), { text: 'thatCodeIsWrongOrHas' }],
-  ['123456', 'new-stones', 'new-stones', refused('OTHER', 'Not today'), { message: 'Not today' }],
-  [
-    '123456',
-    'new-stones',
-    'new-stones',
-    new AuthApiException('Timeout'),
-    { text: 'cantConnectCheckYourConnectionAnd' },
-  ],
+  ['123456', 'new-stones', 'new-stones', refused('RESET_CODE_INVALID'), 'thatCodeIsWrongOrHas'],
+  ['123456', 'new-stones', 'new-stones', refused('OTHER', 'Not today'), 'Not today'],
+  ['123456', 'new-stones', 'new-stones', noAnswer, 'cantConnectCheckYourConnectionAnd'],
 ])('with code %j and password %j says %j', async (code, newPassword, confirmation, refusal, error) => {
   const resetPassword = vi.fn(async () => {
     if (refusal) throw refusal
@@ -37,6 +32,7 @@ it.each([
   form.fill('newPassword', newPassword)
   form.fill('confirmation', confirmation)
   await form.reset()
-  expect([form.error, form.isDone]).toEqual([error, error === undefined])
+  const said = typeof form.error === 'function' ? form.error({} as never, 'en') : form.error
+  expect([said, form.isDone]).toEqual([error, error === undefined])
   if (form.isDone) expect(resetPassword).toHaveBeenCalledWith('mei@example.org', code.trim(), newPassword)
 })

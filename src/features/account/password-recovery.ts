@@ -1,5 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import type { Sayable } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
+import { explain, type Refusals } from '#core/net/explain.ts'
+import { Task } from '#core/task.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import type { AuthRepository } from './auth-repository.ts'
 import { mailedCodeFault } from './field-faults.ts'
@@ -7,8 +10,7 @@ import { mailedCodeFault } from './field-faults.ts'
 /** Asks for a mail with a code. The server does not tell whether the address has an account. */
 export class ForgotPasswordForm {
   email: string
-  isBusy = false
-  hasFailed = false
+  readonly sending = new Task()
 
   constructor(
     private readonly accounts: Pick<AuthRepository, 'requestPasswordReset'>,
@@ -22,28 +24,18 @@ export class ForgotPasswordForm {
     this.email = email
   }
 
+  start(): () => void {
+    return this.sending.leave
+  }
+
   /** Answers whether a mail is on its way. */
   async send(): Promise<boolean> {
-    if (this.isBusy || !this.email.trim()) return false
-    this.isBusy = true
-    this.hasFailed = false
-    try {
-      await this.accounts.requestPasswordReset(this.email.trim())
-      return true
-    } catch {
-      runInAction(() => {
-        this.hasFailed = true
-      })
-      return false
-    } finally {
-      runInAction(() => {
-        this.isBusy = false
-      })
-    }
+    const email = this.email.trim()
+    return email !== '' && this.sending.run(() => this.accounts.requestPasswordReset(email))
   }
 }
 
-const refusals: Readonly<Record<string, PlainTextId>> = {
+const refusals: Refusals = {
   RESET_CODE_INVALID: 'thatCodeIsWrongOrHas',
   PASSWORD_TOO_SHORT: 'newPasswordMustBeAtLeast',
   PASSWORD_TOO_LONG: 'passwordMustNotExceed72Utf',
@@ -58,10 +50,10 @@ export class ResetPasswordForm {
   code = ''
   newPassword = ''
   confirmation = ''
-  isBusy = false
   isDone = false
-  /** The first thing that is wrong: a text of ours, or what the server said. */
-  error: { readonly text: PlainTextId } | { readonly message: string } | undefined
+  readonly resetting = new Task()
+
+  private fault: PlainTextId | undefined
 
   constructor(
     private readonly accounts: Pick<AuthRepository, 'resetPassword'>,
@@ -75,26 +67,27 @@ export class ResetPasswordForm {
     this[field] = value
   }
 
+  start(): () => void {
+    return this.resetting.leave
+  }
+
+  /** The first thing that is wrong. */
+  get error(): Sayable | undefined {
+    const { error } = this.resetting
+    if (this.fault || error === undefined) return this.fault
+    return explain(error, refusals, error instanceof AuthApiException ? sayOwnWords(error) : undefined)
+  }
+
   async reset() {
-    if (this.isBusy) return
-    const fault = this.findFault()
-    this.error = fault && { text: fault }
-    if (fault) return
-    this.isBusy = true
-    try {
-      await this.accounts.resetPassword(this.email.trim(), this.code.trim(), this.newPassword)
-      runInAction(() => {
-        this.isDone = true
-      })
-    } catch (error) {
-      runInAction(() => {
-        this.error = describeRefusal(error)
-      })
-    } finally {
-      runInAction(() => {
-        this.isBusy = false
-      })
-    }
+    if (this.resetting.isRunning) return
+    this.fault = this.findFault()
+    if (this.fault) return
+    const isDone = await this.resetting.run(() =>
+      this.accounts.resetPassword(this.email.trim(), this.code.trim(), this.newPassword),
+    )
+    runInAction(() => {
+      this.isDone = isDone
+    })
   }
 
   private findFault(): PlainTextId | undefined {
@@ -105,10 +98,6 @@ export class ResetPasswordForm {
   }
 }
 
-function describeRefusal(error: unknown): ResetPasswordForm['error'] {
-  if (!(error instanceof AuthApiException)) return { text: 'somethingWentWrongTryAgainLater' }
-  if (error.httpStatus === undefined) return { text: 'cantConnectCheckYourConnectionAnd' }
-  const text = refusals[error.code ?? '']
-  if (text) return { text }
-  return error.message ? { message: error.message } : { text: 'resetFailedCheckWhetherTheVerification' }
+function sayOwnWords({ message }: AuthApiException): Sayable {
+  return message ? () => message : 'resetFailedCheckWhetherTheVerification'
 }

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { type SubmitEvent, useState } from 'react'
+import type { SubmitEvent } from 'react'
 import { apiClientProvider } from '#core/net/api-client.ts'
+import { useController } from '#ui/controller.ts'
 import { PlayerAvatar } from '#ui/kit/avatar.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { FormError } from '#ui/kit/message.tsx'
@@ -16,8 +17,10 @@ import { SignOutButton } from './sign-out.tsx'
 const ProfileSetupPage = observer(function ProfileSetupPage() {
   const texts = useTexts()
   const session = useService(sessionControllerProvider)
-  const api = useService(apiClientProvider)
-  const [form] = useState(() => new ProfileSetupForm(session, (profile) => updateProfile(api, profile)))
+  const form = useController(
+    (get) => new ProfileSetupForm(session, (profile) => updateProfile(get(apiClientProvider), profile)),
+  )
+  const { isRunning: isSaving, error } = form.saving
   const save = (event: SubmitEvent) => {
     event.preventDefault()
     void form.save()
@@ -44,17 +47,17 @@ const ProfileSetupPage = observer(function ProfileSetupPage() {
           error={form.fault && texts[form.fault]}
           value={form.displayName}
           onValueChange={form.setDisplayName}
-          readOnly={form.saving}
+          readOnly={isSaving}
           maxLength={48}
           autoComplete="nickname"
           enterKeyHint="done"
         />
-        {form.failed && <FormError>{texts.saveFailed}</FormError>}
+        {error !== undefined && <FormError>{texts.saveFailed}</FormError>}
         <div className="mt-auto flex flex-col gap-1">
-          <Button wide size="large" type="submit" data-key="onboarding.profile.submit" busy={form.saving}>
+          <Button wide size="large" type="submit" data-key="onboarding.profile.submit" busy={isSaving}>
             {texts.continue}
           </Button>
-          <SignOutButton disabled={form.saving} />
+          <SignOutButton disabled={isSaving} />
         </div>
       </form>
     </Page>

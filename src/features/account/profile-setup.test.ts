@@ -15,6 +15,9 @@ function newPlayer(answers: 'always' | 'never' | 'lost' = 'always') {
   })
   const session = {
     viewer: parseViewer(player) as Viewer | undefined,
+    replaceViewer(viewer: Viewer) {
+      session.viewer = viewer
+    },
     refreshViewer: vi.fn(async () => {
       session.viewer = parseViewer(player)
     }),
@@ -38,14 +41,15 @@ it('sends a name once and trimmed, with the rest of the profile as it was', asyn
     { input: { displayName: 'Haruka', biography: null, preferredLanguage: 'system', expectedVersion: 0 } },
   ])
   expect(session.viewer?.profileCompleted).toBe(true)
-  expect(form.failed).toBe(false)
+  expect(form.saving.error).toBeUndefined()
 })
 
 it('keeps the typed name when it could not be saved', async () => {
   const { form } = newPlayer('never')
   form.setDisplayName('Haruka')
   await form.save()
-  expect(form).toMatchObject({ displayName: 'Haruka', failed: true, saving: false })
+  expect(form.displayName).toBe('Haruka')
+  expect(form.saving).toMatchObject({ isRunning: false, error: { what: 'saveFailed' } })
 })
 
 it('goes on when only the answer was lost', async () => {
@@ -53,5 +57,5 @@ it('goes on when only the answer was lost', async () => {
   form.setDisplayName('Haruka')
   await form.save()
   expect(session.viewer?.profileCompleted).toBe(true)
-  expect(form.failed).toBe(false)
+  expect(form.saving.error).toBeUndefined()
 })

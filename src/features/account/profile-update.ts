@@ -1,7 +1,7 @@
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
-import { viewerFields } from './viewer.ts'
+import { parseViewer, type Viewer, viewerFields } from './viewer.ts'
 
 /** The whole profile as a player edits it: a text that is left out is lost. */
 export interface ProfileUpdate {
@@ -15,6 +15,6 @@ export interface ProfileUpdate {
 const updateProfileOperation = gql`
   mutation updateProfile($input: UpdateProfileInput!) { updateProfile(input: $input) { ${viewerFields} } }`
 
-export function updateProfile(api: ApiClient, input: ProfileUpdate): Promise<void> {
-  return runGraphQlRequest(api, updateProfileOperation, { variables: { input }, parse: () => {}, loud: true })
+export function updateProfile(api: ApiClient, input: ProfileUpdate): Promise<Viewer> {
+  return runGraphQlRequest(api, updateProfileOperation, { variables: { input }, parse: parseViewer, loud: true })
 }

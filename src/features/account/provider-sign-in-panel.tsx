@@ -1,29 +1,29 @@
+import { observer } from 'mobx-react-lite'
 import { type ComponentProps, type ReactNode, useEffect, useState } from 'react'
-import type { PlainTextId } from '#core/l10n/table.ts'
+import type { Task } from '#core/task.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { AuthProvider } from './auth-repository.ts'
 import { useInviteRejectionNotice } from './invite-rejection-notice.ts'
-import { providerFailureMessage, providerSignInProvider } from './provider-sign-in.ts'
+import { providerSignInProvider } from './provider-sign-in.ts'
 
 export interface ProviderSignInPanelProps {
   contextPrefix: 'login' | 'register'
-  enabled: boolean
-  onBusyChanged: (busy: boolean) => void
-  /** Called with the text to show. */
-  onError: (message: PlainTextId) => void
+  /** The form's own way in: one at a time, and it tells why one failed. */
+  entering: Pick<Task<'provider'>, 'run' | 'isRunning'>
+  /** False while the form is busy with something else. */
+  enabled?: boolean
   beforeSignIn?: () => void
   header?: ReactNode
   footer?: ReactNode
 }
 
 /** The ways in beside a password. Where there are none, nothing shows. */
-export function ProviderSignInPanel({
+export const ProviderSignInPanel = observer(function ProviderSignInPanel({
   contextPrefix,
-  enabled,
-  onBusyChanged,
-  onError,
+  entering,
+  enabled = true,
   beforeSignIn,
   header,
   footer,
@@ -34,17 +34,12 @@ export function ProviderSignInPanel({
   useEffect(() => void providerSignIn.findAvailable().then(setAvailable), [providerSignIn])
   if (available.length === 0) return null
 
-  const signIn = async (provider: AuthProvider) => {
-    onBusyChanged(true)
-    try {
+  const signIn = (provider: AuthProvider) =>
+    entering.run(async () => {
       beforeSignIn?.()
-      if (await providerSignIn.signIn(provider)) tellInviteRejection()
-    } catch (error) {
-      onError(providerFailureMessage(error, provider))
-    } finally {
-      onBusyChanged(false)
-    }
-  }
+      if (!(await providerSignIn.signIn(provider))) return false
+      tellInviteRejection()
+    }, 'provider')
   return (
     <div className="flex flex-col gap-3">
       {header}
@@ -53,7 +48,7 @@ export function ProviderSignInPanel({
         return (
           <ProviderButton
             key={provider}
-            disabled={!enabled}
+            disabled={!enabled || entering.isRunning}
             data-key={`${contextPrefix}.${provider.toLowerCase()}`}
             onClick={() => signIn(provider)}
           />
@@ -62,7 +57,7 @@ export function ProviderSignInPanel({
       {footer}
     </div>
   )
-}
+})
 
 function AppleSignInButton({ disabled, ...rest }: ComponentProps<'button'>) {
   const texts = useTexts()

@@ -1,7 +1,8 @@
 import { expect, it, vi } from 'vitest'
+import { noAnswer } from '#core/net/test-backend.ts'
 import { ChannelFailure, ChannelUnavailable, type NativeChannel } from '#core/platform/channels.ts'
 import { AuthApiException } from './auth-api-exception.ts'
-import { ProviderSignIn, providerFailureMessage } from './provider-sign-in.ts'
+import { ProviderSignIn } from './provider-sign-in.ts'
 import { AppleSignInSource, GoogleSignInSource } from './provider-sources.ts'
 
 const native = (answers: Record<string, unknown>) => {
@@ -75,9 +76,11 @@ it.each([
 
 it.each([
   [new AuthApiException('No', 'PROVIDER_EMAIL_IN_USE', false, 409), 'thisEmailAlreadyHasAnAccountSignInWith'],
-  [new AuthApiException('No', 'OTHER', false, 400), 'appleSignInFailedPleaseTry'],
-  [new AuthApiException('Timeout'), 'cantConnectCheckYourConnectionAnd'],
-  [new ChannelUnavailable(), 'appleSignInFailedPleaseTry'],
-])('explains %s', (error, message) => {
-  expect(providerFailureMessage(error, 'APPLE')).toBe(message)
+  [new AuthApiException('No', 'OTHER', false, 400), 'googleSignInFailedPleaseTry'],
+  [noAnswer, 'cantConnectCheckYourConnectionAnd'],
+  [new ChannelUnavailable(), 'googleSignInFailedPleaseTry'],
+])('explains %s', async (error, what) => {
+  const { panel: providers, session } = panel({ idToken: 'token' })
+  session.signInWithProvider.mockRejectedValue(error)
+  await expect(providers.signIn('GOOGLE')).rejects.toMatchObject({ what })
 })

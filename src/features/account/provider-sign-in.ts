@@ -1,7 +1,7 @@
 import { provider } from '#core/container.ts'
-import type { PlainTextId } from '#core/l10n/table.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { explain, type Refusals, SayableError } from '#core/net/explain.ts'
 import { type PendingInvite, pendingInviteProvider } from '#features/social/invites/pending-invite.ts'
-import { AuthApiException } from './auth-api-exception.ts'
 import type { AuthProvider } from './auth-repository.ts'
 import { type SignInSource, signInSourcesProvider } from './provider-sources.ts'
 import { type SessionController, sessionControllerProvider } from './session.ts'
@@ -28,6 +28,12 @@ export class ProviderSignIn {
 
   /** Answers whether the player is in; false when they changed their mind. */
   async signIn(provider: AuthProvider): Promise<boolean> {
+    return this.enter(provider).catch((error) => {
+      throw new SayableError(explain(error, refusals, failures[provider]), { cause: error })
+    })
+  }
+
+  private async enter(provider: AuthProvider): Promise<boolean> {
     const credential = await this.sources[provider].signIn()
     if (!credential) return false
     const inviteCode = await this.invites.readPendingInviteCode().catch(() => undefined)
@@ -42,18 +48,12 @@ export const providerSignInProvider = provider(
   (get) => new ProviderSignIn(get(signInSourcesProvider), get(sessionControllerProvider), get(pendingInviteProvider)),
 )
 
-const refusals: Readonly<Record<string, PlainTextId>> = {
+const refusals: Refusals = {
   PROVIDER_EMAIL_IN_USE: 'thisEmailAlreadyHasAnAccountSignInWith',
   ACCOUNT_EXISTS_IN_ANOTHER_REGION: 'thisAccountIsRegisteredInAnother',
 }
 
-const failures: Readonly<Record<AuthProvider, PlainTextId>> = {
+const failures: Readonly<Record<AuthProvider, Sayable>> = {
   APPLE: 'appleSignInFailedPleaseTry',
   GOOGLE: 'googleSignInFailedPleaseTry',
-}
-
-export function providerFailureMessage(error: unknown, provider: AuthProvider): PlainTextId {
-  if (!(error instanceof AuthApiException)) return failures[provider]
-  const refusal = refusals[error.code ?? '']
-  return refusal ?? (error.httpStatus === undefined ? 'cantConnectCheckYourConnectionAnd' : failures[provider])
 }

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { noAnswer } from '#core/net/test-backend.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import type { RegistrationEmailMode } from './auth-repository.ts'
 import { EmailCodeCooldown } from './email-code-cooldown.ts'
@@ -23,7 +24,7 @@ async function openForm({ emailMode = 'deferred' as RegistrationEmailMode, pendi
     recordPendingConsent: vi.fn(),
   }
   const form = new RegistrationForm(services, new LegalConsent(legal, 'en'), ' mei@example.org ')
-  await form.start()
+  await form.prepare()
   form.fill('password', 'secret-stones')
   form.fill('displayName', ' Mei ')
   await form.consent.toggle()
@@ -84,7 +85,7 @@ describe('registering', () => {
     [refused('EMAIL_UNDELIVERABLE'), { email: 'thisAddressCantReceiveEmailCheck' }],
     [refused('RATE_LIMITED'), { general: 'tooManyAttemptsTryAgainLater' }],
     [refused('SOMETHING_NEW'), { general: 'registrationFailedTryAgainLater' }],
-    [new AuthApiException('Timeout'), { general: 'cantConnectCheckYourConnectionAnd' }],
+    [noAnswer, { general: 'cantConnectCheckYourConnectionAnd' }],
     [new Error('Broken'), { general: 'registrationFailedTryAgainLater' }],
   ])('explains %s', async (error, errors) => {
     const { form, session } = await openForm()
@@ -147,10 +148,12 @@ describe('the mailed code', () => {
     ['REGISTRATION_CODE_RATE_LIMITED', 429, { verificationCode: 'pleaseWaitAMomentBeforeSending' }, 60],
     ['EMAIL_DOMAIN_NOT_SUPPORTED', 400, { email: 'thisEmailServiceIsntSupportedUse' }, 0],
     ['RATE_LIMITED', 429, { verificationCode: 'youveReachedTodaysLimitTryAgain' }, 0],
-    [undefined, undefined, { verificationCode: 'cantConnectCheckYourConnectionAnd' }, 0],
+    ['no answer', undefined, { verificationCode: 'cantConnectCheckYourConnectionAnd' }, 0],
   ])('was not sent: %s', async (code, status, errors, wait) => {
     const { form, accounts, cooldown } = await openForm({ emailMode: 'upfront' })
-    accounts.requestRegistrationCode.mockRejectedValue(new AuthApiException('No', code, false, status))
+    accounts.requestRegistrationCode.mockRejectedValue(
+      status ? new AuthApiException('No', code, false, status) : noAnswer,
+    )
     await form.sendCode('en')
     expect(form.errors).toMatchObject(errors)
     expect([form.codeSent, cooldown.secondsLeft(form.email)]).toEqual([false, wait])

@@ -1,22 +1,25 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
+import type { Sayable } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
+import { explain } from '#core/net/explain.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
+import { Task } from '#core/task.ts'
 import { normalizeInviteCode } from '#features/social/invites/invite-code.ts'
 import { type PendingInvite, pendingInviteProvider } from '#features/social/invites/pending-invite.ts'
-import { AuthApiException } from './auth-api-exception.ts'
 import { type AuthRepository, authRepositoryProvider, type RegistrationEmailMode } from './auth-repository.ts'
 import { suggestEmailDomain } from './email-address.ts'
 import { type EmailCodeCooldown, emailCodeCooldownProvider } from './email-code-cooldown.ts'
-import { displayNameFault, emailFault, type Fault, mailedCodeFault, newPasswordFault } from './field-faults.ts'
+import { displayNameFault, emailFault, mailedCodeFault, newPasswordFault } from './field-faults.ts'
 import { LegalConsent } from './legal/legal-consent.ts'
 import { legalRepositoryProvider } from './legal/legal-repository.ts'
-import { addressRefusals, isCodeRateLimited, mailSendErrorMessage } from './mail-send-error.ts'
+import { addressFault, isCodeRateLimited, mailSendErrorMessage } from './mail-send-error.ts'
 import { type SessionController, sessionControllerProvider } from './session.ts'
 
 type Field = 'email' | 'password' | 'displayName' | 'verificationCode' | 'inviteCode'
 
 /** What is wrong, as texts: with a field, or with the registration as a whole. */
-export type RegistrationErrors = Readonly<Partial<Record<Field | 'general', Fault>>>
+export type RegistrationErrors = Readonly<Partial<Record<Field | 'general', Sayable | undefined>>>
 
 const emailTaken: PlainTextId = 'thisEmailAlreadyHasAnAccountSignInOr'
 
@@ -56,9 +59,9 @@ export class RegistrationForm {
 
   emailMode: RegistrationEmailMode = 'deferred'
   codeSent = false
-  /** What is running; everything else waits. */
-  running: 'code' | 'registration' | 'provider' | undefined
-  errors: RegistrationErrors = {}
+  readonly entering = new Task<'code' | 'registration' | 'provider'>()
+
+  private faults: RegistrationErrors = {}
 
   constructor(
     private readonly services: RegistrationServices,
@@ -70,7 +73,13 @@ export class RegistrationForm {
   }
 
   get isBusy(): boolean {
-    return this.running !== undefined || this.consent.isLoading
+    return this.entering.isRunning || this.consent.isLoading
+  }
+
+  /** What is wrong with the fields, and why nobody was let in. */
+  get errors(): RegistrationErrors {
+    const { error } = this.entering
+    return error === undefined ? this.faults : { ...this.faults, general: explain(error) }
   }
 
   get isEmailTaken(): boolean {
@@ -81,7 +90,12 @@ export class RegistrationForm {
     return suggestEmailDomain(this.email.trim())
   }
 
-  async start() {
+  start(): () => void {
+    void this.prepare()
+    return this.entering.leave
+  }
+
+  async prepare() {
     const { accounts, invites } = this.services
     const [emailMode, inviteCode] = await Promise.all([
       accounts.registrationConfig(),
@@ -95,16 +109,7 @@ export class RegistrationForm {
 
   fill(field: Field, value: string) {
     this[field] = field === 'verificationCode' ? value.replace(/\D/g, '') : value
-    this.errors = { ...this.errors, [field]: undefined }
-  }
-
-  setProviderBusy(isBusy: boolean) {
-    this.running = isBusy ? 'provider' : undefined
-    if (isBusy) this.fail({ general: undefined })
-  }
-
-  fail(errors: RegistrationErrors) {
-    this.errors = { ...this.errors, ...errors }
+    this.faults = { ...this.faults, [field]: undefined }
   }
 
   /** `language` is the tag of the language for the mail. */
@@ -113,51 +118,55 @@ export class RegistrationForm {
     const email = this.email.trim()
     if (this.isBusy || cooldown.secondsLeft(email) > 0) return
     const fault = emailFault(email)
-    this.fail({ email: fault, verificationCode: undefined })
+    this.faults = { ...this.faults, email: fault, verificationCode: undefined }
     if (fault) return
-    this.running = 'code'
-    try {
-      await accounts.requestRegistrationCode(email, language)
-      cooldown.startCooldown(email)
-      runInAction(() => {
-        this.codeSent = true
-      })
-    } catch (error) {
-      if (isCodeRateLimited(error)) cooldown.startCooldown(email)
-      const message = mailSendErrorMessage(error, 'registrationCode')
-      const isAboutAddress = Object.values(addressRefusals).includes(message)
-      this.fail(isAboutAddress ? { email: message } : { verificationCode: message })
-    } finally {
-      this.finish()
-    }
+    await this.entering.run(async () => {
+      try {
+        await accounts.requestRegistrationCode(email, language)
+        cooldown.startCooldown(email)
+        runInAction(() => {
+          this.codeSent = true
+        })
+      } catch (error) {
+        if (isCodeRateLimited(error)) cooldown.startCooldown(email)
+        const aboutAddress = addressFault(error)
+        this.find(
+          aboutAddress
+            ? { email: aboutAddress }
+            : { verificationCode: mailSendErrorMessage(error, 'registrationCode') },
+        )
+      }
+    }, 'code')
   }
 
   /** Answers whether there is an account now, with the player signed in. */
   async register(): Promise<boolean> {
     const { session, invites } = this.services
     if (this.isBusy) return false
-    this.errors = this.findFaults()
+    this.faults = this.findFaults()
     const isAgreed = this.consent.demand()
-    if (!isAgreed || Object.values(this.errors).some(Boolean)) return false
-    this.running = 'registration'
-    try {
+    if (!isAgreed || Object.values(this.faults).some(Boolean)) return false
+    return this.entering.run(async () => {
       if (!(await this.consent.confirm())) return false
-      await session.registerAccount({
-        email: this.email.trim(),
-        password: this.password,
-        displayName: this.displayName.trim(),
-        inviteCode: normalizeInviteCode(this.inviteCode),
-        verificationCode: this.emailMode === 'upfront' ? this.verificationCode : undefined,
-      })
+      try {
+        await session.registerAccount({
+          email: this.email.trim(),
+          password: this.password,
+          displayName: this.displayName.trim(),
+          inviteCode: normalizeInviteCode(this.inviteCode),
+          verificationCode: this.emailMode === 'upfront' ? this.verificationCode : undefined,
+        })
+      } catch (error) {
+        this.explain(error)
+        return false
+      }
       // The account stands, whatever becomes of the code that it came with.
       await invites.clearPendingInviteCode().catch(() => {})
-      return true
-    } catch (error) {
-      this.explain(error)
-      return false
-    } finally {
-      this.finish()
-    }
+    }, 'registration')
+  }
+
+  private find(faults: RegistrationErrors) {
+    this.faults = { ...this.faults, ...faults }
   }
 
   private findFaults(): RegistrationErrors {
@@ -172,20 +181,14 @@ export class RegistrationForm {
   }
 
   private explain(error: unknown) {
-    if (error instanceof AuthApiException && error.httpStatus === undefined) {
-      this.fail({ general: 'cantConnectCheckYourConnectionAnd' })
-      return
-    }
-    const code = error instanceof AuthApiException ? (error.code ?? codesOfMessages[error.message]) : undefined
-    const aboutAddress = addressRefusals[code ?? '']
+    const code = apiErrorCode(error) ?? codesOfMessages[error instanceof Error ? error.message : '']
+    const aboutAddress = addressFault(error)
     if (code === 'REGISTRATION_CODE_INVALID') this.emailMode = 'upfront'
-    this.fail(
-      aboutAddress ? { email: aboutAddress } : (refusals[code ?? ''] ?? { general: 'registrationFailedTryAgainLater' }),
+    this.find(
+      aboutAddress
+        ? { email: aboutAddress }
+        : (refusals[code ?? ''] ?? { general: explain(error, {}, 'registrationFailedTryAgainLater') }),
     )
-  }
-
-  private finish() {
-    this.running = undefined
   }
 }
 

@@ -1,6 +1,8 @@
 import { observer } from 'mobx-react-lite'
-import { type SubmitEvent, useEffect, useRef, useState } from 'react'
+import { type SubmitEvent, useEffect, useRef } from 'react'
 import { appUiLocales } from '#core/l10n/locale.ts'
+import { safeReturnPath } from '#core/return-path.ts'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { FormError } from '#ui/kit/message.tsx'
@@ -8,7 +10,7 @@ import { Page } from '#ui/kit/page.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { EmailField } from './email-field.tsx'
 import { useInviteRejectionNotice } from './invite-rejection-notice.ts'
 import { LegalConsentRow } from './legal/legal-consent-row.tsx'
@@ -16,20 +18,19 @@ import { MailedCodeField } from './mailed-code-field.tsx'
 import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
 import { ServiceRegionPicker } from './region/service-region-picker.tsx'
 import { registrationFormProvider } from './registration-form.ts'
-import { safeReturnPath } from './return-path.ts'
 
 /** Once there is an account, the router leads on: through the first steps, then to where the player wanted to go. */
 const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { initialEmail?: string }) {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
   const returnPath = safeReturnPath(usePlace().query)
   const language = appUiLocales[useAppLocale()].tag
   const makeForm = useService(registrationFormProvider)
-  const [form] = useState(() => makeForm(language, initialEmail))
+  const form = useController(() => makeForm(language, initialEmail))
   const { consent, errors, isBusy } = form
   const tellInviteRejection = useInviteRejectionNotice()
   const consentRow = useRef<HTMLDivElement>(null)
-  useEffect(() => void form.start(), [form])
   useEffect(() => void consent.setLocale(language), [consent, language])
 
   const signIn = () =>
@@ -37,15 +38,17 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
   const register = async (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
     const fields = event.currentTarget
-    if (await form.register()) tellInviteRejection()
-    else if (consent.error) consentRow.current?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+    const isRegistered = await form.register()
+    tellInviteRejection()
+    if (isRegistered) return
+    if (consent.error) consentRow.current?.scrollIntoView({ behavior: 'smooth', block: 'center' })
     else fields.querySelector<HTMLInputElement>('[aria-invalid]')?.focus()
   }
   const field = (name: 'email' | 'password' | 'displayName' | 'verificationCode' | 'inviteCode') => ({
     'data-key': `register.${name}`,
     value: form[name] ?? '',
     onValueChange: (value: string) => form.fill(name, value),
-    error: errors[name] && texts[errors[name]],
+    error: errors[name] && say(errors[name]),
     readOnly: isBusy,
   })
 
@@ -54,9 +57,8 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
       <div className="flex w-full max-w-105 flex-col gap-4">
         <ProviderSignInPanel
           contextPrefix="register"
+          entering={form.entering}
           enabled={!isBusy}
-          onBusyChanged={form.setProviderBusy}
-          onError={(general) => form.fail({ general })}
           beforeSignIn={consent.recordIfGiven}
           footer={
             <p className="flex items-center gap-3 text-sm text-muted before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
@@ -102,7 +104,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
             {form.emailMode === 'upfront' && (
               <MailedCodeField
                 cooldownKey={form.email}
-                isSending={form.running === 'code'}
+                isSending={form.entering.running === 'code'}
                 canSend={!isBusy}
                 onSend={() => form.sendCode(language)}
                 sendKey="register.sendCode"
@@ -136,12 +138,12 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
           </AppCard>
           <ServiceRegionPicker disabled={isBusy} />
           <LegalConsentRow ref={consentRow} consent={consent} enabled={!isBusy} />
-          {errors.general && <FormError>{texts[errors.general]}</FormError>}
+          {errors.general && <FormError>{say(errors.general)}</FormError>}
           <Button
             wide
             type="submit"
             data-key="register.submit"
-            busy={form.running === 'registration'}
+            busy={form.entering.running === 'registration'}
             disabled={isBusy}
           >
             {texts.registerButton}

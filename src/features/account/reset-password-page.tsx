@@ -1,12 +1,12 @@
 import { CircleCheck } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type SubmitEvent, useState } from 'react'
+import type { SubmitEvent } from 'react'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation } from '#ui/navigation.ts'
-import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from './auth-repository.ts'
 import { EmailField } from './email-field.tsx'
 import { ResetPasswordForm } from './password-recovery.ts'
@@ -14,9 +14,9 @@ import { PasswordRecoveryFrame } from './password-recovery-frame.tsx'
 
 const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email?: string }) {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
-  const accounts = useService(authRepositoryProvider)
-  const [form] = useState(() => new ResetPasswordForm(accounts, email))
+  const form = useController((get) => new ResetPasswordForm(get(authRepositoryProvider), email))
   const { error } = form
   const reset = (event: SubmitEvent) => {
     event.preventDefault()
@@ -26,7 +26,7 @@ const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email
     'data-key': `reset_password.${name}`,
     value: form[name],
     onValueChange: (value: string) => form.fill(name, value),
-    readOnly: form.isBusy,
+    readOnly: form.resetting.isRunning,
   })
 
   if (form.isDone) {
@@ -74,10 +74,8 @@ const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email
           enterKeyHint="done"
           {...field('confirmation')}
         />
-        {error && (
-          <FormError data-key="reset_password.error">{'text' in error ? texts[error.text] : error.message}</FormError>
-        )}
-        <Button wide type="submit" data-key="reset_password.submit" busy={form.isBusy}>
+        {error && <FormError data-key="reset_password.error">{say(error)}</FormError>}
+        <Button wide type="submit" data-key="reset_password.submit" busy={form.resetting.isRunning}>
           {texts.confirmResetPassword}
         </Button>
       </form>

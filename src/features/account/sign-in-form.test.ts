@@ -1,7 +1,8 @@
 import { describe, expect, it } from 'vitest'
+import { safeReturnPath } from '#core/return-path.ts'
 import { AuthApiException } from './auth-api-exception.ts'
-import { safeReturnPath } from './return-path.ts'
 import { SignInForm } from './sign-in-form.ts'
+import { accountTexts } from './texts.ts'
 
 const session = (signIn: () => Promise<void>, guest = false) => ({
   sent: [] as string[][],
@@ -23,7 +24,7 @@ describe('the sign-in form', () => {
       false,
     ])
     expect(used.sent).toEqual([['mei@example.org', ' secret ']])
-    expect(form.busy).toBeUndefined()
+    expect(form.entering.isRunning).toBe(false)
   })
 
   it('leads nowhere once it is closed', async () => {
@@ -35,22 +36,20 @@ describe('the sign-in form', () => {
   })
 
   it.each([
-    [new AuthApiException('Wrong', 'INVALID_CREDENTIALS', false, 403), 'credentials'],
-    [new AuthApiException('Wrong', 'INVALID_CREDENTIALS', true, 403), 'tooManyAttempts'],
-    [new AuthApiException('Closed for today', 'CLOSED', false, 400), 'refused'],
-    [new AuthApiException('Broken', undefined, false, 503), 'server'],
-    [new AuthApiException('No answer'), 'connection'],
-    [new Error('odd'), 'unknown'],
-  ])('tells why after "%s"', async (error, kind) => {
+    [new AuthApiException('Wrong', 'INVALID_CREDENTIALS', false, 403), accountTexts.wrongCredentials],
+    [new AuthApiException('Wrong', 'INVALID_CREDENTIALS', true, 403), 'tooManyAttemptsTryAgainLater'],
+    [new AuthApiException('Broken', undefined, false, 503), 'serverIsTemporarilyUnavailablePleaseTry'],
+    [new Error('odd'), 'somethingWentWrongTryAgainLater'],
+  ])('tells why after "%s"', async (error, failure) => {
     const form = new SignInForm(session(() => Promise.reject(error)))
     expect(await form.signInWithEmail()).toBe(false)
-    expect(form.failure).toEqual({ kind, message: error.message })
+    expect(form.failure).toBe(failure)
   })
 
   it('blames the connection when no guest can be made', async () => {
     const form = new SignInForm(session(async () => {}))
     expect(await form.continueAsGuest()).toBe(false)
-    expect(form.failure?.kind).toBe('connection')
+    expect(form.failure).toBe('cantConnectCheckYourConnectionAnd')
   })
 })
 

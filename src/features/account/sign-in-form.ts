@@ -1,22 +1,15 @@
-import { makeAutoObservable, runInAction } from 'mobx'
-import { CurrentRun } from '#core/current-run.ts'
+import { makeAutoObservable } from 'mobx'
+import type { Sayable } from '#core/l10n/say.ts'
+import { explain, SayableError } from '#core/net/explain.ts'
+import { Task } from '#core/task.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import type { SessionController } from './session.ts'
-
-/** Why nobody was let in; `message` is the server's own word. */
-export interface SignInFailure {
-  readonly kind: 'connection' | 'server' | 'credentials' | 'tooManyAttempts' | 'refused' | 'unknown'
-  readonly message: string
-}
+import { accountTexts } from './texts.ts'
 
 export class SignInForm {
   email: string
   password = ''
-  /** What is running; everything else waits. */
-  busy: 'email' | 'guest' | 'provider' | undefined
-  failure: SignInFailure | undefined
-
-  private readonly runs = new CurrentRun()
+  readonly entering = new Task<'email' | 'guest' | 'provider'>()
 
   constructor(
     private readonly session: Pick<SessionController, 'signInWithEmail' | 'continueAsGuest'>,
@@ -26,9 +19,15 @@ export class SignInForm {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
-  /** Once stopped, a running sign-in no longer leads anywhere. */
   start(): () => void {
-    return () => this.runs.cancel()
+    return this.entering.leave
+  }
+
+  /** Why nobody was let in. */
+  get failure(): Sayable | undefined {
+    const { error } = this.entering
+    if (error === undefined) return undefined
+    return error instanceof AuthApiException ? sayRefusal(error) : explain(error)
   }
 
   setEmail(email: string) {
@@ -39,56 +38,20 @@ export class SignInForm {
     this.password = password
   }
 
-  /** Answers whether the player is in. */
   signInWithEmail(): Promise<boolean> {
-    return this.run('email', () => this.session.signInWithEmail(this.email.trim(), this.password))
+    return this.entering.run(() => this.session.signInWithEmail(this.email.trim(), this.password), 'email')
   }
 
+  /** Answers whether the player is in. */
   continueAsGuest(): Promise<boolean> {
-    return this.run('guest', async () => {
-      if (!(await this.session.continueAsGuest())) throw new AuthApiException('No guest session')
-    })
-  }
-
-  setProviderBusy(isBusy: boolean) {
-    this.busy = isBusy ? 'provider' : undefined
-    if (isBusy) this.failure = undefined
-  }
-
-  /** Shows why Google or Apple did not let the player in. */
-  showProviderFailure(message: string) {
-    this.failure = { kind: 'refused', message }
-  }
-
-  private async run(what: 'email' | 'guest', enter: () => Promise<void>): Promise<boolean> {
-    if (this.busy) return false
-    const isCurrent = this.runs.begin()
-    this.busy = what
-    this.failure = undefined
-    try {
-      await enter()
-      return isCurrent()
-    } catch (error) {
-      runInAction(() => {
-        this.failure = describeFailure(error)
-      })
-      return false
-    } finally {
-      runInAction(() => {
-        this.busy = undefined
-      })
-    }
+    return this.entering.run(async () => {
+      if (!(await this.session.continueAsGuest())) throw new SayableError('cantConnectCheckYourConnectionAnd')
+    }, 'guest')
   }
 }
 
-function describeFailure(error: unknown): SignInFailure {
-  return { kind: failureKind(error), message: error instanceof Error ? error.message : String(error) }
-}
-
-function failureKind(error: unknown): SignInFailure['kind'] {
-  if (!(error instanceof AuthApiException)) return 'unknown'
-  if (error.requiresCaptcha) return 'tooManyAttempts'
-  if (error.code === 'INVALID_CREDENTIALS') return 'credentials'
-  if (error.httpStatus === undefined) return 'connection'
-  return error.httpStatus >= 500 ? 'server' : 'refused'
+function sayRefusal({ requiresCaptcha, code, httpStatus = 0, message }: AuthApiException): Sayable {
+  if (requiresCaptcha) return 'tooManyAttemptsTryAgainLater'
+  if (code === 'INVALID_CREDENTIALS') return accountTexts.wrongCredentials
+  return httpStatus >= 500 ? 'serverIsTemporarilyUnavailablePleaseTry' : () => message
 }

@@ -1,8 +1,8 @@
 import { MonitorSmartphone, Sprout } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, type SubmitEvent, useEffect, useState } from 'react'
-import type { AppUiLocale } from '#core/l10n/locale.ts'
-import type { AppLocalizations } from '#core/l10n/table.ts'
+import { type ReactNode, type SubmitEvent, useEffect } from 'react'
+import { safeReturnPath } from '#core/return-path.ts'
+import { useController } from '#ui/controller.ts'
 import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -11,14 +11,12 @@ import { PageBackground } from '#ui/kit/page.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { BoardPainting } from './board-painting.tsx'
 import { EmailField } from './email-field.tsx'
 import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
-import { safeReturnPath } from './return-path.ts'
 import { sessionControllerProvider } from './session.ts'
-import { type SignInFailure, SignInForm } from './sign-in-form.ts'
-import { accountTexts } from './texts.ts'
+import { SignInForm } from './sign-in-form.ts'
 
 export interface SignInPageProps {
   /** The server has ended the session that stood here. */
@@ -28,21 +26,21 @@ export interface SignInPageProps {
 
 const SignInPage = observer(function SignInPage({ sessionRevoked = false, initialEmail }: SignInPageProps) {
   const texts = useTexts()
-  const locale = useAppLocale()
+  const say = useSay()
   const navigation = useNavigation()
   const returnPath = safeReturnPath(usePlace().query)
   const session = useService(sessionControllerProvider)
-  const [form] = useState(() => new SignInForm(session, initialEmail))
-  useEffect(() => form.start(), [form])
+  const form = useController(() => new SignInForm(session, initialEmail))
   useEffect(() => {
     if (sessionRevoked) session.acknowledgeRevocation()
   }, [session, sessionRevoked])
 
-  const isBusy = form.busy !== undefined
+  const { running, isRunning: isBusy } = form.entering
   const email = form.email.trim()
-  const signIn = async (event: SubmitEvent) => {
+  // Who is signed in is led on by the router; guests may stay here, so they are taken home.
+  const signIn = (event: SubmitEvent) => {
     event.preventDefault()
-    if (await form.signInWithEmail()) navigation.go(returnPath ?? '/home')
+    void form.signInWithEmail()
   }
   const continueAsGuest = async () => {
     if (await form.continueAsGuest()) navigation.go('/home')
@@ -87,9 +85,9 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
                 autoComplete="current-password"
                 enterKeyHint="done"
               />
-              {form.failure && <FormError>{failureText(form.failure, texts, locale)}</FormError>}
+              {form.failure && <FormError>{say(form.failure)}</FormError>}
               <div className="flex flex-col gap-1">
-                <Button wide type="submit" data-key="login.submit" busy={form.busy === 'email'} disabled={isBusy}>
+                <Button wide type="submit" data-key="login.submit" busy={running === 'email'} disabled={isBusy}>
                   {texts.signIn}
                 </Button>
                 <Button
@@ -104,12 +102,7 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
               </div>
             </form>
           </AppCard>
-          <ProviderSignInPanel
-            contextPrefix="login"
-            enabled={!isBusy}
-            onBusyChanged={form.setProviderBusy}
-            onError={(message) => form.showProviderFailure(texts[message])}
-          />
+          <ProviderSignInPanel contextPrefix="login" entering={form.entering} />
           <div className="flex flex-wrap justify-center gap-x-2">
             <Button kind="quiet" className="flex-auto" data-key="login.register" disabled={isBusy} onClick={register}>
               {texts.newHereCreateAnAccount}
@@ -129,7 +122,7 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
                 kind="secondary"
                 className="flex-auto"
                 data-key="login.continue_as_guest"
-                busy={form.busy === 'guest'}
+                busy={running === 'guest'}
                 disabled={isBusy}
                 onClick={continueAsGuest}
               >
@@ -166,16 +159,4 @@ function Notice({ icon, title, children, ...rest }: NoticeProps) {
       </div>
     </div>
   )
-}
-
-function failureText(failure: SignInFailure, texts: AppLocalizations, locale: AppUiLocale): string {
-  const messages: Record<SignInFailure['kind'], string> = {
-    connection: texts.cantConnectCheckYourConnectionAnd,
-    server: texts.serverIsTemporarilyUnavailablePleaseTry,
-    credentials: accountTexts.wrongCredentials[locale],
-    tooManyAttempts: texts.tooManyAttemptsTryAgainLater,
-    refused: failure.message,
-    unknown: texts.somethingWentWrongTryAgainLater,
-  }
-  return messages[failure.kind]
 }

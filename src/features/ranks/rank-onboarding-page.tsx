@@ -1,14 +1,14 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { SignOutButton } from '#features/account/sign-out.tsx'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { rankLabel, recommendedBoardSize, recommendedBoardText } from './rank.ts'
 import { type RankChoice, RankOnboarding } from './rank-onboarding.ts'
@@ -19,11 +19,12 @@ import { SmallBoard } from './small-board.tsx'
 
 const RankOnboardingPage = observer(function RankOnboardingPage() {
   const texts = useTexts()
-  const session = useService(sessionControllerProvider)
-  const setup = useService(rankSetupServiceProvider)
-  const [onboarding] = useState(() => new RankOnboarding(session, setup))
+  const onboarding = useController(
+    (get) => new RankOnboarding(get(sessionControllerProvider), get(rankSetupServiceProvider)),
+  )
   const [ask, question] = useConfirm()
-  const { choice, rank, submitting } = onboarding
+  const { choice, rank } = onboarding
+  const { isRunning: submitting, error } = onboarding.submitting
 
   const confirmInitialRank = async () => {
     if (!rank) return
@@ -83,7 +84,7 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
         </div>
       )}
       {rank && <StartingPoint rank={rank} />}
-      {onboarding.failed && <FormError>{texts.couldNotSaveYourRankCheck}</FormError>}
+      {error !== undefined && <FormError>{texts.couldNotSaveYourRankCheck}</FormError>}
       <div className="mt-auto flex flex-col gap-1 pt-2">
         <Button
           wide

@@ -1,4 +1,6 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable } from 'mobx'
+import { SayableError } from '#core/net/explain.ts'
+import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import { weakestRank } from './rank.ts'
 import { type RankSetupService, rankSetupKeys } from './rank-setup.ts'
@@ -10,8 +12,7 @@ export class RankOnboarding {
   choice: RankChoice | undefined
   /** What a player who has played before picked; kept while the other choice is looked at. */
   pickedRank: string | undefined
-  submitting = false
-  failed = false
+  readonly submitting = new Task()
 
   private readonly keyFor = rankSetupKeys()
 
@@ -28,30 +29,24 @@ export class RankOnboarding {
 
   choose(choice: RankChoice) {
     this.choice = choice
-    this.failed = false
+    this.submitting.error = undefined
   }
 
   pick(rank: string) {
     this.pickedRank = rank
-    this.failed = false
+    this.submitting.error = undefined
   }
 
   /** Once the player's record names a rank, the app leads them on; whether this request's answer came matters less. */
   async submit() {
     const { rank } = this
     const { viewer } = this.session
-    if (!rank || !viewer || this.submitting) return
-    this.submitting = true
-    this.failed = false
-    try {
+    if (!rank || !viewer) return
+    await this.submitting.run(async () => {
       const key = this.keyFor(rank, viewer.rankVersion)
       await this.setup.confirmSelfSelectedRank(rank, viewer.rankVersion, key).catch(() => {})
       await this.session.refreshViewer()
-    } finally {
-      runInAction(() => {
-        this.failed = this.session.viewer?.rankConfigured !== true
-        this.submitting = false
-      })
-    }
+      if (!this.session.viewer?.rankConfigured) throw new SayableError('couldNotSaveYourRankCheck')
+    })
   }
 }

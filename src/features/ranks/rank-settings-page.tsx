@@ -1,7 +1,7 @@
 import { Trophy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
@@ -19,13 +19,13 @@ import { rankSetupServiceProvider } from './rank-setup.ts'
 
 const RankSettingsPage = observer(function RankSettingsPage() {
   const texts = useTexts()
-  const session = useService(sessionControllerProvider)
-  const setup = useService(rankSetupServiceProvider)
   const snackBars = useService(snackBarsProvider)
-  const [settings] = useState(() => new RankSettings(session, setup))
-  useEffect(() => settings.start(), [settings])
+  const settings = useController(
+    (get) => new RankSettings(get(sessionControllerProvider), get(rankSetupServiceProvider)),
+  )
   const [ask, question] = useConfirm()
-  const { state, selectedRank, submitting } = settings
+  const { state, selectedRank } = settings
+  const { isRunning: submitting } = settings.submitting
 
   const submit = async () => {
     if (!selectedRank) return

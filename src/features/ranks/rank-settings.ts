@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { CurrentRun } from '#core/current-run.ts'
+import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import { type RankSetupService, type RankSetupState, rankSetupKeys } from './rank-setup.ts'
 
@@ -9,28 +10,22 @@ export class RankSettings {
   state: RankSetupState | undefined
   loading = false
   selectedRank: string | undefined
-  submitting = false
+  readonly submitting = new Task()
 
   private readonly keyFor = rankSetupKeys()
   private readonly loads = new CurrentRun()
-  private closed = false
 
   constructor(
     private readonly session: Pick<SessionController, 'refreshViewer'>,
     private readonly setup: Pick<RankSetupService, 'rankSetupState' | 'confirmSelfSelectedRank'>,
   ) {
-    makeAutoObservable<this, 'keyFor' | 'loads' | 'closed'>(
-      this,
-      { keyFor: false, loads: false, closed: false },
-      { autoBind: true, deep: false },
-    )
+    makeAutoObservable<this, 'keyFor' | 'loads'>(this, { keyFor: false, loads: false }, { autoBind: true, deep: false })
   }
 
   start(): () => void {
-    this.closed = false
     void this.load()
     return () => {
-      this.closed = true
+      this.submitting.leave()
       this.loads.cancel()
     }
   }
@@ -54,26 +49,19 @@ export class RankSettings {
   /** Answers what to tell the player, if they are still here. A refused change loads what the server holds. */
   async submit(): Promise<'changed' | 'failed' | undefined> {
     const { selectedRank: rank, state } = this
-    if (!rank || !state || this.submitting) return undefined
-    this.submitting = true
-    try {
+    if (!rank || !state || this.submitting.isRunning) return undefined
+    const isDone = await this.submitting.run(async () => {
       const key = this.keyFor(rank, state.rankVersion)
       const changed = await this.setup.confirmSelfSelectedRank(rank, state.rankVersion, key)
       await this.session.refreshViewer()
-      if (this.closed) return undefined
       runInAction(() => {
         this.selectedRank = undefined
         this.state = changed
       })
-      return 'changed'
-    } catch {
-      if (this.closed) return undefined
-      void this.load()
-      return 'failed'
-    } finally {
-      runInAction(() => {
-        this.submitting = false
-      })
-    }
+    })
+    if (isDone) return 'changed'
+    if (this.submitting.error === undefined) return undefined
+    void this.load()
+    return 'failed'
   }
 }

@@ -57,7 +57,7 @@ describe('the first choice', () => {
       { selectedRank: '30k', expectedRankVersion: 0, idempotencyKey: expect.stringMatching(/^rank-\d{16}-\d+$/) },
     ])
     expect(session.viewer?.rankConfigured).toBe(true)
-    expect(onboarding).toMatchObject({ failed: false, submitting: false })
+    expect(onboarding.submitting).toMatchObject({ error: undefined, isRunning: false })
   })
 
   it('keeps its key when it is sent again; another rank gets another', async () => {
@@ -65,10 +65,10 @@ describe('the first choice', () => {
     fails.mockReturnValue(lost)
     onboarding.choose('beginner')
     await onboarding.submit()
-    expect(onboarding.failed).toBe(true)
+    expect(onboarding.submitting.error).toBeDefined()
     await onboarding.submit()
     onboarding.choose('known')
-    expect(onboarding.failed).toBe(false)
+    expect(onboarding.submitting.error).toBeUndefined()
     onboarding.pick('9k')
     await onboarding.submit()
     const [first, again, other] = inputs().map(({ idempotencyKey }) => idempotencyKey)
@@ -85,7 +85,7 @@ describe('the first choice', () => {
     })
     onboarding.choose('beginner')
     await onboarding.submit()
-    expect(onboarding.failed).toBe(false)
+    expect(onboarding.submitting.error).toBeUndefined()
     expect(session.viewer?.rankConfigured).toBe(true)
   })
 })

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { parseViewer, type Viewer } from '#features/account/viewer.ts'
 import { LanguagePreference, normaliseAppLanguage } from './language-preference.ts'
 
 const profile = { displayName: 'Mei', biography: null, preferredLanguage: 'fr', profileVersion: 7 }
@@ -8,10 +9,18 @@ function account(saved: TestAnswer, isSignedIn = true) {
   const backend = testBackend(({ operationName }) =>
     operationName === 'viewer' ? { data: { viewer: profile } } : saved,
   )
-  return { ...backend, setting: new LanguagePreference(backend.preferences, backend.api, () => isSignedIn) }
+  const session = {
+    viewer: isSignedIn ? parseViewer({ id: 'mei' }) : undefined,
+    replaceViewer(viewer: Viewer) {
+      session.viewer = viewer
+    },
+  }
+  return { ...backend, session, setting: new LanguagePreference(backend.preferences, backend.api, session) }
 }
 
-const answered = (preferredLanguage: string) => ({ data: { updateProfile: { preferredLanguage } } })
+const answered = (preferredLanguage: string) => ({
+  data: { updateProfile: { id: 'mei', preferredLanguage, profileVersion: 8 } },
+})
 
 it.each([
   ['zh_TW', 'zh_Hant'],
@@ -35,13 +44,14 @@ describe('choosing a language', () => {
   })
 
   it('tells the account, with what the profile holds', async () => {
-    const { setting, sent } = account(answered('zh-TW'))
+    const { setting, sent, session } = account(answered('zh-TW'))
     const saving = setting.setPreferredLanguage('zh-HK')
     expect(setting.language).toBe('zh_Hant')
     await saving
     expect(sent[1]?.variables).toEqual({
       input: { displayName: 'Mei', biography: null, preferredLanguage: 'zh-TW', expectedVersion: 7 },
     })
+    expect(session.viewer?.profileVersion).toBe(8)
   })
 
   it.each([

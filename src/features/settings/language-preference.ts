@@ -1,13 +1,15 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
-import { type JsonMap, readMap, trimmedText } from '#core/json.ts'
+import { type JsonMap, optionalText, readMap, trimmedText } from '#core/json.ts'
 import type { LanguageSetting } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
-import { sessionControllerProvider } from '#features/account/session.ts'
+import { updateProfile } from '#features/account/profile-update.ts'
+import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
+import { readVersion } from '#features/account/viewer.ts'
 
 const key = 'settings.language'
 
@@ -32,12 +34,6 @@ const viewerOperation = gql`
   query viewer { viewer { displayName biography preferredLanguage profileVersion } }
 `
 
-const updateProfileOperation = gql`
-  mutation updateProfile($input: UpdateProfileInput!) {
-    updateProfile(input: $input) { preferredLanguage profileVersion }
-  }
-`
-
 /** The player's choice of language. It holds on this device, and a signed-in player's account knows it too. */
 export class LanguagePreference {
   language: LanguageSetting = 'system'
@@ -47,7 +43,7 @@ export class LanguagePreference {
   constructor(
     private readonly preferences: Preferences,
     private readonly api: ApiClient,
-    private readonly isSignedIn: () => boolean,
+    private readonly session: Pick<SessionController, 'viewer' | 'replaceViewer'>,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -66,7 +62,7 @@ export class LanguagePreference {
     if (!wanted || wanted === old) return
     this.syncs.cancel()
     await this.use(wanted)
-    if (!this.isSignedIn()) return
+    if (!this.session.viewer) return
     try {
       await this.tellAccount(wanted)
     } catch (error) {
@@ -101,26 +97,19 @@ export class LanguagePreference {
 
   private async tellAccount(language: LanguageSetting) {
     const { displayName, biography, profileVersion } = await this.fetchViewerLanguageFields()
-    const answered = await runGraphQlRequest(this.api, updateProfileOperation, {
-      variables: {
-        input: {
-          displayName,
-          biography,
-          preferredLanguage: serverNames[language] ?? language,
-          expectedVersion: profileVersion,
-        },
-      },
-      parse: (value) => trimmedText(readMap(value).preferredLanguage),
+    const viewer = await updateProfile(this.api, {
+      displayName: optionalText(displayName, 'displayName') ?? '',
+      biography: optionalText(biography, 'biography') ?? null,
+      preferredLanguage: serverNames[language] ?? language,
+      expectedVersion: readVersion(profileVersion),
     })
-    if (normaliseAppLanguage(answered) !== language) throw new Error('Server returned a different preferred language')
+    if (normaliseAppLanguage(viewer.preferredLanguage) !== language) {
+      throw new Error('Server returned a different preferred language')
+    }
+    if (viewer.id === this.session.viewer?.id) this.session.replaceViewer(viewer)
   }
 }
 
 export const languagePreferenceProvider = provider(
-  (get) =>
-    new LanguagePreference(
-      get(preferencesProvider),
-      get(apiClientProvider),
-      () => get(sessionControllerProvider).viewer !== undefined,
-    ),
+  (get) => new LanguagePreference(get(preferencesProvider), get(apiClientProvider), get(sessionControllerProvider)),
 )

@@ -1,7 +1,8 @@
 import { Languages } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
 import type { LanguageSetting } from '#core/l10n/locale.ts'
+import { Task } from '#core/task.ts'
+import { useController } from '#ui/controller.ts'
 import { SelectRow } from '#ui/kit/select-row.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { useService } from '#ui/services.ts'
@@ -15,17 +16,11 @@ export const LanguageRow = observer(function LanguageRow() {
   const { languageNotChanged } = useOwnTexts(settingsTexts)
   const preference = useService(languagePreferenceProvider)
   const snackBars = useService(snackBarsProvider)
-  const [isBusy, setBusy] = useState(false)
+  const changing = useController(() => new Task())
 
   const change = async (language: LanguageSetting) => {
-    setBusy(true)
-    try {
-      await preference.setPreferredLanguage(language)
-    } catch {
-      snackBars.show(languageNotChanged)
-    } finally {
-      setBusy(false)
-    }
+    await changing.run(() => preference.setPreferredLanguage(language))
+    if (changing.error !== undefined) snackBars.show(languageNotChanged)
   }
   return (
     <SelectRow<LanguageSetting>
@@ -34,7 +29,7 @@ export const LanguageRow = observer(function LanguageRow() {
       title={texts.language}
       value={preference.language}
       onValueChange={change}
-      disabled={isBusy}
+      disabled={changing.isRunning}
       choices={[
         { value: 'system', label: texts.useDeviceLanguage },
         { value: 'zh', label: texts.languageSimplifiedChinese },

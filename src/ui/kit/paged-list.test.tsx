@@ -23,7 +23,7 @@ const keyOf = (item: string) => item
 
 function List({ filter }: { filter: string }) {
   list = usePagedList<string>({
-    queryKey: ['test', filter],
+    key: ['test', filter],
     load: (cursor) =>
       new Promise<ListPart<string>>((resolve, reject) => {
         calls.push({

@@ -1,5 +1,6 @@
-import { type InfiniteData, type QueryKey, useInfiniteQuery, useQueryClient } from '@tanstack/react-query'
-import { useMemo } from 'react'
+import { type InfiniteData, useInfiniteQuery, useQueryClient } from '@tanstack/react-query'
+import { use, useMemo } from 'react'
+import { type AnswerKey, SessionScope } from '../answer.ts'
 
 /** A part of a long list, and where the next one begins. */
 export interface ListPart<T, Cursor = string> {
@@ -23,8 +24,8 @@ export interface PagedListState<T> {
 }
 
 export interface PagedListOptions<T, Cursor> {
-  /** Begins with the session's scope and names everything that the answer depends on. */
-  queryKey: QueryKey
+  /** Names the list and everything that it depends on. */
+  key: AnswerKey
   load: (cursor: Cursor | undefined, signal: AbortSignal) => Promise<ListPart<T, Cursor>>
   /** Items that moved between two parts are shown once. */
   keyOf: (item: T) => string | number
@@ -33,11 +34,12 @@ export interface PagedListOptions<T, Cursor> {
 
 /** A list of the backend that comes in parts. Answers that belong to an earlier key or refresh are dropped. */
 export function usePagedList<T, Cursor = string>({
-  queryKey,
+  key,
   load,
   keyOf,
   enabled,
 }: PagedListOptions<T, Cursor>): PagedListState<T> {
+  const queryKey = [use(SessionScope), ...key]
   const client = useQueryClient()
   const query = useInfiniteQuery({
     queryKey,

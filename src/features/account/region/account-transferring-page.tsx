@@ -2,13 +2,13 @@ import './account-transferring.css'
 import { CircleAlert, Globe } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useLayoutEffect } from 'react'
-import type { AppUiLocale } from '#core/l10n/locale.ts'
-import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
+import { type Sayable, sayIn } from '#core/l10n/say.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { regionBlockerMessage } from '../blocker.ts'
 import type { RegionTransferPhase } from './region-transfer.ts'
 import { type RegionTransferProgress, regionTransferProgressProvider } from './transfer-progress.ts'
@@ -22,7 +22,7 @@ const phaseTexts: Readonly<Partial<Record<RegionTransferPhase, PlainTextId>>> = 
 /** All there is to see of the app while the account is on its way to another region. */
 const AccountTransferringPage = observer(function AccountTransferringPage() {
   const texts = useTexts()
-  const locale = useAppLocale()
+  const say = useSay()
   const progress = useService(regionTransferProgressProvider)
   // Before the first paint: until then the page does not know whether there is anything to follow.
   useLayoutEffect(() => progress.start(), [progress])
@@ -40,7 +40,7 @@ const AccountTransferringPage = observer(function AccountTransferringPage() {
           {failureCode ? texts.theMoveDidntHappen : texts.movingYourAccount}
         </h1>
         <p role="status" className="whitespace-pre-line text-muted">
-          {explain(progress, texts, locale)}
+          {say(sayProgress(progress))}
         </p>
         {isFollowing ? (
           <>
@@ -72,11 +72,11 @@ const AccountTransferringPage = observer(function AccountTransferringPage() {
 
 export default AccountTransferringPage
 
-function explain(progress: RegionTransferProgress, texts: AppLocalizations, locale: AppUiLocale): string {
-  const { isFollowing, failureCode, status } = progress
+function sayProgress({ isFollowing, failureCode, status }: RegionTransferProgress): Sayable {
   if (failureCode) {
-    return `${regionBlockerMessage(failureCode, texts, locale)}\n${texts.nothingChangedYourAccountIsStill}`
+    const why = regionBlockerMessage(failureCode)
+    return (texts, locale) => `${sayIn(texts, locale, why)}\n${texts.nothingChangedYourAccountIsStill}`
   }
-  if (!isFollowing) return texts.yourAccountIsBeingMovedTo
-  return texts[(status && phaseTexts[status.phase]) ?? 'acceptedStartingInAMoment']
+  if (!isFollowing) return 'yourAccountIsBeingMovedTo'
+  return (status && phaseTexts[status.phase]) ?? 'acceptedStartingInAMoment'
 }

@@ -1,9 +1,9 @@
 import { ArrowRightLeft, Clock, Hourglass, Trash2, UsersRound } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
 import { type AppUiLocale, appUiLocales } from '#core/l10n/locale.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import type { RegionEndpoints } from '#core/net/endpoints.ts'
+import { useController } from '#ui/controller.ts'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
@@ -21,10 +21,10 @@ import { regionTransferServiceProvider } from './region-transfer.ts'
 const RegionTransferPage = observer(function RegionTransferPage({ target }: { target: RegionEndpoints }) {
   const texts = useTexts()
   const { everythingMovesWithYou } = useOwnTexts(accountTexts)
-  const transfers = useService(regionTransferServiceProvider)
-  const { GOOGLE } = useService(signInSourcesProvider)
-  const [form] = useState(() => new AccountChangeForm(transfers.transferTo(target), { GOOGLE }))
-  useEffect(() => form.start(), [form])
+  const form = useController((get) => {
+    const { GOOGLE } = get(signInSourcesProvider)
+    return new AccountChangeForm(get(regionTransferServiceProvider).transferTo(target), { GOOGLE })
+  })
   const { preview } = form
 
   return (

@@ -1,8 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Events } from '#core/events.ts'
-import { refusal, testBackend } from '#core/net/test-backend.ts'
+import { noAnswer, refusal, testBackend } from '#core/net/test-backend.ts'
 import { memorySecureStore } from '#core/platform/secure-store.ts'
-import { AuthApiException } from '../auth-api-exception.ts'
 import { PendingRegionTransfer } from './pending-transfer.ts'
 import { RegionTransferService, type RegionTransferStatus } from './region-transfer.ts'
 import { RegionTransferProgress } from './transfer-progress.ts'
@@ -80,7 +79,7 @@ it('signs out when the new region does not let the player in', async () => {
 })
 
 it('tries again when the answer of the new region is lost', async () => {
-  const answers = [new AuthApiException('no connection')]
+  const answers = [noAnswer]
   const { done, pending } = await follow(
     async () => ({ phase: 'done', handoffCode: 'c' }),
     async () => {

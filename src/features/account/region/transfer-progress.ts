@@ -1,8 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type CurrentRegionEndpoints, currentRegionEndpoints } from '#core/net/endpoints.ts'
+import { isOffline } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
-import { AuthApiException } from '../auth-api-exception.ts'
 import { type SessionController, sessionControllerProvider } from '../session.ts'
 import { type PendingRegionTransfer, pendingRegionTransferProvider } from './pending-transfer.ts'
 import {
@@ -105,7 +105,7 @@ export class RegionTransferProgress {
       await this.pending.clearPendingTransfer()
     } catch (error) {
       // The answer alone may be lost. The region lets this device in once more, so the next poll tries again.
-      if (error instanceof AuthApiException && error.httpStatus === undefined) return
+      if (isOffline(error)) return
       console.warn(`Signing in at the new region failed: ${error}`)
       await this.end()
     }
