@@ -1,0 +1,15 @@
+/** One thing that happens after a while. Setting it again gives up what it was set for before. */
+export class Alarm {
+  private timer: ReturnType<typeof setTimeout> | undefined
+
+  set(milliseconds: number, ring: () => void): void {
+    clearTimeout(this.timer)
+    this.timer = setTimeout(ring, milliseconds)
+  }
+
+  clear(): void {
+    clearTimeout(this.timer)
+  }
+}
+
+export const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds))

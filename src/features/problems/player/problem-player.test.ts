@@ -1,0 +1,152 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
+import { moveGraphToProblem } from '#core/problems/problem.ts'
+import { testEnvelope } from '#core/problems/test-problem.ts'
+import { ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
+import { PuzzleCoach, type PuzzleCoachRequest } from './puzzle-coach.ts'
+
+const problem = moveGraphToProblem(parseProblemContentEnvelope(testEnvelope()))
+
+function open(options?: ProblemPlayerOptions) {
+  const host = { solved: vi.fn(), mistake: vi.fn(), failed: vi.fn() }
+  const sounds = { play: vi.fn() }
+  const told: PuzzleCoachRequest[] = []
+  const coach = new PuzzleCoach((request) => told.push(request))
+  const player = new ProblemPlayer(problem, host, { sounds, coach }, options)
+  const leave = player.start()
+  /** A tap at a row and column, and the time that the answers take. */
+  const play = async (row: number, column: number, milliseconds = 400) => {
+    player.tap(column, row)
+    await vi.advanceTimersByTimeAsync(milliseconds)
+  }
+  return { player, host, sounds, told, play, leave }
+}
+
+const right = [
+  [2, 3],
+  [3, 5],
+] as const
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+describe('solving a problem', () => {
+  it('answers the right moves and ends with the last one', async () => {
+    const { player, host, sounds, told, play } = open()
+    player.tap(3, 2)
+    expect(player.toPlay).toBeNull()
+    player.tap(4, 2)
+    await vi.advanceTimersByTimeAsync(400)
+    expect(player.stones).toContainEqual({ column: 4, row: 3, color: 'white' })
+    expect(player.message).toBe('correctKeepGoing')
+
+    await play(3, 5)
+    expect(player.state).toBe('solved')
+    expect(host.solved.mock.calls).toEqual([[right.map(([row, column]) => ({ row, column }))]])
+    expect(host.mistake).not.toHaveBeenCalled()
+    expect(sounds.play).toHaveBeenLastCalledWith('correct')
+    expect(told.map(({ id }) => id)).toEqual(['problem:p1:0:puzzleStart:0:1', 'problem:p1:0:puzzleComplete:0:2'])
+    expect(told.at(-1)?.event).toBe('solvedPerfect')
+  })
+
+  it('shows a wrong move for a moment, then begins again', async () => {
+    const { player, host, play } = open()
+    await play(2, 3)
+    await play(8, 8, 1400)
+    expect(player.wrong).toEqual({ row: 8, column: 8 })
+    expect(player.toPlay).toBeNull()
+    await vi.advanceTimersByTimeAsync(100)
+    expect(player.stones).toHaveLength(problem.initialStones.length)
+    expect(player.toPlay).toBe('black')
+
+    await play(8, 8, 1500)
+    expect(host.mistake).toHaveBeenCalledTimes(2)
+    expect(host.failed).toHaveBeenCalledTimes(1)
+    player.reset()
+    await play(8, 8, 1500)
+    expect(host.failed).toHaveBeenCalledTimes(2)
+  })
+
+  it('counts a forbidden move and leaves the position alone', async () => {
+    const { player, host, play } = open({ oneShot: true })
+    await play(3, 3, 1400)
+    expect([player.wrong, player.message]).toEqual([{ row: 3, column: 3 }, 'cannotPlayHere'])
+    await vi.advanceTimersByTimeAsync(100)
+    expect([player.wrong, player.message, player.toPlay]).toEqual([undefined, undefined, 'black'])
+    expect(host.mistake).toHaveBeenCalledTimes(1)
+    expect(host.failed).not.toHaveBeenCalled()
+  })
+
+  it('answers a move that loses, and counts it once', async () => {
+    const { player, host, told, play } = open({ oneShot: true })
+    await play(4, 3)
+    expect(player.stones).toContainEqual({ column: 3, row: 2, color: 'white' })
+    expect([player.state, player.wrong]).toEqual(['failed', { row: 4, column: 3 }])
+    expect(host.mistake).toHaveBeenCalledTimes(1)
+    expect(host.failed).toHaveBeenCalledTimes(1)
+    expect(host.solved).not.toHaveBeenCalled()
+    expect(told.filter(({ event }) => event === 'wrongMove')).toHaveLength(1)
+  })
+
+  it('drops an answer that comes after a new start', async () => {
+    const { player, host, play } = open()
+    player.tap(3, 2)
+    player.reset()
+    await vi.advanceTimersByTimeAsync(400)
+    expect(player.stones).toHaveLength(problem.initialStones.length)
+    for (const [row, column] of right) await play(row, column)
+    expect(host.solved).toHaveBeenCalledTimes(1)
+  })
+
+  it('ends in silence when the player leaves', async () => {
+    const { player, sounds, leave } = open()
+    player.tap(3, 2)
+    leave()
+    sounds.play.mockClear()
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(player.board.moves).toHaveLength(1)
+    expect(sounds.play).not.toHaveBeenCalled()
+  })
+})
+
+describe('help', () => {
+  it('marks the right point, never a losing one, and the solve is no longer perfect', async () => {
+    const { player, told, play } = open()
+    player.showHint()
+    expect(player.hint).toMatchObject({ row: 2, column: 3 })
+    for (const [row, column] of right) await play(row, column)
+    expect(told.at(-1)).toMatchObject({ event: 'solvedWithMistakes', mistakeCount: 0, usedHelp: true })
+  })
+
+  it.each([
+    ['does not count after a look at the solution', {}, 0],
+    ['counts where the solution is free', { solutionFree: true }, 1],
+  ])('%s', async (_, options, times) => {
+    const { player, host, play } = open({ oneShot: true, ...options })
+    if (!player.canShowSolution) await play(8, 8)
+    player.showSolution()
+    expect(player.replay?.last).toBe(3)
+    player.replay?.goTo(9)
+    expect(player.stones).toContainEqual({ column: 5, row: 3, color: 'black' })
+    player.leaveSolution()
+    for (const [row, column] of right) await play(row, column)
+    expect(player.state).toBe('solved')
+    expect(host.solved).toHaveBeenCalledTimes(times)
+  })
+
+  it('tries moves from any step of the solution, and comes back to it', () => {
+    const { player } = open({ oneShot: true, solutionFree: true })
+    player.showSolution()
+    player.replay?.goTo(2)
+    player.tryFromHere()
+    player.tap(0, 0)
+    player.tap(1, 0)
+    expect(player.tryPlay?.moves.map(({ color }) => color)).toEqual(['black', 'white'])
+    player.tryPlay?.undo()
+    expect(player.lastMove).toEqual({ column: 0, row: 0, color: 'black' })
+    player.endTryPlay()
+    expect(player.replay?.step).toBe(2)
+    player.leaveSolution()
+    expect(player.toPlay).toBe('black')
+  })
+})
