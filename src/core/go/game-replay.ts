@@ -76,8 +76,9 @@ export function snapshotAt({ snapshots }: ReplayedGame, moveNumber: number): Pos
   return snapshots[Math.min(Math.max(moveNumber, 0), snapshots.length - 1)]!
 }
 
-function positionDigest(
-  { size, rules, komi }: GameRecord,
+/** Names a position of one game. */
+export function positionDigest(
+  { size, rules, komi }: Pick<GameRecord, 'size' | 'rules' | 'komi'>,
   toPlay: StoneColor,
   moveNumber: number,
   cells: Uint8Array,

@@ -1,14 +1,6 @@
 import type { AppLocalizations } from '#core/l10n/table.ts'
 
-const countTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
-
-/** A rank as it is stored and sent: "30k" to "1k", then "1d" to "9d". All of them, the weakest first. */
-export const ranks: readonly string[] = [
-  ...countTo(30)
-    .reverse()
-    .map((kyu) => `${kyu}k`),
-  ...countTo(9).map((dan) => `${dan}d`),
-]
+export { ranks } from '#core/rating/ranks.ts'
 
 export const weakestRank = '30k'
 

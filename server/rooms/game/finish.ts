@@ -1,0 +1,64 @@
+import type { StoneColor } from '#core/go/stone.ts'
+import { turnClock } from './clock.ts'
+import { tell } from './event.ts'
+import type { FinishReason, Negotiation, Room } from './room.ts'
+
+/** A game of fewer moves counts for nothing. */
+export const fewestMoves = 11
+
+interface Outcome {
+  /** Nobody where it is a draw. */
+  readonly winner?: StoneColor
+  readonly margin?: number
+  readonly commandId?: string
+}
+
+const letters: Readonly<Partial<Record<FinishReason, string>>> = {
+  RESIGN: 'R',
+  CLOCK_TIMEOUT: 'T',
+  DISCONNECT_FORFEIT: 'F',
+}
+
+export function finish(room: Room, reason: FinishReason, now: number, outcome: Outcome = {}): Room {
+  const { winner, margin, commandId } = outcome
+  const isLongEnough = room.moves.length >= fewestMoves
+  const finished: Room = {
+    ...room,
+    ...turnClock(room, now),
+    status: isLongEnough ? 'FINISHED' : 'ABORTED',
+    negotiation: lapsed(room.negotiation),
+    end: isLongEnough
+      ? { reason, winner, margin, result: resultText(winner, letters[reason] ?? margin), at: now, hasRecord: true }
+      : { reason: 'TOO_FEW_MOVES', at: now, hasRecord: false },
+  }
+  return tellEnd(finished, reason, now, commandId)
+}
+
+/** Ends a game that nobody won and that leaves no trace. */
+export function abort(room: Room, reason: FinishReason, now: number): Room {
+  const aborted: Room = {
+    ...room,
+    ...turnClock(room, now),
+    status: 'ABORTED',
+    start: room.status === 'WAITING' ? { ...room.start, phase: 'CANCELLED' } : room.start,
+    negotiation: lapsed(room.negotiation),
+    end: { reason, at: now, hasRecord: false },
+  }
+  return tellEnd(aborted, reason, now)
+}
+
+const tellEnd = (room: Room, reason: FinishReason, now: number, commandId?: string) =>
+  tell(room, reason === 'CLOCK_TIMEOUT' ? 'CLOCK_TIMEOUT' : 'GAME_ENDED', now, {
+    changed: ['game', 'presence', 'negotiation'],
+    commandId,
+  })
+
+/** As records write it: B+R, W+3.5, 0. */
+export function resultText(winner: StoneColor | undefined, by: string | number | undefined): string {
+  return winner ? `${winner === 'black' ? 'B' : 'W'}+${by ?? ''}` : '0'
+}
+
+/** What a request becomes when the game goes on without an answer. */
+export function lapsed(negotiation: Negotiation | undefined): Negotiation | undefined {
+  return negotiation?.status === 'PENDING' ? { ...negotiation, status: 'EXPIRED' } : negotiation
+}

@@ -1,0 +1,87 @@
+import type { GoMoveRejectionReason } from '#core/go/board-position.ts'
+import { passesEndGame } from '#core/go/rules.ts'
+import { opponentOf } from '#core/go/stone.ts'
+import { pressClock } from './clock.ts'
+import { tell } from './event.ts'
+import { finish, lapsed } from './finish.ts'
+import {
+  boardAfterMove,
+  labelOf,
+  ownSeat,
+  type PlayedMove,
+  pointOf,
+  type Room,
+  refused,
+  requireNotOver,
+  requireStatus,
+  toPlay,
+} from './room.ts'
+import { startScoring } from './scoring.ts'
+import { passesInRow } from './wire.ts'
+
+export interface MoveCommand {
+  readonly playerId: string
+  /** Missing for a pass. */
+  readonly vertex?: string
+  readonly moveNo: number
+  readonly turn: number
+  readonly commandId?: string
+  /** How long the player thought, by the clock of the device. */
+  readonly thinkMs?: number
+}
+
+const rejections = {
+  outOfBounds: ['INVALID_MOVE', 'There is no such point'],
+  occupied: ['OCCUPIED_POINT', 'A stone stands there'],
+  suicide: ['SUICIDE_PROHIBITED', 'This stone would take itself'],
+  ko: ['KO_PROHIBITED', 'The position would come back'],
+} as const satisfies Record<GoMoveRejectionReason, readonly [string, string]>
+
+function illegal(reason: GoMoveRejectionReason) {
+  const [code, message] = rejections[reason]
+  return refused(code, message)
+}
+
+export function playMove(room: Room, command: MoveCommand, now: number): Room {
+  const { color } = ownSeat(room, command.playerId)
+  requireStatus(room, 'PLAYING')
+  if (toPlay(room) !== color) throw refused('NOT_YOUR_TURN', 'It is not your turn')
+  if (command.turn !== room.turn || command.moveNo !== room.moves.length) {
+    throw refused('STALE_GAME_VERSION', 'The position has changed')
+  }
+  const isPass = command.vertex === undefined
+  const point = isPass ? undefined : pointOf(room, command.vertex)
+  if (!isPass && !point) throw illegal('outOfBounds')
+  const after = boardAfterMove(room.board, color, point)
+  if (after.rejection) throw illegal(after.rejection)
+
+  const move: PlayedMove = {
+    color,
+    vertex: point && labelOf(room, point),
+    captured: after.taken.length > 0 ? after.taken.map((stone) => labelOf(room, stone)) : undefined,
+    at: now,
+    version: room.gameVersion + 1,
+  }
+  const played: Room = {
+    ...room,
+    ...pressClock(room, now, command.thinkMs),
+    moves: [...room.moves, move],
+    board: after.board,
+    turn: room.turn + 1,
+    negotiation: lapsed(room.negotiation),
+  }
+  const told = tell(played, isPass ? 'MOVE_PASSED' : 'MOVE_PLAYED', now, {
+    changed: ['game', 'negotiation'],
+    commandId: command.commandId,
+    move,
+  })
+  return isPass && passesEndGame(room.rules, passesInRow(played), color) ? startScoring(told, now) : told
+}
+
+/** Good at any moment of the game: whoever gives up does not mind what the opponent just played. */
+export function resign(room: Room, command: { playerId: string; commandId?: string }, now: number): Room {
+  const { color } = ownSeat(room, command.playerId)
+  requireNotOver(room)
+  if (room.status === 'WAITING') throw refused('ROOM_NOT_PLAYING', 'The game has not begun')
+  return finish(room, 'RESIGN', now, { winner: opponentOf(color), commandId: command.commandId })
+}

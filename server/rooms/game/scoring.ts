@@ -1,0 +1,129 @@
+import { countBoard, pointsOf } from '#core/go/board-count.ts'
+import { boardGroups } from '#core/go/board-groups.ts'
+import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { turnClock } from './clock.ts'
+import { tell } from './event.ts'
+import { finish, resultText } from './finish.ts'
+import { labelOf, ownSeat, pointOf, type Room, refused, requireStatus, type Score, toPlay } from './room.ts'
+
+interface ScoringCommand {
+  readonly playerId: string
+  /** The game's version that the player saw. */
+  readonly version: number
+  readonly commandId?: string
+}
+
+/** Both have passed: clocks stand still until the players agree on the dead stones. */
+export function startScoring(room: Room, now: number): Room {
+  const scoring: Room = { ...room, ...turnClock(room, now), status: 'SCORING', scoringSince: now, score: undefined }
+  return tell(scoring, 'SCORING_STARTED', now, { changed: ['game'] })
+}
+
+/** Puts up a first proposal, unless the players went on or have one already. */
+export function proposeScore(room: Room, dead: readonly BoardPoint[], now: number): Room {
+  if (room.status !== 'SCORING' || room.score) return room
+  const labels = canMark(room) ? dead.map((point) => labelOf(room, point)) : []
+  return withDeadStones(room, labels, now, { proposed: labels })
+}
+
+export function toggleDeadStone(room: Room, command: ScoringCommand & { vertex: string }, now: number): Room {
+  const { score } = requireScore(room, command)
+  const point = pointOf(room, command.vertex)
+  const group = point && boardGroups(room.board.position).find(({ stones }) => stones.some((s) => samePoint(s, point)))
+  if (!group || !canMark(room)) throw refused('INVALID_MOVE', 'There is no stone to mark')
+  const stones = group.stones.map((stone) => labelOf(room, stone))
+  const others = score.dead.filter((label) => !stones.includes(label))
+  const dead = others.length < score.dead.length ? others : [...others, ...stones]
+  return withDeadStones(room, dead, now, { proposed: score.proposed, commandId: command.commandId })
+}
+
+/** Under these rules every stone that stands counts. */
+const canMark = ({ rules }: Room) => rules !== 'trompTaylor'
+
+export function confirmScore(room: Room, command: ScoringCommand, now: number): Room {
+  const { seat, score } = requireScore(room, command)
+  if (score.confirmed.includes(seat.color)) return room
+  const confirmed = { ...room, score: { ...score, confirmed: [...score.confirmed, seat.color] } }
+  const { commandId } = command
+  if (confirmed.score.confirmed.length === 2) return finishByScore(confirmed, score, now, commandId)
+  return tell(confirmed, 'SCORE_CONFIRMED', now, { changed: ['game'], commandId })
+}
+
+export function continuePlay(room: Room, command: ScoringCommand, now: number): Room {
+  ownSeat(room, command.playerId)
+  requireStatus(room, 'SCORING')
+  const playing: Room = {
+    ...room,
+    ...turnClock(room, now, toPlay(room)),
+    status: 'PLAYING',
+    turn: room.turn + 1,
+    resumedAt: room.moves.length,
+    scoringSince: undefined,
+    score: undefined,
+  }
+  return tell(playing, 'PLAY_CONTINUED', now, { changed: ['game'], commandId: command.commandId })
+}
+
+/** The players can't or won't agree: what the server took for dead is dead. */
+export function settleScore(room: Room, now: number): Room {
+  if (!room.score) return proposeScore(room, [], now)
+  const settled = scored(room, room.score.proposed)
+  return finishByScore(room, settled, now, undefined, 'ADMIN_ADJUDICATED')
+}
+
+type Counted = Pick<Score, 'black' | 'white' | 'result'>
+
+function finishByScore(
+  room: Room,
+  { black, white }: Counted,
+  now: number,
+  commandId?: string,
+  reason: 'SCORE_CONFIRMED' | 'ADMIN_ADJUDICATED' = 'SCORE_CONFIRMED',
+): Room {
+  return finish(room, reason, now, { ...leaderOf(black, white), commandId })
+}
+
+export function leaderOf(black: number, white: number): { winner?: StoneColor; margin: number } {
+  const margin = Math.abs(black - white)
+  return { winner: black > white ? 'black' : white > black ? 'white' : undefined, margin }
+}
+
+function requireScore(room: Room, { playerId, version }: ScoringCommand) {
+  const seat = ownSeat(room, playerId)
+  requireStatus(room, 'SCORING')
+  const { score } = room
+  // A confirmation by the other side meanwhile changes nothing for this one.
+  if (!score || version < score.version || version > room.gameVersion) {
+    throw refused('STALE_GAME_VERSION', 'The count has changed')
+  }
+  return { seat, score }
+}
+
+function withDeadStones(
+  room: Room,
+  dead: readonly string[],
+  now: number,
+  { proposed, commandId }: { proposed: readonly string[]; commandId?: string },
+): Room {
+  const score: Score = {
+    ...scored(room, dead),
+    dead,
+    proposed,
+    confirmed: [],
+    at: now,
+    version: room.gameVersion + 1,
+  }
+  return tell({ ...room, score }, 'DEAD_STONES_UPDATED', now, { changed: ['game'], commandId })
+}
+
+/** Both sides' points when these stones are dead. */
+export function scored(room: Room, dead: readonly string[]): Counted {
+  const points = dead.flatMap((label) => pointOf(room, label) ?? [])
+  const { black, white } = pointsOf(countBoard(room.board.position, points), {
+    rules: room.rules,
+    komi: room.komi,
+    captured: room.board.captured,
+  })
+  const { winner, margin } = leaderOf(black, white)
+  return { black, white, result: resultText(winner, margin) }
+}

@@ -1,0 +1,84 @@
+import { opponentOf } from '#core/go/stone.ts'
+import { flagFallsAt } from './clock.ts'
+import { tell } from './event.ts'
+import { abort, finish, lapsed } from './finish.ts'
+import { isOver, type Room } from './room.ts'
+import { proposeScore, settleScore } from './scoring.ts'
+import { startGame } from './seats.ts'
+
+/** How long the engine may take to find the dead stones, and the players to agree on them. */
+const proposalMs = 10_000
+const agreementMs = 300_000
+/** An invitation that nobody follows. */
+const waitingMs = 6 * 3_600_000
+
+interface Due {
+  readonly at: number | undefined
+  readonly happens: (room: Room, now: number) => Room
+}
+
+/** All that happens in a room by itself. */
+function dues(room: Room): Due[] {
+  const { start, status, score, negotiation, running } = room
+  if (isOver(room)) return []
+  if (status === 'WAITING') {
+    return [
+      { at: start.startsAt, happens: startGame },
+      { at: start.readyUntil, happens: (waiting, now) => abort(waiting, 'WAITING_TIMEOUT', now) },
+      {
+        at: start.phase === 'WAITING_FOR_PLAYERS' ? room.createdAt + waitingMs : undefined,
+        happens: (waiting, now) => abort(waiting, 'SESSION_EXPIRED', now),
+      },
+    ]
+  }
+  return [
+    {
+      at: flagFallsAt(room),
+      happens: (late, now) => finish(late, 'CLOCK_TIMEOUT', now, { winner: running && opponentOf(running.color) }),
+    },
+    ...room.seats.map((seat) => ({ at: seat.offlineUntil, happens: endByAbsence })),
+    {
+      at: negotiation?.status === 'PENDING' ? negotiation.expiresAt : undefined,
+      happens: (asked, now) =>
+        tell({ ...asked, negotiation: lapsed(asked.negotiation) }, 'NEGOTIATION_CHANGED', now, {
+          changed: ['negotiation'],
+        }),
+    },
+    ...(status === 'SCORING'
+      ? [
+          score
+            ? { at: score.at + agreementMs, happens: settleScore }
+            : {
+                at: (room.scoringSince ?? 0) + proposalMs,
+                happens: (scoring: Room, now: number) => proposeScore(scoring, [], now),
+              },
+        ]
+      : []),
+  ]
+}
+
+/** Who leaves while the stones are counted has played the game to its end: it is counted. */
+function endByAbsence(room: Room, now: number): Room {
+  if (room.status === 'SCORING') return settleScore(room, now)
+  const [present, another] = room.seats.filter((seat) => seat.isOnline)
+  if (present && !another) return finish(room, 'DISCONNECT_FORFEIT', now, { winner: present.color })
+  return abort(room, 'MUTUAL_DISCONNECT', now)
+}
+
+/** When something will next happen in the room by itself. */
+export function nextDue(room: Room): number | undefined {
+  const times = dues(room).flatMap(({ at }) => at ?? [])
+  return times.length > 0 ? Math.min(...times) : undefined
+}
+
+/** The room after all that time has brought. */
+export function atTime(room: Room, now: number): Room {
+  let current = room
+  for (;;) {
+    const [next] = dues(current)
+      .flatMap((due) => (due.at !== undefined && due.at <= now ? [{ ...due, at: due.at }] : []))
+      .sort((a, b) => a.at - b.at)
+    if (!next) return current
+    current = next.happens(current, now)
+  }
+}

@@ -1,0 +1,15 @@
+const countTo = (last: number) => Array.from({ length: last }, (_, index) => index + 1)
+
+/** A rank as it is stored and sent: "30k" to "1k", then "1d" to "9d". All of them, the weakest first. */
+export const ranks: readonly string[] = [
+  ...countTo(30)
+    .reverse()
+    .map((kyu) => `${kyu}k`),
+  ...countTo(9).map((dan) => `${dan}d`),
+]
+
+/** 0 for 30k, 29 for 1k, 30 for 1d; undefined for what is no rank. */
+export function rankIndex(rank: string | null | undefined): number | undefined {
+  const index = ranks.indexOf(rank ?? '')
+  return index < 0 ? undefined : index
+}
