@@ -1,4 +1,5 @@
 import { type ComponentType, lazy, memo, Suspense } from 'react'
+import { LoadingPage } from '#ui/kit/page.tsx'
 import { AppErrorBoundary } from '../errors/error-boundary.tsx'
 import { NotFoundPage, PlaceholderPage, UnreachablePage } from './stand-ins.tsx'
 import type { LoadPage, Screen } from './table.ts'
@@ -32,7 +33,7 @@ export const PageView = memo(function PageView({ screen }: { screen: Screen | un
   const Page = viewOf(screen.load)
   return (
     <AppErrorBoundary>
-      <Suspense>
+      <Suspense fallback={<LoadingPage />}>
         <Page {...screen.props} />
       </Suspense>
     </AppErrorBoundary>

@@ -1,5 +1,6 @@
 import './board-painting.css'
 import { memo } from 'react'
+import { starPointsFor } from '#core/go/star-points.ts'
 
 /** The opening of a game: points by column and row, black first. */
 const moves =
@@ -12,7 +13,6 @@ const played = 32
 
 const at = (letter: string) => letter.charCodeAt(0) - 97
 const lines = Array.from({ length: 19 }, (_, line) => `M0 ${line}H18M${line} 0V18`).join('')
-const starPoints = [3, 9, 15].flatMap((x) => [3, 9, 15].map((y) => [x, y] as const))
 const grain = Array.from({ length: 46 }, (_, ring) => {
   const x = -1 + ring * 0.44 + 0.2 * Math.sin(ring * 2.3)
   const bend = 0.5 * Math.sin(ring * 0.31)
@@ -43,8 +43,8 @@ export const BoardPainting = memo(function BoardPainting() {
         <rect x="-1" y="-1" width="20" height="20" className="painted-wood" />
         <path d={grain} className="painted-grain" />
         <path d={lines} className="painted-lines" />
-        {starPoints.map(([x, y]) => (
-          <circle key={`${x} ${y}`} cx={x} cy={y} r="0.1" className="painted-point" />
+        {starPointsFor(19).map(({ column, row }) => (
+          <circle key={`${column} ${row}`} cx={column} cy={row} r="0.1" className="painted-point" />
         ))}
         {moves.map((point, turn) => (
           <g key={point} transform={`translate(${at(point[0]!)} ${at(point[1]!)})`}>

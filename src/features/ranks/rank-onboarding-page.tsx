@@ -9,13 +9,13 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
+import { SmallBoard, stonesOf } from '#ui/kit/small-board.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { rankLabel, recommendedBoardSize, recommendedBoardText } from './rank.ts'
 import { type RankChoice, RankOnboarding } from './rank-onboarding.ts'
 import { RankPicker } from './rank-picker.tsx'
 import { RankRoad } from './rank-road.tsx'
 import { rankSetupServiceProvider } from './rank-setup.ts'
-import { SmallBoard } from './small-board.tsx'
 
 const RankOnboardingPage = observer(function RankOnboardingPage() {
   const texts = useTexts()
@@ -48,13 +48,13 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
       value: 'known',
       title: texts.ivePlayedBefore,
       subtitle: texts.useYourKnownRankOrEstimate,
-      picture: <SmallBoard lines={7} moves="dd de cd ce ed ee fe fd cc" className="w-16" />,
+      picture: <SmallBoard lines={7} stones={stonesOf('dd de cd ce ed ee fe fd cc')} className="w-16" />,
     },
     {
       value: 'beginner',
       title: texts.iHaventFinishedAGameYet,
       subtitle: texts.startAt30KyuIfYoure,
-      picture: <SmallBoard lines={5} moves="cc" className="w-16" />,
+      picture: <SmallBoard lines={5} stones={stonesOf('cc')} className="w-16" />,
     },
   ]
   return (

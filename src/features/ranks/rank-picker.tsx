@@ -3,9 +3,9 @@ import { useId, useState } from 'react'
 import { ChoiceChips } from '#ui/kit/choice.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Sheet } from '#ui/kit/dialog.tsx'
+import { SmallBoard } from '#ui/kit/small-board.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { rankLabel, ranks, recommendedBoardSize, recommendedBoardText } from './rank.ts'
-import { SmallBoard } from './small-board.tsx'
 
 export interface RankPickerProps {
   readonly value: string | undefined

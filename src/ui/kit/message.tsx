@@ -3,6 +3,7 @@ import { useTexts } from '#ui/texts.ts'
 import { Button } from './button.tsx'
 import { classNames } from './class-names.ts'
 import { reducedMotion } from './motion.ts'
+import { type DrawnStone, SmallBoard } from './small-board.tsx'
 import { StonesTurning } from './stones.tsx'
 
 /** A line of text in the middle of the space it is given. */
@@ -14,21 +15,25 @@ export function CenteredMessage({ children, className }: { children: ReactNode; 
   )
 }
 
+type Feeling = 'waiting' | 'resting' | 'puzzled'
+
 export interface EmptyStateProps {
   title: ReactNode
   /** What to do about it. */
   text?: ReactNode
   action?: ReactNode
-  /** Stands in the place of the corner of a board. */
+  /** How the two stones take it: `waiting` for something to come, `resting` when all is done. */
+  feeling?: Feeling
+  /** Stands in the place of the two stones. */
   picture?: ReactNode
   className?: string
 }
 
 /** Nothing here yet, and what would change that. */
-export function EmptyState({ title, text, action, picture, className }: EmptyStateProps) {
+export function EmptyState({ title, text, action, feeling = 'waiting', picture, className }: EmptyStateProps) {
   return (
     <div className={classNames('state', className)}>
-      {picture ?? <BoardCorner />}
+      {picture ?? <SmallBoard lines={4} corner {...scenes[feeling]} className="w-36" />}
       <h2 className="mt-4 font-display text-lg font-semibold text-balance">{title}</h2>
       {text && <p className="max-w-80 text-sm text-balance text-muted">{text}</p>}
       {action && <div className="mt-4">{action}</div>}
@@ -50,7 +55,7 @@ export function ErrorState({
   return (
     <EmptyState
       className={className}
-      picture={<BoardCorner scattered />}
+      feeling="puzzled"
       title={text ?? texts.somethingWentWrongTryAgainLater}
       action={
         onRetry && (
@@ -84,38 +89,30 @@ export function LoadingState({ text, className }: { text?: ReactNode; className?
   return (
     <div role="status" className={classNames('state text-muted', className)}>
       <StonesTurning className="text-[44px]" />
-      <span className={text ? 'text-sm' : 'sr-only'}>{text ?? texts.loading}</span>
+      <span className={text ? 'mt-2 text-sm' : 'sr-only'}>{text ?? texts.loading}</span>
     </div>
   )
 }
 
-type PlacedStone = readonly [x: number, y: number, black: boolean]
-
-const calm: readonly PlacedStone[] = [
-  [3, 1, true],
-  [2, 2, false],
-]
-const scattered: readonly PlacedStone[] = [
-  [1.3, 2.2, true],
-  [3.4, 3.5, false],
-]
-
-/** A corner of a board with two stones on it: in place, or slipped off their points. */
-function BoardCorner({ scattered: slipped = false }: { scattered?: boolean }) {
-  const lines = [0, 1, 2, 3]
-  return (
-    <svg aria-hidden viewBox="0 0 120 120" className="board-corner size-30">
-      <rect x="14" y="18" width="92" height="92" rx="10" className="ledge" />
-      <rect x="14" y="14" width="92" height="92" rx="10" className="wood" />
-      <path d={lines.map((n) => `M30 ${30 + n * 21}H106M${30 + n * 21} 30V106`).join('')} className="lines" />
-      <circle cx="93" cy="93" r="2.6" className="point" />
-      {(slipped ? scattered : calm).map(([x, y, black]) => (
-        <g key={`${x}`} transform={`translate(${30 + x * 21} ${30 + y * 21})`}>
-          <ellipse cy="3" rx="10" ry="9.5" className="shadow" />
-          <circle r="10" className={black ? 'black' : 'white'} />
-          <ellipse cx="-3.4" cy="-4" rx="3.4" ry="2.2" transform="rotate(-35 -3.4 -4)" className="light" />
-        </g>
-      ))}
-    </svg>
-  )
+/** What the two stones of the launch feel on their corner of a board. */
+const scenes: Readonly<Record<Feeling, { stones: readonly DrawnStone[]; wanted?: readonly [number, number] }>> = {
+  waiting: {
+    stones: [
+      { column: 2.2, row: 2.15, black: false, mood: 'calm', look: [-0.3, -0.9] },
+      { column: 0.95, row: 1.9, black: true, mood: 'calm', look: [0.9, -0.6] },
+    ],
+    wanted: [2, 1],
+  },
+  resting: {
+    stones: [
+      { column: 2.2, row: 2.05, black: false, mood: 'asleep', look: [-0.4, 0.4] },
+      { column: 1, row: 1.95, black: true, mood: 'asleep', look: [0.4, 0.4] },
+    ],
+  },
+  puzzled: {
+    stones: [
+      { column: 2.45, row: 1.45, black: false, mood: 'puzzled', look: [-0.7, 0.5] },
+      { column: 0.7, row: 2.35, black: true, mood: 'puzzled', look: [0.7, -0.4] },
+    ],
+  },
 }

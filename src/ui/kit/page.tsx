@@ -1,12 +1,26 @@
 import { type ComponentProps, type ReactNode, useRef } from 'react'
 import { AppBar, type AppBarProps } from './app-bar.tsx'
 import { classNames } from './class-names.ts'
+import { useHoldLaunch } from './launch/launch-overlay.tsx'
 import { usePullToRefresh } from './pull-to-refresh.ts'
+import { SkeletonRows } from './skeleton.tsx'
 import { StonesTurning } from './stones.tsx'
 
 /** The paper that full pages lie on: a soft gradient, with a glow near the top when surfaces are tactile. */
 export function PageBackground({ className, ...rest }: ComponentProps<'div'>) {
   return <div className={classNames('page-background', className)} {...rest} />
+}
+
+/** Stands while a page's own code is on its way. */
+export function LoadingPage() {
+  useHoldLaunch()
+  return (
+    <PageBackground aria-busy className="h-full">
+      <div className="page-loading page-content max-w-140">
+        <SkeletonRows />
+      </div>
+    </PageBackground>
+  )
 }
 
 export interface PageProps extends AppBarProps {

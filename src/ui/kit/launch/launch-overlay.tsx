@@ -1,3 +1,5 @@
+import { observable, runInAction } from 'mobx'
+import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
 import { provider } from '#core/container.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
@@ -7,14 +9,30 @@ import { StoneDuel } from './stone-duel-view.tsx'
 const shortestMs = 2150
 const fadeMs = 280
 
-const launchProvider = provider(() => ({ begun: undefined as number | undefined, over: false }))
+const launchProvider = provider(() => ({
+  begun: undefined as number | undefined,
+  over: false,
+  /** Pages whose code is still on its way. */
+  awaited: observable.box(0),
+}))
+
+/** Keeps the launch picture up while the calling view stands. */
+export function useHoldLaunch() {
+  const { awaited } = useService(launchProvider)
+  useEffect(() => {
+    const count = (change: number) => runInAction(() => awaited.set(awaited.get() + change))
+    count(1)
+    return () => count(-1)
+  }, [awaited])
+}
 
 /**
  * Covers the app with its picture while it starts, once a run. It stays until `ready`, which its owner must also
  * say when starting has failed, and at least for a good two seconds; whoever leaves the app has seen enough.
  */
-export function LaunchOverlay({ ready, children }: { ready: boolean; children: ReactNode }) {
+export const LaunchOverlay = observer(function LaunchOverlay(props: { ready: boolean; children: ReactNode }) {
   const launch = useService(launchProvider)
+  const ready = props.ready && launch.awaited.get() === 0
   const lifecycle = useService(lifecycleProvider)
   const [phase, setPhase] = useState<'shown' | 'fading' | 'gone'>(launch.over ? 'gone' : 'shown')
   const [left, setLeft] = useState(false)
@@ -37,13 +55,13 @@ export function LaunchOverlay({ ready, children }: { ready: boolean; children: R
 
   return (
     <>
-      {children}
+      {props.children}
       {phase !== 'gone' && (
         <div aria-hidden data-key="launch" data-fading={phase === 'fading' || undefined} className="launch">
-          <StoneDuel />
+          <StoneDuel bare />
           <p>Kaloran</p>
         </div>
       )}
     </>
   )
-}
+})

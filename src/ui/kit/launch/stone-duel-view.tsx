@@ -4,7 +4,7 @@ import { useFrames, useMotionAllowed } from '../motion.ts'
 import { paintStoneDuel } from './stone-duel.ts'
 
 /** Two stones meet, filling the space they are given. With `clock` the picture stands at that second. */
-export function StoneDuel({ clock, className }: { clock?: number; className?: string }) {
+export function StoneDuel({ clock, bare, className }: { clock?: number; bare?: boolean; className?: string }) {
   const canvas = useRef<HTMLCanvasElement>(null)
   const motion = useMotionAllowed()
   const moving = motion && clock === undefined
@@ -16,7 +16,7 @@ export function StoneDuel({ clock, className }: { clock?: number; className?: st
     const width = Math.round(element.clientWidth * ratio)
     const height = Math.round(element.clientHeight * ratio)
     if (element.width !== width || element.height !== height) Object.assign(element, { width, height })
-    paintStoneDuel(element.getContext('2d')!, width, height, seconds, !motion)
+    paintStoneDuel(element.getContext('2d')!, width, height, seconds, { still: !motion, bare })
   }
   useFrames(moving, paint)
   useEffect(() => {

@@ -41,24 +41,28 @@ interface Pose {
   readonly blink: number
 }
 
-/** A black and a white stone roll up to each other, bump, and stay together. */
+/** A black and a white stone roll up to each other, bump, and stay together; `bare` on whatever lies below. */
 export function paintStoneDuel(
   context: CanvasRenderingContext2D,
   width: number,
   height: number,
   clock: number,
-  still = false,
+  { still = false, bare = false } = {},
 ): void {
   const time = still ? settledClock : clock
   const scale = Math.sqrt(width * height) / sceneSide
   context.save()
-  context.fillStyle = '#fff8e8'
-  context.fillRect(0, 0, width, height)
+  if (bare) {
+    context.clearRect(0, 0, width, height)
+  } else {
+    context.fillStyle = '#fff8e8'
+    context.fillRect(0, 0, width, height)
+  }
   context.translate(width / 2, height / 2)
   context.scale(scale, -scale)
   const poses = sides.map((side, index) => poseAt(time - index * stagger, side.sign))
   sides.forEach((side, index) => {
-    paintShadow(context, poses[index]!, side.sign)
+    paintShadow(context, poses[index]!, bare ? 10 : 10 * side.sign)
   })
   if (!still) {
     paintGlow(context, time)
@@ -92,14 +96,14 @@ function pulse(time: number): number {
   return time < 0.165 ? smooth(time / 0.075) : 1 - smooth((time - 0.165) / 0.135)
 }
 
-function paintShadow(context: CanvasRenderingContext2D, { x, lift }: Pose, sign: number) {
+function paintShadow(context: CanvasRenderingContext2D, { x, lift }: Pose, inFront: number) {
   const gradient = context.createRadialGradient(0, 0, 0, 0, 0, 1)
   for (let stop = 0; stop <= 12; stop++) {
     const alpha = (0.16 - 0.0018 * lift) * (1 - (stop / 12) ** 2) ** 2
     gradient.addColorStop(stop / 12, `rgb(56 71 87 / ${alpha})`)
   }
   context.save()
-  context.translate(x, groundY - 10 * sign)
+  context.translate(x, groundY - inFront)
   context.scale(73 * (1 - lift / 130), 12.5 * (1 - lift / 170))
   context.fillStyle = gradient
   disc(context, 0, 0, 1, 1)
