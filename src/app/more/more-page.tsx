@@ -23,7 +23,7 @@ import { activityEntries, type MoreEntry, settingsEntries } from './entries.ts'
 export default function MorePage() {
   const texts = useTexts()
   const { isWide } = useScreenLayout()
-  const activity = <Entries title={texts.activity} entries={activityEntries} />
+  const activity = <Entries title={texts.personalContent} entries={activityEntries} />
   const settings = <Entries title={texts.settingsSupport} entries={settingsEntries} />
   const look = (
     <>

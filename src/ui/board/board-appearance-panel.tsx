@@ -138,7 +138,7 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
             choices={[
               { value: 'doubleTap', label: texts.doubleTap, subtitle: texts.selectAPointThenQuicklyTap },
               { value: 'swipe', label: texts.swipe, subtitle: texts.selectAPointSwipeDownTo },
-              { value: 'confirm', label: texts.confirm, subtitle: texts.selectAPointThenUseThe },
+              { value: 'confirm', label: texts.placeByConfirm, subtitle: texts.selectAPointThenUseThe },
             ]}
           />
         </Rows>

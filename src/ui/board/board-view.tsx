@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { useService } from '../services.ts'
-import { useTexts } from '../texts.ts'
+import { useOwnTexts } from '../texts.ts'
 import { useBoardAppearance } from './appearance.ts'
 import { BoardBase } from './painting/board-base.tsx'
 import { BoardLayers } from './painting/board-layers.tsx'
@@ -13,6 +13,7 @@ import type { Fades } from './shape/camera.ts'
 import { isWholeBoard, regionAround } from './shape/extent.ts'
 import { boardLayout } from './shape/layout.ts'
 import { useBox } from './shape/use-box.ts'
+import { boardTexts } from './texts.ts'
 import type { Contact } from './touch/gestures.ts'
 import { TapPulse } from './touch/tap-pulse.tsx'
 import { TouchPlane } from './touch/touch-plane.tsx'
@@ -30,7 +31,7 @@ export function BoardView(props: BoardViewProps) {
   const { onPointTap, onPointTapAt, onPointSlideTo, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
   const appearance = useBoardAppearance()
   const haptics = useService(hapticsProvider)
-  const texts = useTexts()
+  const texts = useOwnTexts(boardTexts)
   const perspective = props.perspective ?? appearance.board3d
   const style = props.style ?? boardStyleForTheme(appearance.boardTexture, appearance.stoneStyle)
 
@@ -166,7 +167,7 @@ export function BoardView(props: BoardViewProps) {
       {focus && !cropRegion && (
         <button
           type="button"
-          aria-label={texts.wholeBoard}
+          aria-label={texts.showWholeBoard}
           className="absolute top-2 right-2 rounded-full bg-black/80 px-2.5 py-1.5 text-white"
           onClick={() => setFocus(null)}
         >

@@ -2,8 +2,9 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import { Button } from '../kit/button.tsx'
-import { useTexts } from '../texts.ts'
+import { useOwnTexts, useTexts } from '../texts.ts'
 import type { MovePlacement, MovePlacementMode } from './move-placement.ts'
+import { boardTexts } from './texts.ts'
 import type { SwipeOutcome } from './touch/placement-gesture.ts'
 
 interface PlacementConfirmationBarProps {
@@ -21,6 +22,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
   const { pending: point, outcome, dragging } = placement
   const mode = placement.mode ?? 'confirm'
   const texts = useTexts()
+  const own = useOwnTexts(boardTexts)
   if (!point) return children
   const swipeHints: Record<SwipeOutcome, string> = {
     confirm: texts.releaseToPlay,
@@ -49,7 +51,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
           className={mode === 'swipe' ? 'sr-only focus:not-sr-only' : undefined}
           onClick={placement.confirmPending}
         >
-          {texts.play}
+          {own.play}
         </Button>
       )}
     </div>
