@@ -81,9 +81,10 @@ describe('what is refused', () => {
     ['values without end', `(;C${'[]'.repeat(1_000_000)}`, 'Too many property values'],
     ['moves without end', `(${';B[aa]'.repeat(1001)})`, 'Main line exceeds 1000 moves'],
   ])('%s, at once', (_, text, message) => {
-    const start = performance.now()
+    const before = process.cpuUsage()
     expect(() => readSgf(text)).toThrowError(expect.objectContaining({ kind: 'malformedSgf', message }))
-    expect(performance.now() - start).toBeLessThan(3000)
+    // Time on the processor, in microseconds: a busy machine measures the same.
+    expect(process.cpuUsage(before).user).toBeLessThan(2_000_000)
   })
 
   it('but not a tree at the limit', () => {

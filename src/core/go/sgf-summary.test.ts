@@ -17,3 +17,12 @@ it('finds size, names and stones without reading the tree', () => {
 it.each(['', 'no record', '(;SZ[nine])'])('takes %o for an empty board', (text) => {
   expect(readSgfSummary(text)).toEqual({ size: 19, blackName: undefined, whiteName: undefined, stones: [] })
 })
+
+it.each(['A'.repeat(1_000_000), 'A['.repeat(500_000), `${'A'.repeat(500_000)}[]`])(
+  'reads long rubbish at once',
+  (text) => {
+    const before = process.cpuUsage()
+    readSgfSummary(text)
+    expect(process.cpuUsage(before).user).toBeLessThan(1_000_000)
+  },
+)

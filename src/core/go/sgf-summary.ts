@@ -13,7 +13,9 @@ export function readSgfSummary(sgf: string): SgfSummary {
   let size = 19
   const names: { B?: string; W?: string } = {}
   const stones: Move[] = []
-  for (const [, name, value = ''] of sgf.matchAll(/([A-Z]+)\[([^\]]*)\]/g)) {
+  // Nothing behind the last bracket can match, and would be searched again from each of its letters.
+  const known = sgf.slice(0, sgf.lastIndexOf(']') + 1)
+  for (const [, name, value = ''] of known.matchAll(/(?<![A-Z])([A-Z]+)\[([^\]]*)\]/g)) {
     if (name === 'SZ') size = /^\s*[+-]?\d+\s*$/.test(value) ? Number(value) : 19
     else if (name === 'PB') names.B = value
     else if (name === 'PW') names.W = value

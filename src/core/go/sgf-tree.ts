@@ -77,7 +77,7 @@ class SgfParser {
     let value = ''
     for (let part = this.match(valuePart); part; part = this.match(valuePart)) {
       const [, plain, escaped, lineBreak] = part
-      value += plain ?? escaped ?? (lineBreak ? '\n' : '')
+      value += plain ?? escaped?.replace(/\\([^])/g, '$1') ?? (lineBreak ? '\n' : '')
       if (value.length > limits.value) fail('Property value too large')
     }
     if (this.text[this.at] !== ']') fail('Unclosed property value')
@@ -108,8 +108,8 @@ class SgfParser {
 
 const whitespace = /[\t\n\r ]+/y
 const identifier = /[A-Z]+/y
-/** Plain text, an escaped character, a line break, or an escaped line break, which joins two lines. */
-const valuePart = /([^\]\\\r]+)|\\([^\r\n])|(\r\n?)|\\(?:\r\n?|\n)/y
+/** Plain text, escaped characters, a line break, or escaped line breaks, which join two lines. */
+const valuePart = /([^\]\\\r]+)|((?:\\[^\r\n]){1,500})|(\r\n?)|(?:\\(?:\r\n?|\n)){1,500}/y
 
 function fail(message: string): never {
   throw new SgfReplayException('malformedSgf', message)

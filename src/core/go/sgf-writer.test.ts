@@ -70,7 +70,8 @@ describe('the annotated review', () => {
   })
 
   it('reads back as the same game', () => {
-    for (const text of realGames.values()) {
+    const handicapGame = '(;SZ[9]KM[0.25]HA[2]AB[cc][gg];W[ee];B[ec])'
+    for (const text of [...realGames.values(), handicapGame]) {
       const game = readAndReplaySgf(text)
       const keyMoves = [5, 6, 100].map((moveNumber) => ({ moveNumber, candidates: [{ ...at(0, 0), pv: [at(0, 0)] }] }))
       const { sourceDigest, ...written } = readSgf(writeReviewSgf(keyMoves, en, game))

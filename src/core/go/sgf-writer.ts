@@ -82,7 +82,8 @@ export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts,
   })
   return [
     `(;GM[1]FF[4]CA[UTF-8]AP[Kaloran:review]SZ[${record.size}]`,
-    `RU[${gameRulesWireName(record.rules)}]KM[${record.komi.toFixed(1)}]`,
+    `RU[${gameRulesWireName(record.rules)}]KM[${komiText(record.komi)}]`,
+    record.handicap > 0 ? `HA[${record.handicap}]` : '',
     filledProperty('PB', record.blackPlayer),
     filledProperty('PW', record.whitePlayer),
     filledProperty('RE', record.result),
@@ -92,6 +93,11 @@ export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts,
     variations,
     ')',
   ].join('')
+}
+
+/** As short as it is exact, with one place at the least. */
+function komiText(komi: number): string {
+  return Number.isInteger(komi) ? komi.toFixed(1) : String(komi)
 }
 
 function filledProperty(name: string, value = ''): string {
