@@ -13,8 +13,8 @@ export interface ShownAnswer {
 
 export function answerMarks({ hint, wrong, pending }: ShownAnswer): readonly BoardMark[] {
   return [
-    ...(hint ? [{ ...pointOf(hint), type: 'circle', color: '#f59e0b' } as const] : []),
-    ...(wrong ? [{ ...pointOf(wrong), type: 'cross', color: '#ef4444' } as const] : []),
+    ...(hint ? [{ ...pointOf(hint), type: 'circle', color: '#1d4ed8' } as const] : []),
+    ...(wrong ? [{ ...pointOf(wrong), type: 'cross', color: '#dc2626' } as const] : []),
     ...(pending ? [{ ...pointOf(pending), type: 'triangle' } as const] : []),
   ]
 }

@@ -1,3 +1,4 @@
+import type { Get } from '#core/container.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
 import { type CoachEvent, coachEvents } from '#features/coach/speech/vocabulary.ts'
 
@@ -37,4 +38,9 @@ export class PuzzleCoach {
     const isPerfect = mistakeCount === 0 && !isFlawed && !usedHelp
     this.tell(isPerfect ? 'solvedPerfect' : 'solvedWithMistakes', problem, mistakeCount, usedHelp)
   }
+}
+
+/** The coach beside the problems of this page. */
+export function newPuzzleCoach(_get: Get): PuzzleCoach {
+  return new PuzzleCoach(() => {})
 }

@@ -1,0 +1,125 @@
+import { Check, Lightbulb, RotateCcw, ScrollText, Undo2 } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { type Problem, problemKey } from '#core/problems/problem.ts'
+import { useController } from '#ui/controller.ts'
+import { ActionBar } from '#ui/kit/card.tsx'
+import { PracticeStage, ToolButton } from '#ui/kit/practice-stage.tsx'
+import { useTexts } from '#ui/texts.ts'
+import { answerEffects, answerMarks } from '../board/answer-marks.ts'
+import { ObjectiveStrip } from '../board/objective-strip.tsx'
+import { ProblemBoard } from '../board/problem-board.tsx'
+import { ProblemDialogue } from '../board/problem-dialogue.tsx'
+import { SolutionControls } from '../board/solution-controls.tsx'
+import { type ProblemHost, ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
+import { newPuzzleCoach } from './puzzle-coach.ts'
+
+export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
+  readonly problem: Problem
+  /** Hears how it goes; the first one given keeps it. */
+  readonly host: ProblemHost
+  /** What stands above the board and below the controls. */
+  readonly header?: ReactNode
+  readonly footer?: ReactNode
+}
+
+/** Everything to solve one problem with: board, coach and controls. Another problem starts afresh. */
+export function ProblemPlayerView(props: ProblemPlayerViewProps) {
+  return <Player key={`${props.problem.id} ${problemKey(props.problem)}`} {...props} />
+}
+
+const Player = observer(function Player({ problem, host, header, footer, ...options }: ProblemPlayerViewProps) {
+  const texts = useTexts()
+  const player = useController((get) => {
+    const services = { sounds: get(soundEffectsProvider), coach: newPuzzleCoach(get) }
+    return new ProblemPlayer(problem, host, services, options)
+  })
+  const { state, wrong, message, shownAnswer } = player
+  const isSolved = state === 'solved'
+  return (
+    <PracticeStage
+      top={header}
+      strip={<ObjectiveStrip problem={problem} />}
+      board={
+        <ProblemBoard
+          dataKey="challenge.problem.board"
+          problem={problem}
+          stones={player.stones}
+          lastMove={player.lastMove}
+          marks={answerMarks(shownAnswer)}
+          effects={answerEffects('challenge', shownAnswer)}
+          effectKey={player.effectKey}
+          toPlay={player.toPlay}
+          onPlay={player.tap}
+        />
+      }
+      verdict={
+        isSolved
+          ? { key: 'solved', isRight: true, title: texts.correctBang }
+          : wrong && { key: `wrong:${player.wrongCount}`, isRight: false, title: texts.wrong }
+      }
+      bottom={
+        <>
+          <PlayerControls player={player} />
+          {footer}
+        </>
+      }
+    >
+      <ProblemDialogue problem={problem} message={message} tone={isSolved ? 'right' : wrong ? 'wrong' : 'plain'} />
+    </PracticeStage>
+  )
+})
+
+const PlayerControls = observer(function PlayerControls({ player }: { player: ProblemPlayer }) {
+  const texts = useTexts()
+  const { tryPlay, replay, isBusy } = player
+  if (tryPlay) {
+    return (
+      <ActionBar docked className="gap-1">
+        <ToolButton
+          icon={<Undo2 />}
+          label={texts.undoMove}
+          data-key="challenge.try.undo"
+          onClick={tryPlay.moves.length > 0 ? tryPlay.undo : undefined}
+        />
+        <ToolButton
+          icon={<Check />}
+          label={texts.endTryPlay}
+          data-key="challenge.try.end"
+          onClick={player.endTryPlay}
+        />
+      </ActionBar>
+    )
+  }
+  if (replay) {
+    return (
+      <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.tryFromHere} onEnd={player.leaveSolution} />
+    )
+  }
+  return (
+    <ActionBar docked className="gap-1">
+      <ToolButton
+        icon={<RotateCcw />}
+        label={texts.reset}
+        data-key="challenge.rpg.reset"
+        onClick={isBusy ? undefined : player.reset}
+      />
+      <ToolButton
+        icon={<Lightbulb />}
+        label={texts.hint}
+        main
+        data-key="challenge.rpg.hint"
+        onClick={player.canHint ? player.showHint : undefined}
+      />
+      {player.canShowSolution && (
+        <ToolButton
+          icon={<ScrollText />}
+          label={texts.showAnswer}
+          data-key="challenge.solution.show"
+          onClick={isBusy ? undefined : player.showSolution}
+        />
+      )}
+    </ActionBar>
+  )
+})
