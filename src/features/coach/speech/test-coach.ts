@@ -1,0 +1,126 @@
+import { Events } from '#core/events.ts'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
+import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
+import { memoryPreferences } from '#core/platform/preferences.ts'
+import type { VoicePlayer } from '#core/platform/sounds.ts'
+import { CoachCatalogue, type CoachLine } from '../catalogue/catalogue.ts'
+import { builtInProfileOrDefault } from '../catalogue/coach.ts'
+import { CoachChoice, type CoachChoiceServices } from '../catalogue/coach-choice.ts'
+import { CoachSpeechAudioPlayer } from './audio-player.ts'
+import { CoachLineChoice } from './line-choice.ts'
+import { CoachSpeechController } from './speech-controller.ts'
+import type { CoachScene } from './vocabulary.ts'
+
+/** A player whose recordings begin, end and fail when a test says so. */
+export class TestVoicePlayer implements VoicePlayer {
+  readonly positions = new Events<number>()
+  readonly completions = new Events<void>()
+  readonly duration = undefined
+  isPlaying = false
+  source: string | undefined
+  private refuse: ((error: Error) => void) | undefined
+
+  play(source: string | Blob): Promise<void> {
+    this.refuse?.(new Error('replaced'))
+    this.source = source as string
+    return new Promise((_, reject) => {
+      this.refuse = reject
+    })
+  }
+
+  begin() {
+    this.isPlaying = true
+    this.positions.emit(40)
+  }
+
+  end() {
+    this.isPlaying = false
+    this.completions.emit()
+  }
+
+  async fail() {
+    this.refuse?.(new Error('cannot be played'))
+    await Promise.resolve()
+    await Promise.resolve()
+  }
+
+  pause() {
+    this.isPlaying = false
+  }
+
+  async resume() {
+    this.isPlaying = true
+  }
+
+  stop() {
+    this.isPlaying = false
+    this.source = undefined
+  }
+
+  setVolume() {}
+  dispose() {}
+}
+
+export class TestLifecycle implements Lifecycle {
+  state: LifecycleState = 'resumed'
+  private readonly changes = new Events<LifecycleState>()
+
+  listen(listener: (state: LifecycleState) => void) {
+    return this.changes.listen(listener)
+  }
+
+  become(state: LifecycleState) {
+    this.state = state
+    this.changes.emit(state)
+  }
+}
+
+export const testLine = (line: Partial<CoachLine> & Pick<CoachLine, 'event' | 'text'>): CoachLine => ({
+  targetType: 'GLOBAL',
+  targetKey: '',
+  expression: 'thinking',
+  weight: 1,
+  ...line,
+})
+
+export const silentCoaches: CoachChoiceServices['coaches'] = {
+  fetchCoachCatalogue: async () => {},
+  fetchCoachPreference: async () => undefined,
+  saveCoachPreference: async () => {},
+}
+
+export interface TestCoachOptions {
+  readonly locale?: AppUiLocale
+  /** What the server has given the scene's coach to say. */
+  readonly lines?: readonly CoachLine[]
+  readonly services?: Partial<CoachChoiceServices>
+}
+
+/** A coach who is ready to speak, with everything around them in the test's hands. */
+export function testCoach(scene: CoachScene, { locale = 'en', lines, services }: TestCoachOptions = {}) {
+  const catalogue = new CoachCatalogue()
+  if (lines) {
+    const profiles = (locale === 'en' ? ['spark', 'atlas'] : ['mia', 'ethan']).map(builtInProfileOrDefault)
+    catalogue.ingestCoachCatalogue(
+      profiles.map((profile) => ({ profile, lines })),
+      locale,
+      scene,
+    )
+  }
+  const choice = new CoachChoice(scene, locale, {
+    preferences: memoryPreferences(),
+    catalogue,
+    coaches: silentCoaches,
+    ...services,
+  })
+  const player = new TestVoicePlayer()
+  const lifecycle = new TestLifecycle()
+  const speech = new CoachSpeechController(
+    scene,
+    choice,
+    new CoachLineChoice(catalogue),
+    new CoachSpeechAudioPlayer(() => player),
+    lifecycle,
+  )
+  return { speech, choice, catalogue, player, lifecycle, stop: speech.start() }
+}
