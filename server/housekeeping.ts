@@ -15,6 +15,9 @@ const outdated: Readonly<Record<string, string>> = {
   provider_nonces: 'expires_at < now()',
   arrivals: 'expires_at < now()',
   client_errors: `received_at < now() - interval '90 days'`,
+  practice_sessions: 'expires_at < now()',
+  daily_editions: 'day < current_date - 30',
+  daily_progress: 'day < current_date - 400',
   commands: `made_at < now() - interval '30 days'`,
   transfers: `phase in ('DONE', 'FAILED') and requested_at < now() - interval '7 days'`,
 }

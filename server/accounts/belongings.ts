@@ -6,7 +6,13 @@ export const moving: Readonly<Record<string, string>> = {
   players: 'id = $1',
   identities: 'player_id = $1',
   legal_acceptances: 'player_id = $1',
+  game_records: 'player_id = $1',
   player_settings: 'player_id = $1',
+  problem_progress: 'player_id = $1',
+  problem_attempts: 'player_id = $1',
+  problem_favorites: 'player_id = $1',
+  challenge_seen: 'player_id = $1',
+  challenge_bests: 'player_id = $1',
 }
 
 /** Tables that name players and stay behind. What they hold of a player is erased a day after the move. */
@@ -14,7 +20,10 @@ export const staying: readonly string[] = [
   'arrivals',
   'client_errors',
   'commands',
+  'daily_progress',
   'invites',
+  'practice_sessions',
+  'problem_questions',
   'provider_nonces',
   'sessions',
   'transfers',

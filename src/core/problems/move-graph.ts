@@ -17,6 +17,29 @@ import {
   requireStringList,
 } from './strict-readers.ts'
 
+/** What every query selects of a problem that `parseProblemContentEnvelope` shall read. */
+export const problemContentFields = `
+  problemId revision variantOrdinal canonicalContentHash transformId variantKey payloadHash
+  content {
+    specVersion requiredCapabilities optionalCapabilities
+    meta {
+      defaultLocale title { locale text } prompt { locale text } difficulty { code rank } problemType knowledgeTags
+    }
+    board {
+      size rules { ko suicide }
+      initialState { nextToPlay stones { color row col } koPoint { row col } captures { black white } }
+    }
+    objective { kind side successMode }
+    solution {
+      model rootNodeId autoReplyPolicy
+      nodes {
+        id actor terminal { outcome reason }
+        edges { id move { kind color point { row col } } evaluation preferred toNodeId }
+      }
+    }
+    presentation { focusRegion { top left bottom right } orientationPolicy }
+  }`
+
 /** A problem as the server hands it out, with what the server wants to hear again when it is answered. */
 export interface ProblemContentEnvelope {
   readonly problemId: string

@@ -1,0 +1,165 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { judgeAnswerPath } from '#core/problems/solution.ts'
+import { businessDay } from '../business-day/business-day.ts'
+import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { findProblem, gradeOfId } from './body.ts'
+import { handedOut } from './document.ts'
+import { streakOf } from './problems.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+afterEach(() => vi.useRealTimers())
+
+type Player = Awaited<ReturnType<typeof newPlayer>>
+
+const today = async (player?: Player) => {
+  const { data } = await ask(
+    server.home,
+    `query dailyProblemSetV2 { dailyProblemSetV2 { editionId editionDate personalized
+      slots { slotNo difficultyCode solved preview { size stones { color row col } } }
+      progress { editionId solvedMask solvedCount completed version } } }`,
+    {},
+    player,
+  )
+  return data
+}
+
+const slotOf = async (editionId: string, slotNo: number, player?: Player) =>
+  ask(
+    server.home,
+    `query dailyProblemSlotV2($editionId: ID!, $slotNo: Int!) { dailyProblemSlotV2(editionId: $editionId, slotNo: $slotNo) {
+      solved problem { problemId revision variantOrdinal variantKey payloadHash } } }`,
+    { editionId, slotNo },
+    player,
+  )
+
+/** The moves that solve a problem as it was handed out. */
+function solutionOf(problemId: string, ordinal: number) {
+  const { solutionTree, playerToMove } = handedOut(findProblem(problemId)!, ordinal)
+  const path = []
+  for (let node = solutionTree.children.find(({ preferred }) => preferred); node; ) {
+    path.push(node.move!)
+    node = node.children[0]?.children.find(({ preferred }) => preferred)
+  }
+  expect(judgeAnswerPath(solutionTree, playerToMove, path)).toBe('solved')
+  return path.map(({ row, column }) => ({ row, col: column, pass: false }))
+}
+
+const complete = async (player: Player, editionId: string, slotNo: number, changes = {}) => {
+  const { data } = await slotOf(editionId, slotNo, player)
+  const { problemId, revision: problemRevision, variantOrdinal } = data.problem
+  const answerPath = solutionOf(problemId, variantOrdinal)
+  const idempotencyKey = `daily_${slotNo}`
+  return ask(
+    server.home,
+    `mutation completeDailyProblemSlot($input: CompleteDailyProblemSlotInput!) {
+      completeDailyProblemSlot(input: $input) { alreadyCompleted progress { solvedMask solvedCount completed version } } }`,
+    { input: { editionId, slotNo, problemRevision, idempotencyKey, durationMs: 9000, answerPath, ...changes } },
+    player,
+  )
+}
+
+test('everybody has eight problems a day, players around their own rank', async () => {
+  const forAll = await today()
+  expect(forAll).toMatchObject({ editionDate: businessDay().date, personalized: false })
+  expect(forAll.slots.map(({ slotNo }: { slotNo: number }) => slotNo)).toEqual([0, 1, 2, 3, 4, 5, 6, 7])
+  expect(await today()).toEqual(forAll)
+
+  const own = await today(await newPlayer(server.home, { rank: '5k' }))
+  expect(own.personalized).toBe(true)
+  const grades = own.slots.map(({ difficultyCode }: { difficultyCode: string }) => difficultyCode)
+  expect(grades).toEqual(['13k', '11k', '9k', '8k', '7k', '6k', '5k', '3k'])
+  expect(await today(await newPlayer(server.home, { rank: '5k' }))).toEqual(own)
+})
+
+test('a solved problem counts once, a wrong answer not at all', async () => {
+  const player = await newPlayer(server.home)
+  const { editionId } = await today(player)
+  const wrong = await complete(player, editionId, 2, { answerPath: [{ row: 0, col: 0 }] })
+  expect(wrong.code).toBe('DAILY_PROBLEM_NOT_SOLVED')
+  const once = { solvedMask: 4, solvedCount: 1, completed: false, version: 1 }
+  expect((await complete(player, editionId, 2)).data).toEqual({ alreadyCompleted: false, progress: once })
+  const again = await complete(player, editionId, 2, { idempotencyKey: 'another device' })
+  expect(again.data).toEqual({ alreadyCompleted: true, progress: once })
+  for (const slot of [0, 1, 3, 4, 5, 6, 7]) await complete(player, editionId, slot)
+  expect((await today(player)).progress).toMatchObject({ solvedMask: 255, completed: true })
+
+  const { data } = await ask(
+    server.home,
+    'query learningSummary { learningSummary { streakDays levels { level solved } recentActivity { day } } }',
+    {},
+    player,
+  )
+  expect(data).toMatchObject({ streakDays: 1, recentActivity: [{ day: businessDay().date }] })
+  expect(data.levels.reduce((sum: number, { solved }: { solved: number }) => sum + solved, 0)).toBe(8)
+})
+
+test('at midnight new problems come, and whoever is in the middle of one may finish it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-01T15:59:00Z') })
+  const player = await newPlayer(server.home)
+  const before = await today(player)
+  expect(before.editionDate).toBe('2027-03-01')
+  vi.setSystemTime(new Date('2027-03-01T16:01:00Z'))
+  const after = await today(player)
+  expect(after.editionDate).toBe('2027-03-02')
+  expect(after.progress.solvedMask).toBe(0)
+  const problems = ({ slots }: typeof before) =>
+    slots.map(({ preview }: { preview: object }) => JSON.stringify(preview))
+  expect(problems(after).some((problem: string) => problems(before).includes(problem))).toBe(false)
+  expect((await complete(player, before.editionId, 0)).data.progress.solvedMask).toBe(1)
+  vi.setSystemTime(new Date('2027-03-01T18:00:00Z'))
+  expect((await slotOf(before.editionId, 1)).code).toBe('DAILY_PROBLEM_EDITION_CHANGED')
+})
+
+test('a failed daily problem lands among the mistakes, once', async () => {
+  const player = await newPlayer(server.home)
+  const { editionId } = await today(player)
+  const { data } = await slotOf(editionId, 3, player)
+  const { problemId, revision: problemRevision, variantKey, payloadHash } = data.problem
+  const report = (answerPath: object[]) =>
+    ask(
+      server.home,
+      `mutation submitSourceWrongProblem($input: SubmitSourceWrongProblemInput!) {
+        submitSourceWrongProblem(input: $input) { alreadyProcessed outcome } }`,
+      {
+        input: {
+          source: 'DAILY',
+          referenceId: editionId,
+          slotNo: 3,
+          problemRevision,
+          variantKey,
+          payloadHash,
+          idempotencyKey: JSON.stringify(answerPath),
+          durationMs: 100,
+          answerPath,
+        },
+      },
+      player,
+    )
+  const wrong = [
+    { row: 0, col: 0, pass: true },
+    { row: 0, col: 0 },
+  ]
+  expect((await report(wrong)).data).toEqual({ alreadyProcessed: false, outcome: 'WRONG' })
+  expect((await report(wrong)).data).toEqual({ alreadyProcessed: true, outcome: 'WRONG' })
+  expect((await report(solutionOf(problemId, data.problem.variantOrdinal))).data.outcome).toBe('CORRECT')
+  const { data: mistakes } = await ask(
+    server.home,
+    'query reviewProblemsV2 { reviewProblemsV2 { edges { node { problemId wrongCount difficulty } } } }',
+    {},
+    player,
+  )
+  expect(mistakes.edges).toEqual([{ node: { problemId, wrongCount: 1, difficulty: gradeOfId(problemId) } }])
+})
+
+test.each([
+  [[], 0],
+  [['2027-03-02'], 1],
+  [['2027-03-01', '2027-02-28', '2027-02-26'], 2],
+  [['2027-02-28', '2027-02-27'], 0],
+])('%j makes a streak of %i', (days, streak) => {
+  expect(streakOf(days, '2027-03-02')).toBe(streak)
+})

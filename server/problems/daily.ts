@@ -1,0 +1,223 @@
+import type { BranchOutcome } from '#core/problems/solution.ts'
+import { getPlayer } from '../accounts/players.ts'
+import { businessDay } from '../business-day/business-day.ts'
+import { once } from '../commands.ts'
+import { type Context, signedIn } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+import { type Answered, judge, problemOfVariant } from './answers.ts'
+import { gradeOfId, grades, problemsOf } from './body.ts'
+import { gradeOfRank } from './choosing.ts'
+import { envelopeOf, plainProblem, type Variant } from './document.ts'
+import { languageOf } from './problems.ts'
+import { recordAttempt } from './progress.ts'
+
+/** A row of `daily_editions`. */
+interface Edition {
+  readonly id: string
+  readonly date: string
+  readonly personalized: boolean
+  readonly problems: readonly Variant[]
+}
+
+interface Progress {
+  readonly edition_id: string
+  readonly solved_mask: number
+  readonly version: number
+}
+
+const slots = 8
+const allSolved = 2 ** slots - 1
+const hour = 3_600_000
+
+/** The grades of the eight problems, from the player's own: easy ones to warm up, the last two to grow on. */
+const steps = [-8, -6, -4, -3, -2, -1, 0, 2]
+/** For everybody whose rank nobody knows. */
+const usualGrades = ['30k', '28k', '26k', '23k', '20k', '17k', '14k', '11k']
+
+function gradesFor(rank: string | null | undefined): readonly string[] {
+  const own = grades.indexOf(gradeOfRank(rank) ?? '')
+  if (own < 0) return usualGrades
+  return steps.map((step) => grades[Math.min(Math.max(own + step, 0), grades.length - 1)]!)
+}
+
+/**
+ * Each day takes the next problem of a grade in an order that looks like chance, so that none comes back before all have
+ * had their day. Prime steps lead through the whole list.
+ */
+function chooseVariants(day: string, wanted: readonly string[]): Variant[] {
+  const number = Math.floor(Date.parse(day) / 86_400_000)
+  return wanted.map((grade, slot) => {
+    const ids = [...problemsOf(grade).keys()]
+    const turn = number * slots + slot
+    const step = [61, 67, 71, 73].find((prime) => ids.length % prime !== 0)!
+    return { problemId: ids[(turn * step) % ids.length]!, ordinal: (number + slot * 5) % 8 }
+  })
+}
+
+const readEdition = `select id, to_char(day, 'YYYY-MM-DD') as date, personalized, problems from daily_editions where id = $1`
+
+/** Today's edition for the caller. It is made when somebody first asks for it, and stays as it is from then on. */
+async function currentEdition({ region, caller }: Context): Promise<{ edition: Edition; progress?: Progress }> {
+  const { database } = region
+  const { date } = businessDay()
+  const player = caller?.kind === 'player' ? await getPlayer(region, caller.id) : undefined
+  const [progress] = player
+    ? await database.query<Progress>('select * from daily_progress where player_id = $1 and day = $2', [
+        player.id,
+        date,
+      ])
+    : []
+  // A rank that changes during the day does not take the problems away.
+  const grade = gradeOfRank(player?.go_rank)
+  const id = progress?.edition_id ?? (grade ? `${date}.${grade}` : date)
+  const [made] = await database.query<Edition>(readEdition, [id])
+  if (made) return { edition: made, progress }
+  await database.query(
+    'insert into daily_editions (id, day, personalized, problems) values ($1, $2, $3, $4) on conflict do nothing',
+    [id, date, grade !== undefined, JSON.stringify(chooseVariants(date, gradesFor(grade)))],
+  )
+  const [edition] = await database.query<Edition>(readEdition, [id])
+  return { edition: edition!, progress }
+}
+
+/** An edition that may still be played: today's, and for an hour yesterday's, for whoever is in the middle of it. */
+async function openEdition({ region }: Context, id: string): Promise<Edition> {
+  const [edition] = await region.database.query<Edition>(readEdition, [id])
+  if (!edition) throw new Refusal('DAILY_PROBLEM_EDITION_INVALID', 'There is no such edition', { httpStatus: 404 })
+  const days = [businessDay().date, businessDay(new Date(Date.now() - hour)).date]
+  if (days.includes(edition.date)) return edition
+  throw new Refusal('DAILY_PROBLEM_EDITION_CHANGED', 'A new day has begun, with new problems', { httpStatus: 409 })
+}
+
+function variantIn({ problems }: Edition, slotNo: number): Variant {
+  const variant = problems[slotNo]
+  if (variant) return variant
+  throw new Refusal('DAILY_PROBLEM_SLOT_NOT_FOUND', 'A day has eight problems', { httpStatus: 404 })
+}
+
+const solvedIn = (mask: number) => [...Array(slots).keys()].filter((slot) => mask & (1 << slot)).length
+
+const progressAnswer = (editionId: string, progress?: Progress) => {
+  const mask = progress?.solved_mask ?? 0
+  const solvedCount = solvedIn(mask)
+  return { editionId, solvedMask: mask, solvedCount, completed: mask === allSolved, version: progress?.version ?? 0 }
+}
+
+/** Judges a failed answer to a daily problem. */
+export async function judgeDailyMistake(
+  context: Context,
+  input: Answered & { readonly referenceId: string; readonly slotNo: number },
+): Promise<{ problemId: string; outcome: BranchOutcome }> {
+  const variant = variantIn(await openEdition(context, input.referenceId), input.slotNo)
+  return { problemId: variant.problemId, outcome: judge(variant, input, 'DAILY_PROBLEM_REVISION_MISMATCH') }
+}
+
+export const queries = {
+  async dailyProblemSetV2(_: unknown, context: Context) {
+    const { edition, progress } = await currentEdition(context)
+    const mask = progress?.solved_mask ?? 0
+    return {
+      editionId: edition.id,
+      editionDate: edition.date,
+      problemCount: slots,
+      requiredMask: allSolved,
+      personalized: edition.personalized,
+      slots: edition.problems.map((variant, slotNo) => {
+        const problem = problemOfVariant(variant)
+        return {
+          slotNo,
+          difficultyCode: gradeOfId(problem.id),
+          solved: (mask & (1 << slotNo)) !== 0,
+          preview: previewOf(variant),
+        }
+      }),
+      progress: progressAnswer(edition.id, progress),
+    }
+  },
+
+  async dailyProblemSlotV2({ editionId, slotNo }: { editionId: string; slotNo: number }, context: Context) {
+    const edition = await openEdition(context, editionId)
+    const variant = variantIn(edition, slotNo)
+    const [progress] = context.caller
+      ? await context.region.database.query<Progress>(
+          'select * from daily_progress where player_id = $1 and edition_id = $2',
+          [context.caller.id, editionId],
+        )
+      : []
+    return {
+      editionId,
+      editionDate: edition.date,
+      slotNo,
+      solved: ((progress?.solved_mask ?? 0) & (1 << slotNo)) !== 0,
+      problem: envelopeOf(problemOfVariant(variant), variant.ordinal, await languageOf(context)),
+    }
+  },
+
+  async dailyProblem(_: unknown, context: Context) {
+    const { edition } = await currentEdition(context)
+    return plainProblem(problemOfVariant(edition.problems[0]!), await languageOf(context))
+  },
+}
+
+/** The position as the player will meet it. */
+function previewOf(variant: Variant) {
+  const { content } = envelopeOf(problemOfVariant(variant), variant.ordinal)
+  return {
+    size: content.board.size,
+    stones: content.board.initialState.stones,
+    focusRegion: content.presentation.focusRegion,
+  }
+}
+
+interface Completion extends Answered {
+  readonly editionId: string
+  readonly slotNo: number
+  readonly idempotencyKey: string
+  readonly durationMs: number
+}
+
+export const mutations = {
+  async completeDailyProblemSlot({ input }: { input: Completion }, context: Context) {
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const { durationMs, idempotencyKey: key, ...answered } = input
+    const { answer } = await once(region, { playerId, key, input: answered }, async () => {
+      const edition = await openEdition(context, input.editionId)
+      const variant = variantIn(edition, input.slotNo)
+      if (judge(variant, input, 'DAILY_PROBLEM_REVISION_MISMATCH') !== 'solved') {
+        throw new Refusal('DAILY_PROBLEM_NOT_SOLVED', 'This answer does not solve the problem')
+      }
+      const bit = 1 << input.slotNo
+      await region.database.query(
+        'insert into daily_progress (player_id, day, edition_id) values ($1, $2, $3) on conflict do nothing',
+        [playerId, edition.date, edition.id],
+      )
+      const [progress] = await region.database.query<Progress>(
+        'select * from daily_progress where player_id = $1 and day = $2 for update',
+        [playerId, edition.date],
+      )
+      if (progress!.edition_id !== edition.id) {
+        throw new Refusal('DAILY_PROBLEM_EDITION_CHANGED', 'Today you play other problems', { httpStatus: 409 })
+      }
+      if (progress!.solved_mask & bit) {
+        return { alreadyCompleted: true, progress: progressAnswer(edition.id, progress) }
+      }
+      const [after] = await region.database.query<Progress>(
+        `update daily_progress set solved_mask = solved_mask | $3::int, version = version + 1
+         where player_id = $1 and day = $2 returning *`,
+        [playerId, edition.date, bit],
+      )
+      await recordAttempt(region, {
+        playerId,
+        problemId: variant.problemId,
+        result: 'solved',
+        source: 'DAILY',
+        moveCount: input.answerPath.length,
+        durationMs,
+        metAt: new Date(Date.parse(edition.date) - 8 * hour),
+      })
+      return { alreadyCompleted: false, progress: progressAnswer(edition.id, after) }
+    })
+    return answer
+  },
+}

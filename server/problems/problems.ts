@@ -1,0 +1,266 @@
+import { ulid } from '#core/ids.ts'
+import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
+import { passDoor } from '../accounts/limits.ts'
+import { getPlayer } from '../accounts/players.ts'
+import { businessDay } from '../business-day/business-day.ts'
+import { type Context, known, signedIn } from '../context.ts'
+import { localeOf } from '../languages.ts'
+import { Refusal } from '../refusal.ts'
+import { allProblems, findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
+import { inOrderFor, problemsFor, type Wish } from './choosing.ts'
+import { plainProblem, problemIdOf, summaryOf } from './document.ts'
+import { type Attempt, noteShown, recordAttempt, solvedByGrade } from './progress.ts'
+import { type KnowledgeTag, knowledgeTags, tagName, tagsOfProblem } from './texts.ts'
+
+/** The language that titles come in: the app's own, when the player's account knows it. */
+export async function languageOf({ region, caller, client }: Context): Promise<AppUiLocale> {
+  const [settings] = caller
+    ? await region.database.query<{ app_language: string | null }>(
+        'select app_language from player_settings where player_id = $1',
+        [caller.id],
+      )
+    : []
+  return localeOf(settings?.app_language ?? client.languages)
+}
+
+/** A problem by its id, its slug or one of its variants. */
+export function problemNamed(key: string): ProblemBody {
+  const problem = findProblem(problemIdOf(key))
+  if (!problem) throw new Refusal('PROBLEM_NOT_FOUND', 'There is no such problem', { httpStatus: 404 })
+  return problem
+}
+
+export function countTags(problems: readonly ProblemBody[]) {
+  const counts = new Map<KnowledgeTag, number>()
+  for (const tag of problems.flatMap(tagsOfProblem)) counts.set(tag, (counts.get(tag) ?? 0) + 1)
+  return [...counts]
+    .sort(([, a], [, b]) => b - a)
+    .map(([tagSlug, count]) => ({ tagSlug, tagNameZh: tagName(tagSlug, 'zhCn'), count }))
+}
+
+const accuracyDays = 30
+const attemptsForAccuracy = 5
+const mostListed = 100
+const mostAttempts = 1000
+const longestNote = 1000
+
+interface AttemptRow {
+  readonly problem_id: string
+  readonly result: Attempt['result']
+  readonly attempted_at: Date
+  readonly move_count: number
+  readonly duration_ms: number
+}
+
+/** The days on which a player solved something, the newest first. */
+async function activeDays({ region }: Context, playerId: string): Promise<string[]> {
+  const rows = await region.database.query<{ attempted_at: Date }>(
+    `select max(attempted_at) as attempted_at from problem_attempts where player_id = $1 and result <> 'failed'
+     group by (attempted_at at time zone 'Asia/Singapore')::date order by 1 desc`,
+    [playerId],
+  )
+  return rows.map((row) => businessDay(row.attempted_at).date)
+}
+
+const dayBefore = (day: string) => new Date(Date.parse(day) - 86_400_000).toISOString().slice(0, 10)
+
+/** A streak ends with the first day without anything; today has still time. */
+export function streakOf(days: readonly string[], today: string): number {
+  let day = days[0] === today ? today : dayBefore(today)
+  let length = 0
+  while (days[length] === day) {
+    length++
+    day = dayBefore(day)
+  }
+  return length
+}
+
+export const queries = {
+  async problemCatalogByLevel(_: unknown, { region, caller }: Context) {
+    const solved = caller?.kind === 'player' ? await solvedByGrade(region, caller.id) : undefined
+    return grades.map((level) => {
+      const problems = [...problemsOf(level).values()]
+      const solvedCount = Math.min(solved?.get(level) ?? 0, problems.length)
+      return {
+        level,
+        label: level,
+        tags: countTags(problems),
+        totalCount: problems.length,
+        ...(solved && { solvedCount, remainingCount: problems.length - solvedCount }),
+      }
+    })
+  },
+
+  async problems({ filter }: { filter?: (Wish & { page?: number; size?: number }) | null }, context: Context) {
+    const { page = 0, size = 50, ...wish } = filter ?? {}
+    const found = problemsFor(wish)
+    const most = Math.min(Math.max(size, 1), mostListed)
+    const listed = wish.problemIds?.length ? found : await unsolvedFirst(context, found)
+    const locale = await languageOf(context)
+    return listed.slice(page * most, (page + 1) * most).map((problem) => summaryOf(problem, locale))
+  },
+
+  async knowledgePracticeCatalog({ appLocale }: { appLocale: string }, { region, caller }: Context) {
+    const attempts = caller
+      ? await region.database.query<AttemptRow>(
+          `select problem_id, result from problem_attempts
+           where player_id = $1 and attempted_at > now() - make_interval(days => $2)`,
+          [caller.id, accuracyDays],
+        )
+      : []
+    const recent = attempts.flatMap(({ problem_id: id, result }) => {
+      const problem = findProblem(id)
+      return problem ? [{ tags: tagsOfProblem(problem), isRight: result !== 'failed' }] : []
+    })
+    const counts = new Map(countTags(allProblems()).map(({ tagSlug, count }) => [tagSlug, count]))
+    const tags = knowledgeTags.map((slug) => {
+      const tried = recent.filter((attempt) => attempt.tags.includes(slug))
+      const recentCorrectCount = tried.filter((attempt) => attempt.isRight).length
+      return {
+        slug,
+        name: tagName(slug, parseAppUiLocale(appLocale)),
+        practiceProblemCount: counts.get(slug) ?? 0,
+        recentAttemptCount: tried.length,
+        recentCorrectCount,
+        recentAccuracy: tried.length >= attemptsForAccuracy ? recentCorrectCount / tried.length : null,
+      }
+    })
+    return { windowDays: accuracyDays, minAttemptsForAccuracy: attemptsForAccuracy, tags }
+  },
+
+  async favoriteProblems(_: unknown, context: Context) {
+    const rows = await context.region.database.query<{ problem_id: string }>(
+      'select problem_id from problem_favorites where player_id = $1 order by added_at desc, problem_id',
+      [known(context).id],
+    )
+    const locale = await languageOf(context)
+    return rows.flatMap(({ problem_id: id }) => {
+      const problem = findProblem(id)
+      return problem ? summaryOf(problem, locale) : []
+    })
+  },
+
+  async problemAttempts({ problem }: { problem?: string | null }, context: Context) {
+    const rows = await context.region.database.query<AttemptRow>(
+      `select * from problem_attempts where player_id = $1 and ($2::text is null or problem_id = $2)
+       order by attempted_at desc limit $3`,
+      [signedIn(context).id, problem ? problemIdOf(problem) : null, mostAttempts],
+    )
+    return rows.map((row, index) => ({
+      id: rows.length - index,
+      problemId: row.problem_id,
+      problemSlug: row.problem_id,
+      result: row.result,
+      attemptedAt: row.attempted_at,
+      moveCount: row.move_count,
+      durationMs: row.duration_ms,
+    }))
+  },
+
+  async learningSummary(_: unknown, context: Context) {
+    const { id } = known(context)
+    const [solved, days] = [await solvedByGrade(context.region, id), await activeDays(context, id)]
+    return {
+      streakDays: streakOf(days, businessDay().date),
+      levels: grades.map((level) => {
+        const total = problemsOf(level).size
+        return { level, total, solved: Math.min(solved.get(level) ?? 0, total) }
+      }),
+      recentActivity: days.slice(0, 62).map((day) => ({ day })),
+    }
+  },
+}
+
+async function unsolvedFirst({ region, caller }: Context, problems: readonly ProblemBody[]): Promise<ProblemBody[]> {
+  if (!caller) return [...problems]
+  const rows = await region.database.query<{ problem_id: string }>(
+    `select problem_id from problem_progress
+     where player_id = $1 and solved_at is not null and problem_id = any($2::text[])`,
+    [caller.id, problems.map(({ id }) => id)],
+  )
+  const solved = new Set(rows.map((row) => row.problem_id))
+  return [...problems.filter(({ id }) => !solved.has(id)), ...problems.filter(({ id }) => solved.has(id))]
+}
+
+interface Question {
+  readonly problem: string
+  readonly type: string
+  readonly source: string
+  readonly revision?: number | null
+  readonly note?: string | null
+}
+
+interface PlainAttempt {
+  readonly problemIdOrSlug: string
+  readonly result: string
+  readonly moveCount: number
+  readonly durationMs: number
+}
+
+const results: readonly Attempt['result'][] = ['solved', 'completed_with_mistakes', 'failed']
+
+export const mutations = {
+  async nextPracticeProblem({ input }: { input: Wish & { problem?: string | null } }, context: Context) {
+    const { region, caller } = context
+    const rank = caller?.kind === 'player' ? (await getPlayer(region, caller.id)).go_rank : undefined
+    const named = input.problem ? findProblem(problemIdOf(input.problem)) : undefined
+    const problem = input.problem ? named : (await inOrderFor(region, caller?.id, problemsFor(input, rank)))[0]
+    if (!problem) return { problem: null }
+    if (caller) await noteShown(region, caller.id, [problem.id])
+    return { problem: plainProblem(problem, await languageOf(context)) }
+  },
+
+  async submitProblemAttempt({ input }: { input: PlainAttempt }, context: Context) {
+    const { moveCount, durationMs } = input
+    const result = results.find((known) => known === input.result)
+    if (!result) throw new Refusal('VALIDATION_FAILED', 'This is no result of a problem')
+    const { nextResetAt } = businessDay()
+    await recordAttempt(context.region, {
+      playerId: signedIn(context).id,
+      problemId: problemNamed(input.problemIdOrSlug).id,
+      source: 'SINGLE',
+      // Whoever solves a problem right after failing it has not learnt it yet: the mistake stays for the day.
+      metAt: new Date(nextResetAt.getTime() - 86_400_000),
+      result,
+      moveCount,
+      durationMs,
+    })
+    return { ok: true }
+  },
+
+  async addFavorite({ problem }: { problem: string }, context: Context) {
+    await context.region.database.query(
+      'insert into problem_favorites (player_id, problem_id) values ($1, $2) on conflict do nothing',
+      [signedIn(context).id, problemNamed(problem).id],
+    )
+    return { ok: true }
+  },
+
+  async removeFavorite({ problem }: { problem: string }, context: Context) {
+    await context.region.database.query('delete from problem_favorites where player_id = $1 and problem_id = $2', [
+      signedIn(context).id,
+      problemIdOf(problem),
+    ])
+    return { ok: true }
+  },
+
+  async submitProblemQuestion({ input }: { input: Question }, context: Context) {
+    const { region } = context
+    const { id: playerId } = known(context)
+    await passDoor(region, 'report', playerId)
+    await region.database.query(
+      `insert into problem_questions (id, player_id, problem_id, revision, type, source, note)
+       values ($1, $2, $3, $4, $5, $6, $7)`,
+      [
+        ulid(),
+        playerId,
+        problemNamed(input.problem).id,
+        input.revision ?? null,
+        input.type,
+        input.source,
+        input.note?.trim().slice(0, longestNote) || null,
+      ],
+    )
+    return { ok: true }
+  },
+}

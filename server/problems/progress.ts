@@ -1,0 +1,67 @@
+import { ulid } from '#core/ids.ts'
+import type { Region } from '../region.ts'
+
+export interface Attempt {
+  readonly playerId: string
+  readonly problemId: string
+  readonly result: 'solved' | 'completed_with_mistakes' | 'failed'
+  readonly source: 'PRACTICE' | 'REVIEW' | 'SINGLE' | 'DAILY' | 'LADDER'
+  readonly moveCount: number
+  readonly durationMs: number
+  /** When the player met the problem: a mistake is only gone once it is solved at a later meeting. */
+  readonly metAt: Date
+}
+
+const aDay = 86_400_000
+
+/** Keeps an attempt, and puts the problem among the player's mistakes or takes it off them. */
+export async function recordAttempt({ database }: Region, attempt: Attempt): Promise<{ reviewRemoved: boolean }> {
+  const { playerId, problemId, result, source, moveCount, durationMs, metAt } = attempt
+  const isRight = result !== 'failed'
+  return database.transaction(async () => {
+    await database.query(
+      `insert into problem_attempts (id, player_id, problem_id, result, source, move_count, duration_ms)
+       values ($1, $2, $3, $4, $5, $6, $7)`,
+      [ulid(), playerId, problemId, result, source, Math.max(0, moveCount), Math.min(Math.max(0, durationMs), aDay)],
+    )
+    const [before] = await database.query<{ in_review: boolean }>(
+      'select in_review from problem_progress where player_id = $1 and problem_id = $2 for update',
+      [playerId, problemId],
+    )
+    const [after] = await database.query<{ in_review: boolean }>(
+      `insert into problem_progress as known
+         (player_id, problem_id, solved_at, last_was_right, wrong_count, last_wrong_at, in_review)
+       values ($1, $2, case when $3 then now() end, $3, case when $3 then 0 else 1 end,
+               case when not $3 then now() end, not $3)
+       on conflict (player_id, problem_id) do update set
+         shown_at = now(),
+         solved_at = coalesce(excluded.solved_at, known.solved_at),
+         last_was_right = excluded.last_was_right,
+         wrong_count = known.wrong_count + excluded.wrong_count,
+         last_wrong_at = coalesce(excluded.last_wrong_at, known.last_wrong_at),
+         in_review = excluded.in_review or (known.in_review and known.last_wrong_at >= $4)
+       returning in_review`,
+      [playerId, problemId, isRight, metAt],
+    )
+    return { reviewRemoved: before?.in_review === true && !after!.in_review }
+  })
+}
+
+/** Notes that a player has seen a problem: others come first next time. */
+export async function noteShown({ database }: Region, playerId: string, problemIds: readonly string[]): Promise<void> {
+  await database.query(
+    `insert into problem_progress (player_id, problem_id) select $1, unnest($2::text[])
+     on conflict (player_id, problem_id) do update set shown_at = now()`,
+    [playerId, problemIds],
+  )
+}
+
+/** How many problems of each grade a player has solved. */
+export async function solvedByGrade({ database }: Region, playerId: string): Promise<ReadonlyMap<string, number>> {
+  const rows = await database.query<{ grade: string; solved: number }>(
+    `select regexp_replace(problem_id, '-[0-9]+$', '') as grade, count(*)::int as solved
+     from problem_progress where player_id = $1 and solved_at is not null group by 1`,
+    [playerId],
+  )
+  return new Map(rows.map(({ grade, solved }) => [grade, solved]))
+}
