@@ -2,6 +2,7 @@ import { type Keys, openKeys } from './accounts/keys.ts'
 import { Passwords } from './accounts/passwords.ts'
 import { applyChanges } from './database/changes.ts'
 import type { Database, DatabaseServer } from './database/database.ts'
+import { EnginePool } from './engine/pool.ts'
 import { Events } from './events.ts'
 import type { Outbox } from './mail/outbox.ts'
 import type { Settings } from './settings.ts'
@@ -15,6 +16,8 @@ export interface Region {
   readonly events: Events
   readonly keys: Keys
   readonly passwords: Passwords
+  /** Shared by all regions of this process. */
+  readonly engines: EnginePool
   readonly settings: Settings
   /** Takes mails; a server that cannot send any has none. */
   readonly outbox?: Outbox
@@ -28,6 +31,7 @@ export const schemaOf = (regionId: string) => regionId.replaceAll('-', '_')
 export async function openRegions(settings: Settings, server: DatabaseServer, outbox?: Outbox): Promise<Region[]> {
   const all: Region[] = []
   const passwords = new Passwords(settings.passwordCost)
+  const engines = new EnginePool(settings.engineThreads)
   for (const [index, { id, origin }] of settings.regions.entries()) {
     const database = server.schema(schemaOf(id))
     await applyChanges(database)
@@ -39,6 +43,7 @@ export async function openRegions(settings: Settings, server: DatabaseServer, ou
       events: await Events.open(database),
       keys: await openKeys(database, id, settings.tokenKey),
       passwords,
+      engines,
       settings,
       outbox,
       all,

@@ -1,3 +1,5 @@
+import { availableParallelism } from 'node:os'
+
 /** Everything that can be set from outside, with what holds when nothing is set. */
 export interface Settings {
   /** The first region's port; the others follow it. */
@@ -20,6 +22,10 @@ export interface Settings {
   readonly emailCodeFirst: boolean
   /** The ways to sign in beside a password. */
   readonly providers: Readonly<Partial<Record<'GOOGLE' | 'APPLE', ProviderSetting>>>
+  /** How many engines may think at once, for the server's players, analyses and help with problems. */
+  readonly engineThreads: number
+  /** The time of every online game, as `600+3x30`: seconds of main time, then periods. Without it the board decides. */
+  readonly gameTime?: string
   /** Other web pages that may call, beside the app's own shells. */
   readonly allowedOrigins: readonly string[]
 }
@@ -79,6 +85,8 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     trustProxy: env.TRUST_PROXY === '1',
     emailCodeFirst: env.EMAIL_CODE_FIRST === '1',
     providers: readProviders(env),
+    engineThreads: Number(env.ENGINE_THREADS) || Math.max(1, Math.floor(availableParallelism() / 2)),
+    gameTime: env.GAME_TIME || undefined,
     allowedOrigins: list(env.ALLOWED_ORIGINS),
   }
 }

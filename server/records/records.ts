@@ -1,0 +1,110 @@
+import type { Region } from '../region.ts'
+
+export type RecordSource = 'ROOM' | 'COACH' | 'TRAINING' | 'UPLOAD'
+
+/** What is kept of a finished game. */
+export interface NewRecord {
+  /** The same game again changes what was kept of it. */
+  readonly id: string
+  readonly source: RecordSource
+  readonly boardSize: number
+  /** By its wire name. */
+  readonly rules: string
+  readonly komi: number
+  readonly blackPlayer?: string | null
+  /** Missing for a coach, an engine, or somebody from elsewhere. */
+  readonly blackPlayerId?: string
+  readonly whitePlayer?: string | null
+  readonly whitePlayerId?: string
+  /** As SGF writes it: B+R, W+3.5, 0. */
+  readonly result?: string
+  readonly finishReason?: string
+  readonly moveCount: number
+  readonly sgf: string
+  readonly metadata?: object
+  readonly playedAt: Date
+}
+
+/** A row of the table `game_records`. */
+export interface GameRecord {
+  readonly player_id: string
+  readonly id: string
+  readonly source: RecordSource
+  readonly presentation_kind: string
+  readonly board_size: number
+  readonly rules: string
+  readonly komi: number
+  readonly black_player: string | null
+  readonly black_player_id: string | null
+  readonly white_player: string | null
+  readonly white_player_id: string | null
+  readonly result: string | null
+  readonly finish_reason: string | null
+  readonly outcome: 'WIN' | 'LOSS' | 'DRAW' | null
+  readonly move_count: number
+  readonly sgf: string
+  readonly metadata: Readonly<Record<string, unknown>> | null
+  readonly played_at: Date
+  readonly created_at: Date
+}
+
+/** Keeps a finished game for these players, each a copy. Takes part in the transaction around it. */
+export async function keepRecord({ database }: Region, record: NewRecord, playerIds: readonly string[]): Promise<void> {
+  for (const playerId of playerIds) {
+    await database.query(
+      `insert into game_records (player_id, id, source, board_size, rules, komi, black_player, black_player_id,
+         white_player, white_player_id, result, finish_reason, outcome, move_count, sgf, metadata, played_at)
+       values ($1, $2, $3, $4, $5, $6, $7, $8, $9, $10, $11, $12, $13, $14, $15, $16, $17)
+       on conflict (player_id, id) do update set (source, board_size, rules, komi, black_player, black_player_id,
+         white_player, white_player_id, result, finish_reason, outcome, move_count, sgf, metadata, played_at)
+       = (excluded.source, excluded.board_size, excluded.rules, excluded.komi, excluded.black_player,
+         excluded.black_player_id, excluded.white_player, excluded.white_player_id, excluded.result,
+         excluded.finish_reason, excluded.outcome, excluded.move_count, excluded.sgf, excluded.metadata,
+         excluded.played_at)`,
+      [
+        playerId,
+        record.id,
+        record.source,
+        record.boardSize,
+        record.rules,
+        record.komi,
+        record.blackPlayer ?? null,
+        record.blackPlayerId ?? null,
+        record.whitePlayer ?? null,
+        record.whitePlayerId ?? null,
+        record.result ?? null,
+        record.finishReason ?? null,
+        outcomeFor(playerId, record),
+        record.moveCount,
+        record.sgf,
+        record.metadata ? JSON.stringify(record.metadata) : null,
+        record.playedAt,
+      ],
+    )
+  }
+}
+
+/** Nothing for somebody who keeps a game of others, or one that has no result. */
+function outcomeFor(playerId: string, { blackPlayerId, whitePlayerId, result = '' }: NewRecord) {
+  const letter = playerId === blackPlayerId ? 'B' : playerId === whitePlayerId ? 'W' : undefined
+  if (!letter || result === '') return null
+  if (/^[BW]\+/.test(result)) return result.startsWith(letter) ? 'WIN' : 'LOSS'
+  return 'DRAW'
+}
+
+/** One record of the player's own. */
+export async function findRecord({ database }: Region, playerId: string, id: string): Promise<GameRecord | undefined> {
+  const [record] = await database.query<GameRecord>('select * from game_records where player_id = $1 and id = $2', [
+    playerId,
+    id,
+  ])
+  return record
+}
+
+/** The player's records, newest first. */
+export function recordsOf({ database }: Region, playerId: string, most = 200): Promise<GameRecord[]> {
+  return database.query<GameRecord>(
+    'select * from game_records where player_id = $1 order by played_at desc, id limit $2',
+    [playerId, most],
+  )
+}
