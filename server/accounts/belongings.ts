@@ -7,7 +7,6 @@ export const moving: Readonly<Record<string, string>> = {
   identities: 'player_id = $1',
   legal_acceptances: 'player_id = $1',
   game_records: 'player_id = $1',
-  game_records: 'player_id = $1',
   player_settings: 'player_id = $1',
   problem_progress: 'player_id = $1',
   problem_attempts: 'player_id = $1',
