@@ -52,6 +52,7 @@ export function BoardView(props: BoardViewProps) {
   })
   const { geometry, projection, enlarged, fades } = layout
   const cropped = !isWholeBoard(geometry.extent, boardSize)
+  const isCutOut = cropped && props.showCropEdges
   const canZoom = Boolean(props.focusZoom && !cropRegion && boardSize >= 10)
 
   const isAllowed = ({ column, row }: BoardPoint) => props.canTapPoint?.(column, row) !== false
@@ -100,7 +101,16 @@ export function BoardView(props: BoardViewProps) {
       ref={view}
       data-key={props.dataKey}
       className={`relative overflow-hidden ${props.fill ? 'h-full w-full' : 'aspect-square w-full'}`}
-      style={fades ? { maskImage: fadingEdges(fades), maskComposite: 'intersect' } : undefined}
+      style={
+        fades
+          ? { maskImage: fadingEdges(fades), maskComposite: 'intersect' }
+          : {
+              borderRadius: props.cornerRadius,
+              background: isCutOut ? '#4c311333' : undefined,
+              boxShadow:
+                props.raised && !perspective ? (isCutOut ? '0 5px 12px #633f1428' : raisedShadow(1)) : undefined,
+            }
+      }
     >
       {projection && !cropped && (
         <BoardBase projection={projection} color={style.woodTexture ? undefined : style.surfaceEnd} />
@@ -113,7 +123,9 @@ export function BoardView(props: BoardViewProps) {
           transform: layout.transform,
           background: style.woodTexture ? `${woodColor} ${woodSurface} center / cover` : undefined,
           borderRadius: fades ? 0 : (props.cornerRadius ?? 0) * enlarged,
-          boxShadow: props.raised && !fades ? raisedShadow(enlarged) : undefined,
+          boxShadow: props.raised && perspective && !fades ? raisedShadow(enlarged) : undefined,
+          // Without it the long sides of a tilted board have saw-teeth.
+          outline: '1px solid transparent',
         }}
       >
         <BoardLayers

@@ -59,10 +59,9 @@ async function costOfTap(page: Page, point: BoardPoint): Promise<number> {
   await setTimeout(50)
   const before = await worked()
   await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await page.waitForSelector(`main[data-tapped="${point.column},${point.row}"]`)
   await setTimeout(100)
   const after = await worked()
   await session.detach()
-  const tapped = await page.getAttribute('main', 'data-tapped')
-  if (tapped !== `${point.column},${point.row}`) throw new Error(`The tap hit "${tapped}"`)
   return after - before
 }

@@ -20,6 +20,12 @@ export function mix(from: string, to: string, share: number): string {
   return css(channels(from).map((start, channel) => start + (end[channel]! - start) * share))
 }
 
+/** The colour that a translucent one becomes over a ground. */
+export function opaqueOn(ground: string, color: string): string {
+  const [red, green, blue, alpha] = channels(color)
+  return mix(ground, css([red, green, blue]), alpha / 255)
+}
+
 /** From 0 for black to 1 for white, as the eye sees it. */
 export function luminance(color: string): number {
   const [red, green, blue] = channels(color).map((value) => {

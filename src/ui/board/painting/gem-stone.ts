@@ -23,6 +23,7 @@ export function paintGemStone(
   radius: number,
   color: StoneColor,
   stones: StoneStyle,
+  lift: number,
 ) {
   const gem = stones.amber ? gems.amber : gems.jade
   const black = color === 'black'
@@ -30,7 +31,7 @@ export function paintGemStone(
   const box = squareAround(x, y, 2 * radius)
 
   // Safari has no canvas filters, so the blur is a gradient.
-  const [shadowX, shadowY] = [x + 0.1 * radius, y + 0.2 * radius]
+  const [shadowX, shadowY] = [x + 0.1 * radius, y + lift + 0.2 * radius]
   const shadow = radialGradient(context, squareAround(shadowX, shadowY, 2.5 * radius), [0, 0], 0.5, [
     [0, '#080f1485'],
     [0.58, '#080f1480'],

@@ -53,14 +53,17 @@ export function paintMark(
   context.lineJoin = 'round'
   context.beginPath()
   outlines[type](context, radius)
-  // A thin halo keeps a mark readable on every board and on both stones.
   const line = color ?? (type === 'cross' ? '#d92323' : '#1d4ed8')
-  const width = Math.max(2, 0.15 * radius)
-  context.strokeStyle = luminance(line) > 0.5 ? '#00000099' : '#ffffffb3'
-  context.lineWidth = width + 1.4
-  context.stroke()
-  context.strokeStyle = line
-  context.lineWidth = width
-  context.stroke()
+  strokeWithHalo(context, line, Math.max(2, 0.15 * radius), () => context.stroke())
   context.restore()
+}
+
+/** A thin halo keeps a mark readable on every board and on both stones. */
+export function strokeWithHalo(context: BoardContext, color: string, width: number, stroke: () => void) {
+  context.strokeStyle = luminance(color) > 0.5 ? '#00000099' : '#ffffffb3'
+  context.lineWidth = width + 1.4
+  stroke()
+  context.strokeStyle = color
+  context.lineWidth = width
+  stroke()
 }

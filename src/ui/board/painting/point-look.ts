@@ -2,8 +2,9 @@ import { type BoardPoint, pointNumber, type StoneColor } from '#core/go/stone.ts
 import { contains } from '../shape/extent.ts'
 import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
 import { type BoardContext, drawText, squareAround, strokeCircle } from './brush.ts'
-import { type BoardMark, paintMark } from './mark.ts'
+import { type BoardMark, paintMark, strokeWithHalo } from './mark.ts'
 import type { BoardScene } from './scene.ts'
+import { paintStone } from './stone.ts'
 import type { StoneImages } from './stone-images.ts'
 
 /** All that is to be seen at one point. */
@@ -95,13 +96,25 @@ export function paintLooks(
     const box = squareAround(x, y, 0.44 * cell)
     context.fillStyle = territoryColors[look.territory].fill
     context.fillRect(box.x, box.y, box.width, box.height)
-    context.strokeStyle = territoryColors[look.territory].line
-    context.lineWidth = Math.max(1, 0.04 * cell)
-    context.strokeRect(box.x, box.y, box.width, box.height)
+    strokeWithHalo(context, territoryColors[look.territory].line, Math.max(1, 0.04 * cell), () =>
+      context.strokeRect(box.x, box.y, box.width, box.height),
+    )
   }
   for (const { look, x, y } of placed) {
-    if (look.stone)
-      images.draw(context, look.stone, x, y, { opacity: look.faded ? 0.4 : 1, scale, grain: grainOf(look) })
+    if (!look.stone) continue
+    const grain = grainOf(look)
+    if (lift > 0) paintStone(context, x, y, scale * radius, look.stone, images.style, images.realistic, { grain, lift })
+    else images.draw(context, look.stone, x, y, { opacity: look.faded ? 0.4 : 1, scale, grain })
+    if (look.faded) {
+      strokeCircle(
+        context,
+        x,
+        y,
+        radius,
+        Math.max(1, 0.08 * radius),
+        look.stone === 'black' ? '#ffffff66' : '#00000066',
+      )
+    }
   }
   for (const { look, x, y } of placed) {
     const onBlack = look.stone === 'black'
@@ -109,16 +122,21 @@ export function paintLooks(
       const color = onBlack ? '#ffffff' : '#000000dd'
       // A ring would hide the number that it surrounds.
       const lastColor = onBlack ? '#ff8a70' : '#d92323'
-      const size = Math.max(8, 0.68 * radius)
-      drawText(context, String(look.number), x, y, size, look.isLastMove ? lastColor : color)
+      const text = String(look.number)
+      // A digit is some 0.6 of the size wide; all of them stay on their stone.
+      const size = Math.min(Math.max(8, 0.68 * radius), (1.7 * radius) / (0.6 * text.length))
+      drawText(context, text, x, y, scale * size, look.isLastMove ? lastColor : color)
     } else if (look.isLastMove) {
-      strokeCircle(context, x, y, 0.42 * radius, Math.max(1.5, 0.14 * radius), onBlack ? '#ffffff' : '#000000')
+      strokeCircle(context, x, y, 0.42 * radius * scale, Math.max(1.5, 0.14 * radius), onBlack ? '#ffffff' : '#000000')
     }
-    for (const mark of look.marks ?? []) paintMark(context, mark, x, y, radius)
+    for (const mark of look.marks ?? []) paintMark(context, mark, x, y, radius * scale)
   }
 }
 
+/** No two shells are alike; so many different ones tell no pattern. */
+const shellGrains = 5
+
 /** Neighbours get different shells. */
 export function grainOf({ column, row }: BoardPoint): number {
-  return column * 2 + row * 3
+  return (column * 2 + row * 3) % shellGrains
 }

@@ -18,7 +18,7 @@ export function paintPreview(context: BoardContext, scene: BoardScene, images: S
 
   const width = pending ? Math.max(2, 0.07 * cell) : Math.max(1.4, 0.045 * cell)
   const color = pending ? '#ffd45c' : '#f59e0be0'
-  strokeCross(context, cross, pending ? width + 2 : Math.max(2.5, 0.08 * cell), pending ? '#30200ddd' : '#00000033')
+  strokeCross(context, cross, pending ? width + 2 : Math.max(2.5, 0.08 * cell), pending ? '#30200ddd' : '#30200d99')
   strokeCross(context, cross, width, color)
 
   if (pending) {
@@ -27,7 +27,9 @@ export function paintPreview(context: BoardContext, scene: BoardScene, images: S
     strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, width, color)
   } else {
     fillCircle(context, place.x, place.y, 0.88 * stoneRadius, '#f59e0b28')
-    strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, Math.max(1.5, 0.12 * stoneRadius), '#f59e0bcc')
+    const ring = Math.max(1.5, 0.12 * stoneRadius)
+    strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, ring + 1.4, '#30200d99')
+    strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, ring, '#f59e0b')
   }
   if (scene.showCoordinates && isWholeBoard(extent, geometry.boardSize) && geometry.margin > 12) {
     paintBadges(context, geometry, point)

@@ -3,9 +3,6 @@ import type { BoardContext } from './brush.ts'
 import { paintStone } from './stone.ts'
 import type { BoardStyle } from './style.ts'
 
-/** No two shells are alike; so many different ones tell no pattern. */
-const shellGrains = 5
-
 /** A picture is this many radii wide, so that the shadow finds room. */
 const pictureWidth = 3.5
 
@@ -24,7 +21,7 @@ export class StoneImages {
   ) {}
 
   draw(context: BoardContext, color: StoneColor, x: number, y: number, { opacity = 1, scale = 1, grain = 0 } = {}) {
-    const image = this.image(color, color === 'white' && this.realistic ? grain % shellGrains : 0)
+    const image = this.image(color, color === 'white' && this.realistic ? grain : 0)
     const side = image.width * scale
     const left = x * this.pixelRatio - side / 2
     const top = y * this.pixelRatio - side / 2
@@ -59,7 +56,7 @@ export class StoneImages {
     const context = canvas.getContext('2d')!
     context.scale(this.pixelRatio, this.pixelRatio)
     const center = side / 2 / this.pixelRatio
-    paintStone(context, center, center, this.radius, color, this.style, this.realistic, grain)
+    paintStone(context, center, center, this.radius, color, this.style, this.realistic, { grain })
     return canvas.transferToImageBitmap()
   }
 }

@@ -4,7 +4,7 @@ import { luminance } from './color.ts'
 import { paintGemStone } from './gem-stone.ts'
 import type { BoardStyle } from './style.ts'
 
-/** Draws a stone with its shadow, lit from the upper left. */
+/** Draws a stone with its shadow, lit from the upper left. While it is `lift` high, the shadow waits on the board. */
 export function paintStone(
   context: BoardContext,
   x: number,
@@ -13,11 +13,11 @@ export function paintStone(
   color: StoneColor,
   style: BoardStyle,
   realistic: boolean,
-  grain = 0,
+  { grain = 0, lift = 0 } = {},
 ) {
-  if (style.stones.jade || style.stones.amber) paintGemStone(context, x, y, radius, color, style.stones)
-  else if (realistic) paintRealisticStone(context, x, y, radius, color, grain)
-  else paintPlainStone(context, x, y, radius, color, style)
+  if (style.stones.jade || style.stones.amber) paintGemStone(context, x, y, radius, color, style.stones, lift)
+  else if (realistic) paintRealisticStone(context, x, y, radius, color, grain, lift)
+  else paintPlainStone(context, x, y, radius, color, style, lift)
   if (color === 'black' && !style.stones.jade && !style.stones.amber && luminance(style.surfaceStart) < 0.1) {
     strokeCircle(context, x, y, 0.97 * radius, Math.max(1, 0.08 * radius), '#ffffff7a')
   }
@@ -36,13 +36,14 @@ function paintPlainStone(
   radius: number,
   color: StoneColor,
   { woodTexture, stones }: BoardStyle,
+  lift: number,
 ) {
   if (woodTexture && !stones.solidFill) {
-    const [shadowX, shadowY] = [x + 0.12 * radius, y + 0.2 * radius]
+    const [shadowX, shadowY] = [x + 0.12 * radius, y + lift + 0.2 * radius]
     const box = squareAround(shadowX, shadowY, 2.32 * radius)
     fillCircle(context, shadowX, shadowY, 1.16 * radius, radialGradient(context, box, [0, 0], 0.5, liftedShadow))
   } else {
-    fillCircle(context, x + 0.08 * radius, y + 0.12 * radius, radius, '#00000033')
+    fillCircle(context, x + 0.08 * radius, y + lift + 0.12 * radius, radius, '#00000033')
   }
 
   const box = squareAround(x, y, 2 * radius)
@@ -132,12 +133,13 @@ function paintRealisticStone(
   radius: number,
   color: StoneColor,
   grain: number,
+  lift: number,
 ) {
   const shading = color === 'black' ? slate : shell
-  const [shadowX, shadowY] = [x + 0.16 * radius, pointY + 0.2 * radius]
+  const [shadowX, shadowY] = [x + 0.16 * radius, pointY + lift + 0.2 * radius]
   const shadowBox = squareAround(shadowX, shadowY, 2.5 * radius)
   fillCircle(context, shadowX, shadowY, 1.25 * radius, radialGradient(context, shadowBox, [0, 0], 0.5, softShadow))
-  fillCircle(context, x + 0.03 * radius, pointY + 0.08 * radius, 0.99 * radius, '#1c0f0552')
+  fillCircle(context, x + 0.03 * radius, pointY + lift + 0.08 * radius, 0.99 * radius, '#1c0f0552')
 
   // Seen from the player's side, a stone's belly stands over the board and shows its lower half.
   const y = pointY - 0.07 * radius

@@ -3,7 +3,7 @@ import { starPointsFor } from '#core/go/star-points.ts'
 import { contains, isWholeBoard } from '../shape/extent.ts'
 import { type BoardGeometry, type Offset, placeOf } from '../shape/geometry.ts'
 import { type BoardContext, drawText, fillCircle, linearGradient, type Stops } from './brush.ts'
-import { withAlpha } from './color.ts'
+import { opaqueOn, withAlpha } from './color.ts'
 import { paintFrame } from './frame.ts'
 import { paintGalaxy } from './galaxy.ts'
 import { paintInkJade } from './ink-jade.ts'
@@ -40,10 +40,12 @@ export function paintSurface(context: BoardContext, scene: BoardScene) {
   paintGrid(context, scene, whole)
   if (whole || scene.starPointsWhenCropped) {
     const radius = (geometry.boardSize < 19 ? 0.1 : 0.11) * geometry.cell
+    // Else the lines would show through as a cross.
+    const color = opaqueOn(style.surfaceStart, style.starPointColor)
     for (const point of starPointsFor(geometry.boardSize)) {
       if (!contains(geometry.extent, point)) continue
       const { x, y } = placeOf(geometry, point.column, point.row)
-      fillCircle(context, x, y, radius, style.starPointColor)
+      fillCircle(context, x, y, radius, color)
     }
   }
   if (scene.showCoordinates && (whole || scene.coordinatesWhenCropped)) paintCoordinates(context, scene, whole)

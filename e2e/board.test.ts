@@ -1,0 +1,54 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { createServer, type ViteDevServer } from 'vite'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../tools/browser.mjs'
+
+let pieces: ViteDevServer
+let browser: Browser
+
+beforeAll(async () => {
+  pieces = await createServer({ logLevel: 'error', server: { port: 0, hmr: false } })
+  await pieces.listen()
+  browser = await chromium.launch({ executablePath: findBrowser() })
+})
+afterAll(async () => {
+  await browser?.close()
+  await pieces?.close()
+})
+
+/** A finger that goes from place to place, as browsers tell of it. */
+async function finger(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  const touch = (type: string, touchPoints: { x: number; y: number }[]) =>
+    session.send('Input.dispatchTouchEvent', { type: type as 'touchMove', touchPoints })
+  return {
+    press: (x: number, y: number) => touch('touchStart', [{ x, y }]),
+    async slide(from: [number, number], to: [number, number]) {
+      for (let step = 1; step <= 10; step++) {
+        const [x, y] = from.map((start, axis) => start + ((to[axis]! - start) * step) / 10) as [number, number]
+        await touch('touchMove', [{ x, y }])
+      }
+    },
+    lift: () => touch('touchEnd', []),
+  }
+}
+
+test('a finger slides on to the point that it means, and plays it with a swipe', async () => {
+  const page = await browser.newPage({ viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true })
+  await page.goto(`${pieces.resolvedUrls!.local[0]}dev.html?board-pieces`)
+  await page.waitForSelector('[data-key="dev.board"] canvas')
+  const { press, slide, lift } = await finger(page)
+
+  await press(200, 200)
+  await slide([200, 200], [232, 254])
+  await page.getByText('H4', { exact: true }).waitFor()
+  await lift()
+  await page.getByText('Swipe down to play, up to cancel').waitFor()
+  expect(await page.locator('strong').textContent()).toBe('H4')
+
+  await press(120, 150)
+  await slide([120, 150], [120, 210])
+  await page.getByText('Release to play').waitFor()
+  await lift()
+  await page.getByText('Undo').waitFor()
+})
