@@ -1,6 +1,6 @@
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 
-/** Refusals that the app shows as they come. For all others it has words of its own. */
+/** Refusals that the app shows as they come. For all others it has words of its own. {minutes} is how long to wait. */
 export const refusalTexts: Readonly<Record<string, Readonly<Record<AppUiLocale, string>>>> = {
   INVALID_CREDENTIALS: {
     en: 'The email or password is not correct.',
@@ -17,10 +17,10 @@ export const refusalTexts: Readonly<Record<string, Readonly<Record<AppUiLocale, 
     ko: '코드가 틀렸거나 만료됐어요. 확인하거나 새로 받아 주세요.',
   },
   RATE_LIMITED: {
-    en: 'Too many attempts. Try again later.',
-    zhCn: '尝试次数过多，请稍后再试。',
-    zhTw: '嘗試次數過多，請稍後再試。',
-    ja: '試行回数が多すぎます。しばらくしてからもう一度お試しください。',
-    ko: '시도 횟수가 너무 많아요. 나중에 다시 시도해 주세요.',
+    en: 'Too many attempts. Try again in {minutes} min.',
+    zhCn: '尝试次数过多，请在 {minutes} 分钟后重试。',
+    zhTw: '嘗試次數過多，請在 {minutes} 分鐘後重試。',
+    ja: '試行回数が多すぎます。{minutes}分後にもう一度お試しください。',
+    ko: '시도 횟수가 너무 많아요. {minutes}분 후에 다시 시도해 주세요.',
   },
 }

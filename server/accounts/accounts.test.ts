@@ -109,29 +109,39 @@ describe('registering', () => {
 })
 
 describe('sessions', () => {
+  const renew = (refreshToken: string) => ask(server.home, refresh, { input: { refreshToken } })
+
   test('a lost answer signs nobody out: a refresh token is good until its successor is used', async () => {
     const { refreshToken } = await join()
-    const renew = (token: string) => ask(server.home, refresh, { input: { refreshToken: token } })
-    const [first, second] = await Promise.all([renew(refreshToken), renew(refreshToken)])
-    expect(second.data.refreshToken).toBe(first.data.refreshToken)
-    expect((await ask(server.home, viewer, {}, { token: second.data.accessToken })).data.displayName).toBe('Ken')
-
-    const third = await renew(first.data.refreshToken)
-    expect(third.data.refreshToken).not.toBe(first.data.refreshToken)
-    expect((await renew(refreshToken)).code).toBe('REFRESH_SESSION_INVALID')
-    expect((await renew(third.data.refreshToken)).code).toBeUndefined()
+    const [lost, arrived] = await Promise.all([renew(refreshToken), renew(refreshToken)])
+    expect(lost.code).toBeUndefined()
+    const next = await renew(arrived.data.refreshToken)
+    expect((await ask(server.home, viewer, {}, { token: next.data.accessToken })).data.displayName).toBe('Ken')
+    expect((await renew(next.data.refreshToken)).code).toBeUndefined()
   })
 
-  test('a stolen token that turns up late ends the session for everybody', async () => {
-    const { refreshToken } = await join()
-    const renew = (token: string) => ask(server.home, refresh, { input: { refreshToken: token } })
-    const next = (await renew(refreshToken)).data
-    const newest = (await renew(next.refreshToken)).data
-    await server.home.database.query(`update sessions set refreshed_at = now() - interval '2 minutes' where id = $1`, [
-      newest.session.id,
-    ])
-    await renew(refreshToken)
+  test.each(['the owner', 'the thief'])('a copied refresh token ends the session when %s is first', async (first) => {
+    const { refreshToken, token } = await join()
+    const owner = (await renew(refreshToken)).data.refreshToken
+    const thief = (await renew(refreshToken)).data.refreshToken
+    const [fast, slow] = first === 'the owner' ? [owner, thief] : [thief, owner]
+    const newest = (await renew(fast)).data
+    expect((await renew(slow)).code).toBe('REFRESH_SESSION_INVALID')
     expect((await renew(newest.refreshToken)).code).toBe('SESSION_REVOKED')
+    expect((await ask(server.home, viewer, {}, { token })).code).toBe('SESSION_REVOKED')
+  })
+
+  test('a session has a last day, however often it is renewed', async () => {
+    const { refreshToken } = await join()
+    const { session } = (await renew(refreshToken)).data
+    const { database } = server.home
+    await database.query(`update sessions set created_at = now() - interval '364 days' where id = $1`, [session.id])
+    await renew(refreshToken)
+    const [row] = await database.query<{ days: string }>(
+      'select extract(epoch from expires_at - now()) / 86400 as days from sessions where id = $1',
+      [session.id],
+    )
+    expect(Number(row?.days)).toBeCloseTo(1, 1)
   })
 
   test('a sixth device pushes out the one unseen for longest, which learns why', async () => {
@@ -173,10 +183,10 @@ describe('sessions', () => {
 
 describe('passwords and codes', () => {
   test('a changed password keeps this device signed in and no other', async () => {
-    const { email, token } = await join()
+    const { email, token, refreshToken } = await join()
     const other = await ask(server.home, login, { input: { email, password } })
     const change = `mutation changePassword($old: String!, $new: String!) {
-      changePassword(oldPassword: $old, newPassword: $new) { accessToken } }`
+      changePassword(oldPassword: $old, newPassword: $new) { accessToken refreshToken } }`
     const wrong = await ask(server.home, change, { old: 'not this one', new: 'another-password' }, { token })
     expect(wrong.code).toBe('CURRENT_PASSWORD_INVALID')
     const { data } = await ask(server.home, change, { old: password, new: 'another-password' }, { token })
@@ -185,6 +195,10 @@ describe('passwords and codes', () => {
     expect((await ask(server.home, viewer, {}, { token })).code).toBe('UNAUTHENTICATED')
     expect((await ask(server.home, viewer, {}, { token: other.data.accessToken })).code).toBe('SESSION_REVOKED')
     expect((await ask(server.home, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
+    // A copy from before opens nothing either, and whoever shows it ends what they had.
+    const renewed = await ask(server.home, refresh, { input: { refreshToken: data.refreshToken } })
+    expect(renewed.code).toBeUndefined()
+    expect((await ask(server.home, refresh, { input: { refreshToken } })).code).toBe('REFRESH_SESSION_INVALID')
   })
 
   const requestReset = `mutation requestPasswordReset($input: PasswordResetRequestInput!) {
@@ -193,11 +207,13 @@ describe('passwords and codes', () => {
 
   test('a forgotten password is reset with the mailed code, once', async () => {
     const { email, token } = await join()
+    const phone = { device: device() }
     const unknown = await ask(server.home, requestReset, { input: { email: newEmail() } })
-    expect(await ask(server.home, requestReset, { input: { email } })).toEqual(unknown)
+    expect(await ask(server.home, requestReset, { input: { email } }, phone)).toEqual(unknown)
     const input = { email, code: codeMailedTo(email), newPassword: 'remembered-now' }
-    expect((await ask(server.home, reset, { input })).data.ok).toBe(true)
     expect((await ask(server.home, reset, { input })).code).toBe('RESET_CODE_INVALID')
+    expect((await ask(server.home, reset, { input }, phone)).data.ok).toBe(true)
+    expect((await ask(server.home, reset, { input }, phone)).code).toBe('RESET_CODE_INVALID')
     expect((await ask(server.home, viewer, {}, { token })).code).toBe('SESSION_REVOKED')
     const { data } = await ask(server.home, login, { input: { email, password: 'remembered-now' } })
     expect(data.user.emailVerified).toBe(true)
@@ -227,15 +243,34 @@ describe('passwords and codes', () => {
     expect((await entering).code).toBe('INVALID_CREDENTIALS')
   })
 
-  test('five wrong codes spoil the right one', async () => {
+  test('five wrong codes spoil the right one, but only for the device that asked for it', async () => {
     const { email } = await join()
-    await ask(server.home, requestReset, { input: { email } })
-    const code = codeMailedTo(email)
-    const wrong = code === '000000' ? '000001' : '000000'
-    const attempt = (typed: string) =>
-      ask(server.home, reset, { input: { email, code: typed, newPassword: 'remembered-now' } })
-    await Promise.all(Array.from({ length: 5 }, () => attempt(wrong)))
-    expect((await attempt(code)).code).toBe('RESET_CODE_INVALID')
+    const [phone, stranger] = [{ device: device() }, { device: device() }]
+    const attempt = (code: string, from = phone) =>
+      ask(server.home, reset, { input: { email, code, newPassword: 'remembered-now' } }, from)
+    await ask(server.home, requestReset, { input: { email } }, stranger)
+    const theirs = codeMailedTo(email)
+    await ask(server.home, requestReset, { input: { email } }, phone)
+    const mine = codeMailedTo(email)
+    const wrong = ['000000', '000001', '000002'].find((code) => code !== theirs && code !== mine)!
+    await Promise.all(Array.from({ length: 5 }, () => attempt(wrong, stranger)))
+    expect((await attempt(theirs, stranger)).code).toBe('RESET_CODE_INVALID')
+    expect((await attempt(mine)).data.ok).toBe(true)
+  })
+
+  test('nobody can use up the mails that a player needs', async () => {
+    const { email, device: own } = await join()
+    const from = (address: string, more = {}) => ({ ...more, headers: { 'X-Forwarded-For': address } })
+    for (let n = 0; n < 30; n++) {
+      await ask(server.home, requestReset, { input: { email } }, from(`203.0.113.${n % 6}`))
+    }
+    const blocked = await ask(server.home, requestReset, { input: { email } }, from('203.0.113.1'))
+    expect(blocked.code).toBe('RATE_LIMITED')
+    const mails = () => server.home.outbox!.mails.filter(({ to }) => to === email).length
+    const before = mails()
+    await ask(server.home, requestReset, { input: { email } }, from('203.0.113.1', { device: own }))
+    await ask(server.home, requestReset, { input: { email } }, from('203.0.113.99'))
+    expect(mails()).toBe(before + 2)
   })
 
   test('the address is confirmed with a code; a second mail has to wait', async () => {
@@ -258,18 +293,34 @@ describe('passwords and codes', () => {
     expect(locked.errors?.[0]?.extensions).toMatchObject({ code: 'RATE_LIMITED', requiresCaptcha: true })
   })
 
-  test('whoever guesses from one network does not lock the owner out', async () => {
-    const { email } = await join()
-    const enter = (typed: string, address: string) =>
+  test('whoever guesses does not lock the owner out, from however many networks', async () => {
+    const { email, device: own } = await join()
+    const enter = (typed: string, address: string, device?: string) =>
       ask(
         server.home,
         login,
         { input: { email, password: typed } },
-        { headers: { 'X-Forwarded-For': `10.0.0.1, ${address}` } },
+        { device, headers: { 'X-Forwarded-For': `10.0.0.1, ${address}` } },
       )
-    await Promise.all(Array.from({ length: 70 }, (_, n) => enter(`guess number ${n}`, `2001:db8:1:2::${n}`)))
-    expect((await enter(password, '2001:db8:1:2::ffff')).code).toBe('RATE_LIMITED')
-    expect((await enter(password, '2001:db8:1:3::1')).code).toBeUndefined()
+    const networks = Array.from({ length: 8 }, (_, n) => `2001:db8:1:${n}::1`)
+    await Promise.all(networks.flatMap((address) => Array.from({ length: 10 }, (_, n) => enter(`guess ${n}`, address))))
+    expect((await enter(password, networks[0]!)).code).toBe('RATE_LIMITED')
+    // A device of the owner, even in the same network, and a new one elsewhere.
+    expect((await enter(password, networks[0]!, own)).code).toBeUndefined()
+    expect((await enter(password, '2001:db8:1:99::1')).code).toBeUndefined()
+    // By now each further network has two tries, not ten.
+    const further = [await enter('x', '2001:db8:1:98::1'), await enter('x', '2001:db8:1:98::1')]
+    expect(further.map(({ code }) => code)).toEqual(['INVALID_CREDENTIALS', 'INVALID_CREDENTIALS'])
+    expect((await enter('x', '2001:db8:1:98::1')).code).toBe('RATE_LIMITED')
+  })
+
+  test('a class signs in behind one address', async () => {
+    const school = { headers: { 'X-Forwarded-For': '198.51.100.7' } }
+    const { email } = await join()
+    for (let n = 0; n < 40; n++) {
+      const asking = { ...school, device: device() }
+      expect((await ask(server.home, login, { input: { email, password } }, asking)).code).toBeUndefined()
+    }
   })
 })
 

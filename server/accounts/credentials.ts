@@ -1,35 +1,40 @@
-import { type Context, signedIn } from '../context.ts'
-import { mailCode, outboxOf, sentTooSoon } from '../mail/send-code.ts'
+import { type Client, type Context, signedIn } from '../context.ts'
+import { localeOf } from '../languages.ts'
+import { logEvent } from '../log.ts'
+import { mailCode, sentTooSoon } from '../mail/send-code.ts'
+import { mailTexts } from '../mail/texts.ts'
 import { Refusal } from '../refusal.ts'
 import { readNewPassword } from './fields.ts'
-import { passDoor } from './limits.ts'
-import { spendCode } from './mail-codes.ts'
+import { askerOf, type CodeUse, spendCode } from './mail-codes.ts'
 import { confirmEmail, findPlayerByEmail, type Player, playerOf } from './players.ts'
 import { demandProof } from './proof.ts'
-import { resetPassword } from './registration.ts'
-import { endSessions, renewAccess } from './sessions.ts'
+import { endSessions, renewTokens } from './sessions.ts'
 
-function mailLanguage({ preferred_language: language }: Player, { client }: Context): string {
-  return language && language !== 'system' ? language.replace('_', '-') : client.languages
-}
+const mailLocale = ({ preferred_language: language }: Player, { languages }: Client) =>
+  localeOf(language && language !== 'system' ? language.replace('_', '-') : languages)
+
+const verifying = (player: Player): CodeUse => ({ purpose: 'VERIFY', email: player.email ?? '', asker: player.id })
+const resetting = (email: string, client: Client): CodeUse => ({ purpose: 'RESET', email, asker: askerOf(client) })
 
 export const mutations = {
   async requestEmailVerification(_: unknown, context: Context) {
     const { region, client } = context
     const player = await playerOf(context)
-    if (!player.email) throw new Refusal('EMAIL_INVALID', 'This account has no email address')
+    const { email } = player
+    if (!email) throw new Refusal('EMAIL_INVALID', 'This account has no email address')
     if (player.email_verified_at) return { ok: true }
-    await passDoor(region, 'mailFromAddress', client.address)
-    await passDoor(region, 'mail', player.email)
-    if (!(await mailCode(region, 'VERIFY', player.email, mailLanguage(player, context)))) throw sentTooSoon()
+    const isSent = await mailCode(region, client, verifying(player), player, (code) => ({
+      to: email,
+      ...mailTexts.VERIFY[mailLocale(player, client)](code),
+    }))
+    if (!isSent) throw sentTooSoon()
     return { ok: true }
   },
 
   async verifyEmail({ code }: { code: string }, context: Context) {
     const { region } = context
     const player = await playerOf(context)
-    await passDoor(region, 'code', player.id)
-    if (!player.email_verified_at && !(await spendCode(region, 'VERIFY', player.email ?? '', code))) {
+    if (!player.email_verified_at && !(await spendCode(region, verifying(player), code))) {
       throw new Refusal('EMAIL_VERIFICATION_CODE_INVALID', 'That code is wrong or has expired')
     }
     await confirmEmail(region, player.id)
@@ -39,32 +44,46 @@ export const mutations = {
   /** Answers the same whether or not the address has an account. */
   async requestPasswordReset({ input }: { input: { email: string; language?: string } }, context: Context) {
     const { region, client } = context
-    await passDoor(region, 'mailFromAddress', client.address)
-    await passDoor(region, 'mail', input.email)
-    outboxOf(region)
     const player = await findPlayerByEmail(region, input.email)
-    // To the address that is kept, however this one is spelt.
-    if (player?.email) await mailCode(region, 'RESET', player.email, input.language ?? mailLanguage(player, context))
+    await mailCode(region, client, resetting(input.email, client), player, (code) => {
+      if (!player?.email) return undefined
+      const locale = input.language ? localeOf(input.language) : mailLocale(player, client)
+      // To the address that is kept, however this one is spelt.
+      return { to: player.email, ...mailTexts.RESET[locale](code) }
+    })
     return { ok: true }
   },
 
+  /** Sets a new password with a mailed code. Whoever was signed in has to sign in again. */
   async resetPassword({ input }: { input: { email: string; code: string; newPassword: string } }, context: Context) {
     const { region, client } = context
-    await passDoor(region, 'code', client.address)
-    await resetPassword(region, input.email, input.code, input.newPassword)
+    const password = readNewPassword(input.newPassword, input.email)
+    const isRight = await spendCode(region, resetting(input.email, client), input.code)
+    const player = await findPlayerByEmail(region, input.email)
+    if (!isRight || !player) throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
+    const passwordHash = await region.passwords.hash(password)
+    await region.database.transaction(async () => {
+      await region.database.query('update players set password_hash = $2 where id = $1', [player.id, passwordHash])
+      await confirmEmail(region, player.id)
+      await endSessions(region, player.id)
+    })
+    logEvent(region, 'password reset', { player: player.id, network: client.address })
     return { ok: true }
   },
 
   async changePassword({ oldPassword, newPassword }: { oldPassword: string; newPassword: string }, context: Context) {
-    const { region } = context
+    const { region, client } = context
     const { id, sessionId } = signedIn(context)
-    const password = readNewPassword(newPassword)
-    await demandProof(region, await playerOf(context), { password: oldPassword })
+    const player = await playerOf(context)
+    const password = readNewPassword(newPassword, player.email)
+    await demandProof(region, player, { password: oldPassword })
     const passwordHash = await region.passwords.hash(password)
-    return region.database.transaction(async () => {
+    const tokens = await region.database.transaction(async () => {
       await region.database.query('update players set password_hash = $2 where id = $1', [id, passwordHash])
       await endSessions(region, id, sessionId)
-      return { accessToken: await renewAccess(region, sessionId) }
+      return renewTokens(region, sessionId)
     })
+    logEvent(region, 'password changed', { player: id, network: client.address })
+    return tokens
   },
 }

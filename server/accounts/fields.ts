@@ -10,10 +10,11 @@ export function readEmail(text: string): string {
 const passwordTexts = {
   PASSWORD_TOO_SHORT: 'Password must contain at least 8 characters',
   PASSWORD_TOO_LONG: 'Password must not exceed 72 UTF-8 bytes',
+  PASSWORD_TOO_EASY: 'This password is easy to guess. Choose another one.',
 }
 
-export function readNewPassword(password: string): string {
-  const fault = passwordFault(password)
+export function readNewPassword(password: string, email?: string | null): string {
+  const fault = passwordFault(password, email ?? undefined)
   if (fault) throw new Refusal(fault, passwordTexts[fault])
   return password
 }

@@ -1,49 +1,124 @@
 import { createHash } from 'node:crypto'
+import type { Client } from '../context.ts'
+import { logEvent } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import type { Player } from './players.ts'
+import { isKnownDevice } from './sessions.ts'
 
-/** How often each door may be tried, and after how many minutes the count begins again. */
+/**
+ * How often each door may be tried, and after how many minutes the count begins again. A school or a mobile network has
+ * thousands behind one address: what counts for a whole network leaves them room.
+ */
 const doors = {
   login: { times: 10, minutes: 15 },
-  /** The same account from any address: slows a crowd down without locking its owner out quickly. */
-  loginFromAnywhere: { times: 60, minutes: 15 },
-  loginFromAddress: { times: 100, minutes: 15 },
-  proof: { times: 10, minutes: 15 },
-  register: { times: 100, minutes: 60 },
+  loginFromNetwork: { times: 300, minutes: 15 },
+  loginFromAnywhere: { times: Number.POSITIVE_INFINITY, minutes: 15 },
   mail: { times: 5, minutes: 60 },
-  mailFromAddress: { times: 40, minutes: 60 },
-  code: { times: 30, minutes: 60 },
-  lookup: { times: 200, minutes: 60 },
-  guest: { times: 200, minutes: 60 },
-  provider: { times: 100, minutes: 60 },
+  mailFromNetwork: { times: 300, minutes: 60 },
+  mailFromAnywhere: { times: Number.POSITIVE_INFINITY, minutes: 60 },
+  proof: { times: 10, minutes: 15 },
+  register: { times: 300, minutes: 60 },
+  code: { times: 300, minutes: 60 },
+  lookup: { times: 1000, minutes: 60 },
+  guest: { times: 1000, minutes: 60 },
+  provider: { times: 300, minutes: 60 },
   invite: { times: 20, minutes: 60 },
   report: { times: 200, minutes: 60 },
 } as const
 
 export type Door = keyof typeof doors
 
+/** One count that a try goes to. */
+interface Count {
+  readonly door: Door
+  readonly who: string
+  readonly times?: number
+}
+
 /** Kept as a digest: people mistype addresses, and nobody should find those here. */
-function keyOf(door: Door, who: string): string {
+function keyOf({ door, who }: Count): string {
   return createHash('sha256').update(`${door}:${who.trim().toLowerCase()}`).digest('base64url')
 }
 
 /** Counts one more try and refuses when there were too many. Not for use in a transaction: a refusal would undo the count. */
-export async function passDoor(region: Region, door: Door, who: string): Promise<void> {
-  const { times, minutes } = doors[door]
-  const [row] = await region.database.query<{ used: number }>(
+export const passDoor = (region: Region, door: Door, who: string): Promise<void> => count(region, { door, who })
+
+async function count(region: Region, one: Count): Promise<void> {
+  const { times, minutes } = doors[one.door]
+  const [row] = await region.database.query<{ used: number; seconds: number }>(
     `insert into limits (who, used, resets_at) values ($1, 1, now() + make_interval(mins => $2))
      on conflict (who) do update set
        used = case when limits.resets_at < now() then 1 else limits.used + 1 end,
        resets_at = case when limits.resets_at < now() then excluded.resets_at else limits.resets_at end
-     returning used`,
-    [keyOf(door, who), minutes],
+     returning used, extract(epoch from resets_at - now())::integer as seconds`,
+    [keyOf(one), minutes],
   )
-  if (row!.used > times) {
-    throw new Refusal('RATE_LIMITED', 'Too many attempts. Try again later.', { httpStatus: 429, requiresCaptcha: true })
+  const { used, seconds } = row!
+  const most = one.times ?? times
+  if (used <= most) return
+  if (used === most + 1) logEvent(region, 'door closed', { door: one.door, seconds })
+  throw new Refusal('RATE_LIMITED', 'Too many attempts', {
+    httpStatus: 429,
+    requiresCaptcha: true,
+    retryAfterSeconds: Math.max(seconds, 1),
+  })
+}
+
+/**
+ * Does what may be done a few times only. The try is counted before, so that none of many at once is missed, and taken
+ * back unless the work answers that it counts: a right password, a refusal or a fault uses up nothing.
+ */
+export async function countTry(
+  region: Region,
+  counts: readonly Count[],
+  work: () => Promise<boolean>,
+): Promise<boolean> {
+  const counted: Count[] = []
+  let isCounting = false
+  try {
+    for (const one of counts) {
+      await count(region, one)
+      counted.push(one)
+    }
+    isCounting = await work()
+    return isCounting
+  } finally {
+    if (!isCounting) {
+      await region.database.query('update limits set used = used - 1 where who = any($1) and used > 0', [
+        counted.map(keyOf),
+      ])
+    }
   }
 }
 
-/** Forgets the tries of somebody who got it right. */
-export async function forgiveTries(region: Region, door: Door, who: string): Promise<void> {
-  await region.database.query('delete from limits where who = $1', [keyOf(door, who)])
+/** So many tries at one account within the door's minutes are no longer a person who forgot something. */
+const crowd = { login: 60, mail: 20 }
+const timesInCrowd = { login: 2, mail: 1 }
+
+/**
+ * The counts for a try at somebody's account or address. A device that the player has signed in on counts for itself,
+ * so that no stranger can lock them out. Others count by network; while a crowd tries, each has few tries, but never none.
+ */
+export async function triesAt(
+  region: Region,
+  door: 'login' | 'mail',
+  account: string,
+  client: Client,
+  player: Player | undefined,
+): Promise<readonly Count[]> {
+  if (player && (await isKnownDevice(region, player.id, client.deviceId))) {
+    return [{ door, who: `${account} on ${client.deviceId}` }]
+  }
+  const anywhere: Count = { door: `${door}FromAnywhere`, who: account }
+  const [row] = await region.database.query<{ used: number }>(
+    'select used from limits where who = $1 and resets_at > now()',
+    [keyOf(anywhere)],
+  )
+  const times = (row?.used ?? 0) >= crowd[door] ? timesInCrowd[door] : undefined
+  return [
+    { door: `${door}FromNetwork`, who: client.address },
+    { door, who: `${account} from ${client.address}`, times },
+    anywhere,
+  ]
 }

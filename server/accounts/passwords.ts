@@ -1,14 +1,22 @@
 import { randomBytes, type ScryptOptions, scrypt } from 'node:crypto'
 import { promisify } from 'node:util'
+import { Refusal } from '../refusal.ts'
 import { sameBytes } from './tokens.ts'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 const blockSize = 8
 const rounds = 3
 
+/** The rest of the four threads that Node.js has for such work goes on reading files for pages. */
+const atOnce = 2
+/** A class that signs in together waits some seconds; whoever comes after that is asked to try again. */
+const mostWaiting = 60
+
 /** Keeps passwords as hashes that take long to make, so that nobody can try many. */
 export class Passwords {
   private nobodys?: Promise<string>
+  private running = 0
+  private readonly waiting: (() => void)[] = []
 
   /** The cost is a power of two. It stands in each hash, so that it can be raised without locking anybody out. */
   constructor(private readonly cost: number) {}
@@ -27,7 +35,18 @@ export class Passwords {
     return sameBytes(given, Buffer.from(key!, 'base64url')) && hash != null
   }
 
-  private stretch(password: string, salt: Buffer, N: number, r: number, p: number): Promise<Buffer> {
-    return derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * (N + p) * r })
+  private async stretch(password: string, salt: Buffer, N: number, r: number, p: number): Promise<Buffer> {
+    if (this.waiting.length >= mostWaiting) {
+      throw new Refusal('SERVER_BUSY', 'Too many people sign in right now. Try again in a moment.', { httpStatus: 503 })
+    }
+    if (this.running === atOnce) await new Promise<void>((free) => this.waiting.push(free))
+    else this.running++
+    try {
+      return await derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * (N + p) * r })
+    } finally {
+      const next = this.waiting.shift()
+      if (next) next()
+      else this.running--
+    }
   }
 }

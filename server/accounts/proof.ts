@@ -1,7 +1,7 @@
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import type { Provider } from './identity-tokens.ts'
-import { forgiveTries, passDoor } from './limits.ts'
+import { countTry } from './limits.ts'
 import type { Player } from './players.ts'
 import { identify } from './providers.ts'
 
@@ -13,24 +13,30 @@ export interface Proof {
   readonly nonce?: string | null
 }
 
-const failed = (code = 'REAUTH_FAILED') => new Refusal(code, "We couldn't confirm that it's you", { httpStatus: 403 })
-
 export async function demandProof(region: Region, player: Player, given: Proof): Promise<void> {
-  await passDoor(region, 'proof', player.id)
+  let fault: string | undefined
+  await countTry(region, [{ door: 'proof', who: player.id }], async () => {
+    fault = await faultIn(region, player, given)
+    return fault !== undefined
+  })
+  if (fault) throw new Refusal(fault, "We couldn't confirm that it's you", { httpStatus: 403 })
+}
+
+async function faultIn(region: Region, player: Player, given: Proof): Promise<string | undefined> {
   const { password, provider, proof, nonce } = given
   if (password != null) {
-    if (!(await region.passwords.isRight(password, player.password_hash))) throw failed('CURRENT_PASSWORD_INVALID')
-  } else if (provider && proof && nonce) {
-    const identity = await identify(region, { provider, proof, nonce }, player.id).catch((error: unknown) => {
-      throw error instanceof Refusal ? failed() : error
-    })
-    const bound = await region.database.query(
-      'select 1 from identities where provider = $1 and subject = $2 and player_id = $3',
-      [identity.provider, identity.subject, player.id],
-    )
-    if (bound.length === 0) throw failed()
-  } else throw failed()
-  await forgiveTries(region, 'proof', player.id)
+    return (await region.passwords.isRight(password, player.password_hash)) ? undefined : 'CURRENT_PASSWORD_INVALID'
+  }
+  if (!provider || !proof || !nonce) return 'REAUTH_FAILED'
+  const identity = await identify(region, { provider, proof, nonce }, player.id).catch((error: unknown) => {
+    if (!(error instanceof Refusal)) throw error
+  })
+  if (!identity) return 'REAUTH_FAILED'
+  const bound = await region.database.query(
+    'select 1 from identities where provider = $1 and subject = $2 and player_id = $3',
+    [identity.provider, identity.subject, player.id],
+  )
+  return bound.length > 0 ? undefined : 'REAUTH_FAILED'
 }
 
 /** The ways this player can confirm who they are. */

@@ -2,7 +2,7 @@ import { createHash, generateKeyPairSync, type KeyObject, sign } from 'node:cryp
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
@@ -158,15 +158,22 @@ test('with a code first, only the owner of an address learns that it has an acco
   const input = { email: 'yuna@example.org', password: 'eight-or-more', displayName: 'Yuna' }
   expect((await ask(server.home, register, { input })).code).toBe('REGISTRATION_CODE_INVALID')
 
-  await ask(server.home, sendCode, { input: { email: input.email, language: 'ko-KR' } })
+  const phone = { device: device() }
+  await ask(server.home, sendCode, { input: { email: input.email, language: 'ko-KR' } }, phone)
   expect(mailTo(input.email).subject).toMatch(/^\d{6} Kaloran 인증 코드/)
   const verificationCode = /\d{6}/.exec(mailTo(input.email).subject)?.[0]
-  const { data } = await ask(server.home, register, { input: { ...input, verificationCode } })
+  const { data } = await ask(server.home, register, { input: { ...input, verificationCode } }, phone)
   expect(data.user.emailVerified).toBe(true)
+  // The answer may be lost: the same device asks again, with the code that is spent.
+  const again = await ask(server.home, register, { input: { ...input, verificationCode } }, phone)
+  expect(again.data.user.emailVerified).toBe(true)
+  const guess = { ...input, verificationCode, password: 'another-password' }
+  expect((await ask(server.home, register, { input: guess }, phone)).code).toBe('REGISTRATION_CODE_INVALID')
 
-  const again = { input: { email: input.email, language: 'en' } }
-  expect((await ask(server.home, sendCode, again)).data.ok).toBe(true)
-  expect((await ask(server.home, sendCode, again)).code).toBe('REGISTRATION_CODE_RATE_LIMITED')
+  const stranger = { device: device() }
+  const request = { input: { email: input.email, language: 'en' } }
+  expect((await ask(server.home, sendCode, request, stranger)).data.ok).toBe(true)
+  expect((await ask(server.home, sendCode, request, stranger)).code).toBe('REGISTRATION_CODE_RATE_LIMITED')
   expect(mailTo(input.email).subject).toBe('You already have a Kaloran account')
   expect((await ask(server.home, register, { input })).code).toBe('REGISTRATION_CODE_INVALID')
 })

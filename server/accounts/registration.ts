@@ -1,15 +1,18 @@
 import { type Client, type Context, signedIn } from '../context.ts'
+import { localeOf } from '../languages.ts'
+import { logEvent } from '../log.ts'
 import { mailCode, sentTooSoon } from '../mail/send-code.ts'
+import { alreadyRegistered, mailTexts } from '../mail/texts.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { readDisplayName, readEmail, readNewPassword } from './fields.ts'
 import type { Provider, ProviderIdentity } from './identity-tokens.ts'
 import { bindInvite } from './invites.ts'
 import { passDoor } from './limits.ts'
-import { spendCode } from './mail-codes.ts'
-import { confirmEmail, createAccount, emailTaken, findOtherRegion, findPlayerByEmail } from './players.ts'
+import { askerOf, type CodeUse, spendCode } from './mail-codes.ts'
+import { addressKey, createAccount, emailTaken, findOtherRegion, findPlayerByEmail, type Player } from './players.ts'
 import { beginProviderAuth, identify } from './providers.ts'
-import { endSessions, openSession } from './sessions.ts'
+import { openSession } from './sessions.ts'
 
 export interface Registration {
   readonly email: string
@@ -18,6 +21,12 @@ export interface Registration {
   readonly verificationCode?: string | null
   readonly inviteCode?: string | null
 }
+
+const registering = (email: string, client: Client): CodeUse => ({
+  purpose: 'REGISTER',
+  email,
+  asker: askerOf(client),
+})
 
 export const queries = {
   registrationConfig: (_: unknown, { region }: Context) => ({
@@ -32,12 +41,14 @@ export const mutations = {
   async requestRegistrationCode({ input }: { input: { email: string; language?: string } }, context: Context) {
     const { region, client } = context
     const email = readEmail(input.email)
-    await passDoor(region, 'mailFromAddress', client.address)
-    await passDoor(region, 'mail', email)
-    const isRegistered = Boolean((await findPlayerByEmail(region, email)) ?? (await findOtherRegion(region, email)))
-    if (!(await mailCode(region, 'REGISTER', email, input.language ?? client.languages, isRegistered))) {
-      throw sentTooSoon()
-    }
+    const owner = await findPlayerByEmail(region, email)
+    const isRegistered = Boolean(owner ?? (await findOtherRegion(region, email)))
+    const locale = localeOf(input.language ?? client.languages)
+    const isSent = await mailCode(region, client, registering(email, client), owner, (code) => ({
+      to: email,
+      ...(isRegistered ? alreadyRegistered[locale] : mailTexts.REGISTER[locale](code)),
+    }))
+    if (!isSent) throw sentTooSoon()
     return { ok: true }
   },
 
@@ -59,23 +70,37 @@ export const mutations = {
 export async function register(region: Region, client: Client, input: Registration) {
   await passDoor(region, 'register', client.address)
   const email = readEmail(input.email)
-  const password = readNewPassword(input.password)
+  const password = readNewPassword(input.password, email)
   const displayName = readDisplayName(input.displayName)
   if (input.displayName != null && !displayName) {
     throw new Refusal('DISPLAY_NAME_INVALID', 'Display name must contain 1 to 24 visible characters')
   }
 
+  const again = await justRegistered(region, client, email, password)
+  if (again) return { playerId: again.id, ...(await openSession(region, again.id, client, 'PASSWORD')) }
+
   // With a code only the owner of an address learns whether it has an account.
   const emailVerified = region.settings.emailCodeFirst
-  if (emailVerified && !(await spendCode(region, 'REGISTER', email, input.verificationCode ?? ''))) {
+  if (emailVerified && !(await spendCode(region, registering(email, client), input.verificationCode ?? ''))) {
     throw new Refusal('REGISTRATION_CODE_INVALID', 'The code is wrong or has expired')
   }
   if (await findPlayerByEmail(region, email)) throw emailTaken()
 
   const passwordHash = await region.passwords.hash(password)
   const { id } = await createAccount(region, client, { email, emailVerified, passwordHash, displayName })
+  logEvent(region, 'registered', { player: id, network: client.address })
   const inviteRejected = input.inviteCode ? await bindInvite(region, id, input.inviteCode) : undefined
   return { playerId: id, inviteRejected, ...(await openSession(region, id, client, 'PASSWORD')) }
+}
+
+/** The account that this device made a moment ago: its answer was lost, and it asks again for the same. */
+async function justRegistered(region: Region, client: Client, email: string, password: string) {
+  const [player] = await region.database.query<Player>(
+    `select players.* from players join sessions on player_id = players.id
+     where lower(email) = $1 and sessions.device_id = $2 and players.created_at > now() - interval '10 minutes'`,
+    [addressKey(email), client.deviceId ?? null],
+  )
+  return player && (await region.passwords.isRight(password, player.password_hash)) ? player : undefined
 }
 
 export interface ProviderLogin {
@@ -143,18 +168,4 @@ async function refuseKnownElsewhere(region: Region, provider: Provider, subject:
       })
     }
   }
-}
-
-/** Sets a new password with a mailed code. Whoever was signed in has to sign in again. */
-export async function resetPassword(region: Region, email: string, code: string, newPassword: string): Promise<void> {
-  const password = readNewPassword(newPassword)
-  const isRight = await spendCode(region, 'RESET', email, code)
-  const player = await findPlayerByEmail(region, email)
-  if (!isRight || !player) throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
-  const passwordHash = await region.passwords.hash(password)
-  await region.database.transaction(async () => {
-    await region.database.query('update players set password_hash = $2 where id = $1', [player.id, passwordHash])
-    await confirmEmail(region, player.id)
-    await endSessions(region, player.id)
-  })
 }

@@ -1,13 +1,16 @@
 import { ulid } from '#core/ids.ts'
 import type { Caller, Client } from '../context.ts'
+import { logEvent } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { lockPlayer } from './players.ts'
-import { readRefreshToken, readToken, refreshToken, signToken } from './tokens.ts'
+import { makeRefreshToken, readRefreshToken, readToken, signToken } from './tokens.ts'
 
 const minutes = 60
 const accessSeconds = 30 * minutes
 const sessionDays = 90
+/** Whoever signed in does so again after this time, however often they came back. */
+const longestSessionDays = 365
 const mostSessions = 5
 
 /** A row of the table, and what the app is told of it. */
@@ -42,7 +45,7 @@ function accessToken(region: Region, session: Session): Promise<string> {
 async function tokensOf(region: Region, session: Session): Promise<Tokens> {
   return {
     accessToken: await accessToken(region, session),
-    refreshToken: refreshToken(session.id, session.generation, region.keys.refresh),
+    refreshToken: makeRefreshToken(session, region.keys.refresh),
   }
 }
 
@@ -84,35 +87,34 @@ export async function openSession(region: Region, playerId: string, client: Clie
 }
 
 /**
- * Trades a refresh token for its successor. The token stays good until the successor is used, and trading it again gives
- * the same successor: whoever lost an answer, or asked twice at once, stays signed in.
+ * Trades a refresh token for a successor of its own. The token stays good until a successor is used, so whoever lost the
+ * answer, or asked twice at once, trades it again. Any other token that turns up after that was copied: the session ends.
  */
 export async function refreshSession(region: Region, token: string) {
   const { database } = region
   const given = readRefreshToken(token, region.keys.refresh)
   if (!given) throw sessionOver('REFRESH_SESSION_INVALID')
-  const { sessionId, generation } = given
+  const { sessionId, generation, mark } = given
 
   const session = await database.transaction(async () => {
-    const [row] = await database.query<Session & Ending & { refreshed_at: Date }>(
+    const [row] = await database.query<Session & Ending & { traded_mark: string }>(
       `select sessions.*, players.state from sessions join players on players.id = player_id
        where sessions.id = $1 for update of sessions`,
       [sessionId],
     )
     if (!row) return undefined
     refuseEnded(row)
-    const isNewest = generation === row.generation
-    if (!isNewest && generation !== row.generation - 1) {
-      // An old token that turns up long after it was replaced was copied: nobody may go on with this session.
-      if (Date.now() - row.refreshed_at.getTime() > minutes * 1000)
-        await endSession(region, sessionId, 'SESSION_REVOKED')
+    const isTradedAgain = generation === row.generation - 1 && mark === row.traded_mark
+    if (generation !== row.generation && !isTradedAgain) {
+      logEvent(region, 'copied session ended', { player: row.player_id, session: sessionId })
+      await endSession(region, sessionId, 'SESSION_REVOKED')
       return undefined
     }
     const [renewed] = await database.query<Session>(
-      `update sessions set generation = $2, last_seen_at = now(), expires_at = now() + make_interval(days => $3),
-         refreshed_at = case when generation = $2 then refreshed_at else now() end
+      `update sessions set generation = $2, traded_mark = $3, last_seen_at = now(),
+         expires_at = least(now() + make_interval(days => $4), created_at + make_interval(days => $5))
        where id = $1 returning *`,
-      [sessionId, generation + 1, sessionDays],
+      [sessionId, generation + 1, mark, sessionDays, longestSessionDays],
     )
     return renewed
   })
@@ -189,14 +191,14 @@ function hangUp(region: Region, sessionId: string): Promise<void> {
   return region.events.send(sessionTopic(sessionId), {})
 }
 
-/** Makes all access tokens of a session worthless, and answers a new one. */
-export async function renewAccess(region: Region, sessionId: string): Promise<string> {
+/** Makes all tokens of a session worthless, copies of them too, and answers new ones. */
+export async function renewTokens(region: Region, sessionId: string): Promise<Tokens> {
   const [session] = await region.database.query<Session>(
-    'update sessions set version = version + 1 where id = $1 returning *',
+    `update sessions set version = version + 1, generation = generation + 2, traded_mark = '-' where id = $1 returning *`,
     [sessionId],
   )
   await hangUp(region, sessionId)
-  return accessToken(region, session!)
+  return tokensOf(region, session!)
 }
 
 /** Ends one session. Its row stays until it would have expired, so that the device hears why. */
@@ -217,6 +219,16 @@ export async function endSessions(region: Region, playerId: string, except?: str
     [playerId, except ?? null],
   )
   for (const { id } of ended) await hangUp(region, id)
+}
+
+/** Whether the player has signed in on this device before. */
+export async function isKnownDevice(region: Region, playerId: string, deviceId: string | undefined): Promise<boolean> {
+  if (!deviceId) return false
+  const found = await region.database.query('select 1 from sessions where player_id = $1 and device_id = $2 limit 1', [
+    playerId,
+    deviceId,
+  ])
+  return found.length > 0
 }
 
 export function sessionsOf(region: Region, playerId: string): Promise<Session[]> {

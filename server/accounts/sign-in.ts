@@ -1,7 +1,8 @@
 import { type Context, signedIn } from '../context.ts'
+import { logEvent } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { issueGuestToken } from './guests.ts'
-import { forgiveTries, passDoor } from './limits.ts'
+import { countTry, passDoor, triesAt } from './limits.ts'
 import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from './players.ts'
 import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from './sessions.ts'
 
@@ -23,14 +24,14 @@ export const mutations = {
 
   async login({ input }: { input: { email: string; password: string } }, { region, client }: Context) {
     const email = addressKey(input.email)
-    const here = `${email} from ${client.address}`
-    await passDoor(region, 'loginFromAddress', client.address)
-    // Before the next door, which a single address could otherwise close for the owner.
-    await passDoor(region, 'login', here)
-    await passDoor(region, 'loginFromAnywhere', email)
     const player = await findPlayerByEmail(region, email)
-    if (!(await region.passwords.isRight(input.password, player?.password_hash)) || !player) throw wrongCredentials()
-    await forgiveTries(region, 'login', here)
+    const isWrong = await countTry(region, await triesAt(region, 'login', email, client, player), async () => {
+      return !(await region.passwords.isRight(input.password, player?.password_hash))
+    })
+    if (isWrong || !player) {
+      logEvent(region, 'sign-in refused', { player: player?.id, network: client.address })
+      throw wrongCredentials()
+    }
     return region.database.transaction(async () => {
       // The password may have been changed while this one was checked.
       const { password_hash } = await lockPlayer(region, player.id)

@@ -1,4 +1,4 @@
-import { createHmac, timingSafeEqual } from 'node:crypto'
+import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { decodeJwt, errors, jwtVerify, SignJWT } from 'jose'
 
 /** What an access token or a guest token says. Times are seconds since the epoch. */
@@ -42,14 +42,18 @@ export function sameBytes(left: Buffer, right: Buffer): boolean {
   return left.length === right.length && timingSafeEqual(left, right)
 }
 
-/** The refresh token of a session's nth generation. It can be made again, so the database keeps only the number. */
-export function refreshToken(sessionId: string, generation: number, key: Buffer): string {
-  const text = `${sessionId}.${generation}`
-  return `${text}.${createHmac('sha256', key).update(text).digest('base64url')}`
+const sign = (text: string, key: Buffer) => createHmac('sha256', key).update(text).digest('base64url')
+
+/** A refresh token for a session's newest generation. Its mark tells it from others of the same generation. */
+export function makeRefreshToken({ id, generation }: { id: string; generation: number }, key: Buffer): string {
+  const text = `${id}.${generation}.${randomBytes(12).toString('base64url')}`
+  return `${text}.${sign(text, key)}`
 }
 
-export function readRefreshToken(token: string, key: Buffer): { sessionId: string; generation: number } | undefined {
-  const [sessionId = '', generation = ''] = token.split('.')
-  const genuine = sameBytes(Buffer.from(token), Buffer.from(refreshToken(sessionId, Number(generation), key)))
-  return genuine ? { sessionId, generation: Number(generation) } : undefined
+export function readRefreshToken(token: string, key: Buffer) {
+  const text = token.slice(0, token.lastIndexOf('.'))
+  if (!sameBytes(Buffer.from(token), Buffer.from(`${text}.${sign(text, key)}`))) return undefined
+  // Those made before tokens had marks have none.
+  const [sessionId = '', generation, mark = ''] = text.split('.')
+  return { sessionId, generation: Number(generation), mark }
 }

@@ -89,8 +89,10 @@ export class Operations {
 }
 
 function translate(error: GraphQLError, languages: string): GraphQLError {
-  const texts = refusalTexts[String(error.extensions.code)]
-  return texts ? new GraphQLError(texts[localeOf(languages)], { extensions: error.extensions }) : error
+  const { code, retryAfterSeconds } = error.extensions
+  const text = refusalTexts[String(code)]?.[localeOf(languages)]
+  const minutes = String(Math.ceil(Number(retryAfterSeconds) / 60))
+  return text ? new GraphQLError(text.replace('{minutes}', minutes), { extensions: error.extensions }) : error
 }
 
 function invalid(error: unknown): GraphQLError {

@@ -1,32 +1,33 @@
-import { type CodePurpose, makeCode } from '../accounts/mail-codes.ts'
-import { localeOf } from '../languages.ts'
+import { countTry, triesAt } from '../accounts/limits.ts'
+import { type CodeUse, makeCode } from '../accounts/mail-codes.ts'
+import type { Player } from '../accounts/players.ts'
+import type { Client } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
-import { alreadyRegistered, mailTexts } from './texts.ts'
+import type { Mail } from './outbox.ts'
 
-/** Refuses for everybody alike when no mail can be sent. */
-export function outboxOf({ outbox }: Region) {
-  if (outbox) return outbox
-  throw new Refusal('REGISTRATION_EMAIL_UNAVAILABLE', 'Mails cannot be sent right now', { httpStatus: 503 })
+/**
+ * Makes a fresh code and sends the mail that is written with it, if any; false when the last one was made less than a
+ * minute ago. Everybody waits and is refused alike, whether or not the address has an account.
+ */
+export async function mailCode(
+  region: Region,
+  client: Client,
+  use: CodeUse,
+  owner: Player | undefined,
+  write: (code: string) => Mail | undefined,
+): Promise<boolean> {
+  const { outbox } = region
+  if (!outbox) {
+    throw new Refusal('REGISTRATION_EMAIL_UNAVAILABLE', 'Mails cannot be sent right now', { httpStatus: 503 })
+  }
+  return countTry(region, await triesAt(region, 'mail', use.email, client, owner), async () => {
+    const code = await makeCode(region, use)
+    const mail = code && write(code)
+    if (mail) outbox.send(mail)
+    return code !== undefined
+  })
 }
 
 export const sentTooSoon = () =>
   new Refusal('REGISTRATION_CODE_RATE_LIMITED', 'Wait a minute before you ask for another code', { httpStatus: 429 })
-
-/**
- * Mails a fresh code; false when the last one went out less than a minute ago. Who wants to register an address that has
- * an account gets a mail that says so instead, at the same pace: only the owner sees the difference.
- */
-export async function mailCode(
-  region: Region,
-  purpose: CodePurpose,
-  to: string,
-  language: string,
-  isRegistered = false,
-): Promise<boolean> {
-  const outbox = outboxOf(region)
-  const code = await makeCode(region, purpose, to)
-  const locale = localeOf(language)
-  if (code) outbox.send({ to, ...(isRegistered ? alreadyRegistered[locale] : mailTexts[purpose][locale](code)) })
-  return code !== undefined
-}

@@ -8,12 +8,13 @@ import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { changePassword, PasswordChangeForm } from './password-change.ts'
 import { sessionControllerProvider } from './session.ts'
 
 const ChangePasswordPage = observer(function ChangePasswordPage() {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
   const snackBars = useService(snackBarsProvider)
@@ -26,7 +27,7 @@ const ChangePasswordPage = observer(function ChangePasswordPage() {
     event.preventDefault()
     const outcome = await form.submit()
     if (!outcome) return
-    snackBars.show(texts[outcome])
+    snackBars.show(say(outcome))
     if (outcome === 'passwordChanged') navigation.back('/more')
   }
   const fields = [

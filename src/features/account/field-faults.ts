@@ -1,20 +1,22 @@
 import { isDisplayName, isEmailAddress, type PasswordFault, passwordFault } from '#core/account-fields.ts'
-import type { PlainTextId } from '#core/l10n/table.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { accountTexts } from './texts.ts'
 
 /** What is wrong with a field, as the text that says so. */
-export type Fault = PlainTextId | undefined
+export type Fault = Sayable | undefined
 
-const passwordTexts: Readonly<Record<PasswordFault, PlainTextId>> = {
+const passwordTexts: Readonly<Record<PasswordFault, Sayable>> = {
   PASSWORD_TOO_SHORT: 'passwordMustBeAtLeast8',
   PASSWORD_TOO_LONG: 'passwordMustNotExceed72Utf',
+  PASSWORD_TOO_EASY: accountTexts.passwordTooEasy,
 }
 
 export function emailFault(email: string): Fault {
   return isEmailAddress(email.trim()) ? undefined : 'enterAValidEmailAddress'
 }
 
-export function newPasswordFault(password: string): Fault {
-  const fault = passwordFault(password)
+export function newPasswordFault(password: string, email?: string): Fault {
+  const fault = passwordFault(password, email)
   return fault && passwordTexts[fault]
 }
 

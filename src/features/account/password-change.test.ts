@@ -29,19 +29,21 @@ describe('the form', () => {
   })
 
   it('tells of a failure', async () => {
-    expect((await submit('12345678', '12345678', Promise.reject(new Error('No')))).told).toBe('passwordChangeFailed')
+    expect((await submit('play-go-today', 'play-go-today', Promise.reject(new Error('No')))).told).toBe(
+      'passwordChangeFailed',
+    )
   })
 })
 
 describe('the session after a change', () => {
   const token = (sessionVersion: number) => accessToken({ sid: 's', sessionVersion })
-  const answer = { data: { changePassword: { accessToken: token(2) } } }
+  const answer = { data: { changePassword: { accessToken: token(2), refreshToken: 'r2' } } }
 
-  it('goes on with the new token', async () => {
+  it('goes on with the new tokens', async () => {
     const { api } = testBackend(() => answer, { access_token: token(1), refresh_token: 'r' })
     await changePassword(api, 'old', 'new')
     expect(await api.tokens.readAccessToken()).toBe(token(2))
-    expect(await api.tokens.readRefreshToken()).toBe('r')
+    expect(await api.tokens.readRefreshToken()).toBe('r2')
   })
 
   it('keeps a newer token that came meanwhile', async () => {

@@ -1,27 +1,31 @@
 import { makeAutoObservable } from 'mobx'
 import { FormatError, jsonMapOrEmpty, optionalText } from '#core/json.ts'
-import type { PlainTextId } from '#core/l10n/table.ts'
+import type { Sayable } from '#core/l10n/say.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
+import { newPasswordFault } from './field-faults.ts'
 
 const changePasswordOperation = gql`
   mutation changePassword($oldPassword: String!, $newPassword: String!) {
-    changePassword(oldPassword: $oldPassword, newPassword: $newPassword) { accessToken }
+    changePassword(oldPassword: $oldPassword, newPassword: $newPassword) { accessToken refreshToken }
   }`
 
-/** Changes the password and goes on with the token that belongs to the new one. */
+/** Changes the password and goes on with the tokens that belong to the new one; the old ones are good no longer. */
 export async function changePassword(api: ApiClient, oldPassword: string, newPassword: string): Promise<void> {
   const current = await api.tokens.readAccessToken()
   if (!current) throw new Error('Password change requires an active access token')
-  const accessToken = await runGraphQlRequest(api, changePasswordOperation, {
+  const { accessToken, refreshToken } = await runGraphQlRequest(api, changePasswordOperation, {
     variables: { oldPassword, newPassword },
-    parse: (value) => optionalText(jsonMapOrEmpty(value).accessToken, 'accessToken'),
+    parse: (value) => {
+      const { accessToken, refreshToken } = jsonMapOrEmpty(value)
+      return { accessToken: optionalText(accessToken), refreshToken: optionalText(refreshToken) }
+    },
     loud: true,
   })
-  if (!accessToken) throw new FormatError('Password change response has no access token')
-  await api.tokens.replaceAccessTokenIfNewer(current, accessToken)
+  if (!accessToken || !refreshToken) throw new FormatError('Password change response has no access token')
+  await api.tokens.replaceTokensIfNewer(current, accessToken, refreshToken)
 }
 
 type Field = 'current' | 'next' | 'confirmation'
@@ -45,10 +49,12 @@ export class PasswordChangeForm {
   }
 
   /** Answers what to tell the player, if they are still here. */
-  async submit(): Promise<PlainTextId | undefined> {
+  async submit(): Promise<Sayable | undefined> {
     if (this.saving.isRunning) return undefined
     if (this.next.length < 8) return 'newPasswordMustBeAtLeast'
     if (this.confirmation !== this.next) return 'theNewPasswordsDoNotMatch'
+    const fault = newPasswordFault(this.next)
+    if (fault) return fault
     if (await this.saving.run(() => this.change(this.current, this.next))) return 'passwordChanged'
     return this.saving.error === undefined ? undefined : 'passwordChangeFailed'
   }

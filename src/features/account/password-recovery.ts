@@ -1,11 +1,10 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import type { Sayable } from '#core/l10n/say.ts'
-import type { PlainTextId } from '#core/l10n/table.ts'
 import { explain, type Refusals } from '#core/net/explain.ts'
 import { Task } from '#core/task.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import type { AuthRepository } from './auth-repository.ts'
-import { mailedCodeFault } from './field-faults.ts'
+import { type Fault, mailedCodeFault, newPasswordFault } from './field-faults.ts'
 
 /** Asks for a mail with a code. The server does not tell whether the address has an account. */
 export class ForgotPasswordForm {
@@ -53,7 +52,7 @@ export class ResetPasswordForm {
   isDone = false
   readonly resetting = new Task()
 
-  private fault: PlainTextId | undefined
+  private fault: Fault
 
   constructor(
     private readonly accounts: Pick<AuthRepository, 'resetPassword'>,
@@ -90,11 +89,11 @@ export class ResetPasswordForm {
     })
   }
 
-  private findFault(): PlainTextId | undefined {
+  private findFault(): Fault {
     if (!this.email.trim() || mailedCodeFault(this.code)) return 'enterTheEmailAndSixDigit'
     if (this.newPassword.length < 8) return 'newPasswordMustBeAtLeast'
     if (this.confirmation !== this.newPassword) return 'theNewPasswordsDoNotMatch'
-    return undefined
+    return newPasswordFault(this.newPassword, this.email)
   }
 }
 

@@ -8,7 +8,7 @@ import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { TextField } from '#ui/kit/text-field.tsx'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { ProfileSetupForm } from './profile-setup.ts'
 import { updateProfile } from './profile-update.ts'
 import { sessionControllerProvider } from './session.ts'
@@ -16,6 +16,7 @@ import { SignOutButton } from './sign-out.tsx'
 
 const ProfileSetupPage = observer(function ProfileSetupPage() {
   const texts = useTexts()
+  const say = useSay()
   const session = useService(sessionControllerProvider)
   const form = useController(
     (get) => new ProfileSetupForm(session, (profile) => updateProfile(get(apiClientProvider), profile)),
@@ -44,7 +45,7 @@ const ProfileSetupPage = observer(function ProfileSetupPage() {
           data-key="onboarding.profile.displayName"
           label={texts.displayName}
           hint={texts.thisNameAppearsInGamesAnd}
-          error={form.fault && texts[form.fault]}
+          error={form.fault && say(form.fault)}
           value={form.displayName}
           onValueChange={form.setDisplayName}
           readOnly={isSaving}

@@ -173,7 +173,7 @@ export class RegistrationForm {
     const isInviteWrong = this.inviteCode?.trim() && !normalizeInviteCode(this.inviteCode)
     return {
       email: emailFault(this.email),
-      password: newPasswordFault(this.password),
+      password: newPasswordFault(this.password, this.email),
       displayName: displayNameFault(this.displayName),
       verificationCode: this.emailMode === 'upfront' ? mailedCodeFault(this.verificationCode) : undefined,
       inviteCode: isInviteWrong ? 'thatInviteCodeDoesntLookRight' : undefined,

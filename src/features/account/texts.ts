@@ -9,6 +9,13 @@ export const accountTexts = {
     ja: 'メールアドレスまたはパスワードが正しくありません',
     ko: '이메일 또는 비밀번호가 올바르지 않아요',
   },
+  passwordTooEasy: {
+    en: 'This password is easy to guess. Choose another one.',
+    zhCn: '这个密码太容易被猜到，请换一个。',
+    zhTw: '這個密碼太容易被猜到，請換一個。',
+    ja: 'このパスワードは推測されやすいため、別のものにしてください。',
+    ko: '추측하기 쉬운 비밀번호예요. 다른 비밀번호를 사용해 주세요.',
+  },
   identityNotConfirmed: {
     en: "We couldn't confirm it's you. Try again.",
     zhCn: '无法确认是你本人，请重试。',

@@ -36,12 +36,12 @@ export class TokenStorage {
     })
   }
 
-  /** Stores a token that came with an ordinary answer, unless the stored one is as new; answers whether it did. */
-  replaceAccessTokenIfNewer(expected: string, accessToken: string): Promise<boolean> {
+  /** Stores tokens that came with an ordinary answer, unless the stored ones are as new; answers whether it did. */
+  replaceTokensIfNewer(expected: string, accessToken: string, refreshToken: string): Promise<boolean> {
     return this.runExclusive(async () => {
       const stored = await this.store.read(accessKey)
       if (stored !== expected && !(stored && isOlderToken(stored, accessToken))) return false
-      await this.store.write(accessKey, accessToken)
+      await this.write(accessToken, refreshToken)
       return true
     })
   }

@@ -1,0 +1,44 @@
+import { expect, it } from 'vitest'
+import { isDisplayName, passwordFault } from './account-fields.ts'
+
+it.each([
+  ['Sora', true],
+  ['이 서연', true],
+  ['山田　太郎', true],
+  ['Đặng Nguyễn', true],
+  ['หมื่น', true],
+  ['👩🏽‍🚀 Mei ❤️', true],
+  ['👨‍👩‍👧‍👦', true],
+  ['🏳️‍🌈', true],
+  ['🦊'.repeat(24), true],
+  ['🦊'.repeat(25), false],
+  ['   ', false],
+  ['\u202EaroS', false],
+  ['\u200B', false],
+  ['So\u200Dra', false],
+  ['\u3164', false],
+  ['\u2800\u2800', false],
+  ['\u0301', false],
+  [`a${'\u0301'.repeat(23)}`, false],
+  ['So\nra', false],
+  ['So\u2028ra', false],
+])('%j can be a name: %s', (name, isOne) => {
+  expect(isDisplayName(name)).toBe(isOne)
+})
+
+it.each([
+  ['seven77', 'PASSWORD_TOO_SHORT'],
+  ['棋'.repeat(25), 'PASSWORD_TOO_LONG'],
+  ['Password', 'PASSWORD_TOO_EASY'],
+  ['12345678', 'PASSWORD_TOO_EASY'],
+  ['        ', 'PASSWORD_TOO_EASY'],
+  ['abababab', 'PASSWORD_TOO_EASY'],
+  ['Kaloran1', 'PASSWORD_TOO_EASY'],
+  ['mei.lin.go', 'PASSWORD_TOO_EASY'],
+  ['mei.lin.go@example.org', 'PASSWORD_TOO_EASY'],
+  ['围棋是我最爱的游戏', undefined],
+  [' 234567 ', undefined],
+  ['play-go-today', undefined],
+])('finds in the password %j: %s', (password, fault) => {
+  expect(passwordFault(password, 'Mei.Lin.Go@example.org')).toBe(fault)
+})
