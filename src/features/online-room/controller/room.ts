@@ -1,0 +1,372 @@
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
+import type { Get } from '#core/container.ts'
+import { boardGroups } from '#core/go/board-groups.ts'
+import { BoardPosition } from '#core/go/board-position.ts'
+import { type BoardPoint, type Move, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { estimateTerritory } from '#core/go/territory.ts'
+import { newIdempotencyKey } from '#core/ids.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { SayableError } from '#core/net/explain.ts'
+import { connectivityProvider } from '#core/platform/connectivity.ts'
+import { type Haptics, hapticsProvider } from '#core/platform/haptics.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { Task } from '#core/task.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { MovePlacement } from '#ui/board/move-placement.ts'
+import { RoomService, type TurnCommand } from '../room-service.ts'
+import { type GameSession, isOver } from '../session/game-session.ts'
+import { buildOptimisticView, isTurnOf, preflightMove } from '../session/own-move.ts'
+import type { RoomEvent } from '../session/room-event.ts'
+import { lastStoneMove, type MatchMoveNumberMode, moveNumbers, PositionHistory } from '../session/shown-position.ts'
+import { roomLineProvider } from '../transport.ts'
+import { RoomCounting } from './counting.ts'
+import { RoomNegotiation } from './negotiation.ts'
+import { explainRoomFailure, isOutOfDate, isUnanswered, isUndecided, losesSeat } from './refusals.ts'
+import { RoomLink, type RoomSurroundings } from './room-link.ts'
+
+/** A move that shows on the board before the server has answered. */
+interface PendingMove {
+  readonly gameVersion: number
+  readonly view: GameSession
+}
+
+type RoomCommand = 'move' | 'pass' | 'deadStone' | 'confirmScore' | 'continuePlay' | 'ready'
+
+/** Before the second and the third attempt to send a move. */
+const repeatPauses = [150, 350]
+
+const noStones: readonly BoardPoint[] = []
+
+/** One online game as its player sees it, and all that the player can do there. */
+export class RoomController {
+  readonly link: RoomLink
+  readonly placement: MovePlacement
+  readonly negotiation: RoomNegotiation
+  readonly counting: RoomCounting
+  /** One at a time: whoever has just moved can't pass as well. */
+  readonly commands = new Task<RoomCommand>()
+  readonly resigning = new Task()
+
+  moveNumberMode: MatchMoveNumberMode = 'lastRed'
+  showTerritory = false
+  /** So many moves are shown; undefined follows the game. */
+  reviewCursor: number | undefined
+
+  private pending: PendingMove | undefined
+  private markedGroup = noStones
+  private turnStartedAt: number | undefined
+  private readonly history = new PositionHistory()
+
+  constructor(
+    private readonly room: RoomService,
+    userId: string,
+    haptics: Haptics,
+    around: RoomSurroundings,
+  ) {
+    this.link = new RoomLink(room, userId, around)
+    this.placement = new MovePlacement((column, row) => void this.playAtPoint({ column, row }), haptics, 'confirm')
+    this.negotiation = new RoomNegotiation(room, this.link)
+    this.counting = new RoomCounting(room, this.link)
+    makeAutoObservable<this, 'history'>(this, { history: false }, { autoBind: true, deep: false })
+  }
+
+  start(): () => void {
+    const stops = [
+      this.negotiation.start(),
+      this.counting.start(),
+      reaction(() => (this.isMyTurn ? this.session?.turnSequence : undefined), this.beginTurn, {
+        fireImmediately: true,
+      }),
+      reaction(
+        () => this.session?.moves.length ?? 0,
+        (count, before) => count < before && this.followGame(),
+      ),
+      this.link.start(),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      this.commands.leave()
+      this.resigning.leave()
+    }
+  }
+
+  /** The game as the player sees it: with the own move in it as soon as it is made. */
+  get session(): GameSession | undefined {
+    const { session } = this.link
+    return this.pending && session?.gameVersion === this.pending.gameVersion ? this.pending.view : session
+  }
+
+  get myColor(): StoneColor | undefined {
+    return this.link.mySeat?.color
+  }
+
+  get isFinished(): boolean {
+    return this.session !== undefined && isOver(this.session)
+  }
+
+  get isMyTurn(): boolean {
+    return this.session !== undefined && !this.link.isInStartHandshake && isTurnOf(this.session, this.myColor)
+  }
+
+  get canPlaceNow(): boolean {
+    return this.isMyTurn && this.link.canAct && !this.commands.isRunning && this.reviewCursor === undefined
+  }
+
+  /** Whether the rules let the player play there. */
+  isLegal(column: number, row: number): boolean {
+    const { session, myColor } = this
+    return session !== undefined && myColor !== undefined && !preflightMove(session, { column, row }, myColor)
+  }
+
+  /** The last refusal or failure, until the player does something else. */
+  get failure(): Sayable | undefined {
+    const failed = [this.commands, this.resigning, this.negotiation.asking].find((task) => task.error !== undefined)
+    return failed && explainRoomFailure(failed.error)
+  }
+
+  // Playing
+
+  playAtPoint(point: BoardPoint) {
+    const { link, session, myColor } = this
+    if (!session || !this.canPlaceNow || !this.isLegal(point.column, point.row)) return
+    const turn = this.turnCommand()
+    const view = buildOptimisticView(session, point, myColor)
+    this.pending = view && { gameVersion: session.gameVersion, view }
+    return this.run('move', 'moveFailed', async () => {
+      try {
+        await this.deliver(turn.clientCommandId, () => this.room.playMove(point, session.boardSize, turn))
+      } catch (error) {
+        runInAction(() => {
+          this.pending = undefined
+        })
+        throw error
+      }
+      // Without a state in its answer the move stands until the room's own news come.
+      if (link.session?.gameVersion === session.gameVersion) link.catchUp()
+    })
+  }
+
+  pass() {
+    if (!this.canPlaceNow) return
+    this.placement.cancelPending()
+    const turn = this.turnCommand()
+    return this.run('pass', 'passFailed', () => this.deliver(turn.clientCommandId, () => this.room.passTurn(turn)))
+  }
+
+  /** Needs neither the turn nor an answer to what else is on its way. */
+  resign() {
+    const { session } = this.link
+    if (!session || isOver(session) || !this.link.canAct) return
+    this.placement.cancelPending()
+    return this.resigning.run(async () => {
+      try {
+        this.link.take(await this.room.resignGame(this.gameCommand(session)))
+      } catch (error) {
+        await this.recover(error)
+        if (!this.isFinished) throw new SayableError(explainRoomFailure(error, 'resignFailed'))
+      }
+    })
+  }
+
+  setReady(ready: boolean) {
+    const { start } = this.link.session ?? {}
+    if (!start?.explicitReadyRequired || start.phase !== 'preparing' || !this.link.canAct) return
+    return this.run('ready', undefined, async () => {
+      this.link.take(await this.room.setGameReady(ready, start.revision, this.link.userId))
+    })
+  }
+
+  private turnCommand(): TurnCommand {
+    const { turnSequence = 0, moves = [] } = this.link.session ?? {}
+    return {
+      expectedMoveNo: moves.at(-1)?.number ?? 0,
+      expectedTurnSequence: turnSequence,
+      clientCommandId: newIdempotencyKey(),
+      ...(this.turnStartedAt !== undefined && { clientThinkMs: Math.trunc(performance.now() - this.turnStartedAt) }),
+    }
+  }
+
+  private gameCommand({ gameVersion }: GameSession) {
+    return { expectedGameVersion: gameVersion, clientCommandId: newIdempotencyKey() }
+  }
+
+  private beginTurn(turnSequence: number | undefined) {
+    this.turnStartedAt = turnSequence === undefined ? undefined : performance.now()
+    if (turnSequence === undefined) this.placement.cancelPending()
+  }
+
+  private run(name: RoomCommand, otherwise: Sayable | undefined, work: () => Promise<unknown>) {
+    return this.commands.run(async () => {
+      const before = this.link.session?.gameVersion
+      try {
+        await work()
+      } catch (error) {
+        await this.recover(error)
+        // No answer came, but the game has moved on: it was heard.
+        if (isUnanswered(error) && this.link.session?.gameVersion !== before) return
+        throw new SayableError(explainRoomFailure(error, otherwise))
+      }
+    }, name)
+  }
+
+  private async recover(error: unknown) {
+    if (losesSeat(error)) this.link.loseSeat(error)
+    else if (isUnanswered(error)) await this.link.reload().catch(() => {})
+    else if (isOutOfDate(error) || isUndecided(error)) this.link.catchUp()
+  }
+
+  /** Sends until the server is known to have it: by its answer, or by the room's news. It acts once for its id. */
+  private async deliver(commandId: string, send: () => Promise<RoomEvent>) {
+    let isConfirmed = false
+    const stops: (() => void)[] = []
+    const confirmed = new Promise<undefined>((resolve) => {
+      stops.push(
+        this.link.confirmations.listen((id) => {
+          if (id !== commandId) return
+          isConfirmed = true
+          resolve(undefined)
+        }),
+      )
+    })
+    // On a new line the old answer may never come.
+    const again = () =>
+      new Promise<'again'>((resolve) => void stops.push(this.link.returns.listen(() => resolve('again'))))
+    try {
+      for (;;) {
+        const answer = await Promise.race([this.persist(send, () => isConfirmed), confirmed, again()])
+        if (answer === 'again') continue
+        if (answer) this.link.takeResult(answer)
+        return
+      }
+    } finally {
+      for (const stop of stops) stop()
+    }
+  }
+
+  private async persist(send: () => Promise<RoomEvent>, isConfirmed: () => boolean) {
+    for (const pause of [...repeatPauses, undefined]) {
+      try {
+        return await send()
+      } catch (error) {
+        if (pause === undefined || !(isUnanswered(error) || isUndecided(error))) throw error
+        await new Promise((resolve) => setTimeout(resolve, pause))
+        if (isConfirmed()) return undefined
+      }
+    }
+    return undefined
+  }
+
+  // Counting the end
+
+  get canMarkDeadStones(): boolean {
+    const { session, link, commands } = this
+    return session?.status === 'scoring' && link.canAct && !commands.isRunning && session.rules !== 'trompTaylor'
+  }
+
+  /** The server marks the whole group; so it shows at once. */
+  toggleDeadStone(column: number, row: number) {
+    const { session } = this.link
+    if (!session || !this.canMarkDeadStones) return
+    const position = new BoardPosition(session.boardSize, { stones: session.stones })
+    const group = boardGroups(position).find(({ stones }) => stones.some((stone) => samePoint(stone, { column, row })))
+    if (!group) return
+    this.markedGroup = group.stones
+    return this.run('deadStone', undefined, async () => {
+      try {
+        const point = { column, row }
+        this.link.take(await this.room.toggleDeadStone(point, session.boardSize, this.gameCommand(session)))
+      } finally {
+        runInAction(() => {
+          this.markedGroup = noStones
+        })
+      }
+    })
+  }
+
+  confirmScore() {
+    return this.settleScore('confirmScore')
+  }
+
+  continuePlay() {
+    return this.settleScore('continuePlay')
+  }
+
+  private settleScore(command: 'confirmScore' | 'continuePlay') {
+    const { session } = this.link
+    if (session?.status !== 'scoring' || !this.link.canAct) return
+    return this.run(command, undefined, async () => {
+      this.link.take(await this.room[command](this.gameCommand(session)))
+    })
+  }
+
+  get hasConfirmedScore(): boolean {
+    return this.session?.score?.confirmed[this.myColor ?? 'black'] === true
+  }
+
+  /** As both players have marked them, else as the last count has found them. */
+  get deadStones(): readonly BoardPoint[] {
+    const agreed = this.session?.score?.deadStones ?? this.counting.count?.deadStones ?? noStones
+    const { markedGroup } = this
+    if (markedGroup.length === 0) return agreed
+    const isIn = (points: readonly BoardPoint[], point: BoardPoint) => points.some((other) => samePoint(other, point))
+    const wasDead = markedGroup.some((stone) => isIn(agreed, stone))
+    const others = agreed.filter((point) => !isIn(markedGroup, point))
+    return wasDead ? others : [...others, ...markedGroup]
+  }
+
+  get territory(): readonly Move[] {
+    const { session, showTerritory, deadStones } = this
+    const isCounted = session?.status === 'scoring' || session?.score || this.counting.count
+    if (!session || !(showTerritory || isCounted)) return []
+    return estimateTerritory(session.boardSize, this.shownStones, { dead: deadStones, withInfluence: showTerritory })
+  }
+
+  toggleTerritory() {
+    this.showTerritory = !this.showTerritory
+  }
+
+  // Looking back
+
+  get shownStones(): readonly Move[] {
+    const { session, reviewCursor } = this
+    if (!session) return []
+    return reviewCursor === undefined ? session.stones : this.history.stonesAfter(reviewCursor, session)
+  }
+
+  get lastStone(): BoardPoint | undefined {
+    const { session, reviewCursor } = this
+    return session && lastStoneMove(session.moves.slice(0, reviewCursor))?.point
+  }
+
+  get moveNumbers(): ReadonlyMap<string, number> {
+    const { session, reviewCursor, moveNumberMode } = this
+    return moveNumbers(session?.moves.slice(0, reviewCursor) ?? [], session?.boardSize ?? 19, moveNumberMode)
+  }
+
+  setMoveNumberMode(mode: MatchMoveNumberMode) {
+    this.moveNumberMode = mode
+  }
+
+  toggleMoveNumbers() {
+    this.moveNumberMode = this.moveNumberMode === 'all' ? 'lastRed' : 'all'
+  }
+
+  setReviewCursor(cursor: number | undefined) {
+    this.placement.cancelPending()
+    this.reviewCursor = cursor
+  }
+
+  followGame() {
+    this.setReviewCursor(undefined)
+  }
+}
+
+/** The controller of a room, for as long as its page stands: who leaves the room leaves the seat. */
+export function newRoomController(get: Get, roomId: string): RoomController {
+  return new RoomController(
+    new RoomService(roomId, get(roomLineProvider)(roomId)),
+    get(sessionControllerProvider).viewer?.id ?? '',
+    get(hapticsProvider),
+    { lifecycle: get(lifecycleProvider), connectivity: get(connectivityProvider) },
+  )
+}
