@@ -8,6 +8,7 @@ export const moving: Readonly<Record<string, string>> = {
   legal_acceptances: 'player_id = $1',
   game_records: 'player_id = $1',
   player_settings: 'player_id = $1',
+  coach_preferences: 'player_id = $1',
   problem_progress: 'player_id = $1',
   problem_attempts: 'player_id = $1',
   problem_favorites: 'player_id = $1',

@@ -1,0 +1,88 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { type Context, known } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+
+/** A coach as the file in `content/coaches` holds them. Lines that share everything but their words stand together. */
+interface Coach {
+  readonly slug: string
+  readonly locale: 'ZH_CN' | 'EN'
+  readonly lines: readonly LineGroup[]
+}
+
+interface LineGroup {
+  readonly scenes: readonly string[]
+  readonly events: readonly string[]
+  readonly targetType: string
+  readonly targetKey: string
+  readonly expression: string
+  readonly texts: readonly string[]
+}
+
+interface Asked {
+  readonly scene: string
+  readonly appLocale: string
+}
+
+const folder = new URL('../../content/coaches/', import.meta.url)
+
+/** The first of a language is the one whom a new player meets. */
+const order = ['mia', 'ethan', 'spark', 'atlas']
+
+const everyone: readonly Coach[] = readdirSync(folder)
+  .map((file): Coach => JSON.parse(readFileSync(new URL(file, folder), 'utf8')))
+  .sort((a, b) => order.indexOf(a.slug) - order.indexOf(b.slug))
+
+const coachLocaleOf = (appLocale: string) => (appLocale.startsWith('ZH') ? 'ZH_CN' : 'EN')
+
+const linesFor = (scene: string, lines: readonly LineGroup[]) =>
+  lines
+    .filter(({ scenes }) => scenes.includes(scene))
+    .flatMap(({ events, texts, targetType, targetKey, expression }) =>
+      events.flatMap((event) => texts.map((text) => ({ event, targetType, targetKey, text, expression, weight: 100 }))),
+    )
+
+export const queries = {
+  coaches({ scene, appLocale }: Asked) {
+    const coachLocale = coachLocaleOf(appLocale)
+    return everyone
+      .filter(({ locale }) => locale === coachLocale)
+      .map((coach) => ({
+        ...coach,
+        coachLocale,
+        resolvedDisplayLocale: coachLocale,
+        revisionNo: 1,
+        lines: linesFor(scene, coach.lines),
+      }))
+  },
+
+  /** One choice holds in all scenes: else an older one of another scene would undo it. */
+  async coachPreference({ scene, appLocale }: Asked, context: Context) {
+    const [choice] = await context.region.database.query<{ coach_slug: string }>(
+      'select coach_slug from coach_preferences where player_id = $1 and coach_locale = $2',
+      [known(context).id, coachLocaleOf(appLocale)],
+    )
+    return choice && { scene, locale: appLocale, ...choice }
+  },
+
+  coachOutfitShopEnabled: () => false,
+}
+
+export const mutations = {
+  async updateCoachPreference({ input }: { input: Asked & { coachSlug: string } }, context: Context) {
+    const { scene, appLocale, coachSlug } = input
+    const { kind, id } = known(context)
+    const coachLocale = coachLocaleOf(appLocale)
+    if (!everyone.some(({ slug, locale }) => slug === coachSlug && locale === coachLocale)) {
+      throw new Refusal('COACH_NOT_FOUND', 'Nobody of that name teaches in this language', { httpStatus: 404 })
+    }
+    // A guest's choice stays on the device.
+    if (kind === 'player') {
+      await context.region.database.query(
+        `insert into coach_preferences (player_id, coach_locale, coach_slug) values ($1, $2, $3)
+         on conflict (player_id, coach_locale) do update set coach_slug = excluded.coach_slug`,
+        [id, coachLocale, coachSlug],
+      )
+    }
+    return { scene, locale: appLocale, coachSlug }
+  },
+}
