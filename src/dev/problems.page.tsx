@@ -1,28 +1,46 @@
+import { QueryClientProvider } from '@tanstack/react-query'
+import { Container } from '#core/container.ts'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
-import { moveGraphToProblem } from '#core/problems/problem.ts'
+import { moveGraphToProblem, type Problem } from '#core/problems/problem.ts'
 import { testEnvelope } from '#core/problems/test-problem.ts'
 import { ProblemPlayerView } from '#features/problems/player/problem-player-view.tsx'
+import { type ProblemService, problemServiceProvider } from '#features/problems/service.ts'
+import ProblemPage from '#features/problems/solve/problem-page.tsx'
 import { BoardAppearanceScope, defaultBoardAppearance } from '#ui/board/appearance.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
+import { queryClientProvider } from '#ui/query-client.ts'
 import { Stage } from './stage.tsx'
 
 const query = new URLSearchParams(location.search)
 const problem = moveGraphToProblem(parseProblemContentEnvelope(testEnvelope()))
 const host = { solved: (path: unknown) => console.info('solved', path), mistake: () => console.info('mistake') }
 
-/** One problem to solve, as runs, stages and the daily eight show it: "?problems&flat&one-shot". */
+let count = 0
+const container = new Container()
+container.set(problemServiceProvider, {
+  fetchNextPracticeProblem: async (): Promise<Problem> => ({ ...problem, id: `p${++count}` }),
+} as unknown as ProblemService)
+
+/** One problem after another, without a server; or one as runs, stages and the daily eight show it: "?problems&one". */
 export default function ProblemsPage() {
+  const afterMistake = query.has('end') ? 'end' : 'restart'
   return (
-    <Stage>
-      <BoardAppearanceScope value={{ ...defaultBoardAppearance, board3d: !query.has('flat') }}>
-        <ProblemPlayerView
-          problem={problem}
-          host={host}
-          oneShot={query.has('one-shot')}
-          solutionFree={query.has('free')}
-          header={<AppBar title={problem.title} />}
-        />
-      </BoardAppearanceScope>
+    <Stage container={container}>
+      <QueryClientProvider client={container.get(queryClientProvider)}>
+        <BoardAppearanceScope value={{ ...defaultBoardAppearance, board3d: !query.has('flat') }}>
+          {query.has('one') ? (
+            <ProblemPlayerView
+              problem={problem}
+              host={host}
+              afterMistake={afterMistake}
+              solutionFree={query.has('free')}
+              header={<AppBar title={problem.title} />}
+            />
+          ) : (
+            <ProblemPage startPractice difficulty="15k" />
+          )}
+        </BoardAppearanceScope>
+      </QueryClientProvider>
     </Stage>
   )
 }

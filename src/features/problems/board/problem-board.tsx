@@ -4,6 +4,7 @@ import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardEffect, BoardMark } from '#ui/board/board-view.tsx'
+import type { MovePlacement } from '#ui/board/move-placement.ts'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { problemRegion, turnsToFront, withStarPoint } from './problem-region.ts'
 
@@ -19,6 +20,8 @@ export interface ProblemBoardProps {
   /** Null while nobody may play. */
   readonly toPlay: StoneColor | null
   readonly onPlay: (column: number, row: number) => void
+  /** Chooses and confirms moves, in place of `onPlay`. */
+  readonly placement?: MovePlacement | undefined
   /** The player's own turns of the board, clockwise. */
   readonly quarterTurns?: number
   /** Shows a star point in any case, so that one knows where on the board this lies. */
@@ -75,7 +78,7 @@ const Stage = memo(
             layersKey={effectKey ?? ''}
             toPlay={board.toPlay}
             canPlay={anyPoint}
-            onPlay={board.onPlay}
+            {...(board.placement ? { placement: board.placement } : { onPlay: board.onPlay })}
             cropRegion={shown ?? null}
             cropMargin={0}
             quarterTurns={quarterTurns + (tilted ? turnsToFront(region, size) : 0)}

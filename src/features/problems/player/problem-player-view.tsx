@@ -81,7 +81,7 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
           icon={<Undo2 />}
           label={texts.undoMove}
           data-key="challenge.try.undo"
-          onClick={tryPlay.moves.length > 0 ? tryPlay.undo : undefined}
+          onClick={tryPlay.moves.length > 0 ? player.undoTryMove : undefined}
         />
         <ToolButton
           icon={<Check />}
@@ -93,9 +93,7 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
     )
   }
   if (replay) {
-    return (
-      <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.tryFromHere} onEnd={player.leaveSolution} />
-    )
+    return <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.explore} onEnd={player.leaveSolution} />
   }
   return (
     <ActionBar docked className="gap-1">

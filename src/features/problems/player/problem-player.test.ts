@@ -2,16 +2,17 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem } from '#core/problems/problem.ts'
 import { testEnvelope } from '#core/problems/test-problem.ts'
+import type { CoachRemarkRequest } from '#features/coach/speech/coordinator.ts'
 import { ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
-import { PuzzleCoach, type PuzzleCoachRequest } from './puzzle-coach.ts'
+import { PuzzleCoach } from './puzzle-coach.ts'
 
 const problem = moveGraphToProblem(parseProblemContentEnvelope(testEnvelope()))
 
 function open(options?: ProblemPlayerOptions) {
   const host = { solved: vi.fn(), mistake: vi.fn(), failed: vi.fn() }
   const sounds = { play: vi.fn() }
-  const told: PuzzleCoachRequest[] = []
-  const coach = new PuzzleCoach((request) => told.push(request))
+  const told: CoachRemarkRequest[] = []
+  const coach = new PuzzleCoach({ start: () => () => {}, submitSpeechRequest: (request) => told.push(request) > 0 })
   const player = new ProblemPlayer(problem, host, { sounds, coach }, options)
   const leave = player.start()
   /** A tap at a row and column, and the time that the answers take. */
@@ -68,7 +69,7 @@ describe('solving a problem', () => {
   })
 
   it('counts a forbidden move and leaves the position alone', async () => {
-    const { player, host, play } = open({ oneShot: true })
+    const { player, host, play } = open({ afterMistake: 'end' })
     await play(3, 3, 1400)
     expect([player.wrong, player.message]).toEqual([{ row: 3, column: 3 }, 'cannotPlayHere'])
     await vi.advanceTimersByTimeAsync(100)
@@ -78,7 +79,7 @@ describe('solving a problem', () => {
   })
 
   it('answers a move that loses, and counts it once', async () => {
-    const { player, host, told, play } = open({ oneShot: true })
+    const { player, host, told, play } = open({ afterMistake: 'end' })
     await play(4, 3)
     expect(player.stones).toContainEqual({ column: 3, row: 2, color: 'white' })
     expect([player.state, player.wrong]).toEqual(['failed', { row: 4, column: 3 }])
@@ -115,14 +116,14 @@ describe('help', () => {
     player.showHint()
     expect(player.hint).toMatchObject({ row: 2, column: 3 })
     for (const [row, column] of right) await play(row, column)
-    expect(told.at(-1)).toMatchObject({ event: 'solvedWithMistakes', mistakeCount: 0, usedHelp: true })
+    expect(told.at(-1)).toMatchObject({ event: 'solvedWithMistakes', payload: { data: { usedHelp: true } } })
   })
 
   it.each([
     ['does not count after a look at the solution', {}, 0],
     ['counts where the solution is free', { solutionFree: true }, 1],
   ])('%s', async (_, options, times) => {
-    const { player, host, play } = open({ oneShot: true, ...options })
+    const { player, host, play } = open({ afterMistake: 'end', ...options })
     if (!player.canShowSolution) await play(8, 8)
     player.showSolution()
     expect(player.replay?.last).toBe(3)
@@ -135,18 +136,42 @@ describe('help', () => {
   })
 
   it('tries moves from any step of the solution, and comes back to it', () => {
-    const { player } = open({ oneShot: true, solutionFree: true })
+    const { player } = open({ afterMistake: 'end', solutionFree: true })
     player.showSolution()
     player.replay?.goTo(2)
-    player.tryFromHere()
+    player.explore()
     player.tap(0, 0)
     player.tap(1, 0)
     expect(player.tryPlay?.moves.map(({ color }) => color)).toEqual(['black', 'white'])
-    player.tryPlay?.undo()
+    player.undoTryMove()
     expect(player.lastMove).toEqual({ column: 0, row: 0, color: 'black' })
     player.endTryPlay()
     expect(player.replay?.step).toBe(2)
     player.leaveSolution()
     expect(player.toPlay).toBe('black')
+  })
+
+  it('goes on from a wrong answer, and back to where it was given', async () => {
+    const { player, host, play } = open({ afterMistake: 'explore' })
+    await play(2, 3)
+    await play(8, 8)
+    expect([player.wrong, player.tryPlay?.moves.length, player.toPlay]).toEqual([{ row: 8, column: 8 }, 1, 'white'])
+    expect(host.failed.mock.calls[0]![0]).toHaveLength(2)
+    await play(0, 0)
+    expect(player.wrong).toBeUndefined()
+    player.endTryPlay()
+    await play(3, 5)
+    expect(host.solved).toHaveBeenCalledTimes(1)
+    player.explore()
+    expect(player.toPlay).toBe('white')
+  })
+
+  it('shows how a losing move is punished before anything else is tried', async () => {
+    const { player, host, play } = open({ afterMistake: 'explore' })
+    await play(4, 3)
+    expect(player.tryPlay?.moves).toHaveLength(2)
+    expect([host.mistake.mock.calls.length, host.failed.mock.calls.length]).toEqual([1, 1])
+    player.resetTryPlay()
+    expect(player.stones).toHaveLength(problem.initialStones.length)
   })
 })

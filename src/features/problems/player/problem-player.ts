@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
-import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
@@ -11,7 +11,7 @@ import { SolutionReplay } from './solution-replay.ts'
 import { BrokenSolution, SolvingBoard } from './solving-board.ts'
 import { TryPlay } from './try-play.ts'
 
-/** Whoever hands out the problem: a run, a stage, the daily eight, a lesson. */
+/** Whoever hands out the problem: a practice session, a run, a stage, the daily eight, a lesson. */
 export interface ProblemHost {
   /** Solved by these moves of the player. */
   solved(answerPath: readonly BoardPoint[]): void
@@ -22,10 +22,15 @@ export interface ProblemHost {
 }
 
 export interface ProblemPlayerOptions {
-  /** A wrong answer ends the problem; otherwise one begins again from the start position. */
-  readonly oneShot?: boolean
+  /**
+   * What a wrong answer leads to: after a moment the problem begins again (the usual way), it is over, or the player
+   * goes on trying moves from where it went wrong.
+   */
+  readonly afterMistake?: 'restart' | 'end' | 'explore'
   /** The solution may be looked at from the start, and the problem still counts. */
   readonly solutionFree?: boolean
+  /** How long the opponent thinks, in milliseconds. */
+  readonly replyPause?: number
 }
 
 export interface ProblemPlayerServices {
@@ -35,7 +40,6 @@ export interface ProblemPlayerServices {
 
 /** How long a mistake stands on the board. */
 const mistakeShown = 1500
-const replyPause = 400
 
 /** Solves one problem on the board, wherever it comes from. */
 export class ProblemPlayer {
@@ -45,11 +49,14 @@ export class ProblemPlayer {
   wrong: BoardPoint | undefined
   message: Sayable | undefined
   wrongCount = 0
+  usedHelp = false
   replay: SolutionReplay | undefined
   tryPlay: TryPlay | undefined
+  /** The free moves began with a wrong answer. */
+  isAfterMistake = false
 
+  /** There was a wrong answer, now or before a new start. */
   private isFlawed = false
-  private usedHelp = false
   private sawSolution = false
   private isHanded = false
   private hasLeft = false
@@ -67,8 +74,10 @@ export class ProblemPlayer {
 
   start(): () => void {
     this.hasLeft = false
+    const dismissCoach = this.services.coach.start()
     this.services.coach.tell('puzzleStarted', this.problem)
     return () => {
+      dismissCoach()
       this.hasLeft = true
       this.alarm.clear()
     }
@@ -93,49 +102,49 @@ export class ProblemPlayer {
   }
 
   get shownAnswer(): ShownAnswer {
-    const isStudying = this.replay || this.tryPlay
-    return isStudying ? { solved: false } : { hint: this.hint, wrong: this.wrong, solved: this.state === 'solved' }
+    const isSolved = this.state === 'solved' && !this.replay && !this.tryPlay
+    return { hint: this.hint, wrong: this.wrong, solved: isSolved }
   }
 
   /** Plays the board's effects again when it changes. */
   get effectKey(): string {
     const point = (place: BoardPoint | undefined) => (place ? `${place.column}-${place.row}` : '')
-    const state = this.state === 'solved' ? 'solved' : 'active'
-    return [this.problem.id, this.stones.length, state, this.wrongCount, point(this.hint), point(this.wrong)].join(':')
+    const { hint, wrong, solved } = this.shownAnswer
+    const state = solved ? 'solved' : 'active'
+    return [this.problem.id, this.stones.length, state, this.wrongCount, point(hint), point(wrong)].join(':')
   }
 
   get canHint(): boolean {
-    return this.state === 'solving' && !this.board.refuted
+    return this.state === 'solving' && !this.board.refuted && !this.replay && !this.tryPlay
   }
 
+  /** Whether a problem that ends with its first mistake may show its solution by now. */
   get canShowSolution(): boolean {
-    const { oneShot, solutionFree } = this.options
-    return Boolean(oneShot && this.problem.solutionTree && (this.isFlawed || solutionFree))
+    const { afterMistake, solutionFree } = this.options
+    return Boolean(afterMistake === 'end' && this.problem.solutionTree && (this.isFlawed || solutionFree))
   }
 
   tap(column: number, row: number): void {
-    if (this.tryPlay) this.playTryMove({ column, row })
+    if (this.tryPlay) this.tryMove({ column, row })
     else if (this.toPlay) void this.answer({ column, row })
   }
 
   private async answer(point: BoardPoint) {
-    const { board, services } = this
+    const { board, services, options } = this
     this.alarm.clear()
-    const wasRefuted = board.refuted
+    const before = board.moment
     const answer = board.answer(point)
     if (!answer) {
       this.countMistake('illegalMove')
-      this.show({ wrong: point, message: 'cannotPlayHere' })
-      this.alarm.set(mistakeShown, () => this.show({}))
+      this.refuse(point)
       return
     }
     const { step, captured } = answer
     if (!step) {
-      this.fail(point)
+      this.fail(point, before)
       return
     }
-    const leavesTheWay = step.refuted && !wasRefuted
-    if (leavesTheWay) {
+    if (step.refuted && !before.refuted && options.afterMistake !== 'explore') {
       this.handFailure()
       this.countMistake('wrongMove')
     }
@@ -145,51 +154,68 @@ export class ProblemPlayer {
     try {
       const isCurrent = () => this.board === board && !this.hasLeft
       const placed = (taken: number) => services.sounds.play(taken ? 'capture' : 'stonePlace')
-      if (!(await board.reply(step, replyPause, isCurrent, placed))) return
+      if (!(await board.reply(step, options.replyPause ?? 400, isCurrent, placed))) return
     } catch (error) {
       if (!(error instanceof BrokenSolution)) throw error
       runInAction(() => {
         this.state = 'failed'
-        this.message = 'wrong'
+        this.message = 'failedToLoadProblem'
       })
       return
     }
-    this.settle(step.outcome, point)
+    runInAction(() => {
+      if (step.outcome === 'failed' || (step.refuted && options.afterMistake === 'explore')) this.fail(point, before)
+      else if (step.outcome === 'solved') this.solve()
+      else this.goOn(point)
+    })
   }
 
-  private settle(outcome: 'continuePlay' | 'solved' | 'failed', point: BoardPoint) {
-    if (outcome === 'failed') {
-      this.fail(point)
-    } else if (outcome === 'solved') {
-      this.solve()
-    } else {
-      this.state = 'solving'
-      this.show(this.board.refuted ? { wrong: point, message: 'wrong' } : { message: 'correctKeepGoing' })
-    }
+  private goOn(point: BoardPoint) {
+    this.state = 'solving'
+    this.show(this.board.refuted ? { wrong: point, message: 'wrong' } : { message: 'correctKeepGoing' })
   }
 
   private solve() {
-    const { oneShot, solutionFree } = this.options
+    const { afterMistake, solutionFree } = this.options
     this.state = 'solved'
-    if (oneShot && this.sawSolution && !solutionFree) {
+    if (afterMistake === 'end' && this.sawSolution && !solutionFree) {
       this.show({ message: 'youViewedTheAnswerSoThis' })
       return
     }
+    const { isFlawed, usedHelp } = this
     this.show({ message: 'correctBang' })
     this.services.sounds.play('correct')
-    const { isFlawed, usedHelp } = this
     this.services.coach.tellSolved(this.problem, this.wrongCount, { isFlawed, usedHelp })
     this.host.solved(this.board.answerPath)
   }
 
-  /** A wrong answer stands on the board: the problem is over, or begins again after a moment. */
-  private fail(point: BoardPoint) {
+  /** A wrong answer stands on the board, with what the opponent made of it. */
+  private fail(point: BoardPoint, before: SolvingBoard['moment']) {
+    const { afterMistake } = this.options
+    const isCounted = this.board.refuted && afterMistake !== 'explore'
     this.handFailure()
-    if (this.board.refuted) this.services.sounds.play('wrong')
+    if (isCounted) this.services.sounds.play('wrong')
     else this.countMistake('wrongMove')
     this.show({ wrong: point, message: 'wrong' })
-    this.state = this.options.oneShot ? 'failed' : 'mistaken'
-    if (!this.options.oneShot) this.alarm.set(mistakeShown, this.beginAgain)
+    if (afterMistake === 'explore') {
+      this.exploreMistake(before)
+    } else if (afterMistake === 'end') {
+      this.state = 'failed'
+    } else {
+      this.state = 'mistaken'
+      this.alarm.set(mistakeShown, this.beginAgain)
+    }
+  }
+
+  /** The wrong moves can be taken back and others tried; behind them the problem waits as it was. */
+  private exploreMistake(before: SolvingBoard['moment']) {
+    const wrongMoves = this.board.moves.slice(before.moves.length)
+    this.board.backTo(before)
+    this.state = 'solving'
+    this.tryPlay = new TryPlay(before.position, this.board.player)
+    for (const move of wrongMoves) this.tryPlay.play(move, move.color)
+    this.isAfterMistake = true
+    this.message = 'thatMoveIsWrongSoTry'
   }
 
   private countMistake(event: 'illegalMove' | 'wrongMove') {
@@ -204,6 +230,12 @@ export class ProblemPlayer {
     if (this.isHanded) return
     this.isHanded = true
     this.host.failed?.(this.board.answerPath)
+  }
+
+  /** The rules forbid the move: nothing has changed on the board. */
+  private refuse(point: BoardPoint) {
+    this.show({ wrong: point, message: 'cannotPlayHere' })
+    this.alarm.set(mistakeShown, () => this.show({}))
   }
 
   private show({ hint, wrong, message }: { hint?: BoardPoint; wrong?: BoardPoint; message?: Sayable }) {
@@ -224,7 +256,7 @@ export class ProblemPlayer {
     this.isHanded = false
     this.wrongCount = 0
     this.replay = undefined
-    this.tryPlay = undefined
+    this.endTryPlay()
     this.beginAgain()
   }
 
@@ -246,6 +278,7 @@ export class ProblemPlayer {
     this.alarm.clear()
     if (!this.options.solutionFree) this.sawSolution = true
     this.usedHelp = true
+    this.endTryPlay()
     this.replay = new SolutionReplay(this.problem)
     this.show({})
     this.services.coach.tell('solutionRevealed', this.problem, this.wrongCount, true)
@@ -261,20 +294,49 @@ export class ProblemPlayer {
     this.endTryPlay()
   }
 
-  tryFromHere() {
-    if (!this.replay) return
-    this.tryPlay = new TryPlay(this.replay.frame.position, this.replay.toPlay)
-    this.message = 'exploreModePlayVariationsFreely'
+  /** Free moves from what the board shows now. */
+  explore() {
+    if (this.isBusy || this.tryPlay) return
+    this.alarm.clear()
+    const { lastMove, player, position } = this.board
+    this.tryPlay = this.replay
+      ? new TryPlay(this.replay.frame.position, this.replay.toPlay)
+      : new TryPlay(position, lastMove ? opponentOf(lastMove.color) : player)
+    this.show({ message: 'tryPlayIsOnLocalVariations' })
   }
 
-  private playTryMove(point: BoardPoint) {
-    if (!this.tryPlay || this.tryPlay.isFull) return
-    const captured = this.tryPlay.play(point)
-    this.services.sounds.play(captured === undefined ? 'wrong' : captured > 0 ? 'capture' : 'stonePlace')
+  private tryMove(point: BoardPoint) {
+    const { tryPlay } = this
+    if (!tryPlay) return
+    this.alarm.clear()
+    if (tryPlay.isFull) {
+      this.show({ message: 'tryPlayHasReached128Moves' })
+      return
+    }
+    const captured = tryPlay.play(point)
+    if (captured === undefined) {
+      this.services.sounds.play('wrong')
+      this.refuse(point)
+      return
+    }
+    this.services.sounds.play(captured ? 'capture' : 'stonePlace')
+    this.show({})
+  }
+
+  undoTryMove() {
+    this.tryPlay?.undo()
+    this.show({})
+  }
+
+  resetTryPlay() {
+    this.tryPlay?.reset()
+    this.show({})
   }
 
   endTryPlay() {
+    this.alarm.clear()
     this.tryPlay = undefined
-    this.message = undefined
+    this.isAfterMistake = false
+    this.show({})
   }
 }

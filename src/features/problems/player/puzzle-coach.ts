@@ -1,36 +1,30 @@
 import type { Get } from '#core/container.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
+import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
+import { problemContext } from '#features/coach/speech/remark-context.ts'
+import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { type CoachEvent, coachEvents } from '#features/coach/speech/vocabulary.ts'
-
-/** What a coach hears of somebody who solves a problem. */
-export interface PuzzleCoachRequest {
-  readonly id: string
-  readonly event: CoachEvent
-  readonly evidenceSource: 'clientLifecycle' | 'localEvaluation'
-  readonly scope: 'problem'
-  readonly targetKey: string
-  readonly problem: Problem
-  readonly mistakeCount: number
-  readonly usedHelp: boolean
-}
 
 /** Tells the coach beside a problem what happens on the board; whether they say anything is up to them. */
 export class PuzzleCoach {
   private sequence = 0
 
-  constructor(private readonly submit: (request: PuzzleCoachRequest) => void) {}
+  constructor(private readonly speech: Pick<CoachSpeechCoordinator, 'submitSpeechRequest' | 'start'>) {}
+
+  start(): () => void {
+    return this.speech.start()
+  }
 
   tell(event: CoachEvent, problem: Problem, mistakeCount = 0, usedHelp = false): void {
+    const { difficulty, problemType, boardSize, playerToMove } = problem
     const targetKey = problemKey(problem)
-    this.submit({
+    this.speech.submitSpeechRequest({
       id: `problem:${targetKey}:${coachEvents[event].wireName}:${mistakeCount}:${++this.sequence}`,
       event,
       evidenceSource: event === 'puzzleStarted' ? 'clientLifecycle' : 'localEvaluation',
       scope: 'problem',
       targetKey,
-      problem,
-      mistakeCount,
-      usedHelp,
+      payload: problemContext({ difficulty, problemType, boardSize, playerToMove, mistakeCount, usedHelp }),
     })
   }
 
@@ -40,7 +34,6 @@ export class PuzzleCoach {
   }
 }
 
-/** The coach beside the problems of this page. */
-export function newPuzzleCoach(_get: Get): PuzzleCoach {
-  return new PuzzleCoach(() => {})
-}
+/** The coach beside the problems of one page. */
+export const newPuzzleCoach = (get: Get) =>
+  new PuzzleCoach(new CoachSpeechCoordinator(get(coachSpeechControllerFor('puzzlePlay'))))

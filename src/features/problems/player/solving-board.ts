@@ -5,6 +5,9 @@ import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/g
 import { buildProblemPosition, type Problem } from '#core/problems/problem.ts'
 import { followMove, type SolutionNode, type SolutionStep } from '#core/problems/solution.ts'
 
+/** The board at one moment, to come back to. */
+type Moment = Pick<SolvingBoard, 'position' | 'lastMove' | 'node' | 'refuted' | 'answerPath' | 'moves'>
+
 /** The position after a move, and how many stones it took; undefined when the rules forbid it. */
 export function positionAfter(position: BoardPosition, { column, row, color }: Move) {
   const next = BoardPosition.copyBoardFrom(position)
@@ -38,6 +41,15 @@ export class SolvingBoard {
 
   get stones(): readonly Move[] {
     return this.position.listPlacedStones()
+  }
+
+  get moment(): Moment {
+    const { position, lastMove, node, refuted, answerPath, moves } = this
+    return { position, lastMove, node, refuted, answerPath, moves }
+  }
+
+  backTo(moment: Moment): void {
+    Object.assign(this, moment)
   }
 
   /** Puts a stone on the board; answers how many it took, or undefined when the rules forbid it. */

@@ -36,8 +36,8 @@ export class TryPlay {
   }
 
   /** Answers how many stones the move took, or undefined when it cannot be played. */
-  play({ column, row }: BoardPoint): number | undefined {
-    const move = { column, row, color: this.toPlay }
+  play({ column, row }: BoardPoint, color = this.toPlay): number | undefined {
+    const move = { column, row, color }
     const after = this.isFull ? undefined : positionAfter(this.position, move)
     if (!after) return undefined
     this.positions = [...this.positions, after.position]

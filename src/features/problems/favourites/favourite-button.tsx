@@ -1,0 +1,23 @@
+import { Star } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { IconButton } from '#ui/kit/button.tsx'
+import { useTexts } from '#ui/texts.ts'
+import { useFavourite } from './favourite.ts'
+
+/** The star of one problem. */
+export const FavouriteButton = observer(function FavouriteButton({ problemId }: { problemId: string }) {
+  const texts = useTexts()
+  const { isPossible, isOn, isBusy, hasFailed, toggle } = useFavourite(problemId)
+  if (!isPossible) return null
+  return (
+    <IconButton
+      label={hasFailed ? texts.retry : isOn ? texts.removeFavorite : texts.favorite}
+      aria-pressed={isOn}
+      disabled={isBusy}
+      data-key="problem.favorite"
+      onClick={toggle}
+    >
+      <Star className={isOn ? 'fill-amber text-amber' : undefined} />
+    </IconButton>
+  )
+})

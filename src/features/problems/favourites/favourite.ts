@@ -1,0 +1,57 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { useState } from 'react'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { outdate, useAnswer } from '#ui/answer.ts'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { problemServiceProvider } from '../service.ts'
+
+export const favouritesKey = 'favorite-problems'
+
+export interface Favourite {
+  /** Guests have no favourites. */
+  readonly isPossible: boolean
+  readonly isOn: boolean
+  readonly isBusy: boolean
+  readonly hasFailed: boolean
+  /** Adds the problem or takes it off; after a failed load it asks again. */
+  toggle(): Promise<void>
+}
+
+/** Whether a problem is among the player's favourites; everything that shows it changes together. */
+export function useFavourite(problemId: string): Favourite {
+  const texts = useTexts()
+  const problems = useService(problemServiceProvider)
+  const session = useService(sessionControllerProvider)
+  const snackBars = useService(snackBarsProvider)
+  const haptics = useService(hapticsProvider)
+  const client = useQueryClient()
+  const [isChanging, setChanging] = useState(false)
+  const isPossible = Boolean(session.viewer && problemId)
+  const list = useAnswer([favouritesKey], () => problems.fetchFavoriteProblems(), { enabled: isPossible })
+  const isOn = list.data?.some(({ id, slug }) => id === problemId || slug === problemId) ?? false
+  return {
+    isPossible,
+    isOn,
+    isBusy: isChanging || list.state === 'loading',
+    hasFailed: list.state === 'failed',
+    async toggle() {
+      if (list.state === 'failed') return list.refresh()
+      const { id } = session.viewer!
+      haptics.play('selection')
+      setChanging(true)
+      const change = isOn ? problems.removeFavorite(problemId) : problems.addFavorite(problemId)
+      const message = await change.then(
+        () => (isOn ? texts.favoriteRemoved : texts.addedToFavorites),
+        () => texts.favoriteUpdateFailed,
+      )
+      if (session.viewer?.id === id) {
+        await outdate(client, favouritesKey)
+        snackBars.show(message)
+      }
+      setChanging(false)
+    },
+  }
+}

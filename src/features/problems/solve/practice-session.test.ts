@@ -1,0 +1,186 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { ApiRequestError } from '#core/net/failure.ts'
+import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
+import { moveGraphToProblem, type Problem, withSessionPosition } from '#core/problems/problem.ts'
+import { testEnvelope } from '#core/problems/test-problem.ts'
+import { PuzzleCoach } from '../player/puzzle-coach.ts'
+import type { ProblemRequest } from '../problem-source.ts'
+import { NoPracticeProblem } from '../service.ts'
+import { PracticeSession } from './practice-session.ts'
+
+const problemAt = (positionNo: number): Problem => {
+  const envelope = parseProblemContentEnvelope(
+    testEnvelope({ problemId: `p${positionNo}`, variantKey: `p${positionNo}:0` }),
+  )
+  return withSessionPosition(moveGraphToProblem(envelope), {
+    sessionId: 's1',
+    sessionKind: 'PRACTICE',
+    positionNo,
+    problemCount: 3,
+    problemRevision: 1,
+    variantKey: `p${positionNo}:0`,
+    payloadHash: 'b',
+    idempotencyKey: `key ${positionNo}`,
+  })
+}
+
+function open({ isGuest = false, request = { startPractice: true, difficulty: '15k' } as ProblemRequest } = {}) {
+  const problems = {
+    startPracticeSession: vi.fn(async () => problemAt(0)),
+    fetchSessionProblem: vi.fn(async ({ positionNo }: { positionNo: number }) => problemAt(positionNo)),
+    fetchNextPracticeProblem: vi.fn(
+      async (): Promise<Problem | undefined> => ({
+        ...problemAt(7),
+        sessionPosition: undefined,
+      }),
+    ),
+    submitSessionAttempt: vi.fn(async (..._: unknown[]) => ({ reviewRemoved: false })),
+    submitProblemAttempt: vi.fn(),
+  }
+  const settings = {
+    fetch: vi.fn(async () => ({ autoAdvanceInProblems: true, problemMovePlacementMode: 'DIRECT' })),
+    update: vi.fn(async () => ({})),
+  }
+  const haptics = { play: vi.fn() }
+  const session = new PracticeSession(request, undefined, {
+    problems: problems as never,
+    settings: settings as never,
+    session: { viewer: isGuest ? undefined : ({ id: '1' } as never) },
+    haptics,
+    sounds: { play: vi.fn() },
+    coach: new PuzzleCoach({ start: () => () => {}, submitSpeechRequest: () => false }),
+  })
+  const leave = session.start()
+  const play = async (row: number, column: number, milliseconds = 600) => {
+    session.player!.tap(column, row)
+    await vi.advanceTimersByTimeAsync(milliseconds)
+  }
+  const solve = async () => {
+    await play(2, 3)
+    await play(3, 5, 0)
+  }
+  return { session, problems, settings, haptics, play, solve, leave }
+}
+
+const settled = () => vi.advanceTimersByTimeAsync(0)
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+describe('a practice session', () => {
+  it('goes from problem to problem by itself, and stops at the last one', async () => {
+    const { session, problems, solve, haptics } = open()
+    await settled()
+    for (const expected of ['p0', 'p1', 'p2']) {
+      expect(session.player?.problem.id).toBe(expected)
+      await solve()
+      await vi.advanceTimersByTimeAsync(1600)
+    }
+    expect([session.player?.problem.id, session.hasNext, session.streak]).toEqual(['p2', false, 3])
+    expect(haptics.play.mock.calls.flat()).toEqual(['selection', 'light'])
+    expect(problems.submitSessionAttempt.mock.calls.map(([ticket]) => ticket)).toMatchObject([
+      { idempotencyKey: 'key 0' },
+      { idempotencyKey: 'key 1' },
+      { idempotencyKey: 'key 2' },
+    ])
+  })
+
+  it('has the next problem ready before it is asked for', async () => {
+    const { session, problems } = open()
+    await settled()
+    problems.fetchSessionProblem.mockClear()
+    session.next()
+    await Promise.resolve()
+    await settled()
+    expect(session.player?.problem.id).toBe('p1')
+    expect(problems.fetchSessionProblem.mock.calls).toMatchObject([[{ positionNo: 2 }]])
+  })
+
+  it('counts a problem as it first went, however often sending fails', async () => {
+    const { session, problems, play, solve } = open()
+    await settled()
+    problems.submitSessionAttempt.mockRejectedValue(new Error('no connection'))
+    await play(8, 8, 0)
+    expect(session.canShowSolution).toBe(false)
+    await vi.advanceTimersByTimeAsync(900)
+    expect(problems.submitSessionAttempt).toHaveBeenCalledTimes(3)
+
+    problems.submitSessionAttempt.mockResolvedValue({ reviewRemoved: false })
+    session.player!.endTryPlay()
+    await solve()
+    const [, path] = problems.submitSessionAttempt.mock.lastCall!
+    expect(path).toEqual([{ row: 8, column: 8 }])
+    expect([session.streak, session.canShowSolution]).toEqual([0, true])
+  })
+
+  it('shows a problem anew that was changed on the server', async () => {
+    const { session, problems, solve } = open()
+    await settled()
+    const error = new ApiRequestError('badResponse', 'refused', {} as never, {
+      status: 409,
+      headers: {} as never,
+      body: { code: 'PROBLEM_PRESENTATION_MISMATCH' },
+    })
+    problems.submitSessionAttempt.mockRejectedValueOnce(error)
+    await solve()
+    await settled()
+    expect([session.player?.state, session.message]).toEqual(['solving', 'thisProblemWasJustUpdatedTry'])
+    expect(problems.submitSessionAttempt).toHaveBeenCalledTimes(1)
+  })
+
+  it.each([
+    ['a hint', (session: PracticeSession) => session.showHint()],
+    ['a new start', (session: PracticeSession) => session.restart()],
+  ])('ends a streak with %s', async (_, act) => {
+    const { session, solve } = open()
+    await settled()
+    await solve()
+    await vi.advanceTimersByTimeAsync(1600)
+    act(session)
+    await solve()
+    expect([session.streak, session.isPerfect, session.player?.state]).toEqual([0, false, 'solved'])
+  })
+
+  it('tells apart that there is no problem and that it did not come', async () => {
+    const { session, problems } = open()
+    await settled()
+    problems.startPracticeSession.mockRejectedValueOnce(new NoPracticeProblem())
+    await session.load()
+    expect([session.hasNoProblem, session.failure]).toEqual([true, 'noProblemsAreAvailableForThis'])
+    problems.startPracticeSession.mockRejectedValueOnce(new Error('broken'))
+    problems.fetchNextPracticeProblem.mockRejectedValueOnce(new Error('broken'))
+    await session.load()
+    expect([session.hasNoProblem, session.failure]).toEqual([false, 'failedToLoadProblem'])
+    await session.load()
+    expect(session.failure).toBeUndefined()
+  })
+
+  it('keeps how the player likes to solve', async () => {
+    const { session, settings, play } = open()
+    await settled()
+    session.setAutoNext(false)
+    session.setConfirmsMoves(true)
+    expect(settings.update.mock.calls).toEqual([
+      [{ autoAdvanceInProblems: false }],
+      [{ problemMovePlacementMode: 'CONFIRM' }],
+    ])
+    await play(2, 3)
+    await play(3, 5)
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(session.player?.problem.id).toBe('p0')
+  })
+})
+
+describe('a guest', () => {
+  it('practises without a session, keeps nothing, and sees the solution after the first try', async () => {
+    const { session, problems, settings, play } = open({ isGuest: true })
+    await settled()
+    expect(problems.startPracticeSession).not.toHaveBeenCalled()
+    expect(settings.fetch).not.toHaveBeenCalled()
+    await play(8, 8)
+    session.player!.endTryPlay()
+    expect(session.canShowSolution).toBe(true)
+    expect(problems.submitProblemAttempt).not.toHaveBeenCalled()
+    expect(session.hasNext).toBe(true)
+  })
+})

@@ -1,0 +1,290 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { Alarm } from '#core/alarm.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { explain } from '#core/net/explain.ts'
+import type { Haptic, Haptics } from '#core/platform/haptics.ts'
+import type { Problem } from '#core/problems/problem.ts'
+import { Task } from '#core/task.ts'
+import type { SessionController } from '#features/account/session.ts'
+import type { UserSettingsService } from '#features/settings/user-settings.ts'
+import { MovePlacement } from '#ui/board/move-placement.ts'
+import { type ProblemHost, ProblemPlayer, type ProblemPlayerServices } from '../player/problem-player.ts'
+import { chooseProblemSource, type ProblemRequest, presentProblem } from '../problem-source.ts'
+import { NoPracticeProblem, type ProblemService } from '../service.ts'
+import { type AttemptResult, PresentationMismatch, sendAttempt } from './attempt.ts'
+
+export interface PracticeServices extends ProblemPlayerServices {
+  readonly problems: ProblemService
+  readonly settings: UserSettingsService
+  readonly session: Pick<SessionController, 'viewer'>
+  readonly haptics: Haptics
+}
+
+const replyPause = 600
+/** The solved position may be looked at for so long. */
+const solvedShown = 1600
+
+const streakPulse = (streak: number): Haptic | undefined =>
+  streak >= 5 ? 'medium' : streak >= 3 ? 'light' : streak === 2 ? 'selection' : undefined
+
+/** Problems one after another, with a streak that runs through them. */
+export class PracticeSession implements ProblemHost {
+  player: ProblemPlayer | undefined
+  /** Problems solved in a row without help and without a mistake. */
+  streak = 0
+  autoNext = true
+  quarterTurns = 0
+  readonly loading = new Task()
+  readonly advancing = new Task()
+  /** Chosen points wait for a confirmation, if the player wants that. */
+  readonly placement: MovePlacement
+
+  private isClean = true
+  private hasLostStreak = false
+  private isFinished = false
+  private isRecorded = false
+  /** A problem of a session counts as it first went. */
+  private firstResult: AttemptResult | undefined
+  private startedAt = 0
+  private notice: Sayable | undefined
+  private upcoming: Promise<Problem | undefined> | undefined
+  private isHere = false
+  private leavePlayer: (() => void) | undefined
+  private readonly alarm = new Alarm()
+  private readonly seed = Math.floor(Math.random() * 2 ** 30)
+
+  constructor(
+    private readonly request: ProblemRequest,
+    /** The problem came with the address. */
+    private handed: Problem | undefined,
+    private readonly services: PracticeServices,
+  ) {
+    this.placement = new MovePlacement((column, row) => this.player?.tap(column, row), services.haptics)
+    makeAutoObservable(this, { placement: false }, { autoBind: true, deep: false })
+  }
+
+  start(): () => void {
+    this.isHere = true
+    if (this.player) this.leavePlayer = this.player.start()
+    else void this.load()
+    void this.loadSettings()
+    return () => {
+      this.isHere = false
+      this.alarm.clear()
+      this.leavePlayer?.()
+    }
+  }
+
+  get hasNoProblem(): boolean {
+    return this.loading.error instanceof NoPracticeProblem
+  }
+
+  get failure(): Sayable | undefined {
+    const { error } = this.loading
+    if (!error) return undefined
+    return this.hasNoProblem ? 'noProblemsAreAvailableForThis' : explain(error, {}, 'failedToLoadProblem')
+  }
+
+  load() {
+    return this.loading.run(async () => {
+      const { problems, session } = this.services
+      const problem = this.handed ?? (await chooseProblemSource(problems, this.request, Boolean(session.viewer)))
+      this.handed = undefined
+      this.open(problem)
+    })
+  }
+
+  private open(found: Problem, notice?: Sayable) {
+    const { collection, startPractice, reviewSession, excludeSequence } = this.request
+    const isVaried = Boolean(collection || startPractice || reviewSession || excludeSequence)
+    const problem = presentProblem(found, isVaried, this.seed)
+    this.alarm.clear()
+    this.leavePlayer?.()
+    this.placement.cancelPending()
+    this.player = new ProblemPlayer(problem, this, this.services, { afterMistake: 'explore', replyPause })
+    this.notice = notice
+    this.isClean = true
+    this.hasLostStreak = false
+    this.isFinished = false
+    this.isRecorded = false
+    this.firstResult = undefined
+    this.startedAt = Date.now()
+    this.upcoming = undefined
+    if (!this.isHere) return
+    this.leavePlayer = this.player.start()
+    // The next problem is there before it is asked for.
+    if (this.hasNext) this.upcoming = this.fetchNext().catch(() => undefined)
+  }
+
+  get hasNext(): boolean {
+    const place = this.player?.problem.sessionPosition
+    return !place || place.positionNo + 1 < place.problemCount
+  }
+
+  private async fetchNext(): Promise<Problem | undefined> {
+    const { problems } = this.services
+    const problem = this.player!.problem
+    const place = problem.sessionPosition
+    if (place) return problems.fetchSessionProblem({ ...place, positionNo: place.positionNo + 1 })
+    const filter = { ...this.request, problem: undefined }
+    const { collection, difficulty, knowledgeTag, sequenceCategory, excludeSequence = false } = filter
+    const ask = () =>
+      problems.fetchNextPracticeProblem({ collection, difficulty, knowledgeTag, sequenceCategory, excludeSequence })
+    const next = await ask()
+    return next?.id === problem.id ? ask() : next
+  }
+
+  next() {
+    if (!this.player || !this.hasNext) return
+    this.alarm.clear()
+    void this.advancing.run(async () => {
+      try {
+        const problem = (await this.upcoming) ?? (await this.fetchNext())
+        if (problem) this.open(problem)
+        else this.say('noProblemsAvailable')
+      } catch {
+        this.say('failedToLoadTheNextProblem')
+      }
+    })
+  }
+
+  private say(notice: Sayable) {
+    runInAction(() => {
+      this.notice = notice
+    })
+  }
+
+  /** What stands under the board. */
+  get message(): Sayable | undefined {
+    const { player, streak } = this
+    const message = player?.message
+    if (!message || this.notice) return this.notice
+    if (player.state === 'solved' && message === 'correctBang' && this.isClean && streak > 1) {
+      return (texts) => texts.thatsXPuzzlesInARow(streak)
+    }
+    if (!this.hasLostStreak || !player.wrong || typeof message !== 'string') return message
+    return (texts) => `${texts.streakResetKeepGoing} ${texts[message]}`
+  }
+
+  get isPerfect(): boolean {
+    return this.player?.state === 'solved' && this.isClean
+  }
+
+  /** Guests see the solution once they have tried; players with an account once their answer is kept. */
+  get canShowSolution(): boolean {
+    const { player } = this
+    if (!player?.problem.solutionTree || player.isBusy || player.replay || player.tryPlay) return false
+    return this.services.session.viewer ? this.isRecorded : this.isFinished
+  }
+
+  solved(answerPath: readonly BoardPoint[]) {
+    this.isFinished = true
+    this.notice = undefined
+    const wrongCount = this.player?.wrongCount ?? 0
+    if (this.isClean) {
+      this.streak += 1
+      const pulse = streakPulse(this.streak)
+      if (pulse) this.services.haptics.play(pulse)
+    }
+    void this.record(wrongCount > 0 ? 'completed_with_mistakes' : 'solved', answerPath)
+    if (this.autoNext && this.hasNext) this.alarm.set(solvedShown, this.goOnByItself)
+  }
+
+  private goOnByItself() {
+    const { player } = this
+    if (player?.state === 'solved' && !player.replay && !player.tryPlay) this.next()
+  }
+
+  mistake() {
+    this.notice = undefined
+    this.hasLostStreak = this.streak > 1
+    this.breakStreak()
+  }
+
+  failed(answerPath: readonly BoardPoint[]) {
+    this.isFinished = true
+    void this.record('failed', answerPath)
+  }
+
+  private breakStreak() {
+    this.streak = 0
+    this.isClean = false
+  }
+
+  private async record(status: AttemptResult['status'], answerPath: readonly BoardPoint[]) {
+    const { player, services, startedAt } = this
+    if (!player || !services.session.viewer) return
+    const { problem } = player
+    if (problem.sessionPosition && this.isRecorded) return
+    const result = { status, moveCount: answerPath.length, answerPath, startedAt }
+    this.firstResult ??= result
+    const isCurrent = () => this.isHere && this.player === player
+    try {
+      await sendAttempt(services.problems, problem, problem.sessionPosition ? this.firstResult : result)
+      runInAction(() => {
+        if (isCurrent()) this.isRecorded = true
+      })
+    } catch (error) {
+      if (error instanceof PresentationMismatch && isCurrent()) await this.reload(problem)
+    }
+  }
+
+  /** The problem was changed on the server meanwhile. */
+  private async reload({ sessionPosition }: Problem) {
+    const notice = 'thisProblemWasJustUpdatedTry'
+    const problem = await this.services.problems.fetchSessionProblem(sessionPosition!).catch(() => undefined)
+    runInAction(() => {
+      if (problem && this.isHere) this.open(problem, notice)
+      else this.notice = notice
+    })
+  }
+
+  showHint() {
+    this.notice = undefined
+    this.player?.showHint()
+    if (this.player?.usedHelp) this.breakStreak()
+  }
+
+  restart() {
+    this.alarm.clear()
+    this.notice = undefined
+    this.breakStreak()
+    this.startedAt = Date.now()
+    this.player?.reset()
+  }
+
+  rotate(turns: 1 | 3) {
+    this.services.haptics.play('selection')
+    this.quarterTurns = (this.quarterTurns + turns) % 4
+  }
+
+  private async loadSettings() {
+    if (!this.services.session.viewer) return
+    const settings = await this.services.settings.fetch().catch(() => undefined)
+    if (!settings) return
+    runInAction(() => {
+      this.autoNext = settings.autoAdvanceInProblems
+      this.placement.setMode(settings.problemMovePlacementMode === 'CONFIRM' ? 'confirm' : null)
+    })
+  }
+
+  setAutoNext(on: boolean) {
+    this.autoNext = on
+    if (!on) this.alarm.clear()
+    this.keep({ autoAdvanceInProblems: on })
+  }
+
+  get confirmsMoves(): boolean {
+    return this.placement.mode === 'confirm'
+  }
+
+  setConfirmsMoves(on: boolean) {
+    this.placement.setMode(on ? 'confirm' : null)
+    this.keep({ problemMovePlacementMode: on ? 'CONFIRM' : 'DIRECT' })
+  }
+
+  private keep(change: Parameters<UserSettingsService['update']>[0]) {
+    if (this.services.session.viewer) this.services.settings.update(change).catch(() => {})
+  }
+}

@@ -1,0 +1,157 @@
+import { ScrollText, Sparkles } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import type { Problem } from '#core/problems/problem.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
+import { useController } from '#ui/controller.ts'
+import { AppBar } from '#ui/kit/app-bar.tsx'
+import { Button } from '#ui/kit/button.tsx'
+import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { PracticeStage } from '#ui/kit/practice-stage.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { answerEffects, answerMarks } from '../board/answer-marks.ts'
+import { ObjectiveStrip } from '../board/objective-strip.tsx'
+import { ProblemBoard } from '../board/problem-board.tsx'
+import { ProblemDialogue } from '../board/problem-dialogue.tsx'
+import { FavouriteButton } from '../favourites/favourite-button.tsx'
+import type { ProblemPlayer } from '../player/problem-player.ts'
+import { newPuzzleCoach } from '../player/puzzle-coach.ts'
+import type { ProblemRequest } from '../problem-source.ts'
+import { ProblemMenu } from '../report-sheet.tsx'
+import { problemServiceProvider } from '../service.ts'
+import { PracticeSession } from './practice-session.ts'
+import { PracticeTools } from './practice-tools.tsx'
+
+export interface ProblemPageProps extends ProblemRequest {
+  readonly sessionTitle?: string | undefined
+  /** The problem, where the page before had it already. */
+  readonly handed?: Problem | undefined
+}
+
+/** Where problems are solved, one after another. */
+const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...request }: ProblemPageProps) {
+  const texts = useTexts()
+  const say = useSay()
+  const navigation = useNavigation()
+  const session = useController(
+    (get) =>
+      new PracticeSession(request, handed, {
+        problems: get(problemServiceProvider),
+        settings: get(userSettingsServiceProvider),
+        session: get(sessionControllerProvider),
+        haptics: get(hapticsProvider),
+        sounds: get(soundEffectsProvider),
+        coach: newPuzzleCoach(get),
+      }),
+  )
+  const { player, failure, hasNoProblem } = session
+  if (player) return <Solving session={session} player={player} sessionTitle={sessionTitle} />
+  return (
+    <PageBackground className="flex h-full flex-col">
+      <AppBar title={sessionTitle || texts.problems} back="/problems" />
+      {hasNoProblem ? (
+        <EmptyState
+          title={texts.noProblemsAreAvailableForThis}
+          action={<Button onClick={() => navigation.back('/problems')}>{texts.backToProblems}</Button>}
+        />
+      ) : failure ? (
+        <ErrorState text={say(failure)} onRetry={session.load} />
+      ) : (
+        <LoadingState />
+      )}
+    </PageBackground>
+  )
+})
+
+const Solving = observer(function Solving({
+  session,
+  player,
+  sessionTitle,
+}: {
+  session: PracticeSession
+  player: ProblemPlayer
+  sessionTitle: string | undefined
+}) {
+  const texts = useTexts()
+  const { streak, message } = session
+  const { problem, wrong, shownAnswer, wrongCount } = player
+  const place = problem.sessionPosition
+  const title = sessionTitle || problem.title
+  return (
+    <PracticeStage
+      top={
+        <AppBar
+          title={streak > 1 ? `${title} · ×${streak}` : title}
+          back="/problems"
+          actions={
+            <>
+              <FavouriteButton problemId={problem.id} />
+              <ProblemMenu problem={problem} source={place?.sessionKind === 'REVIEW' ? 'REVIEW' : 'PRACTICE'} />
+            </>
+          }
+        />
+      }
+      strip={
+        <ObjectiveStrip problem={problem}>
+          {place && place.problemCount > 1 && (
+            <span className="border-l border-outline/50 pl-2.5 text-muted tabular-nums">
+              {texts.solvedFraction(place.positionNo + 1, place.problemCount)}
+            </span>
+          )}
+        </ObjectiveStrip>
+      }
+      board={
+        <ProblemBoard
+          dataKey="problems.solve.board"
+          problem={problem}
+          stones={player.stones}
+          lastMove={player.lastMove}
+          marks={answerMarks(shownAnswer)}
+          effects={answerEffects('problem', shownAnswer)}
+          effectKey={player.effectKey}
+          toPlay={player.toPlay}
+          onPlay={player.tap}
+          placement={player.tryPlay ? undefined : session.placement}
+          quarterTurns={session.quarterTurns}
+        />
+      }
+      verdict={
+        shownAnswer.solved
+          ? { key: `solved:${problem.id}`, isRight: true, title: texts.correctBang }
+          : wrong && { key: `wrong:${problem.id}:${wrongCount}`, isRight: false, title: texts.wrong }
+      }
+      bottom={<PracticeTools session={session} player={player} />}
+    >
+      <ProblemDialogue
+        problem={problem}
+        message={message}
+        tone={shownAnswer.solved ? 'right' : wrong ? 'wrong' : 'plain'}
+      >
+        {session.isPerfect && (
+          <span className="ml-1 flex items-center gap-1 rounded-full bg-green px-2.5 py-0.5 text-sm text-on-green">
+            <Sparkles aria-hidden className="size-4" />
+            {texts.perfect}
+          </span>
+        )}
+      </ProblemDialogue>
+      {session.canShowSolution && (
+        <Button
+          kind="soft"
+          size="small"
+          icon={<ScrollText />}
+          className="self-center"
+          data-key="problems.solution.show"
+          onClick={player.showSolution}
+        >
+          {texts.showAnswer}
+        </Button>
+      )}
+    </PracticeStage>
+  )
+})
+
+export default ProblemPage
