@@ -1,14 +1,16 @@
 import { retentionHours } from './accounts/blockers.ts'
 import { retentionDays } from './accounts/deletion.ts'
+import { resumeTransfers } from './accounts/move.ts'
 import { logFault } from './log.ts'
 import type { Region } from './region.ts'
 
-const everyMs = 3_600_000
+const minute = 60_000
 
 /** What has had its time, by table. */
 const outdated: Readonly<Record<string, string>> = {
   players: `(state = 'DELETED' and closed_at < now() - interval '${retentionDays} days')
-    or (state = 'MOVED' and closed_at < now() - interval '${retentionHours} hours')`,
+    or (state = 'MOVED' and closed_at < now() - interval '${retentionHours} hours')
+    or (kind = 'GUEST' and seen_at < now() - interval '180 days')`,
   sessions: 'expires_at < now()',
   limits: 'resets_at < now()',
   mail_codes: 'expires_at < now()',
@@ -28,12 +30,24 @@ export async function cleanUp({ database }: Region): Promise<void> {
   }
 }
 
-/** Cleans up now and every hour, until the returned function is called. */
-export function keepClean(region: Region): () => void {
-  const clean = () => {
-    cleanUp(region).catch((error: unknown) => logFault(`Cleaning up ${region.id}`, error))
+/** Keeps a region in order until the returned function is called. */
+export function keepInOrder(region: Region): () => void {
+  const stops = [
+    repeat(60 * minute, `Cleaning up ${region.id}`, () => cleanUp(region)),
+    // Those of any process: the one that began a move may be gone.
+    repeat(minute, `Moving accounts from ${region.id}`, () => resumeTransfers(region)),
+  ]
+  return () => {
+    for (const stop of stops) stop()
   }
-  clean()
-  const timer = setInterval(clean, everyMs)
+}
+
+/** Does it now and again and again. */
+function repeat(everyMs: number, what: string, work: () => Promise<void>): () => void {
+  const run = () => {
+    work().catch((error: unknown) => logFault(what, error))
+  }
+  run()
+  const timer = setInterval(run, everyMs)
   return () => clearInterval(timer)
 }

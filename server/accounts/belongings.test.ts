@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { applyChanges } from '../database/changes.ts'
 import type { Database, DatabaseServer } from '../database/database.ts'
 import { openTestDatabase } from '../testing/database.ts'
 import { moving, staying } from './belongings.ts'
@@ -17,6 +18,7 @@ let named: readonly string[]
 beforeAll(async () => {
   server = await openTestDatabase()
   database = server.schema('sg_main')
+  await applyChanges(database)
   references = await database.query<Reference>(
     `select conrelid::regclass::text as table, confrelid::regclass::text as target, confdeltype as on_delete
      from pg_constraint where contype = 'f' and connamespace = 'sg_main'::regnamespace`,

@@ -9,7 +9,7 @@ const guestDays = 30
 export async function issueGuestToken(region: Region, client: Client, installId: string) {
   const [guest] = await region.database.query<{ id: string }>(
     `insert into players (id, kind, install_id, device_id) values ($1, 'GUEST', $2, $3)
-     on conflict (install_id) do update set device_id = excluded.device_id returning id`,
+     on conflict (install_id) do update set device_id = excluded.device_id, seen_at = now() returning id`,
     [ulid(), installId, client.deviceId ?? null],
   )
   const expiresAt = new Date(Date.now() + guestDays * 86_400_000)

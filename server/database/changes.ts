@@ -28,7 +28,7 @@ export function changesIn(names: readonly string[]): string[] {
 export async function applyChanges(database: Database): Promise<void> {
   const names = changesIn(readdirSync(changesFolder))
   await database.transaction(async () => {
-    await database.hold('changes')
+    await waitForOthers(database)
     await database.query(`create schema if not exists ${database.schema}`)
     await database.query(`create table if not exists changes (
       name text primary key,
@@ -46,4 +46,10 @@ export async function applyChanges(database: Database): Promise<void> {
       await database.query('insert into changes (name) values ($1)', [name])
     }
   })
+}
+
+/** Asks again and again: waiting for the lock itself would end with the patience for a query. */
+async function waitForOthers(database: Database): Promise<void> {
+  const hold = () => database.query<{ held: boolean }>(`select pg_try_advisory_xact_lock(hashtext('changes')) as held`)
+  while (!(await hold())[0]!.held) await new Promise((resolve) => setTimeout(resolve, 100))
 }

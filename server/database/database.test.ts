@@ -65,7 +65,7 @@ describe.each(kinds)('%s', (_, open) => {
 
   test('notices go out with the commit, to their own schema', async () => {
     const heard: string[] = []
-    await database.listen('events', (payload) => heard.push(payload))
+    await database.listen('events', { heard: (payload) => heard.push(payload), missed: () => {} })
     await server.schema('two').notify('events', 'elsewhere')
     await database
       .transaction(async () => {
@@ -102,4 +102,19 @@ test.each([
   [['2027-01-01-friends.sql'], 'named like'],
 ])('refuses the changes %j', (names, why) => {
   expect(() => changesIn(names)).toThrow(why)
+})
+
+test.runIf(process.env.TEST_DATABASE_URL)('whoever listens learns that the connection was away', async () => {
+  const server = await openTestDatabase()
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const database = server.schema('public')
+  const heard: string[] = []
+  await database.listen('events', { heard: (payload) => heard.push(payload), missed: () => heard.push('missed') })
+  await database.query(`select pg_terminate_backend(pid) from pg_stat_activity where query = 'listen public_events'`)
+  await vi.waitUntil(() => heard.length > 0, { timeout: 10_000 })
+  await database.notify('events', 'back')
+  await vi.waitUntil(() => heard.length > 1)
+  expect(heard).toEqual(['missed', 'back'])
+  await server.close()
+  silent.mockRestore()
 })

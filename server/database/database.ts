@@ -13,9 +13,15 @@ export interface Database {
   /** Waits until nobody else holds this name, in any schema, and holds it until the transaction around it ends. */
   hold(name: string): Promise<void>
   /** Hears what any process notifies on the channel. A payload holds at most 7,999 bytes: send ids. */
-  listen(channel: string, heard: (payload: string) => void): Promise<void>
+  listen(channel: string, listener: Listener): Promise<void>
   /** Goes out when the transaction around it is committed. */
   notify(channel: string, payload: string): Promise<void>
+}
+
+export interface Listener {
+  heard(payload: string): void
+  /** The connection was away for a while, and with it whatever was notified. */
+  missed(): void
 }
 
 export type Run = (sql: string, values?: readonly unknown[]) => Promise<unknown[]>
@@ -24,7 +30,7 @@ export type Run = (sql: string, values?: readonly unknown[]) => Promise<unknown[
 export interface Driver {
   /** Lends a connection that nobody else uses while the work runs. */
   lend<T>(work: (run: Run) => Promise<T>): Promise<T>
-  listen(channel: string, heard: (payload: string) => void): Promise<void>
+  listen(channel: string, listener: Listener): Promise<void>
 }
 
 /** A database with all its schemas, one for each region. */
@@ -71,7 +77,8 @@ export function databaseOn(driver: Driver, schema: string): Database {
           return result
         } catch (error) {
           open.ended = true
-          await inTurn(() => run('rollback'))
+          // A connection that is gone took the transaction with it.
+          await inTurn(() => run('rollback')).catch(() => undefined)
           throw error
         }
       })
@@ -79,7 +86,7 @@ export function databaseOn(driver: Driver, schema: string): Database {
     async hold(name) {
       await database.query('select pg_advisory_xact_lock(hashtext($1))', [name])
     },
-    listen: (channel, heard) => driver.listen(`${schema}_${channel}`, heard),
+    listen: (channel, listener) => driver.listen(`${schema}_${channel}`, listener),
     async notify(channel, payload) {
       await database.query('select pg_notify($1, $2)', [`${schema}_${channel}`, payload])
     },

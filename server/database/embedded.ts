@@ -29,7 +29,7 @@ export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer 
               searchPath = name
               return work(run)
             }),
-          listen: (channel, heard) =>
+          listen: (channel, { heard }) =>
             inTurn(async () => {
               await engine.listen(channel, heard)
             }),

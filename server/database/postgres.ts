@@ -1,8 +1,12 @@
 import pg from 'pg'
-import { type DatabaseServer, type Driver, databaseOn, type Run } from './database.ts'
+import { type DatabaseServer, type Driver, databaseOn, type Listener, type Run } from './database.ts'
 
 const int8 = 20
 pg.types.setTypeParser(int8, Number)
+
+/** A database that keeps silent, behind a broken network or while another takes over, must not hold requests for ever. */
+const patience = { connectionTimeoutMillis: 5000, query_timeout: 10_000, keepAlive: true }
+const heartbeatMs = 10_000
 
 /** A PostgreSQL server, shared by as many processes as one likes. */
 export function openPostgres(url: string): DatabaseServer {
@@ -10,19 +14,26 @@ export function openPostgres(url: string): DatabaseServer {
   const ears = new Ears(url)
 
   const driver = (schema: string): Driver => {
-    const pool = new pg.Pool({ connectionString: url, options: `-c search_path=${schema}` })
+    const pool = new pg.Pool({ connectionString: url, options: `-c search_path=${schema}`, ...patience })
     pool.on('error', (error) => console.error('An idle database connection broke:', error.message))
     pools.set(schema, pool)
     return {
       async lend(work) {
         const client = await pool.connect()
-        const run: Run = async (sql, values) => {
-          const result: pg.QueryResult | pg.QueryResult[] = await client.query(sql, values && [...values])
-          return (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
+        let broken: Error | undefined
+        const mark = (error: Error) => {
+          broken = error
         }
-        let broken = false
-        const mark = () => {
-          broken = true
+        const run: Run = async (sql, values) => {
+          if (broken) throw broken
+          try {
+            const result: pg.QueryResult | pg.QueryResult[] = await client.query(sql, values && [...values])
+            return (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
+          } catch (error) {
+            // Anything but an answer of the database: nobody knows what this connection still does.
+            if (!(error instanceof pg.DatabaseError)) mark(error as Error)
+            throw error
+          }
         }
         client.on('error', mark)
         try {
@@ -32,7 +43,7 @@ export function openPostgres(url: string): DatabaseServer {
           client.release(broken)
         }
       },
-      listen: (channel, heard) => ears.listen(channel, heard),
+      listen: (channel, listener) => ears.listen(channel, listener),
     }
   }
 
@@ -45,44 +56,51 @@ export function openPostgres(url: string): DatabaseServer {
   }
 }
 
-/** The one connection that hears notifications. It comes back by itself when it breaks. */
+/** The one connection that hears notifications. It comes back by itself when it breaks, and tells that some were missed. */
 class Ears {
-  private readonly channels = new Map<string, ((payload: string) => void)[]>()
+  private readonly channels = new Map<string, Listener[]>()
   private client?: Promise<pg.Client>
+  private heartbeat?: NodeJS.Timeout
   private closed = false
 
   constructor(private readonly url: string) {}
 
-  async listen(channel: string, heard: (payload: string) => void) {
+  async listen(channel: string, listener: Listener) {
     const ears = this.channels.get(channel)
-    this.channels.set(channel, [...(ears ?? []), heard])
+    this.channels.set(channel, [...(ears ?? []), listener])
     this.client ??= this.connect()
     if (!ears) await (await this.client).query(`listen ${channel}`)
   }
 
   async close() {
     this.closed = true
+    clearInterval(this.heartbeat)
     const client = await this.client?.catch(() => undefined)
     await client?.end()
   }
 
   private async connect(): Promise<pg.Client> {
-    const client = new pg.Client({ connectionString: this.url, keepAlive: true })
+    const client = new pg.Client({ connectionString: this.url, ...patience })
     client.on('notification', ({ channel, payload = '' }) => {
-      for (const heard of this.channels.get(channel) ?? []) heard(payload)
+      for (const { heard } of this.channels.get(channel) ?? []) heard(payload)
     })
     client.on('error', (error) => console.error('The listening database connection broke:', error.message))
     await client.connect()
     client.on('end', () => void this.reconnect())
+    // Nothing arrives on a connection that is silently gone, and nothing tells.
+    clearInterval(this.heartbeat)
+    this.heartbeat = setInterval(() => client.query('select 1').catch(() => client.end()), heartbeatMs)
     return client
   }
 
   private async reconnect() {
+    clearInterval(this.heartbeat)
     while (!this.closed) {
       try {
         const client = await this.connect()
         for (const channel of this.channels.keys()) await client.query(`listen ${channel}`)
         this.client = Promise.resolve(client)
+        for (const listeners of this.channels.values()) for (const { missed } of listeners) missed()
         return
       } catch {
         await new Promise((resolve) => setTimeout(resolve, 1000))

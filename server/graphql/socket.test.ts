@@ -7,7 +7,7 @@ import { ask, device, startTestServer } from '../testing/server.ts'
 
 let server: Awaited<ReturnType<typeof startTestServer>>
 beforeAll(async () => {
-  server = await startTestServer()
+  server = await startTestServer({ trustProxy: true })
 })
 afterAll(() => server.close())
 
@@ -89,9 +89,34 @@ test('a connection is for subscriptions, and for no more than an app needs', asy
   await next()
   send({ id: 'query', type: 'subscribe', payload: { query: '{ viewer { email } }' } })
   expect(await next()).toMatchObject({ type: 'error', payload: [{ extensions: { code: 'INVALID_REQUEST' } }] })
-  for (let n = 0; n <= 100; n++) send({ id: `sub_${n}`, type: 'subscribe', payload: { query: matchEvents } })
-  expect(await next()).toMatchObject({ id: 'sub_100', payload: [{ extensions: { code: 'TOO_MANY_SUBSCRIPTIONS' } }] })
+  for (let n = 0; n <= 30; n++) send({ id: `sub_${n}`, type: 'subscribe', payload: { query: matchEvents } })
+  expect(await next()).toMatchObject({ id: 'sub_30', payload: [{ extensions: { code: 'TOO_MANY_SUBSCRIPTIONS' } }] })
   socket.close()
+})
+
+test('one session holds a few connections, one network no more than a crowd', async () => {
+  const { token } = await signIn()
+  const open = Array.from({ length: 9 }, () => connect(token))
+  const first = await Promise.race(open.map(async ({ socket }) => (await once(socket, 'close'))[0]))
+  expect(first).toBe(4429)
+  expect(open.filter(({ socket }) => socket.readyState === WebSocket.OPEN)).toHaveLength(8)
+  for (const { socket } of open) socket.close()
+
+  const answers = await Promise.all(
+    Array.from({ length: 320 }, async () => {
+      const socket = new WebSocket(`ws://localhost:${server.home.port}/graphql/ws`, {
+        headers: { 'X-Forwarded-For': '203.0.113.5' },
+      })
+      const [answer] = await Promise.race([
+        once(socket, 'open'),
+        once(socket, 'unexpected-response').then(([, { statusCode }]) => [statusCode]),
+      ])
+      socket.on('error', () => {}).terminate()
+      return answer as number | undefined
+    }),
+  )
+  expect(answers.filter((status) => status === 429).length).toBeGreaterThanOrEqual(20)
+  expect((await ask(server.home, 'query businessDay { businessDay { date } }')).code).toBeUndefined()
 })
 
 test.each([

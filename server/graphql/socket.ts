@@ -1,4 +1,4 @@
-import type { Server } from 'node:http'
+import type { IncomingMessage, Server } from 'node:http'
 import { execute, GraphQLError, subscribe } from 'graphql'
 import { useServer as answerSockets } from 'graphql-ws/use/ws'
 import { WebSocketServer } from 'ws'
@@ -7,11 +7,12 @@ import { type Caller, type Client, type Context, clientOf } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { type Operations, told } from './execute.ts'
+import { SocketLimits } from './socket-limits.ts'
 
-const closeCodes = { sessionEnded: 4401, upgradeRequired: 4426 }
+const closeCodes = { missedEvents: 1012, sessionEnded: 4401, upgradeRequired: 4426, tooMany: 4429 }
 const protocolVersion = 2
 /** On one connection. The app opens a handful. */
-const mostSubscriptions = 100
+const mostSubscriptions = 30
 
 interface Connection {
   caller: Caller
@@ -21,9 +22,24 @@ interface Connection {
 
 /** Serves subscriptions at "/graphql/ws". Returns what closes them. */
 export function serveSubscriptions(server: Server, region: Region, operations: Operations): () => Promise<void> {
-  const sockets = new WebSocketServer({ server, path: '/graphql/ws', maxPayload: 64 * 1024 })
-  // The app asks for no subprotocol, graphql-ws insists on one; they speak the same messages.
-  sockets.on('connection', (socket) => Object.defineProperty(socket, 'protocol', { value: 'graphql-transport-ws' }))
+  const describe = ({ headers, socket }: IncomingMessage) =>
+    clientOf(headers, socket.remoteAddress ?? '', region.settings.trustProxy)
+  const limits = new SocketLimits((request) => describe(request).address)
+  const sockets = new WebSocketServer({
+    server,
+    path: '/graphql/ws',
+    maxPayload: 64 * 1024,
+    verifyClient: ({ req }, answer) => answer(limits.admits(req), 429, 'Too Many Requests'),
+  })
+  sockets.on('connection', (socket, request) => {
+    // The app asks for no subprotocol, graphql-ws insists on one; they speak the same messages.
+    Object.defineProperty(socket, 'protocol', { value: 'graphql-transport-ws' })
+    limits.watch(socket, request)
+  })
+  // The app connects anew by itself, and learns then what it missed: also that its session has ended.
+  const stopHearing = region.events.onMissed(() => {
+    for (const socket of sockets.clients) socket.close(closeCodes.missedEvents, 'Events were missed')
+  })
   const { dispose } = answerSockets<Record<string, unknown>, Partial<Connection>>(
     {
       schema: operations.schema,
@@ -40,12 +56,20 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         extra.caller = await authenticate(region, header && String(header)).catch(() => undefined)
         const hasHungUp = socket.readyState !== socket.OPEN // Nothing would ever end what begins below.
         if (!extra.caller || hasHungUp) return false
-        extra.client = clientOf(request.headers, request.socket.remoteAddress ?? '', region.settings.trustProxy)
-        const { sessionId } = extra.caller
-        extra.forget =
-          sessionId === undefined
-            ? undefined
-            : region.events.hear(sessionTopic(sessionId), () => socket.close(closeCodes.sessionEnded, 'Session ended'))
+        extra.client = describe(request)
+        const { id, sessionId } = extra.caller
+        const leave = limits.enter(sessionId ?? id)
+        if (!leave) {
+          socket.close(closeCodes.tooMany, 'Too many connections')
+          return false
+        }
+        const stop =
+          sessionId &&
+          region.events.hear(sessionTopic(sessionId), () => socket.close(closeCodes.sessionEnded, 'Session ended'))
+        extra.forget = () => {
+          leave()
+          if (stop) stop()
+        }
         return true
       },
       onClose: ({ extra }) => extra.forget?.(),
@@ -72,6 +96,8 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
     sockets,
   )
   return async () => {
+    stopHearing()
+    limits.close()
     await dispose()
     sockets.close()
   }

@@ -1,0 +1,58 @@
+import type { IncomingMessage } from 'node:http'
+import type { WebSocket } from 'ws'
+
+/** More than any class or family has; a thousand connections cost as much as ten thousand requests. */
+const mostFromNetwork = 300
+const windowMs = 10_000
+/** The app needs one for each window; one that was lost may linger for half a minute. */
+const mostOfSession = 8
+/** A connection may send a burst, as after a reconnection, and then so much a second. */
+const messages = { atOnce: 100, aSecond: 20 }
+
+/** Keeps anybody from holding or opening so many live connections that others wait. */
+export class SocketLimits {
+  private readonly open = new Map<string, number>()
+  private readonly opened = new Map<string, number>()
+  private readonly window = setInterval(() => this.opened.clear(), windowMs).unref()
+
+  constructor(private readonly networkOf: (request: IncomingMessage) => string) {}
+
+  /** Whether the caller's network may have one more connection. */
+  admits(request: IncomingMessage): boolean {
+    const network = this.networkOf(request)
+    const opened = (this.opened.get(network) ?? 0) + 1
+    this.opened.set(network, opened)
+    return opened <= mostFromNetwork && (this.open.get(network) ?? 0) < mostFromNetwork
+  }
+
+  /** Counts a connection while it stands, and ends it when it sends too much. */
+  watch(socket: WebSocket, request: IncomingMessage): void {
+    socket.once('close', this.hold(this.networkOf(request)))
+    let allowance = messages.atOnce
+    let last = performance.now()
+    socket.on('message', () => {
+      const now = performance.now()
+      allowance = Math.min(messages.atOnce, allowance + ((now - last) / 1000) * messages.aSecond) - 1
+      last = now
+      if (allowance < 0) socket.terminate()
+    })
+  }
+
+  /** Counts a connection of a session; undefined when it has too many. */
+  enter(sessionId: string): (() => void) | undefined {
+    return (this.open.get(sessionId) ?? 0) < mostOfSession ? this.hold(sessionId) : undefined
+  }
+
+  close(): void {
+    clearInterval(this.window)
+  }
+
+  private hold(who: string): () => void {
+    this.open.set(who, (this.open.get(who) ?? 0) + 1)
+    return () => {
+      const left = this.open.get(who)! - 1
+      if (left > 0) this.open.set(who, left)
+      else this.open.delete(who)
+    }
+  }
+}
