@@ -10,11 +10,14 @@ interface Command {
   readonly input: unknown
 }
 
+const longestKey = 200
+
 /**
  * Does the work once, however often the command arrives: a repeated one gets the first answer. All of it is one
  * transaction, so a refusal leaves nothing behind and the same key may try again.
  */
 export async function once<T>(region: Region, { playerId, key, input }: Command, work: () => Promise<T>) {
+  if (!key || key.length > longestKey) throw new Refusal('INVALID_REQUEST', 'This is no idempotency key')
   const { database } = region
   const digest = createHash('sha256').update(JSON.stringify(input)).digest('base64url')
   return database.transaction(async (): Promise<{ answer: T; replayed: boolean }> => {

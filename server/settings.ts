@@ -12,7 +12,7 @@ export interface Settings {
   readonly appFolder: string
   /** Shows mails and makes the test player. */
   readonly development: boolean
-  /** Signs tokens. Without one each region makes its own and keeps it in its database. */
+  /** Signs tokens. Without one, which only a development server may be, each region keeps its own in its database. */
   readonly tokenKey?: string
   /** How long a password's hash takes, as a power of two. */
   readonly passwordCost: number
@@ -72,6 +72,15 @@ function readProviders(env: NodeJS.ProcessEnv): Settings['providers'] {
   )
 }
 
+/** Whoever knows the key can sign in as anybody. Kept in the database it would be known to whoever reads a copy of that. */
+function readTokenKey({ TOKEN_KEY: key, NODE_ENV }: NodeJS.ProcessEnv): string | undefined {
+  const isStrong = key && key.length >= 43 && new Set(key).size >= 12
+  if (NODE_ENV === 'production' && !isStrong) {
+    throw new Error('Set TOKEN_KEY to 32 random bytes or more, such as `openssl rand -base64 32` prints')
+  }
+  return key || undefined
+}
+
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   return {
     port: Number(env.PORT || 4200),
@@ -80,7 +89,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     dataFolder: env.DATA_FOLDER || '.data',
     appFolder: 'dist',
     development: env.NODE_ENV !== 'production',
-    tokenKey: env.TOKEN_KEY || undefined,
+    tokenKey: readTokenKey(env),
     passwordCost: 2 ** 15,
     trustProxy: env.TRUST_PROXY === '1',
     emailCodeFirst: env.EMAIL_CODE_FIRST === '1',

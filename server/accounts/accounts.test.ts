@@ -397,3 +397,19 @@ test('what is left of a deleted account is erased after a week', async () => {
   ])
   expect(left).toEqual([{ id: kept.id, email: null, password_hash: null }])
 })
+
+test('a server for the public notes who came in and who was refused, without names, addresses or secrets', async () => {
+  const said = vi.spyOn(console, 'log').mockImplementation(() => {})
+  const open = await startTestServer({ development: false, tokenKey: 'k'.repeat(43) })
+  said.mockClear()
+  const email = newEmail()
+  const { data } = await ask(open.home, register, { input: { email, password, displayName: 'Ken' } })
+  await ask(open.home, login, { input: { email, password: 'not this one' } })
+  await open.close()
+  const lines = said.mock.calls.map(([line]) => String(line))
+  expect(lines.map((line) => JSON.parse(line))).toMatchObject([
+    { event: 'registered', region: open.home.id, player: data.user.id },
+    { event: 'sign-in refused', player: data.user.id },
+  ])
+  for (const secret of [email, password, 'not this one', 'Ken']) expect(lines.join()).not.toContain(secret)
+})

@@ -1,4 +1,5 @@
 import type { Context } from '../context.ts'
+import { logEvent } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { deletionBlockers } from './blockers.ts'
@@ -32,6 +33,7 @@ export const mutations = {
     }
     await demandProof(region, player, input)
     await closeAccount(region, player.id)
+    logEvent(region, 'account deleted', { player: player.id, network: context.client.address })
     return { ok: true }
   },
 }

@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
 import { ulid } from '#core/ids.ts'
 import type { Client } from '../context.ts'
-import { logFault } from '../log.ts'
+import { logEvent, logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { moving } from './belongings.ts'
@@ -48,6 +48,7 @@ export async function requestTransfer(region: Region, player: Player, targetId: 
       target.id,
     ])
   })
+  logEvent(region, 'account moves', { player: player.id, target: target.id })
   move(region, id).catch((error: unknown) => logFault(`Giving up a move (${id})`, error))
   return { transferId: id, statusToken: ticket(id, 'status', region) }
 }

@@ -116,6 +116,7 @@ export async function loginWithProvider(region: Region, client: Client, input: P
   await passDoor(region, 'provider', client.address)
   const identity = await identify(region, input)
   const { playerId, isNew } = await region.database.transaction(() => accountOf(region, client, identity, input))
+  logEvent(region, isNew ? 'registered' : 'signed in', { player: playerId, network: client.address })
   const inviteRejected = isNew && input.inviteCode ? await bindInvite(region, playerId, input.inviteCode) : undefined
   return { playerId, inviteRejected, ...(await openSession(region, playerId, client, input.provider)) }
 }

@@ -32,12 +32,14 @@ export const mutations = {
       logEvent(region, 'sign-in refused', { player: player?.id, network: client.address })
       throw wrongCredentials()
     }
-    return region.database.transaction(async () => {
+    const entered = await region.database.transaction(async () => {
       // The password may have been changed while this one was checked.
       const { password_hash } = await lockPlayer(region, player.id)
       if (password_hash !== player.password_hash) throw wrongCredentials()
       return { playerId: player.id, ...(await openSession(region, player.id, client, 'PASSWORD')) }
     })
+    logEvent(region, 'signed in', { player: player.id, network: client.address })
+    return entered
   },
 
   refreshSession: ({ input }: { input: { refreshToken: string } }, { region }: Context) =>

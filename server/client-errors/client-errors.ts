@@ -23,14 +23,15 @@ interface Report {
   readonly occurrenceCount?: number
 }
 
-const longest = 8000
+const longest = 500
+const longestText = 8000
 
 export const mutations = {
   async reportClientError({ input }: { input: Report }, { region, client, caller }: Context) {
     await passDoor(region, 'report', client.address)
     const occurredAt = parseIsoDate(input.clientOccurredAt)
     if (!occurredAt) throw new Refusal('INVALID_REPORT', 'The report has no proper time')
-    const cut = (text?: string) => text?.slice(0, longest) ?? null
+    const cut = (text?: string, length = longest) => text?.slice(0, length) ?? null
     const installId = input.installId ?? client.deviceId
     const same = [installId, occurredAt.toISOString(), input.kind, input.typeName, input.message]
     const digest = createHash('sha256').update(JSON.stringify(same)).digest('hex')
@@ -48,8 +49,8 @@ export const mutations = {
         cut(installId),
         cut(input.kind),
         cut(input.typeName),
-        cut(input.message),
-        cut(input.stack),
+        cut(input.message, longestText),
+        cut(input.stack, longestText),
         cut(input.appVersion),
         cut(input.buildNumber),
         cut(input.platform),
@@ -57,7 +58,7 @@ export const mutations = {
         cut(input.locale),
         cut(input.route),
         cut(input.requestId),
-        cut(input.userNote),
+        cut(input.userNote, longestText),
         Math.min(Math.max(input.occurrenceCount ?? 1, 1), 999),
         occurredAt,
       ],

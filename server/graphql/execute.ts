@@ -96,7 +96,9 @@ function translate(error: GraphQLError, languages: string): GraphQLError {
 }
 
 function invalid(error: unknown): GraphQLError {
-  return new Refusal('INVALID_REQUEST', error instanceof Error ? error.message : 'The query cannot be read')
+  // Guesses at what was meant would tell the names that nobody may ask for.
+  const message = error instanceof Error ? error.message.replace(/ Did you mean .*$/s, '') : 'The query cannot be read'
+  return new Refusal('INVALID_REQUEST', message)
 }
 
 /** What the caller is told of an error. Faults of ours go to the log, without the values that the request carried. */

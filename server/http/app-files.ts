@@ -54,7 +54,6 @@ export function appFiles(folder: string): Page {
     const type = types[extension || '.html'] ?? 'application/octet-stream'
     const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`
     response.setHeader('Content-Type', type)
-    response.setHeader('X-Content-Type-Options', 'nosniff')
     response.setHeader('ETag', tag)
     // The names of built assets change with their content.
     const isHashed = name.startsWith('/static/')

@@ -16,7 +16,7 @@ writeFileSync(`${dist}.txt`, 'beside the app')
 
 let server: TestServer
 beforeAll(async () => {
-  server = await startTestServer({ appFolder: dist })
+  server = await startTestServer({ appFolder: dist, trustProxy: true })
 })
 afterAll(() => server.close())
 
@@ -39,8 +39,9 @@ function send(target: string, headers: Record<string, string> = {}, method = 'GE
   })
 }
 
+const json = { 'Content-Type': 'application/json' }
 const post = (body: unknown) =>
-  send('/graphql', {}, 'POST', typeof body === 'string' ? body : JSON.stringify(body)).then(({ status, body }) => ({
+  send('/graphql', json, 'POST', typeof body === 'string' ? body : JSON.stringify(body)).then(({ status, body }) => ({
     status,
     answer: JSON.parse(String(body)),
   }))
@@ -54,6 +55,11 @@ describe('operations', () => {
     ['a body of 300 KB', { query: '{ businessDay { date } }', variables: { pad: 'x'.repeat(300_000) } }, 413],
   ])('refuses %s as no request at all', async (_, body, status) => {
     expect((await post(body)).status).toBe(status)
+  })
+
+  test('takes nothing that a page of others can make its visitors send', async () => {
+    const body = JSON.stringify({ query: '{ businessDay { date } }' })
+    expect((await send('/graphql', { 'Content-Type': 'text/plain' }, 'POST', body)).status).toBe(415)
   })
 
   test('tells even the sender of a huge body why, and takes the next request on the same connection', async () => {
@@ -130,10 +136,20 @@ describe('operations', () => {
   })
 })
 
-test('mails of a development server are shown to its own network only', async () => {
+test("the pages run no code and open no connection but their own, and in nobody else's frame", async () => {
+  const { headers } = await send('/', { Host: 'kaloran.test:80', 'X-Forwarded-Proto': 'https' })
+  const policy = String(headers['content-security-policy'])
+  expect(policy).toContain("default-src 'self';")
+  expect(policy).toContain("frame-ancestors 'none'")
+  for (const { port } of server.regions) expect(policy).toContain(`wss://kaloran.test:${port}`)
+  expect(headers['strict-transport-security']).toBeDefined()
+})
+
+test('mails of a development server are shown to its own network only, under its own name', async () => {
   const { status } = await send('/dev/mails.json', { 'X-Forwarded-For': '192.168.1.20' })
   const stranger = await send('/dev/mails.json', { 'X-Forwarded-For': '192.168.1.20, 203.0.113.9' })
-  expect([status, stranger.status]).toEqual([200, 403])
+  const renamed = await send('/dev/mails.json', { Host: 'rebound.example.org' })
+  expect([status, stranger.status, renamed.status]).toEqual([200, 403, 403])
 })
 
 describe('the built app', () => {

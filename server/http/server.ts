@@ -1,13 +1,14 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { isJsonMap } from '#core/json.ts'
 import { authenticate } from '../accounts/sessions.ts'
-import { clientOf } from '../context.ts'
+import { type Client, clientOf } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
 import { serveSubscriptions } from '../graphql/socket.ts'
 import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { allowOtherOrigins } from './cors.ts'
+import { protectPages } from './headers.ts'
 import { RequestError, readBody, sendJson } from './messages.ts'
 
 /** Answers a request that is no GraphQL; false when the path is not its own. */
@@ -62,7 +63,11 @@ async function answer(
   if (!URL.canParse(target, 'http://here')) throw new RequestError(400, 'The address cannot be read')
   const url = new URL(target, 'http://here')
   if (url.pathname === '/graphql') return answerGraphql(region, operations, request, response)
-  if (url.pathname === '/healthz') return sendJson(response, { ok: true, region: region.id })
+  if (url.pathname === '/healthz') {
+    await region.database.query('select 1')
+    return sendJson(response, { ok: true, region: region.id })
+  }
+  protectPages(region, callerOf(region, request), response)
   for (const page of pages) if (await page(request, response, url)) return
   throw new RequestError(404, 'There is nothing here')
 }
@@ -74,8 +79,11 @@ async function answerGraphql(
   response: ServerResponse,
 ): Promise<void> {
   if (request.method !== 'POST') throw new RequestError(405, 'Send operations with POST')
-  const envelope = readEnvelope(await readBody(request, mostBytes))
-  const client = clientOf(request.headers, request.socket.remoteAddress ?? '', region.settings.trustProxy)
+  const body = await readBody(request, mostBytes)
+  // Any web page can make its visitors send other kinds, without asking whether it may.
+  if (!request.headers['content-type']?.startsWith('application/json')) throw new RequestError(415, 'Send JSON')
+  const envelope = readEnvelope(body)
+  const client = callerOf(region, request)
   try {
     const caller = await authenticate(region, request.headers.authorization)
     sendJson(response, await operations.answer(envelope, { region, client, caller }))
@@ -84,6 +92,9 @@ async function answerGraphql(
     sendJson(response, { errors: [error] })
   }
 }
+
+const callerOf = ({ settings }: Region, { headers, socket }: IncomingMessage): Client =>
+  clientOf(headers, socket.remoteAddress ?? '', settings.trustProxy)
 
 function readEnvelope(body: Buffer): Envelope {
   let envelope: unknown

@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import { isLocalOrPrivateHost } from '#core/net/hosts.ts'
+import { hostName } from '../context.ts'
 import { RequestError, sendJson } from '../http/messages.ts'
 import type { Page } from '../http/server.ts'
 import type { Outbox } from './outbox.ts'
@@ -7,11 +8,14 @@ import type { Outbox } from './outbox.ts'
 const escapes: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' }
 const html = (text: string) => text.replace(/[&<>"]/g, (character) => escapes[character]!)
 
-/** Codes that open accounts stand in these mails, and a development server may be open to the whole world. */
+/**
+ * Codes that open accounts stand in these mails, and a development server may be open to the whole world. The name it is
+ * called by counts too: any web page can give a name of its own to this address, and read what its visitors may see.
+ */
 function refuseStrangers({ socket, headers }: IncomingMessage): void {
   const forwarded = String(headers['x-forwarded-for'] ?? '').split(',')
   const callers = [socket.remoteAddress ?? '', ...forwarded].map((text) => text.trim().replace(/^::ffff:/i, ''))
-  if (callers.filter(Boolean).every(isLocalOrPrivateHost)) return
+  if ([...callers.filter(Boolean), hostName(headers.host)].every(isLocalOrPrivateHost)) return
   throw new RequestError(403, 'Mails are shown in the network of this server only. They stand in its log, too.')
 }
 

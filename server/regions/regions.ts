@@ -1,6 +1,6 @@
 import { passDoor } from '../accounts/limits.ts'
 import { findOtherRegion } from '../accounts/players.ts'
-import { type Context, known } from '../context.ts'
+import { type Client, type Context, known } from '../context.ts'
 import type { Region } from '../region.ts'
 
 export interface RegionEndpoint {
@@ -10,9 +10,12 @@ export interface RegionEndpoint {
   readonly probeUrl: string
 }
 
+export const originOf = ({ origin, port }: Region, { secure, host }: Client): string =>
+  origin ?? `${secure ? 'https' : 'http'}://${host}:${port}`
+
 /** How the caller reaches a region. */
 export function endpointOf(region: Region, { client }: Context): RegionEndpoint {
-  const apiOrigin = region.origin ?? `${client.secure ? 'https' : 'http'}://${client.host}:${region.port}`
+  const apiOrigin = originOf(region, client)
   return {
     id: region.id,
     apiOrigin,

@@ -1,0 +1,16 @@
+import { randomBytes } from 'node:crypto'
+import { expect, test } from 'vitest'
+import { readSettings } from './settings.ts'
+
+test.each([undefined, 'x', 'x'.repeat(64), 'changeme'.repeat(8)])(
+  'a server for the public does not start with the key %s',
+  (TOKEN_KEY) => {
+    expect(() => readSettings({ NODE_ENV: 'production', TOKEN_KEY })).toThrow('TOKEN_KEY')
+    expect(readSettings({ TOKEN_KEY }).development).toBe(true)
+  },
+)
+
+test.each(['base64', 'base64url', 'hex'] as const)('it takes 32 random bytes as %s', (form) => {
+  const TOKEN_KEY = randomBytes(32).toString(form)
+  expect(readSettings({ NODE_ENV: 'production', TOKEN_KEY }).tokenKey).toBe(TOKEN_KEY)
+})
