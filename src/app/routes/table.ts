@@ -66,7 +66,7 @@ const elsewhere = {
   room: game(planned('online-room/region-mismatch', () => ({ kind: 'room' }))),
   watch: game(planned('online-room/region-mismatch', () => ({ kind: 'watch' }))),
 }
-const playHub = planned('online-play/hub/play-hub')
+const playHub = page(() => import('#features/online-play/hub/play-hub-page.tsx'))
 const room = game(
   planned('online-room/screen/room', ({ params, query }) => ({
     roomId: decodeSegment(params.roomId ?? ''),
@@ -81,10 +81,10 @@ const watch = game(
   })),
 )
 const roomInvitation = game(
-  planned('online-play/invites/room-invitation', ({ query }) => ({
-    token: query.get('t') ?? '',
-    region: query.get('r') ?? undefined,
-  })),
+  page(
+    () => import('#features/online-play/invites/room-invitation-page.tsx'),
+    ({ query }) => ({ token: query.get('t') ?? '', region: query.get('r') ?? undefined }),
+  ),
 )
 const problemSetSetup = planned('problems/problem-set-setup')
 const problemSetSession = game(planned('problems/set/problem-set-session', ({ payload }) => ({ settings: payload })))
@@ -236,9 +236,10 @@ const routes: readonly Route[] = [
   [
     '/play/match',
     game(
-      planned('online-play/matchmaking/matchmaking', ({ payload }) => ({
-        options: isJsonMap(payload) ? payload : undefined,
-      })),
+      page(
+        () => import('#features/online-play/matchmaking/matchmaking-page.tsx'),
+        ({ payload }) => ({ options: isJsonMap(payload) ? payload : undefined }),
+      ),
     ),
   ],
   ['/spectate', planned('online-play/spectate/featured-games')],

@@ -7,6 +7,8 @@ export interface Choice<T> {
   readonly icon?: ReactNode
   readonly subtitle?: ReactNode
   readonly disabled?: boolean
+  /** How people and tests find it. */
+  readonly key?: string
 }
 
 export interface ChoiceProps<T> {
@@ -55,7 +57,7 @@ function Radios<T extends string | number | boolean>({
   return (
     <div role="radiogroup" aria-label={label} className={className} data-key={dataKey}>
       {choices.map((choice) => (
-        <label key={`${choice.value}`} className={choiceClassName}>
+        <label key={`${choice.value}`} data-key={choice.key} className={choiceClassName}>
           <input
             type="radio"
             name={name}

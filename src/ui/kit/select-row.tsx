@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { type ChoiceProps, RadioRows } from './choice.tsx'
 import { Sheet } from './dialog.tsx'
 import { ListRow, type RowContent } from './list.tsx'
@@ -12,9 +12,15 @@ export function SelectRow<T extends string | number | boolean>({
   value,
   onValueChange,
   disabled,
+  shown,
   'data-key': dataKey,
 }: Omit<RowContent, 'value' | 'end' | 'title'> &
-  Omit<ChoiceProps<T>, 'label' | 'className'> & { title: string; disabled?: boolean }) {
+  Omit<ChoiceProps<T>, 'label' | 'className'> & {
+    title: string
+    disabled?: boolean
+    /** In the place of the chosen label. */
+    shown?: ReactNode
+  }) {
   const [open, setOpen] = useState(false)
   const chosen = choices.find((choice) => choice.value === value)
   return (
@@ -23,7 +29,7 @@ export function SelectRow<T extends string | number | boolean>({
         icon={icon}
         title={title}
         subtitle={subtitle}
-        value={chosen?.label}
+        value={shown ?? chosen?.label}
         disabled={disabled}
         data-key={dataKey}
         onClick={() => setOpen(true)}

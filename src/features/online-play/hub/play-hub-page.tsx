@@ -1,0 +1,153 @@
+import { Bot, LogIn } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { RatingSummary } from '#features/ranks/rating-card.tsx'
+import { useController } from '#ui/controller.ts'
+import { AccentCard, AccentIconBadge } from '#ui/kit/accent.tsx'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { ListGroup, ListRow, RowBody } from '#ui/kit/list.tsx'
+import { FormError } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useScreenLayout } from '#ui/layout.ts'
+import { useNavigation } from '#ui/navigation.ts'
+import { usePageReturn } from '#ui/page-element.ts'
+import { useService } from '#ui/services.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { QueueCard } from '../matchmaking/queue-card.tsx'
+import { newPlayHub, type PlayHub } from './play-hub.ts'
+import { SetupCard } from './setup-card.tsx'
+import { hubTiles } from './tiles.ts'
+
+/** The tab where games begin. */
+const PlayHubPage = observer(function PlayHubPage() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { isWide } = useScreenLayout()
+  const { viewer } = useService(sessionControllerProvider)
+  const hub = useController((get) => newPlayHub(get, navigation))
+  usePageReturn(hub.load)
+
+  const isFree = viewer && !hub.activeRoomId
+  const before = viewer ? <RatingSummary /> : <GuestCard />
+  const setup = isFree && <SetupCard hub={hub} />
+  const running = (
+    <>
+      <ReturnToGame hub={hub} />
+      <QueueCard queue={hub.queue} onOpen={hub.openSearch} />
+      <Failure hub={hub} />
+    </>
+  )
+  const tiles = isFree && <Tiles hub={hub} />
+  return (
+    <Page title={texts.play} back={false} width={isWide ? 'wide' : 'narrow'} onRefresh={viewer && hub.load}>
+      {isWide ? (
+        <div className="grid grid-cols-2 items-start gap-6">
+          <div className="flex min-w-0 flex-col gap-4">
+            {before}
+            {setup}
+          </div>
+          <div className="flex min-w-0 flex-col gap-4">
+            {running}
+            {tiles}
+          </div>
+        </div>
+      ) : (
+        <>
+          {running}
+          {before}
+          {setup}
+          {tiles}
+        </>
+      )}
+    </Page>
+  )
+})
+
+const ReturnToGame = observer(function ReturnToGame({ hub }: { hub: PlayHub }) {
+  const texts = useTexts()
+  return (
+    hub.activeRoomId && (
+      <AccentCard
+        accent="games"
+        data-key="play.return_to_game"
+        className="flex items-center gap-3 p-4"
+        onTap={hub.returnToGame}
+      >
+        <RowBody
+          icon={<StonesTurning className="text-[36px]" />}
+          title={<b className="text-lg">{texts.returnToGame}</b>}
+          subtitle={texts.youAlreadyHaveAGameIn}
+          onward
+        />
+      </AccentCard>
+    )
+  )
+})
+
+const Failure = observer(function Failure({ hub }: { hub: PlayHub }) {
+  const say = useSay()
+  return hub.failure && <FormError data-key="play.error">{say(hub.failure)}</FormError>
+})
+
+const Tiles = observer(function Tiles({ hub }: { hub: PlayHub }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { viewer } = useService(sessionControllerProvider)
+  return (
+    <>
+      <ListGroup>
+        {hubTiles
+          .filter(({ isFor }) => viewer && (isFor?.(viewer) ?? true))
+          .map(({ key, label, icon: Icon, accent, leadsTo }) => {
+            const isChosen = 'entry' in leadsTo && leadsTo.entry === hub.entry
+            return (
+              <ListRow
+                key={key}
+                data-key={key}
+                aria-pressed={'entry' in leadsTo ? isChosen : undefined}
+                icon={<AccentIconBadge icon={<Icon />} accent={accent} solid={isChosen} />}
+                title={<span className={isChosen ? 'font-semibold' : undefined}>{texts[label]}</span>}
+                disabled={hub.isLocked}
+                onClick={() => ('entry' in leadsTo ? hub.choose(leadsTo.entry) : navigation.push(leadsTo.path))}
+              />
+            )
+          })}
+      </ListGroup>
+      <div
+        className="grid transition-[grid-template-rows] duration-200 ease-out"
+        style={{ gridTemplateRows: hub.entry === 'friend' ? '1fr' : '0fr' }}
+      >
+        <p className="overflow-hidden text-sm text-muted">{texts.createARoomSendTheRoom}</p>
+      </div>
+    </>
+  )
+})
+
+function GuestCard() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  return (
+    <AppCard data-key="play.guest" className="flex flex-col gap-4 p-5">
+      <div>
+        <h2 className="font-display text-lg font-semibold">{texts.signInToPlayOnline}</h2>
+        <p className="text-muted">{texts.rankedQuickAndFriendGamesNeed}</p>
+      </div>
+      <Button wide data-key="play.guest.sign_in" icon={<LogIn />} onClick={() => navigation.push('/login?from=/play')}>
+        {texts.signIn}
+      </Button>
+      <Button
+        wide
+        kind="secondary"
+        data-key="play.guest.ai"
+        icon={<Bot />}
+        onClick={() => navigation.push('/ai/local/setup')}
+      >
+        {texts.playVsAi}
+      </Button>
+    </AppCard>
+  )
+}
+
+export default PlayHubPage

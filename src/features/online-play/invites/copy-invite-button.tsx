@@ -1,0 +1,27 @@
+import { Link } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useController } from '#ui/controller.ts'
+import { Button, type ButtonProps } from '#ui/kit/button.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { RoomInviteCopy } from './room-invites.ts'
+
+/** Copies the link that brings a friend into this room. */
+export const CopyInviteButton = observer(function CopyInviteButton({
+  roomId,
+  ...button
+}: ButtonProps & { roomId: string }) {
+  const texts = useTexts()
+  const snackBars = useService(snackBarsProvider)
+  const invite = useController((get) => new RoomInviteCopy(get, roomId))
+  const copy = async () => {
+    if (await invite.copy()) snackBars.show(texts.inviteCopied)
+    else if (invite.copying.error !== undefined) snackBars.show(texts.somethingWentWrongTryAgainLater)
+  }
+  return (
+    <Button icon={<Link />} busy={invite.copying.isRunning} onClick={copy} {...button}>
+      {texts.inviteFriends}
+    </Button>
+  )
+})

@@ -1,0 +1,66 @@
+import { type Get, provider } from '#core/container.ts'
+import { FormatError, textForm } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import { resolveWebOrigin } from '#core/net/web-origin.ts'
+import { clipboardProvider } from '#core/platform/clipboard.ts'
+import { Task } from '#core/task.ts'
+
+const createFriendRoomInvite = gql`
+  mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }`
+
+const joinFriendRoomInvite = gql`
+  mutation joinFriendRoomInvite($token: String!, $region: ID) { joinFriendRoomInvite(token: $token, region: $region) }`
+
+const tokenForm = /^[\w-]{50,512}$/
+
+/** The link that brings a friend into a room. */
+export function buildRoomInviteLink(token: string, regionId: string, webOrigin = webOriginOfBuild()): string {
+  if (!tokenForm.test(token)) throw new FormatError('Invalid room invitation token')
+  const link = new URL('/play/invite', webOrigin)
+  link.searchParams.set('t', token)
+  if (regionId) link.searchParams.set('r', regionId)
+  return link.href
+}
+
+const webOriginOfBuild = () => resolveWebOrigin(defaultRegionEndpoints.apiOrigin)
+
+export class RoomInviteService {
+  constructor(private readonly api: ApiClient) {}
+
+  async requestFriendRoomInvite(roomId: string): Promise<string> {
+    const token = await runGraphQlRequest(this.api, createFriendRoomInvite, { variables: { roomId }, parse: textForm })
+    return buildRoomInviteLink(token, this.api.region.value.id)
+  }
+
+  /** Takes the free seat; answers the room. */
+  joinFriendRoomInvite(token: string, region?: string): Promise<string> {
+    const variables = { token, ...(region && { region }) }
+    return runGraphQlRequest(this.api, joinFriendRoomInvite, { variables, parse: textForm })
+  }
+}
+
+export const roomInviteServiceProvider = provider((get) => new RoomInviteService(get(apiClientProvider)))
+
+/** Puts a room's invitation into the clipboard, to be sent by whatever way the player likes. */
+export class RoomInviteCopy {
+  readonly copying = new Task()
+
+  constructor(
+    private readonly get: Get,
+    private readonly roomId: string,
+  ) {}
+
+  start() {
+    return this.copying.leave
+  }
+
+  copy() {
+    return this.copying.run(async () => {
+      const link = await this.get(roomInviteServiceProvider).requestFriendRoomInvite(this.roomId)
+      if (!(await this.get(clipboardProvider).writeText(link))) throw new Error('The clipboard takes nothing')
+    })
+  }
+}

@@ -1,0 +1,157 @@
+import { makeAutoObservable, reaction } from 'mobx'
+import type { Get } from '#core/container.ts'
+import { CurrentRun } from '#core/current-run.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { connectivityProvider } from '#core/platform/connectivity.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { explainRoomFailure } from '#features/online-room/controller/refusals.ts'
+import { RoomLink } from '#features/online-room/controller/room-link.ts'
+import { RoomService } from '#features/online-room/room-service.ts'
+import type { GameSession } from '#features/online-room/session/game-session.ts'
+import { roomLineProvider } from '#features/online-room/transport.ts'
+import { type MatchmakingService, type MatchTicket, matchmakingServiceProvider } from './match-service.ts'
+import { type TicketEnd, TicketWatch } from './ticket-watch.ts'
+
+export type MatchExperienceStage = 'queued' | 'reveal' | 'preparing' | 'countdown' | 'playing' | 'cancelled' | 'aborted'
+
+/** What the page was opened for; after a reload the server tells it. */
+export interface MatchStart {
+  readonly ticket?: MatchTicket | undefined
+  readonly roomId?: string | undefined
+}
+
+/** Both players are seen for at least so long before anything counts down. */
+const revealTime = 1000
+
+/** The way from a search to the first move: an opponent is found, both get ready, the seconds are counted. */
+export class MatchExperience {
+  link: RoomLink | undefined
+  readonly queue: TicketWatch
+  /** Why neither the search nor the room could be found. */
+  failure: Sayable | undefined
+
+  private readonly openings = new CurrentRun()
+  private ended: 'cancelled' | 'aborted' | undefined
+  private isRevealing = false
+  private revealTimer: ReturnType<typeof setTimeout> | undefined
+  private leaveRoom: (() => void) | undefined
+
+  constructor(
+    private readonly begun: MatchStart,
+    private readonly matchmaking: MatchmakingService,
+    private readonly openLink: (roomId: string) => RoomLink,
+    private readonly onPlaying: (roomId: string) => void,
+  ) {
+    this.queue = new TicketWatch(matchmaking, this.endSearch.bind(this))
+    makeAutoObservable<this, 'openLink' | 'onPlaying'>(
+      this,
+      { openLink: false, onPlaying: false },
+      { autoBind: true, deep: false },
+    )
+  }
+
+  start(): () => void {
+    void this.open()
+    const stop = reaction(
+      () => this.stage === 'playing' && this.session?.roomId,
+      (roomId) => roomId && this.onPlaying(roomId),
+      { fireImmediately: true },
+    )
+    return () => {
+      stop()
+      this.openings.cancel()
+      this.queue.stop()
+      this.leaveRoom?.()
+      this.leaveRoom = this.link = undefined
+      clearTimeout(this.revealTimer)
+    }
+  }
+
+  get session(): GameSession | undefined {
+    return this.link?.session
+  }
+
+  get stage(): MatchExperienceStage {
+    if (this.ended) return this.ended
+    const { session } = this
+    if (!this.link) return 'queued'
+    if (session && (session.status === 'aborted' || session.start.phase === 'cancelled')) return 'aborted'
+    if (session && (session.status !== 'waiting' || session.start.phase === 'started')) return 'playing'
+    // Where players say by hand that they are ready, they do so in the room.
+    if (session?.start.explicitReadyRequired && session.start.phase === 'preparing') return 'playing'
+    if (this.isRevealing || !session) return 'reveal'
+    return session.start.phase === 'countdown' ? 'countdown' : 'preparing'
+  }
+
+  /** A friend still has to come. */
+  get isWaitingForPlayers(): boolean {
+    return this.session?.status === 'waiting' && this.session.start.phase === 'waitingForPlayers'
+  }
+
+  /** Whether the search can still be given up. Once there is an opponent, nobody steals away. */
+  get isSearching(): boolean {
+    return this.stage === 'queued' && this.queue.ticket !== undefined
+  }
+
+  /** From 3 to 0; undefined before the start is fixed. */
+  countdownSeconds(): number | undefined {
+    const startsAt = this.session?.start.startsAt
+    if (this.stage !== 'countdown' || !startsAt || !this.link) return undefined
+    return Math.min(3, Math.max(0, Math.ceil((startsAt.getTime() - this.link.serverNow()) / 1000)))
+  }
+
+  async open() {
+    const isCurrent = this.openings.begin()
+    const { ticket, roomId } = this.begun
+    this.failure = undefined
+    if (roomId) return this.enterRoom(roomId)
+    try {
+      const found = ticket ?? (await this.matchmaking.fetchMyMatchTicket())
+      if (found) return isCurrent() && this.queue.follow(found)
+      const session = await this.matchmaking.activeGameSession()
+      if (!isCurrent()) return
+      if (session) this.enterRoom(session.roomId)
+      else this.finish('aborted')
+    } catch (error) {
+      if (isCurrent()) this.fail(error)
+    }
+  }
+
+  private fail(error: unknown) {
+    this.failure = explainRoomFailure(error)
+  }
+
+  private async endSearch(end: TicketEnd) {
+    if (typeof end === 'object') return this.enterRoom(end.roomId)
+    if (end !== 'lost') return this.finish(end === 'cancelled' ? 'cancelled' : 'aborted')
+    // The match may have been made while nobody listened.
+    const session = await this.matchmaking.activeGameSession().catch(() => undefined)
+    if (session) this.enterRoom(session.roomId)
+    else this.finish('aborted')
+  }
+
+  private finish(end: 'cancelled' | 'aborted') {
+    this.ended = end
+  }
+
+  private enterRoom(roomId: string) {
+    if (this.link) return
+    this.isRevealing = true
+    this.revealTimer = setTimeout(this.endReveal, revealTime)
+    this.link = this.openLink(roomId)
+    this.leaveRoom = this.link.start()
+  }
+
+  private endReveal() {
+    this.isRevealing = false
+  }
+}
+
+export function newMatchExperience(get: Get, start: MatchStart, onPlaying: (roomId: string) => void): MatchExperience {
+  const userId = get(sessionControllerProvider).viewer?.id ?? ''
+  const around = { lifecycle: get(lifecycleProvider), connectivity: get(connectivityProvider) }
+  const openLink = (roomId: string) =>
+    new RoomLink(new RoomService(roomId, get(roomLineProvider)(roomId)), userId, around)
+  return new MatchExperience(start, get(matchmakingServiceProvider), openLink, onPlaying)
+}

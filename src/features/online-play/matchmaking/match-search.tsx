@@ -1,0 +1,56 @@
+import { observer } from 'mobx-react-lite'
+import { ruleNames } from '#core/l10n/rule-names.ts'
+import { rankLabel } from '#features/ranks/rank.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { useScreenSize } from '#ui/layout.ts'
+import { useTexts } from '#ui/texts.ts'
+import type { MatchTicket } from './match-service.ts'
+import { searchRangeText } from './queue-card.tsx'
+import { formatQueueTime, useQueueElapsed } from './queue-elapsed.ts'
+import { QueuePortrait } from './queue-portrait.tsx'
+
+interface MatchSearchSurfaceProps {
+  ticket: MatchTicket
+  cancelling: boolean
+  troubled: boolean
+  onCancel: () => void
+  onMinimize: () => void
+}
+
+/** The whole page while an opponent is looked for. */
+export const MatchSearchSurface = observer(function MatchSearchSurface(props: MatchSearchSurfaceProps) {
+  const { ticket, cancelling, troubled, onCancel, onMinimize } = props
+  const texts = useTexts()
+  const { height } = useScreenSize()
+  const isCompact = height < 620
+  const waited = useQueueElapsed(ticket)
+  return (
+    <PageBackground data-key="match.search_surface" className="flex h-full flex-col">
+      <header className="app-bar mx-auto w-full max-w-140">
+        <h1 className="min-w-0 flex-1 truncate pl-2 font-display text-xl font-semibold">{texts.findingAnOpponent}</h1>
+        <Button kind="quiet" data-key="play.queue_minimize" disabled={cancelling} onClick={onMinimize}>
+          {texts.minimize}
+        </Button>
+      </header>
+      <main className="mx-auto flex min-h-0 w-full max-w-140 flex-1 flex-col items-center justify-center gap-2 px-5 text-center">
+        <p className="font-semibold">
+          {texts.boardSizeX(ticket.boardSize)} · {texts[ruleNames[ticket.rules]]}
+        </p>
+        <p className="text-muted">{rankLabel(texts, ticket.goRank)}</p>
+        <QueuePortrait key={ticket.ticketId} size={isCompact ? 176 : 224} animate={!cancelling} />
+        <p data-key="play.queue_elapsed" className="text-3xl font-semibold tabular-nums">
+          {formatQueueTime(waited)}
+        </p>
+        <p className="text-sm text-muted">{texts.timeWaiting}</p>
+        <p className="text-muted">{troubled ? texts.reconnectingDots : searchRangeText(texts, ticket)}</p>
+      </main>
+      <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8">
+        <Button wide kind="secondary" data-key="match.cancel" busy={cancelling} onClick={onCancel}>
+          {cancelling ? texts.cancelling : texts.cancelMatch}
+        </Button>
+        <p className="text-sm text-muted">{texts.matchingContinuesWhenMinimized}</p>
+      </footer>
+    </PageBackground>
+  )
+})

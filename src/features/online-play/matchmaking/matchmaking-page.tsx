@@ -1,0 +1,120 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { useController } from '#ui/controller.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { useTick } from '#ui/tick.ts'
+import { CopyInviteButton } from '../invites/copy-invite-button.tsx'
+import { type MatchExperience, type MatchStart, newMatchExperience } from './match-experience.ts'
+import { MatchPlayersHeader } from './match-players.tsx'
+import { MatchSearchSurface } from './match-search.tsx'
+
+/** From the search for an opponent to the first move. */
+const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { options?: MatchStart | undefined }) {
+  const texts = useTexts()
+  const say = useSay()
+  const navigation = useNavigation()
+  const snackBars = useService(snackBarsProvider)
+  const toHub = () => navigation.go('/play')
+  const match = useController((get) =>
+    newMatchExperience(get, options, (roomId) => navigation.go(`/play/${encodeURIComponent(roomId)}`)),
+  )
+  const { stage, queue } = match
+
+  if (stage === 'queued' && queue.ticket) {
+    const cancel = async () => {
+      await queue.cancel()
+      if (queue.cancelling.error !== undefined) snackBars.show(texts.somethingWentWrongTryAgainLater)
+    }
+    return (
+      <MatchSearchSurface
+        ticket={queue.ticket}
+        cancelling={queue.cancelling.isRunning}
+        troubled={queue.isTroubled}
+        onCancel={cancel}
+        onMinimize={toHub}
+      />
+    )
+  }
+  // Nobody steals away from an opponent who has just been found.
+  const isBound = !match.isWaitingForPlayers && ['reveal', 'preparing', 'countdown'].includes(stage)
+  return (
+    <Page
+      title={texts.onlinePlay}
+      back={isBound ? false : '/play'}
+      onBack={toHub}
+      className="min-h-full justify-center"
+    >
+      {match.failure ? (
+        <ErrorState text={say(match.failure)} onRetry={match.open} />
+      ) : stage === 'cancelled' || stage === 'aborted' ? (
+        <EmptyState
+          feeling="puzzled"
+          title={stage === 'cancelled' ? texts.matchCancelled : texts.theGameWasCancelledBeforeIt}
+          action={
+            <Button data-key="match.rematch" onClick={toHub}>
+              {texts.findAnotherMatch}
+            </Button>
+          }
+        />
+      ) : isBound || match.isWaitingForPlayers ? (
+        <MatchPanel match={match} />
+      ) : (
+        <LoadingState />
+      )}
+    </Page>
+  )
+})
+
+const MatchPanel = observer(function MatchPanel({ match }: { match: MatchExperience }) {
+  const texts = useTexts()
+  const { session, stage, isWaitingForPlayers } = match
+  return (
+    <div className="flex flex-col items-center gap-6 text-center">
+      <h2 className="font-display text-2xl font-semibold">
+        {isWaitingForPlayers ? texts.waitingForOpponent : texts.matchFound}
+      </h2>
+      <MatchPlayersHeader session={session} />
+      <div className="grid min-h-24 w-full place-items-center">
+        {isWaitingForPlayers && session ? (
+          <div className="flex w-full flex-col items-center gap-4">
+            <StonesTurning className="text-[44px]" />
+            <CopyInviteButton wide roomId={session.roomId} data-key="match.copy_invite" />
+          </div>
+        ) : stage === 'countdown' ? (
+          <StartCountdown match={match} />
+        ) : (
+          <p className="text-muted">{session ? texts.bothPlayersArePreparingTheBoard : texts.connecting}</p>
+        )}
+      </div>
+    </div>
+  )
+})
+
+/** Three, two, one, each with its beat. */
+const StartCountdown = observer(function StartCountdown({ match }: { match: MatchExperience }) {
+  useTick(100)
+  const texts = useTexts()
+  const haptics = useService(hapticsProvider)
+  const sounds = useService(soundEffectsProvider)
+  const seconds = match.countdownSeconds()
+  useEffect(() => {
+    if (seconds === 0) haptics.play('medium')
+    else if (seconds !== undefined) sounds.play('countdownBeep')
+  }, [seconds, haptics, sounds])
+  return (
+    <p key={seconds} role="timer" data-key="match.countdown" className="match-countdown">
+      {seconds === 0 ? texts.start : seconds}
+    </p>
+  )
+})
+
+export default MatchmakingPage

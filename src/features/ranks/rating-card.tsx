@@ -1,0 +1,84 @@
+import { ChevronRight } from 'lucide-react'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { AccentProgressBar } from '#ui/kit/accent.tsx'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { PressableSurface } from '#ui/kit/pressable.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { rankLabel } from './rank.ts'
+import { type MyRating, ratingServiceProvider } from './rating.ts'
+
+/** The signed-in player's rating; everything that follows it asks for it once. */
+export function useMyRating() {
+  const ratings = useService(ratingServiceProvider)
+  const { viewer } = useService(sessionControllerProvider)
+  return useAnswer(['rating'], () => ratings.myRating(), { enabled: viewer !== undefined })
+}
+
+/** The player's rank and the way to the next one, leading on to all about it. Takes no room before it is known. */
+export function RatingSummary() {
+  const navigation = useNavigation()
+  const { data } = useMyRating()
+  if (!data) return null
+  return (
+    <CompactRatingCard
+      rating={data}
+      onTap={() => navigation.push('/rating')}
+      onSetRank={() => navigation.push('/onboarding/rank')}
+    />
+  )
+}
+
+interface CompactRatingCardProps {
+  rating: MyRating
+  onTap: () => void
+  onSetRank: () => void
+}
+
+export function CompactRatingCard({ rating, onTap, onSetRank }: CompactRatingCardProps) {
+  const texts = useTexts()
+  const { goRank, nextRank, rankPoints, pointsToNextRank, estimatedWinsToNextRank, standing } = rating
+  if (!rating.configured) {
+    return (
+      <AppCard data-key="rating.card.unset" className="flex items-center gap-3 p-4">
+        <span className="flex-1">{texts.youHaventSetARankYet}</span>
+        <Button kind="soft" size="small" data-key="rating.card.set_rank" onClick={onSetRank}>
+          {texts.setRank}
+        </Button>
+      </AppCard>
+    )
+  }
+  const way = nextRank &&
+    pointsToNextRank !== undefined && [
+      texts.xPtsToX(pointsToNextRank.toFixed(2), rankLabel(texts, nextRank)),
+      ...(estimatedWinsToNextRank === undefined ? [] : [texts.aboutXMoreWins(estimatedWinsToNextRank)]),
+    ]
+  return (
+    <PressableSurface data-key="rating.card.compact" className="card raised flex flex-col gap-2 p-4" onTap={onTap}>
+      <span className="flex items-baseline gap-3">
+        <span data-key="rating.card.rank" className="font-display text-2xl font-semibold">
+          {goRank && rankLabel(texts, goRank)}
+        </span>
+        <span data-key="rating.card.points" className="text-sm text-muted tabular-nums">
+          {rankPoints.toFixed(2)}
+          {nextRank && ' / 100'}
+        </span>
+        {standing.position !== undefined && (
+          <span data-key="rating.card.position" className="ms-auto text-sm text-muted">
+            {texts.rankPosition(`${standing.position}`)}
+          </span>
+        )}
+      </span>
+      <AccentProgressBar value={nextRank ? rankPoints / 100 : 1} height={8} />
+      <span className="flex items-center text-sm text-muted">
+        <span data-key="rating.card.next" className="flex-1">
+          {way ? way.join(' · ') : texts.topRankReached}
+        </span>
+        <ChevronRight aria-hidden className="-me-1 size-4.5" />
+      </span>
+    </PressableSurface>
+  )
+}
