@@ -24,6 +24,7 @@ export interface MoreEntry {
   readonly path: string
   readonly label: PlainTextId
   readonly icon: LucideIcon
+  /** For what is played or won; tools have none. */
   readonly accent?: AccentKind
   /** Who sees it; everybody without a rule. */
   readonly isFor?: (around: MoreSurroundings) => boolean
@@ -48,17 +49,16 @@ export const activityEntries: readonly MoreEntry[] = [
     accent: 'problems',
     isFor: ({ viewer }) => viewer?.internalTester === true,
   },
-  { key: 'more.medals', path: '/achievements', label: 'medals', icon: Medal, accent: 'progress' },
+  { key: 'more.medals', path: '/achievements', label: 'medals', icon: Medal, accent: 'ladder' },
   { key: 'more.titles', path: '/titles', label: 'myTitles', icon: Crown, accent: 'ladder', isFor: isSignedIn },
   { key: 'more.favorites', path: '/favorites', label: 'favorites', icon: Bookmark, accent: 'problems' },
-  { key: 'more.my_rating', path: '/rating', label: 'myRating', icon: ChartLine, accent: 'ladder', isFor: isSignedIn },
-  { key: 'more.user_data', path: '/settings/data', label: 'myData', icon: Database, accent: 'progress' },
+  { key: 'more.my_rating', path: '/rating', label: 'myRating', icon: ChartLine, accent: 'progress', isFor: isSignedIn },
+  { key: 'more.user_data', path: '/settings/data', label: 'myData', icon: Database },
   {
     key: 'more.rank_settings',
     path: '/settings/rank',
     label: 'rankSettings',
     icon: SlidersHorizontal,
-    accent: 'ladder',
     isFor: hasRank,
   },
   {

@@ -5,6 +5,7 @@ import { regionServiceProvider } from '#core/net/regions.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignOut } from '#features/account/sign-out.tsx'
 import { viewerDisplayLabel } from '#features/account/viewer.ts'
+import { rankLabel } from '#features/ranks/rank.ts'
 import { LanguageRow } from '#features/settings/language-row.tsx'
 import { ThemePicker } from '#features/settings/theme-picker.tsx'
 import { AccentIconBadge } from '#ui/kit/accent.tsx'
@@ -76,6 +77,7 @@ const Profile = observer(function Profile() {
         icon={<PlayerAvatar name={viewer && name} imageUrl={viewer?.avatarUrl} size={60} />}
         title={<span className="text-lg font-semibold">{name}</span>}
         subtitle={email}
+        value={viewer?.goRank && <b className="font-display text-xl text-ink">{rankLabel(texts, viewer.goRank)}</b>}
         className="py-4"
         onClick={() => navigation.push(viewer ? '/settings/edit-profile' : '/login')}
       />
@@ -96,7 +98,7 @@ const Entries = observer(function Entries({ title, entries }: { title: string; e
           <ListRow
             key={key}
             data-key={key}
-            icon={accent ? <AccentIconBadge icon={<Icon />} accent={accent} size={36} /> : <Icon className="m-1.5" />}
+            icon={<AccentIconBadge icon={<Icon />} accent={accent} size={36} />}
             title={texts[label]}
             onClick={() => navigation.push(path)}
           />

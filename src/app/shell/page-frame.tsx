@@ -49,7 +49,7 @@ export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideS
   const isLeaving = onLeft !== undefined
   return (
     <section
-      className="page-frame"
+      className="page-frame page-background"
       data-motion={isTab ? undefined : motion}
       data-covered={covered || undefined}
       data-leaving={isLeaving || undefined}

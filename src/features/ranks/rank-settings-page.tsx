@@ -1,11 +1,9 @@
-import { Trophy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
-import { ListRow } from '#ui/kit/list.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
@@ -43,11 +41,14 @@ const RankSettingsPage = observer(function RankSettingsPage() {
       {state ? (
         <>
           <AppCard className="pb-4">
-            <ListRow
-              icon={<Trophy />}
-              title={texts.currentRank}
-              subtitle={state.currentRank ? rankLabel(texts, state.currentRank) : texts.youHaventSetARankYet}
-            />
+            <div className="p-4 pb-0">
+              <p className="text-muted">{texts.currentRank}</p>
+              {state.currentRank ? (
+                <p className="font-display text-3xl font-semibold">{rankLabel(texts, state.currentRank)}</p>
+              ) : (
+                <p>{texts.youHaventSetARankYet}</p>
+              )}
+            </div>
             {state.currentRank && (
               <div className="px-4 pt-3">
                 <RankRoad rank={state.currentRank} />

@@ -14,7 +14,7 @@ export function AccentCard({ accent, className, ...rest }: AccentCardProps) {
   return <PressableSurface data-accent={accent} className={classNames('accent-card raised', className)} {...rest} />
 }
 
-/** An icon on a rounded square, `size` pixels wide. */
+/** An icon on a rounded square, `size` pixels wide; tools and settings have no accent. */
 export function AccentIconBadge({
   icon,
   accent,
@@ -22,7 +22,7 @@ export function AccentIconBadge({
   size = 40,
 }: {
   icon: ReactNode
-  accent: AccentKind
+  accent?: AccentKind
   solid?: boolean
   size?: number
 }) {
