@@ -20,6 +20,9 @@ const outdated: Readonly<Record<string, string>> = {
   practice_sessions: 'expires_at < now()',
   daily_editions: 'day < current_date - 30',
   daily_progress: 'day < current_date - 400',
+  room_events: `room_id in (select id from rooms where closed_at < now() - interval '1 day')`,
+  rooms: `closed_at < now() - interval '30 days'`,
+  match_tickets: `closed_at < now() - interval '7 days'`,
   commands: `made_at < now() - interval '30 days'`,
   transfers: `phase in ('DONE', 'FAILED') and requested_at < now() - interval '7 days'`,
 }

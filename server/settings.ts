@@ -24,6 +24,8 @@ export interface Settings {
   readonly providers: Readonly<Partial<Record<'GOOGLE' | 'APPLE', ProviderSetting>>>
   /** How many engines may think at once, for the server's players, analyses and help with problems. */
   readonly engineThreads: number
+  /** Whether the server's own players sit down with those who find nobody else. */
+  readonly housePlayers: boolean
   /** The time of every online game, as `600+3x30`: seconds of main time, then periods. Without it the board decides. */
   readonly gameTime?: string
   /** Other web pages that may call, beside the app's own shells. */
@@ -95,6 +97,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     emailCodeFirst: env.EMAIL_CODE_FIRST === '1',
     providers: readProviders(env),
     engineThreads: Number(env.ENGINE_THREADS) || Math.max(1, Math.floor(availableParallelism() / 2)),
+    housePlayers: env.HOUSE_PLAYERS !== '0',
     gameTime: env.GAME_TIME || undefined,
     allowedOrigins: list(env.ALLOWED_ORIGINS),
   }

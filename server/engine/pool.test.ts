@@ -25,7 +25,7 @@ test('an engine of the pool knows the position that it is given', async () => {
     return engine.analyse('black', 100)
   })
   expect(analysis.moves.length).toBeGreaterThan(0)
-  const choice = await pool.run('game', (engine) => engine.chooseMove('black', 50), { grade: 'beginner' })
+  const choice = await pool.run('game', (engine) => engine.chooseMove('black', 8))
   expect(chosenPoint(choice)).toMatchObject({ column: expect.any(Number), row: expect.any(Number) })
 })
 

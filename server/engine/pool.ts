@@ -10,9 +10,6 @@ import { logFault } from '../log.ts'
 const purposes = ['game', 'help', 'analysis'] as const
 export type Purpose = (typeof purposes)[number]
 
-/** The strength that an engine is loaded with. */
-export type EngineGrade = 'beginner' | 'intermediate' | 'advanced'
-
 interface Job {
   readonly purpose: Purpose
   readonly start: (thread: EngineThread) => void
@@ -49,14 +46,14 @@ export class EnginePool {
   async run<T>(
     purpose: Purpose,
     work: (engine: EngineClient) => Promise<T>,
-    { grade = 'advanced', signal }: { grade?: EngineGrade; signal?: AbortSignal } = {},
+    { signal }: { signal?: AbortSignal } = {},
   ): Promise<T> {
     const thread = await this.acquire(purpose, signal)
     let engine: EngineClient | undefined
     const interrupt = () => engine?.interrupt()
     signal?.addEventListener('abort', interrupt)
     try {
-      engine = await thread.engine(grade)
+      engine = await thread.engine()
       signal?.throwIfAborted()
       return await work(engine)
     } finally {
@@ -123,14 +120,16 @@ export class EnginePool {
 
 const folder = new URL('../../content/engine/', import.meta.url)
 const { grades } = JSON.parse(readFileSync(new URL('weights.json', folder), 'utf8')) as {
-  readonly grades: readonly { readonly level: EngineGrade; readonly file: string }[]
+  readonly grades: readonly { readonly file: string }[]
 }
+/** The strongest grade's weights play every level. */
+const weightsFile = new URL(grades.at(-1)!.file, folder)
 
-/** One thread, with an engine for each grade that was asked for. It ends when nobody has needed it for a while. */
+/** One thread with its engine. It ends when nobody has needed it for a while. */
 class EngineThread {
   purpose?: Purpose
   private readonly worker = new Worker(threadStart, { eval: true })
-  private readonly engines = new Map<EngineGrade, Promise<EngineClient>>()
+  private current?: Promise<EngineClient>
   private idle?: NodeJS.Timeout
 
   constructor(private readonly onEnd: () => void) {
@@ -149,12 +148,12 @@ class EngineThread {
     this.idle = setTimeout(() => void this.stop(), idleMs).unref()
   }
 
-  async engine(grade: EngineGrade): Promise<EngineClient> {
-    const known = await this.engines.get(grade)?.catch(() => undefined)
+  /** The thread's engine; a new one when it has died. */
+  async engine(): Promise<EngineClient> {
+    const known = await this.current?.catch(() => undefined)
     if (known && !known.isReleased) return known
-    const starting = this.start(grade)
-    this.engines.set(grade, starting)
-    return starting
+    this.current = this.start()
+    return this.current
   }
 
   async stop(): Promise<void> {
@@ -163,9 +162,8 @@ class EngineThread {
     await this.worker.terminate()
   }
 
-  private async start(grade: EngineGrade): Promise<EngineClient> {
-    const { file } = grades.find(({ level }) => level === grade)!
-    const weights = new Blob([await readFile(new URL(file, folder))])
+  private async start(): Promise<EngineClient> {
+    const weights = new Blob([await readFile(weightsFile)])
     const { port1, port2 } = new MessageChannel()
     this.worker.postMessage(port2, [port2])
     return spawnEngine(() => new PortWorker(port1), weights)

@@ -11,7 +11,7 @@ export type Operation = (args: Arguments, context: Context) => unknown
 
 /** Follows events, and makes an answer of each. */
 export interface Subscription {
-  readonly follow: (args: Arguments, context: Context) => AsyncIterable<[Notice]>
+  readonly follow: (args: Arguments, context: Context) => AsyncIterable<[Notice]> | Promise<AsyncIterable<[Notice]>>
   readonly answer: (notice: Arguments, args: Arguments, context: Context) => unknown
 }
 

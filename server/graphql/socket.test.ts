@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { testPlayer } from '../accounts/test-player.ts'
-import { matchTopic } from '../rooms/matches.ts'
+import { matchTopic } from '../rooms/matchmaker.ts'
 import { ask, device, startTestServer } from '../testing/server.ts'
 
 let server: Awaited<ReturnType<typeof startTestServer>>

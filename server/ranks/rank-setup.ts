@@ -2,6 +2,7 @@ import { getPlayer, type Player, playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
+import { noteChosenRank } from './strength.ts'
 
 interface Choice {
   readonly selectedRank: string
@@ -40,6 +41,7 @@ export const mutations = {
         [playerId, expectedRankVersion, selectedRank],
       )
       if (!player) throw new Refusal('VERSION_CONFLICT', 'Your rank was changed elsewhere', { httpStatus: 409 })
+      await noteChosenRank(context.region, before, selectedRank)
       return { consumedSlot: before.go_rank === null ? 'INITIAL' : 'CORRECTION', state: stateOf(player) }
     })
     return { ...answer, idempotentReplay: replayed }

@@ -1,7 +1,145 @@
-import { Refusal } from '../refusal.ts'
+import { rankIndex, ranks } from '#core/rating/ranks.ts'
+import { type Player, playerOf } from '../accounts/players.ts'
+import { type Context, signedIn } from '../context.ts'
+import { pageOf, pageSize } from '../paging.ts'
+import { pointsAt, rankAt, round } from './points.ts'
+import { type RatingRow, rankChange, ratingValueOf, strengthOf } from './strength.ts'
 
-const closed = () => {
-  throw new Refusal('RATINGS_CLOSED', 'There are no ratings yet', { httpStatus: 503 })
+/** What a win is worth on average. */
+const pointsForWin = 10
+const mostPointsForLoss = 11
+const gamesToBeListed = 5
+const activeDays = 30
+const trendLength = 30
+
+/** A row of the table `rating_changes`. */
+interface Change {
+  readonly id: string
+  readonly kind: string
+  readonly occurred_at: Date
+  readonly rating_before: number | null
+  readonly rating_after: number
+  readonly game: object | null
 }
 
-export const queries = { userStats: closed, myRating: closed, myRatingHistory: closed }
+/** Everybody who stands in the region's list. The ids of the server's own players begin with zeros. */
+const listed = `from players join ratings on ratings.player_id = players.id
+  where state = 'ACTIVE' and players.id not like '0000000000%' and go_rank is not null and games_since_choice >= ${gamesToBeListed}
+    and last_game_at > now() - interval '${activeDays} days'`
+
+async function standingOf(player: Player, row: RatingRow, { region }: Context) {
+  const [all] = await region.database.query<{ count: number; above: number }>(
+    `select count(*) as count, count(*) filter (where rating_val > $1) as above ${listed}`,
+    [player.rating_val],
+  )
+  const rankedPlayers = all?.count ?? 0
+  const gamesNeeded = Math.max(gamesToBeListed - row.games_since_choice, 0)
+  const isActive = row.last_game_at !== null && Date.now() - row.last_game_at.getTime() < activeDays * 86_400_000
+  const reason = !player.go_rank
+    ? 'RANK_NOT_SET'
+    : gamesNeeded > 0
+      ? 'NOT_ENOUGH_GAMES'
+      : isActive
+        ? undefined
+        : 'INACTIVE'
+  const position = (all?.above ?? 0) + 1
+  return {
+    regionId: region.id,
+    eligible: !reason,
+    position: reason ? undefined : position,
+    rankedPlayers,
+    topPercent: reason ? undefined : Math.floor((100 * (rankedPlayers - position)) / Math.max(rankedPlayers, 1)),
+    ineligibleReason: reason,
+    gamesNeeded,
+  }
+}
+
+export const queries = {
+  async userStats(_: unknown, context: Context) {
+    const player = await playerOf(context)
+    const [games] = await context.region.database.query<{
+      readonly played: number
+      readonly wins: number
+      readonly losses: number
+      readonly draws: number
+      readonly last: Date | null
+    }>(
+      `select count(*) as played, count(*) filter (where outcome = 'WIN') as wins,
+         count(*) filter (where outcome = 'LOSS') as losses, count(*) filter (where outcome = 'DRAW') as draws,
+         max(played_at) as last
+       from game_records where player_id = $1 and source = 'ROOM'`,
+      [player.id],
+    )
+    const { played, wins, losses, draws, last } = games!
+    return {
+      gamesPlayed: played,
+      wins,
+      losses,
+      draws,
+      winRate: played > 0 ? wins / played : 0,
+      ratingVal: player.rating_val,
+      goRank: player.go_rank,
+      lastPlayedAt: last,
+    }
+  },
+
+  async myRating(_: unknown, context: Context) {
+    const player = await playerOf(context)
+    const row = await strengthOf(context.region, player)
+    const value = ratingValueOf(player)
+    const rankPoints = pointsAt(value)
+    const index = rankIndex(player.go_rank) ?? 0
+    const nextRank = player.go_rank ? ranks[index + 1] : undefined
+    const demotionRank = ranks[index - 1]
+    const pointsToNextRank = nextRank && round(100 - rankPoints)
+    const trend = await context.region.database.query<Change>(
+      `select * from (select * from rating_changes where player_id = $1 order by id desc limit ${trendLength}) as newest
+       order by id`,
+      [player.id],
+    )
+    return {
+      configured: player.go_rank !== null,
+      goRank: player.go_rank,
+      ratingVal: value,
+      rankPoints,
+      nextRank,
+      pointsToNextRank,
+      estimatedWinsToNextRank: pointsToNextRank && Math.ceil(pointsToNextRank / pointsForWin),
+      demotionRisk: player.go_rank !== null && demotionRank !== undefined && rankPoints < mostPointsForLoss,
+      demotionRank,
+      ratedGames: player.rated_games,
+      ratedWins: row.wins,
+      ratedLosses: row.losses,
+      peakGoRank: player.go_rank && rankAt(row.peak_val),
+      peakRankPoints: player.go_rank && pointsAt(row.peak_val),
+      trend: trend.map(({ kind, occurred_at: occurredAt, rating_after: ratingVal }) => ({
+        kind,
+        occurredAt,
+        ratingVal,
+        goRank: rankAt(ratingVal),
+      })),
+      standing: await standingOf(player, row, context),
+    }
+  },
+
+  async myRatingHistory({ first, after }: { first?: number; after?: string }, context: Context) {
+    const size = pageSize(first)
+    const rows = await context.region.database.query<Change>(
+      `select * from rating_changes where player_id = $1 and ($2::text is null or id < $2) order by id desc limit $3`,
+      [signedIn(context).id, after ?? null, size + 1],
+    )
+    return pageOf(rows, size, ({ id }) => id)
+  },
+}
+
+export const types = {
+  RatingChange: {
+    delta: ({ rating_before: before, rating_after: after }: Change) => (before === null ? 0 : round(after - before)),
+    ratingBefore: (change: Change) => change.rating_before ?? change.rating_after,
+    goRankBefore: ({ rating_before: before }: Change) => (before === null ? null : rankAt(before)),
+    goRankAfter: (change: Change) => rankAt(change.rating_after),
+    rankPointsBefore: (change: Change) => pointsAt(change.rating_before ?? change.rating_after),
+    rankPointsAfter: (change: Change) => pointsAt(change.rating_after),
+    rankChange: (change: Change) => rankChange(change.rating_before, change.rating_after),
+  },
+}

@@ -1,11 +1,21 @@
 import { type Context, signedIn } from '../context.ts'
+import { roomsOf } from './all.ts'
+import { sessionOf } from './game/wire.ts'
+import { matchTopic } from './matchmaker.ts'
 
-/** The topic of a player's match tickets. A notice holds `type`, `ticketId`, `status` and, once there is one, `roomId`. */
-export const matchTopic = (playerId: string) => `match:${playerId}`
+interface TicketNotice {
+  readonly type: string
+  readonly ticketId: string
+  readonly status: string
+  readonly roomId: string | null
+}
 
 export const subscriptions = {
   matchEvents: {
     follow: (_: unknown, context: Context) => context.region.events.follow(matchTopic(signedIn(context).id)),
-    answer: (notice: { type: string; ticketId: string; status: string; roomId?: string }) => notice,
+    async answer(notice: TicketNotice, _: unknown, context: Context) {
+      const room = notice.roomId ? await roomsOf(context.region).find(notice.roomId) : undefined
+      return { ...notice, session: room && sessionOf(room, signedIn(context).id, Date.now()) }
+    },
   },
 }

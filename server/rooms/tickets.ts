@@ -1,12 +1,40 @@
+import { randomInt } from 'node:crypto'
+import { gameRulesWireName } from '#core/go/rules.ts'
+import { ulid } from '#core/ids.ts'
+import { rankIndex } from '#core/rating/ranks.ts'
+import { playerOf } from '../accounts/players.ts'
+import { type Context, signedIn } from '../context.ts'
+import { isDuplicate } from '../database/database.ts'
+import { strengthOf } from '../ranks/strength.ts'
 import { Refusal } from '../refusal.ts'
+import { roomsOf } from './all.ts'
+import { refused } from './game/room.ts'
+import { findOpponents, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
+import { activeRoom, leaveWaitingRoom, readRules, readSize } from './seating.ts'
 
-const closed = () => {
-  throw new Refusal('MATCHING_CLOSED', 'Nobody can be matched yet', { httpStatus: 503 })
-}
+const searchSeconds = 180
+/** After so long the server's own players sit down: no two wait the same time. */
+const houseMs = [2000, 6000] as const
+/** How long a ticket that came to nothing is still told of. */
+const toldSeconds = 60
+const unranked = '18k'
 
 export const queries = {
-  myMatchTicket: closed,
-  activeCrossRegionGame: () => null,
+  async myMatchTicket(_: unknown, context: Context) {
+    const { region } = context
+    const [ticket] = await region.database.query<Ticket & { old: boolean }>(
+      `select *, closed_at < now() - make_interval(secs => $2) as old from match_tickets
+       where player_id = $1 order by id desc limit 1`,
+      [signedIn(context).id, toldSeconds],
+    )
+    if (!ticket?.old) return ticket
+    const room = ticket.status === 'MATCHED' && (await activeRoom(region, roomsOf(region), ticket.player_id))
+    return room && room.id === ticket.room_id ? ticket : undefined
+  },
+
+  /** Matches are made inside a region. */
+  activeCrossRegionGame: () => undefined,
+
   gameExperienceCapabilities: () => ({
     revision: '1',
     startExperience: true,
@@ -19,4 +47,65 @@ export const queries = {
   }),
 }
 
-export const mutations = { enqueueMatch: closed, cancelMatch: closed }
+interface Search {
+  readonly kind: string
+  readonly boardSize: number
+  readonly rules: string
+}
+
+export const mutations = {
+  async enqueueMatch({ input }: { input: Search }, context: Context) {
+    const { region } = context
+    const { database } = region
+    const player = await playerOf(context)
+    if (input.kind !== 'RANKED') throw new Refusal('INVALID_REQUEST', 'Only ranked games are matched')
+    const size = readSize(input.boardSize)
+    const rules = gameRulesWireName(readRules(input.rules))
+    const rooms = roomsOf(region)
+    await leaveWaitingRoom(region, rooms, player.id)
+    if (await activeRoom(region, rooms, player.id)) throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
+
+    const { rating } = await strengthOf(region, player)
+    const house = new Date(Date.now() + randomInt(...houseMs))
+    const queue = () =>
+      database.transaction(async () => {
+        await database.query(
+          `update match_tickets set status = 'CANCELLED', closed_at = now() where player_id = $1 and status = 'QUEUED'`,
+          [player.id],
+        )
+        const [ticket] = await database.query<Ticket>(
+          `insert into match_tickets (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at)
+           values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8) returning *`,
+          [ulid(), player.id, size, rules, player.go_rank ?? unranked, rating, searchSeconds, house],
+        )
+        return ticket!
+      })
+    // Two taps at the same moment: the second takes the place of the first.
+    const ticket = await queue().catch((error: unknown) => {
+      if (isDuplicate(error)) return queue()
+      throw error
+    })
+    await findOpponents(region)
+    const [now] = await database.query<Ticket>('select * from match_tickets where id = $1', [ticket.id])
+    return now
+  },
+
+  async cancelMatch({ ticketId }: { ticketId: string }, context: Context) {
+    const [ticket] = await context.region.database.query<Ticket>(
+      `update match_tickets set status = 'CANCELLED', closed_at = now()
+       where id = $1 and player_id = $2 and status = 'QUEUED' returning *`,
+      [ticketId, signedIn(context).id],
+    )
+    if (ticket) await tellOfTicket(context.region, ticket)
+    return { ok: ticket !== undefined }
+  },
+}
+
+export const types = {
+  MatchTicket: {
+    ticketId: ({ id }: Ticket) => id,
+    kind: () => 'RANKED',
+    rankIndex: ({ go_rank: rank }: Ticket) => rankIndex(rank),
+    searchRadius: (ticket: Ticket) => radiusOf(ticket, Date.now()),
+  },
+}

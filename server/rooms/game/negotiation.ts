@@ -32,6 +32,7 @@ export function requestNegotiation(room: Room, request: Request, now: number): R
     by: color,
     scoreResult,
     version: room.gameVersion,
+    askedAt: now,
     expiresAt: now + answerMs,
     status: 'PENDING',
   }

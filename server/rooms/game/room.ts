@@ -112,6 +112,7 @@ export interface Negotiation {
   readonly by: StoneColor
   readonly scoreResult?: string
   readonly version: number
+  readonly askedAt: number
   readonly expiresAt: number
   readonly status: 'PENDING' | 'ACCEPTED' | 'DECLINED' | 'EXPIRED'
 }
@@ -163,8 +164,9 @@ export interface Board {
 
 export const isOver = ({ status }: Room) => status === 'FINISHED' || status === 'ABORTED'
 
-/** Only the full board counts. */
-export const isRated = ({ mode, size }: Room) => mode === 'RANKED' && size === 19
+/** Only the full board counts, between players who have a rank. */
+export const isRated = ({ mode, size, seats }: Room) =>
+  mode === 'RANKED' && size === 19 && seats.every(({ rank }) => rank !== null)
 
 /** White begins where black has stones on the board already. */
 export const firstPlayer = ({ handicap }: Pick<Room, 'handicap'>): StoneColor => (handicap > 0 ? 'white' : 'black')

@@ -52,6 +52,8 @@ export function confirmScore(room: Room, command: ScoringCommand, now: number): 
 export function continuePlay(room: Room, command: ScoringCommand, now: number): Room {
   ownSeat(room, command.playerId)
   requireStatus(room, 'SCORING')
+  // It may come late, from an earlier count.
+  if (command.version < (room.moves.at(-1)?.version ?? 0)) throw refused('STALE_GAME_VERSION', 'The count has changed')
   const playing: Room = {
     ...room,
     ...turnClock(room, now, toPlay(room)),

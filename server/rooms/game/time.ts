@@ -82,3 +82,20 @@ export function atTime(room: Room, now: number): Room {
     current = next.happens(current, now)
   }
 }
+
+/** The room when nothing could happen in it for a while: whatever was to come comes so much later. */
+export function afterOutage(room: Room, lostMs: number, now: number): Room {
+  if (isOver(room)) return room
+  const later = (time: number | undefined) => (time === undefined ? undefined : time + lostMs)
+  const { start, running, negotiation, score } = room
+  const delayed: Room = {
+    ...room,
+    start: { ...start, readyUntil: later(start.readyUntil), startsAt: later(start.startsAt) },
+    running: running && { ...running, since: running.since + lostMs },
+    negotiation: negotiation && { ...negotiation, expiresAt: negotiation.expiresAt + lostMs },
+    score: score && { ...score, at: score.at + lostMs },
+    scoringSince: later(room.scoringSince),
+    seats: room.seats.map((seat) => ({ ...seat, offlineUntil: later(seat.offlineUntil) })),
+  }
+  return tell(delayed, 'PRESENCE_CHANGED', now, { changed: ['game', 'presence', 'negotiation'] })
+}

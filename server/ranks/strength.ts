@@ -1,0 +1,179 @@
+import { ulid } from '#core/ids.ts'
+import { newcomer, type Strength, strengthAfter } from '#core/rating/glicko.ts'
+import { rankIndex } from '#core/rating/ranks.ts'
+import type { Player } from '../accounts/players.ts'
+import type { Region } from '../region.ts'
+import { type Breakdown, deltaOf, type FinishedGame, pointsAt, rankAt, valueOfRank, worthOf } from './points.ts'
+
+/** A row of the table `ratings`. */
+export interface RatingRow extends Strength {
+  readonly wins: number
+  readonly losses: number
+  readonly games_since_choice: number
+  readonly peak_val: number
+  readonly last_game_at: Date | null
+}
+
+/** Between two neighbouring ranks the stronger side wins about three games of five. */
+export const perRank = 70
+const middleRank = 18
+/** Whoever chooses a rank knows it roughly. */
+const chosenDeviation = 200
+
+export function strengthOfRank(rank: string | null, deviation = chosenDeviation): Strength {
+  const rating = newcomer.rating + perRank * ((rankIndex(rank) ?? middleRank) - middleRank)
+  return { ...newcomer, rating, deviation }
+}
+
+/** The player's strength; of somebody who never played, what the rank says. */
+export async function strengthOf({ database }: Region, player: Player): Promise<RatingRow> {
+  const [row] = await database.query<RatingRow>('select * from ratings where player_id = $1', [player.id])
+  const value = ratingValueOf(player)
+  return (
+    row ?? {
+      ...strengthOfRank(player.go_rank),
+      wins: 0,
+      losses: 0,
+      games_since_choice: 0,
+      peak_val: value,
+      last_game_at: null,
+    }
+  )
+}
+
+/** Older accounts have a rank but no value yet. */
+export function ratingValueOf({ go_rank: rank, rating_val: value }: Player): number {
+  return rank && rankAt(value) !== rank ? valueOfRank(rank) : value
+}
+
+/** Notes a rank that was set and not won. Takes part in the transaction around it. */
+export async function noteChosenRank(region: Region, before: Player, rank: string): Promise<void> {
+  const { database } = region
+  const value = valueOfRank(rank)
+  const { rating, deviation, volatility } = strengthOfRank(rank)
+  await database.query('update players set rating_val = $2 where id = $1', [before.id, value])
+  await database.query(
+    `insert into ratings (player_id, rating, deviation, volatility, peak_val) values ($1, $2, $3, $4, $5)
+     on conflict (player_id) do update set rating = $2, deviation = $3, games_since_choice = 0,
+       peak_val = greatest(ratings.peak_val, $5)`,
+    [before.id, rating, deviation, volatility, value],
+  )
+  await database.query(
+    'insert into rating_changes (id, player_id, kind, rating_before, rating_after) values ($1, $2, $3, $4, $5)',
+    [
+      ulid(),
+      before.id,
+      before.go_rank ? 'MEMBER_RESELECTION' : 'INITIAL_SELECTION',
+      before.go_rank ? ratingValueOf(before) : null,
+      value,
+    ],
+  )
+}
+
+export interface RatedSide {
+  readonly player: Player
+  readonly isHouse: boolean
+  readonly result: number
+}
+
+export interface RatedResult extends Pick<FinishedGame, 'reason' | 'margin' | 'moveCount'> {
+  readonly recordId: string
+  readonly resultText?: string
+}
+
+export interface RatingSettlement {
+  readonly userId: string
+  readonly delta: number
+  readonly ratingBefore: number
+  readonly ratingAfter: number
+  readonly goRankBefore: string
+  readonly goRankAfter: string
+  readonly performance: number
+  readonly rankPointsBefore: number
+  readonly rankPointsAfter: number
+  readonly rankChange: 'NONE' | 'UP' | 'DOWN'
+}
+
+/**
+ * Moves both players' ratings by one game. The strength that finds opponents follows Glicko-2; the rank that everybody
+ * sees climbs by points. The server's own players keep their rank. Takes part in the transaction around it.
+ */
+export async function settleRatings(region: Region, sides: readonly [RatedSide, RatedSide], game: RatedResult) {
+  const strengths = await Promise.all(sides.map(({ player }) => strengthOf(region, player)))
+  const settlements: RatingSettlement[] = []
+  for (const [index, { player, isHouse, result }] of sides.entries()) {
+    const opponent = sides[1 - index]!
+    const before = ratingValueOf(player)
+    const gap = (rankIndex(opponent.player.go_rank) ?? 0) - (rankIndex(player.go_rank) ?? 0)
+    const worth = worthOf({ ...game, result, rankGap: gap })
+    const after = isHouse ? before : Math.max(before + deltaOf(worth), 0)
+    await keepStrength(region, player, strengthAfter(strengths[index]!, strengths[1 - index]!, result), result, after)
+    if (isHouse) continue
+    const settlement = settlementOf(player.id, before, after, worth)
+    settlements.push(settlement)
+    await region.database.query(
+      'update players set rating_val = $2, go_rank = $3, rated_games = rated_games + 1 where id = $1',
+      [player.id, after, settlement.goRankAfter],
+    )
+    await region.database.query(
+      `insert into rating_changes (id, player_id, kind, rating_before, rating_after, game)
+       values ($1, $2, 'GAME', $3, $4, $5)`,
+      [ulid(), player.id, before, after, JSON.stringify(gameFor(result, opponent, game, worth))],
+    )
+  }
+  return settlements
+}
+
+function keepStrength({ database }: Region, player: Player, strength: Strength, result: number, value: number) {
+  return database.query(
+    `insert into ratings (player_id, rating, deviation, volatility, wins, losses, games_since_choice, peak_val, last_game_at)
+     values ($1, $2, $3, $4, $5, $6, 1, $7, now())
+     on conflict (player_id) do update set rating = $2, deviation = $3, volatility = $4, wins = ratings.wins + $5,
+       losses = ratings.losses + $6, games_since_choice = ratings.games_since_choice + 1,
+       peak_val = greatest(ratings.peak_val, $7), last_game_at = now()`,
+    [
+      player.id,
+      strength.rating,
+      strength.deviation,
+      strength.volatility,
+      result === 1 ? 1 : 0,
+      result === 0 ? 1 : 0,
+      value,
+    ],
+  )
+}
+
+function settlementOf(userId: string, before: number, after: number, worth: Breakdown): RatingSettlement {
+  const [goRankBefore, goRankAfter] = [rankAt(before), rankAt(after)]
+  return {
+    userId,
+    delta: deltaOf(worth),
+    ratingBefore: before,
+    ratingAfter: after,
+    goRankBefore,
+    goRankAfter,
+    performance: worth.performanceAdj,
+    rankPointsBefore: pointsAt(before),
+    rankPointsAfter: pointsAt(after),
+    rankChange: rankChange(before, after),
+  }
+}
+
+export function rankChange(before: number | null, after: number): 'NONE' | 'UP' | 'DOWN' {
+  const steps = before === null ? 0 : (rankIndex(rankAt(after)) ?? 0) - (rankIndex(rankAt(before)) ?? 0)
+  return steps > 0 ? 'UP' : steps < 0 ? 'DOWN' : 'NONE'
+}
+
+function gameFor(result: number, { player, isHouse }: RatedSide, game: RatedResult, breakdown: Breakdown) {
+  return {
+    recordId: game.recordId,
+    outcome: result === 1 ? 'WIN' : result === 0 ? 'LOSS' : 'DRAW',
+    finishReason: game.reason,
+    resultText: game.resultText,
+    opponentKind: isHouse ? 'ROBOT' : 'PLAYER',
+    opponentUserId: player.id,
+    opponentDisplayName: player.display_name,
+    opponentGoRank: player.go_rank,
+    breakdown,
+  }
+}

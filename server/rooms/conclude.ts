@@ -1,0 +1,76 @@
+import { gameRulesWireName } from '#core/go/rules.ts'
+import { escapeSgfText, sgfMoveNode, sgfSetupStones } from '#core/go/sgf-text.ts'
+import { opponentOf } from '#core/go/stone.ts'
+import { lockPlayer } from '../accounts/players.ts'
+import { type RatedSide, settleRatings } from '../ranks/strength.ts'
+import { keepRecord } from '../records/records.ts'
+import type { Region } from '../region.ts'
+import { type End, initialStones, isRated, pointOf, type Room, type Seat } from './game/room.ts'
+
+/** Keeps a record of the game, and lets a rated one move the ratings. Part of the transaction that ends the game. */
+export async function concludeGame(region: Region, room: Room): Promise<Room> {
+  const { end } = room
+  const [black, white] = (['black', 'white'] as const).map((color) => room.seats.find((seat) => seat.color === color))
+  if (!end?.hasRecord || !black || !white) return room
+  await keepRecord(
+    region,
+    {
+      id: room.id,
+      source: 'ROOM',
+      boardSize: room.size,
+      rules: gameRulesWireName(room.rules),
+      komi: room.komi,
+      blackPlayer: black.name,
+      blackPlayerId: black.playerId,
+      whitePlayer: white.name,
+      whitePlayerId: white.playerId,
+      result: end.result,
+      finishReason: end.reason,
+      moveCount: room.moves.length,
+      sgf: sgfOf(room, black, white),
+      playedAt: new Date(room.startedAt ?? room.createdAt),
+    },
+    [black, white].flatMap((seat) => (seat.isHouse ? [] : seat.playerId)),
+  )
+  return isRated(room) ? rate(region, room, end, [black, white]) : room
+}
+
+async function rate(region: Region, room: Room, end: End, seats: readonly [Seat, Seat]): Promise<Room> {
+  // Always in the same order, so that two games that end at once never wait for each other.
+  const ids = seats.map((seat) => seat.playerId).sort()
+  const players = new Map<string, RatedSide['player']>()
+  for (const id of ids) players.set(id, await lockPlayer(region, id))
+  const side = (seat: Seat): RatedSide => ({
+    player: players.get(seat.playerId)!,
+    isHouse: seat.isHouse,
+    result: end.winner === seat.color ? 1 : end.winner === opponentOf(seat.color) ? 0 : 0.5,
+  })
+  const settlements = await settleRatings(region, [side(seats[0]), side(seats[1])], {
+    recordId: room.id,
+    reason: end.reason,
+    margin: end.margin,
+    moveCount: room.moves.length,
+    resultText: end.result,
+  })
+  return { ...room, end: { ...end, settlements } }
+}
+
+export function sgfOf(room: Room, black: Seat, white: Seat): string {
+  const stones = initialStones(room)
+  const property = (name: string, value: string | number | null | undefined) =>
+    value === null || value === undefined || value === '' ? '' : `${name}[${escapeSgfText(String(value))}]`
+  return [
+    `(;GM[1]FF[4]CA[UTF-8]AP[Kaloran]SZ[${room.size}]RU[${gameRulesWireName(room.rules)}]KM[${room.komi.toFixed(1)}]`,
+    property('HA', room.handicap || undefined),
+    property('PB', black.name),
+    property('BR', black.rank),
+    property('PW', white.name),
+    property('WR', white.rank),
+    property('DT', new Date(room.startedAt ?? room.createdAt).toISOString().slice(0, 10)),
+    property('RE', room.end?.result),
+    sgfSetupStones(stones),
+    stones.length > 0 ? 'PL[W]' : '',
+    ...room.moves.map(({ color, vertex }) => sgfMoveNode({ color, point: pointOf(room, vertex) })),
+    ')',
+  ].join('')
+}

@@ -1,0 +1,103 @@
+import { rankIndex } from '#core/rating/ranks.ts'
+import { chosenPoint, setUp } from '../../engine/position.ts'
+import type { Region } from '../../region.ts'
+import { roomsOf } from '../all.ts'
+import { fewestMoves } from '../game/finish.ts'
+import { type HouseTask, houseTasks } from '../game/house.ts'
+import { answerNegotiation } from '../game/negotiation.ts'
+import { playMove, resign } from '../game/play.ts'
+import { labelOf, type Room, type Seat } from '../game/room.ts'
+import { confirmScore, leaderOf, scored } from '../game/scoring.ts'
+import { judge, positionOf } from '../judge.ts'
+import { paceOf } from './pace.ts'
+
+/** Another process takes over when this one dies over its move. */
+const leaseSeconds = 30
+const busy = new Set<string>()
+
+/** Does the next thing that one of the server's own players has to do in this room. */
+export async function act(region: Region, roomId: string): Promise<void> {
+  const key = `${region.id}:${roomId}`
+  if (busy.has(key)) return
+  busy.add(key)
+  try {
+    const claimed = await region.database.query(
+      `update rooms set house_at = now() + make_interval(secs => $2) where id = $1 and house_at <= $3 returning 1`,
+      [roomId, leaseSeconds, new Date()],
+    )
+    if (claimed.length === 0) return
+    const room = await roomsOf(region).find(roomId)
+    const [next] = room ? houseTasks(room) : []
+    if (room && next && next.at <= Date.now()) await tasks[next.task](region, room, next.seat)
+  } finally {
+    busy.delete(key)
+  }
+}
+
+type Doing = (region: Region, room: Room, seat: Seat) => Promise<unknown>
+
+const tasks: Readonly<Record<HouseTask, Doing>> = {
+  async move(region, room, seat) {
+    const ready = pause(paceOf(room, seat, Math.random()))
+    const { playerId, color } = seat
+    const choice = await region.engines.run('game', async (engine) => {
+      await setUp(engine, positionOf(room))
+      return engine.chooseMove(color, visitsFor(seat.rank))
+    })
+    await ready
+    const point = chosenPoint(choice)
+    const { turn, moves } = room
+    await roomsOf(region).change(room.id, (now, at) => {
+      // The player may have left, or taken a move back.
+      if (now.turn !== turn || now.status !== 'PLAYING') return now
+      if (choice.resign && moves.length >= fewestMoves) return resign(now, { playerId }, at)
+      return playMove(now, { playerId, vertex: point && labelOf(room, point), turn, moveNo: moves.length }, at)
+    })
+  },
+
+  async answer(region, room, { playerId }) {
+    const { negotiation } = room
+    if (!negotiation) return
+    const accept =
+      negotiation.kind === 'UNDO'
+        ? room.mode === 'CASUAL'
+        : negotiation.kind === 'SCORE' && (await isFair(region, room))
+    await roomsOf(region).change(room.id, (now, at) =>
+      now.negotiation?.id === negotiation.id
+        ? answerNegotiation(now, { playerId, id: negotiation.id, accept }, at)
+        : now,
+    )
+  },
+
+  /** Agrees to what the server found, and to anything that is no worse. Otherwise the time for agreeing runs out. */
+  async confirm(region, room, { playerId, color }) {
+    await roomsOf(region).change(room.id, (now, at) => {
+      const { score } = now
+      if (now.status !== 'SCORING' || !score || score.confirmed.includes(color)) return now
+      const other = color === 'black' ? 'white' : 'black'
+      const found = scored(now, score.proposed)
+      if (score[color] - score[other] < found[color] - found[other]) return now
+      return confirmScore(now, { playerId, version: now.gameVersion }, at)
+    })
+  },
+}
+
+/** Whether the offered result is what the board says once its dead stones are off it. */
+async function isFair(region: Region, room: Room): Promise<boolean> {
+  const { deadStones } = await judge(region, room)
+  const { black, white } = scored(
+    room,
+    deadStones.map((stone) => labelOf(room, stone)),
+  )
+  const { winner } = leaderOf(black, white)
+  const letter = winner === 'black' ? 'B' : winner === 'white' ? 'W' : '0'
+  return room.negotiation?.scoreResult?.startsWith(letter) === true
+}
+
+/** The engine's three grades. */
+function visitsFor(rank: string | null): number {
+  const index = rankIndex(rank) ?? 0
+  return index < 15 ? 8 : index < 25 ? 24 : 64
+}
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

@@ -1,0 +1,54 @@
+import { randomInt } from 'node:crypto'
+import { housePlayers, robotAvatarAsset } from '#core/house-players.ts'
+import { rankIndex } from '#core/rating/ranks.ts'
+import type { Player } from '../../accounts/players.ts'
+import { valueOfRank } from '../../ranks/points.ts'
+import type { Region } from '../../region.ts'
+
+/** Makes the accounts of the server's own players, or brings them up to date. */
+export async function makeHousePlayers({ database }: Region): Promise<void> {
+  await database.query(
+    `insert into players (id, kind, display_name, avatar_url, go_rank, rank_version, rating_val)
+     select id, 'FULL', name, picture, rank, 1, value
+     from unnest($1::text[], $2::text[], $3::text[], $4::text[], $5::float8[]) as house (id, name, picture, rank, value)
+     on conflict (id) do update set display_name = excluded.display_name, avatar_url = excluded.avatar_url,
+       go_rank = excluded.go_rank, rating_val = excluded.rating_val`,
+    [
+      housePlayers.map(({ id }) => id),
+      housePlayers.map(({ name }) => name),
+      housePlayers.map(({ id }) => `/${robotAvatarAsset(id)}`),
+      housePlayers.map(({ rank }) => rank),
+      housePlayers.map(({ rank }) => valueOfRank(rank)),
+    ],
+  )
+}
+
+/** Games that one engine thread can play at the pace of people. */
+const gamesPerThread = 6
+
+/** Whether this machine can carry another game of the server's players. */
+export async function mayHouseSitDown({ database, engines, settings }: Region): Promise<boolean> {
+  if (!settings.housePlayers) return false
+  const [games] = await database.query<{ count: number }>(
+    'select count(*) as count from room_seats where is_house and is_open',
+  )
+  return (games?.count ?? 0) < engines.limit * gamesPerThread
+}
+
+/** How many of the three nearest are drawn from, so that one meets different people. */
+const choice = 3
+
+/** One of the server's players of about this rank, rather one who isn't playing. */
+export async function housePlayerFor({ database }: Region, rank: string | null): Promise<Player> {
+  const wanted = rankIndex(rank) ?? 12
+  const ids = housePlayers.map(({ id }) => id)
+  const rows = await database.query<Player & { games: number }>(
+    `select players.*, (select count(*) from room_seats where player_id = players.id and is_open) as games
+     from players where id = any($1::text[])`,
+    [ids],
+  )
+  const distance = (player: Player) => Math.abs((rankIndex(player.go_rank) ?? 0) - wanted)
+  const nearest = rows.sort((a, b) => a.games - b.games || distance(a) - distance(b))
+  const near = nearest.filter((player) => distance(player) <= Math.max(1, distance(nearest[0]!)))
+  return near[randomInt(Math.min(near.length, choice))]!
+}

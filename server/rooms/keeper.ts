@@ -1,0 +1,151 @@
+import { logFault } from '../log.ts'
+import type { Region } from '../region.ts'
+import { roomsOf } from './all.ts'
+import { houseTasks } from './game/house.ts'
+import { isOver, type Room } from './game/room.ts'
+import { proposeScore } from './game/scoring.ts'
+import { markAway } from './game/seats.ts'
+import { afterOutage, nextDue } from './game/time.ts'
+import { act } from './house/act.ts'
+import { judge } from './judge.ts'
+import { findOpponents } from './matchmaker.ts'
+
+const tickMs = 500
+/** What comes sooner gets a timer of its own: a countdown should end when it says. */
+const soonMs = 15_000
+const slowTicks = 6
+const heartbeatSeconds = 25
+/** A region without any living process for longer than this was down. */
+const outageMs = 6000
+/** So long players have to come back before their clocks run again. */
+const returnMs = 5000
+
+/**
+ * Lets happen what happens by itself: clocks that run out, games that begin, players who stay away, the moves of the
+ * server's own players. Every process of a region does it, for all of its rooms; whoever is first does the work.
+ */
+export class RoomKeeper {
+  private readonly timers = new Map<string, NodeJS.Timeout>()
+  private readonly stopWatching: () => void
+  private timer?: NodeJS.Timeout
+  private ticks = 0
+  private isStopped = false
+  private running: Promise<void> = Promise.resolve()
+
+  private constructor(private readonly region: Region) {
+    this.stopWatching = roomsOf(region).watch((room) => this.look(room))
+  }
+
+  static async start(region: Region): Promise<RoomKeeper> {
+    const keeper = new RoomKeeper(region)
+    await keeper.makeGoodOutage()
+    keeper.schedule()
+    return keeper
+  }
+
+  async stop(): Promise<void> {
+    this.isStopped = true
+    this.stopWatching()
+    clearTimeout(this.timer)
+    for (const timer of this.timers.values()) clearTimeout(timer)
+    await this.running
+  }
+
+  private schedule(): void {
+    if (this.isStopped) return
+    this.timer = setTimeout(() => {
+      this.running = this.tick().catch((error: unknown) => logFault(`Keeping the rooms of ${this.region.id}`, error))
+      void this.running.then(() => this.schedule())
+    }, tickMs)
+  }
+
+  private async tick(): Promise<void> {
+    const { database } = this.region
+    const rooms = await database.query<{ id: string; is_due: boolean; waits: boolean }>(
+      `select id, coalesce(due_at <= $1, false) as is_due, coalesce(house_at <= $1, false) as waits
+       from rooms where due_at <= $1 or house_at <= $1 limit 200`,
+      [new Date()],
+    )
+    for (const { id, is_due: isDue, waits } of rooms) {
+      if (isDue) await this.catchUp(id)
+      if (waits) this.send(id)
+    }
+    await findOpponents(this.region)
+    if (this.ticks++ % slowTicks === 0) await this.lookAround()
+  }
+
+  /** Anything that time has brought comes out of a change that changes nothing. */
+  private async catchUp(id: string): Promise<void> {
+    if (!this.isStopped) await roomsOf(this.region).change(id, (room) => room)
+  }
+
+  private send(id: string): void {
+    if (this.isStopped) return
+    act(this.region, id).catch((error: unknown) => logFault("A move of the server's player", error))
+  }
+
+  /** A room that this process has just changed. */
+  private look(room: Room): void {
+    clearTimeout(this.timers.get(room.id))
+    this.timers.delete(room.id)
+    if (this.isStopped || isOver(room)) return
+    const due = nextDue(room)
+    const [task] = houseTasks(room)
+    const wait = Math.min(due ?? Number.POSITIVE_INFINITY, task?.at ?? Number.POSITIVE_INFINITY) - Date.now()
+    if (wait < soonMs) {
+      const timer = setTimeout(() => {
+        this.timers.delete(room.id)
+        if (task && task.at <= Date.now()) this.send(room.id)
+        if (due && due <= Date.now()) {
+          this.catchUp(room.id).catch((error: unknown) => logFault('Something due in a room', error))
+        }
+      }, Math.max(wait, 0) + 1)
+      this.timers.set(room.id, timer)
+    }
+    if (room.status === 'SCORING' && !room.score) {
+      this.findDeadStones(room).catch((error: unknown) => logFault('Looking for dead stones', error))
+    }
+  }
+
+  private async findDeadStones(room: Room): Promise<void> {
+    const { deadStones } = await judge(this.region, room)
+    if (this.isStopped) return
+    await roomsOf(this.region).change(room.id, (now, at) =>
+      now.turn === room.turn ? proposeScore(now, deadStones, at) : now,
+    )
+  }
+
+  private async lookAround(): Promise<void> {
+    const { database } = this.region
+    const away = await database.query<{ room_id: string; player_id: string }>(
+      `select room_id, player_id from room_seats
+       where is_open and is_online and not is_house and last_seen_at < now() - make_interval(secs => $1)`,
+      [heartbeatSeconds],
+    )
+    for (const { room_id: roomId, player_id: playerId } of away) {
+      await roomsOf(this.region).change(roomId, (room, now) => markAway(room, playerId, now))
+    }
+    await database.query(
+      `insert into room_pulse (beat_at) select now() where exists (select 1 from rooms where due_at is not null)
+       on conflict (only_one) do update set beat_at = now()`,
+    )
+  }
+
+  /** Nobody could play while no process was there: all clocks stand where they stood then. */
+  private async makeGoodOutage(): Promise<void> {
+    const { database } = this.region
+    const rows = await database.transaction(async () => {
+      await database.hold(`${database.schema}:outage`)
+      const [pulse] = await database.query<{ beat_at: Date }>('select beat_at from room_pulse')
+      const since = pulse?.beat_at.getTime() ?? Date.now()
+      if (Date.now() - since < outageMs) return []
+      await database.query('update room_pulse set beat_at = now()')
+      await database.query('update room_seats set last_seen_at = now() where is_open and last_seen_at is not null')
+      const open = await database.query<{ id: string }>('select id from rooms where due_at is not null')
+      return open.map(({ id }) => ({ id, since }))
+    })
+    for (const { id, since } of rows) {
+      await roomsOf(this.region).changeFirst(id, (room, now) => afterOutage(room, now + returnMs - since, now))
+    }
+  }
+}

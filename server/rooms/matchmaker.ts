@@ -1,0 +1,128 @@
+import { parseGameRules } from '#core/go/rules.ts'
+import { ulid } from '#core/ids.ts'
+import { getPlayer } from '../accounts/players.ts'
+import { logFault } from '../log.ts'
+import { perRank } from '../ranks/strength.ts'
+import type { Region } from '../region.ts'
+import { roomsOf } from './all.ts'
+import { housePlayerFor, mayHouseSitDown } from './house/players.ts'
+import { drawLots, seat, sitterOf } from './seating.ts'
+
+/** A row of the table `match_tickets`. */
+export interface Ticket {
+  readonly id: string
+  readonly player_id: string
+  readonly status: 'QUEUED' | 'MATCHED' | 'CANCELLED' | 'EXPIRED'
+  readonly board_size: number
+  readonly rules: string
+  readonly go_rank: string
+  readonly rating: number
+  readonly queued_at: Date
+  readonly expires_at: Date
+  readonly house_at: Date
+  readonly room_id: string | null
+}
+
+/** The topic of a player's match tickets. */
+export const matchTopic = (playerId: string) => `match:${playerId}`
+
+const eventTypes = {
+  QUEUED: 'match.queued',
+  MATCHED: 'match.ready',
+  CANCELLED: 'match.cancelled',
+  EXPIRED: 'match.expired',
+}
+
+export function tellOfTicket(
+  { events }: Region,
+  { id: ticketId, player_id: playerId, status, room_id: roomId }: Ticket,
+) {
+  return events.send(matchTopic(playerId), { type: eventTypes[status], ticketId, status, roomId })
+}
+
+/** By how many ranks an opponent may differ: one more with every second of waiting. */
+export function radiusOf({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now: number): number {
+  return 1 + Math.floor(Math.max(now - queuedAt.getTime(), 0) / 1000)
+}
+
+/** Pairs those who wait, the longest first, each with the nearest in strength that both accept. */
+export function pairUp(tickets: readonly Ticket[], now: number): (readonly [Ticket, Ticket])[] {
+  const pairs: (readonly [Ticket, Ticket])[] = []
+  const waiting = [...tickets].sort((a, b) => a.queued_at.getTime() - b.queued_at.getTime())
+  for (let first = waiting.shift(); first; first = waiting.shift()) {
+    const { board_size: size, rules, rating } = first
+    const distance = (other: Ticket) => Math.abs(other.rating - rating)
+    const most = (other: Ticket) => perRank * Math.min(radiusOf(first!, now), radiusOf(other, now))
+    const [second] = waiting
+      .filter((other) => other.board_size === size && other.rules === rules && distance(other) <= most(other))
+      .sort((a, b) => distance(a) - distance(b))
+    if (!second) continue
+    waiting.splice(waiting.indexOf(second), 1)
+    pairs.push([first, second])
+  }
+  return pairs
+}
+
+interface Match {
+  readonly roomId: string
+  readonly tickets: readonly Ticket[]
+}
+
+/** Makes all matches that can be made now. Processes take turns, so that nobody is matched twice. */
+export async function findOpponents(region: Region): Promise<void> {
+  const { database } = region
+  const matches = await database.transaction(async (): Promise<readonly Match[]> => {
+    await database.hold(`${database.schema}:matches`)
+    const queued = await database.query<Ticket>(`select * from match_tickets where status = 'QUEUED'`)
+    if (queued.length === 0) return []
+    const now = Date.now()
+    const isLate = (ticket: Ticket) => ticket.expires_at.getTime() <= now
+    for (const ticket of queued.filter(isLate)) await close(region, ticket, 'EXPIRED')
+    const open = queued.filter((ticket) => !isLate(ticket))
+    const pairs = pairUp(open, now)
+    const alone = open.filter((ticket) => !pairs.flat().includes(ticket) && ticket.house_at.getTime() <= now)
+    const seated = alone.length > 0 && (await mayHouseSitDown(region)) ? alone.map((ticket) => [ticket]) : []
+    const matched = [...pairs, ...seated].map((tickets) => ({ roomId: ulid(), tickets }))
+    for (const { roomId, tickets } of matched) {
+      for (const ticket of tickets) {
+        await database.query(
+          `update match_tickets set status = 'MATCHED', room_id = $2, closed_at = now() where id = $1`,
+          [ticket.id, roomId],
+        )
+      }
+    }
+    return matched
+  })
+  await Promise.all(matches.map((match) => begin(region, match)))
+}
+
+async function close(region: Region, ticket: Ticket, status: Ticket['status']): Promise<void> {
+  await region.database.query('update match_tickets set status = $2, room_id = null, closed_at = now() where id = $1', [
+    ticket.id,
+    status,
+  ])
+  await tellOfTicket(region, { ...ticket, status, room_id: null })
+}
+
+async function begin(region: Region, { roomId: id, tickets }: Match): Promise<void> {
+  const [first, second] = tickets
+  try {
+    const player = await getPlayer(region, first!.player_id)
+    const opponent = second
+      ? sitterOf(await getPlayer(region, second.player_id))
+      : sitterOf(await housePlayerFor(region, first!.go_rank), true)
+    const both = [sitterOf(player), opponent] as const
+    const { board_size: size, rules } = first!
+    await seat(
+      region,
+      roomsOf(region),
+      { id, mode: 'RANKED', size, rules: parseGameRules(rules), estimate: 'DISABLED', byHand: false },
+      ...(drawLots() ? both : ([both[1], both[0]] as const)),
+    )
+    for (const ticket of tickets) await tellOfTicket(region, { ...ticket, status: 'MATCHED', room_id: id })
+  } catch (error) {
+    // One of them has begun another game at this very moment.
+    logFault('Opening a matched room', error)
+    for (const ticket of tickets) await close(region, ticket, 'CANCELLED')
+  }
+}

@@ -1,0 +1,150 @@
+import type { StoneColor } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
+import { getPlayer } from '../accounts/players.ts'
+import { once } from '../commands.ts'
+import { type Context, signedIn } from '../context.ts'
+import { isDuplicate } from '../database/database.ts'
+import type { Region } from '../region.ts'
+import { roomsOf } from './all.ts'
+import { ownSeat, type Room, refused } from './game/room.ts'
+import { seat, sitterOf } from './seating.ts'
+
+const offerSeconds = 60
+/** The server's own players think a moment before they agree. */
+const houseMs = 2500
+
+interface Offer {
+  readonly id: string
+  readonly room_id: string
+  readonly player_id: string
+  readonly status: 'PENDING' | 'ACCEPTED' | 'DECLINED' | 'CANCELLED'
+  readonly new_room_id: string
+  readonly offered_at: Date
+  readonly expires_at: Date
+}
+
+async function newestOffer({ database }: Region, roomId: string): Promise<Offer | undefined> {
+  const [offer] = await database.query<Offer>(
+    'select * from rematch_offers where room_id = $1 order by offered_at desc, id desc limit 1',
+    [roomId],
+  )
+  return offer
+}
+
+async function offerOf({ database }: Region, id: string): Promise<Offer> {
+  const [offer] = await database.query<Offer>('select * from rematch_offers where id = $1', [id])
+  if (!offer) throw refused('REMATCH_NOT_FOUND', 'There is no such offer')
+  return offer
+}
+
+const hasExpired = ({ status, expires_at: expiresAt }: Offer) =>
+  status === 'PENDING' && expiresAt.getTime() < Date.now()
+
+function told(offer: Offer, playerId: string) {
+  const isOpen = offer.status === 'PENDING' && !hasExpired(offer)
+  const requestedByMe = offer.player_id === playerId
+  return {
+    id: offer.id,
+    expiresAt: offer.expires_at,
+    sourceRoomId: offer.room_id,
+    status: hasExpired(offer) ? 'EXPIRED' : offer.status,
+    requestedByMe,
+    canRespond: isOpen && !requestedByMe,
+    canCancel: isOpen && requestedByMe,
+    newRoomId: offer.status === 'ACCEPTED' ? offer.new_room_id : undefined,
+  }
+}
+
+/** Both must have had a game that ended, and neither may have begun another one. */
+async function isFree({ database }: Region, room: Room): Promise<boolean> {
+  if (room.status !== 'FINISHED') return false
+  const busy = await database.query(
+    'select 1 from room_seats where player_id = any($1::text[]) and is_open and not is_house limit 1',
+    [room.seats.map(({ playerId }) => playerId)],
+  )
+  return busy.length === 0
+}
+
+export const queries = {
+  async rematchState({ roomId }: { roomId: string }, context: Context) {
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const room = await roomsOf(region).get(roomId)
+    ownSeat(room, playerId)
+    let offer = await newestOffer(region, roomId)
+    const house = room.seats.find((other) => other.isHouse)
+    if (house && offer?.status === 'PENDING' && Date.now() - offer.offered_at.getTime() > houseMs) {
+      offer = await accept(region, room, offer)
+    }
+    const isOpen = offer && (!hasExpired(offer) || offer.status !== 'PENDING')
+    const available = !isOpen && (await isFree(region, room))
+    return { available, reasonCode: available ? undefined : 'NOT_NOW', offer: offer && told(offer, playerId) }
+  },
+}
+
+export const mutations = {
+  async requestRematch({ input }: { input: { roomId: string; idempotencyKey: string } }, context: Context) {
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const room = await roomsOf(region).get(input.roomId)
+    ownSeat(room, playerId)
+    const { answer } = await once(region, { playerId, key: input.idempotencyKey, input }, async () => {
+      await region.database.hold(`rematch:${room.id}`)
+      const open = await newestOffer(region, room.id)
+      // Both may have asked at the same moment: the second sees the offer of the first and can accept it.
+      if (open?.status === 'PENDING' && !hasExpired(open)) return open.id
+      if (!(await isFree(region, room))) throw refused('REMATCH_NOT_AVAILABLE', 'Your opponent has left')
+      const [offer] = await region.database.query<Offer>(
+        `insert into rematch_offers (id, room_id, player_id, new_room_id, expires_at)
+         values ($1, $2, $3, $4, now() + make_interval(secs => $5)) returning *`,
+        [ulid(), room.id, playerId, ulid(), offerSeconds],
+      )
+      return offer!.id
+    })
+    return told(await offerOf(region, answer), playerId)
+  },
+
+  async respondRematch({ input }: { input: { offerId: string; accept: boolean } }, context: Context) {
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const offer = await offerOf(region, input.offerId)
+    const room = await roomsOf(region).get(offer.room_id)
+    ownSeat(room, playerId)
+    if (offer.player_id === playerId) throw refused('REMATCH_NOT_AVAILABLE', 'This offer is your own')
+    if (offer.status !== 'PENDING' || hasExpired(offer)) return told(offer, playerId)
+    return told(input.accept ? await accept(region, room, offer) : await close(region, offer, 'DECLINED'), playerId)
+  },
+
+  async cancelRematch({ offerId }: { offerId: string }, context: Context) {
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const offer = await offerOf(region, offerId)
+    if (offer.player_id !== playerId) throw refused('REMATCH_NOT_FOUND', 'There is no such offer')
+    return told(offer.status === 'PENDING' ? await close(region, offer, 'CANCELLED') : offer, playerId)
+  },
+}
+
+async function close(region: Region, offer: Offer, status: Offer['status']): Promise<Offer> {
+  const [closed] = await region.database.query<Offer>(
+    `update rematch_offers set status = $2 where id = $1 and status = 'PENDING' returning *`,
+    [offer.id, status],
+  )
+  // Somebody may have been faster: what they did holds.
+  return closed ?? offerOf(region, offer.id)
+}
+
+/** Opens the new room, with the colours exchanged. Its id is known from the start, so that there is only ever one. */
+async function accept(region: Region, before: Room, offer: Offer): Promise<Offer> {
+  const sitter = async (color: StoneColor) => {
+    const old = before.seats.find((other) => other.color === color)
+    return old && sitterOf(await getPlayer(region, old.playerId), old.isHouse)
+  }
+  const { mode, size, rules, handicap, estimate } = before
+  const setting = { id: offer.new_room_id, mode, size, rules, handicap, estimate, byHand: false }
+  try {
+    await seat(region, roomsOf(region), setting, await sitter('white'), await sitter('black'))
+  } catch (error) {
+    if (!isDuplicate(error, 'rooms_pkey')) throw error
+  }
+  return close(region, offer, 'ACCEPTED')
+}

@@ -1,0 +1,90 @@
+import { randomInt } from 'node:crypto'
+import { type GameRule, parseGameRules } from '#core/go/rules.ts'
+import { ulid } from '#core/ids.ts'
+import type { Player } from '../accounts/players.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+import { abort } from './game/finish.ts'
+import type { Room, TimeControl } from './game/room.ts'
+import { openRoom, type RoomSetting, type Sitter } from './game/seats.ts'
+import type { Rooms } from './store.ts'
+
+/** How long somebody who waits alone for a friend is led back to the room. */
+const waitingMs = 600_000
+
+export const sitterOf = (player: Player, isHouse = false): Sitter => ({
+  playerId: player.id,
+  name: player.display_name,
+  avatarUrl: player.avatar_url,
+  rank: player.go_rank,
+  isHouse,
+})
+
+export function readSize(size: number): number {
+  if (![9, 13, 19].includes(size)) throw new Refusal('INVALID_REQUEST', 'Boards have 9, 13 or 19 lines')
+  return size
+}
+
+export function readRules(name: string): GameRule {
+  try {
+    return parseGameRules(name)
+  } catch {
+    throw new Refusal('INVALID_REQUEST', 'There are no such rules')
+  }
+}
+
+const seconds = 1000
+const times: Readonly<Record<number, TimeControl>> = {
+  9: { mainMs: 300 * seconds, periods: 3, periodMs: 20 * seconds },
+  13: { mainMs: 300 * seconds, periods: 3, periodMs: 20 * seconds },
+  19: { mainMs: 600 * seconds, periods: 3, periodMs: 30 * seconds },
+}
+
+export function timeFor({ settings }: Region, size: number): TimeControl {
+  const [, main, periods, period] = /^(\d+)(?:\+(\d+)x(\d+))?$/.exec(settings.gameTime ?? '') ?? []
+  if (main === undefined) return times[size]!
+  return { mainMs: Number(main) * seconds, periods: Number(periods ?? 0), periodMs: Number(period ?? 0) * seconds }
+}
+
+type NewRoom = Omit<RoomSetting, 'id' | 'time'> & { readonly id?: string }
+
+/** Opens a room. Who sits in another one that nobody joined leaves that. */
+export async function seat(
+  region: Region,
+  rooms: Rooms,
+  setting: NewRoom,
+  black?: Sitter,
+  white?: Sitter,
+): Promise<Room> {
+  for (const sitter of [black, white])
+    if (sitter && !sitter.isHouse) await leaveWaitingRoom(region, rooms, sitter.playerId)
+  const time = timeFor(region, setting.size)
+  return rooms.open(openRoom({ id: ulid(), ...setting, time }, { black, white }, Date.now()))
+}
+
+export const drawLots = () => randomInt(2) === 0
+
+async function openRoomIds({ database }: Region, playerId: string): Promise<string[]> {
+  const rows = await database.query<{ room_id: string }>(
+    'select room_id from room_seats where player_id = $1 and is_open',
+    [playerId],
+  )
+  return rows.map(({ room_id: id }) => id)
+}
+
+const isAlone = ({ status, seats }: Room) => status === 'WAITING' && seats.length === 1
+
+export async function leaveWaitingRoom(region: Region, rooms: Rooms, playerId: string): Promise<void> {
+  for (const id of await openRoomIds(region, playerId)) {
+    await rooms.change(id, (room, now) => (isAlone(room) ? abort(room, 'SESSION_EXPIRED', now) : room))
+  }
+}
+
+/** The game that a player has not finished yet. */
+export async function activeRoom(region: Region, rooms: Rooms, playerId: string): Promise<Room | undefined> {
+  for (const id of await openRoomIds(region, playerId)) {
+    const room = await rooms.find(id)
+    if (room && !(isAlone(room) && room.createdAt < Date.now() - waitingMs)) return room
+  }
+  return undefined
+}
