@@ -7,7 +7,7 @@ import { type AppUiLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 import type { Preferences } from '#core/platform/preferences.ts'
 import { type CoachScene, coachScenes } from '../speech/vocabulary.ts'
 import type { CoachCatalogue } from './catalogue.ts'
-import { parseCoachId } from './coach.ts'
+import { type CoachProfile, parseCoachId } from './coach.ts'
 import type { CoachPreferenceService } from './coach-service.ts'
 
 const patience = 3000
@@ -57,6 +57,15 @@ export class CoachChoice {
   ) {
     this.coach = this.availableOrDefault(coach)
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  get profile(): CoachProfile {
+    return this.services.catalogue.coachEntryForLocale(this.coach, this.locale)
+  }
+
+  /** Who teaches in this language. */
+  get coaches(): readonly CoachProfile[] {
+    return this.services.catalogue.availableCoaches(this.locale)
   }
 
   start() {

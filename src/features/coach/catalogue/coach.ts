@@ -1,5 +1,5 @@
 import { optionalTextForm } from '#core/json.ts'
-import type { CourseContentLocale } from '#core/l10n/locale.ts'
+import { type AppUiLocale, type CourseContentLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 
 /** Somebody who teaches. The names are those that players see; the language is the one that the coach speaks. */
 export interface CoachProfile {
@@ -94,4 +94,9 @@ export function builtInProfileOrDefault(id: string): CoachProfile {
       portraitAsset: '',
     }
   )
+}
+
+/** Chinese readers know a coach by the Chinese name, all others by the English one. */
+export function nameOfCoach({ nameZh, nameEn }: CoachProfile, locale: AppUiLocale): string {
+  return contentLocaleOf(locale) === 'zhCn' ? nameZh : nameEn
 }

@@ -5,6 +5,7 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { type AppUiLocale, appLocalizationsForLocale } from '#core/l10n/locale.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
+import type { CoachProfile } from '../catalogue/coach.ts'
 import type { CoachChoice } from '../catalogue/coach-choice.ts'
 import type { CoachSpeechAudioPlayer } from './audio-player.ts'
 import { type ChosenLine, type CoachLineChoice, textReadingTime } from './line-choice.ts'
@@ -96,6 +97,11 @@ export class CoachSpeechController {
 
   get locale(): AppUiLocale {
     return this.choice.locale
+  }
+
+  /** How the coach is shown. */
+  get profile(): CoachProfile {
+    return this.choice.profile
   }
 
   /** A line is on its way or not yet at its end. */

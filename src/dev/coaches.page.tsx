@@ -1,0 +1,425 @@
+import { runInAction } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { Container } from '#core/container.ts'
+import { Events } from '#core/events.ts'
+import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
+import { type Lifecycle, type LifecycleState, lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { soundEffects, soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { newVoicePlayerProvider, type VoicePlayer } from '#core/platform/sounds.ts'
+import { builtInLines } from '#features/coach/catalogue/built-in-lines.ts'
+import { type CatalogueEntry, type CoachLine, coachCatalogueProvider } from '#features/coach/catalogue/catalogue.ts'
+import { builtInCoaches } from '#features/coach/catalogue/coach.ts'
+import { type CoachPreferenceService, coachPreferenceServiceProvider } from '#features/coach/catalogue/coach-service.ts'
+import { type CoachRemarkRequest, CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
+import {
+  coachPlayInsight,
+  coachPlayMaxim,
+  coachPlayRemark,
+  problemContext,
+  reviewContext,
+} from '#features/coach/speech/remark-context.ts'
+import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
+import {
+  type CoachEvent,
+  type CoachExpression,
+  type CoachScene,
+  coachEvents,
+  coachExpressions,
+  coachScenes,
+  defaultExpressionForEvent,
+} from '#features/coach/speech/vocabulary.ts'
+import { CoachAvatarHeight, CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
+import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
+import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
+import { useController } from '#ui/controller.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
+import { CoachFigure } from '#ui/kit/coach/coach-figure.tsx'
+import { Page, SectionTitle } from '#ui/kit/page.tsx'
+import { SwitchRow } from '#ui/kit/switch-row.tsx'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { Stage } from './stage.tsx'
+
+interface CoachFile {
+  readonly slug: string
+  readonly lines: readonly {
+    readonly scenes: readonly string[]
+    readonly events: readonly string[]
+    readonly targetType: string
+    readonly targetKey: string
+    readonly expression: string
+    readonly texts: readonly string[]
+  }[]
+}
+
+const files = Object.values(
+  import.meta.glob<CoachFile>('../../content/coaches/*.json', { eager: true, import: 'default' }),
+)
+
+/** The browser reads lines aloud, where recordings would be played. */
+const recording = (text: string) => `say:${text}`
+
+class ReadingPlayer implements VoicePlayer {
+  readonly positions = new Events<number>()
+  readonly completions = new Events<void>()
+  readonly duration = undefined
+
+  get isPlaying() {
+    return speechSynthesis.speaking && !speechSynthesis.paused
+  }
+
+  play(source: string | Blob): Promise<void> {
+    speechSynthesis.cancel()
+    const text = String(source).replace(/^say:/, '')
+    const speech = new SpeechSynthesisUtterance(text)
+    speech.lang = /[一-鿿]/.test(text) ? 'zh-CN' : 'en'
+    return new Promise((resolve, reject) => {
+      speech.onstart = () => {
+        resolve()
+        this.positions.emit(1)
+      }
+      speech.onboundary = () => this.positions.emit(1)
+      speech.onend = () => this.completions.emit()
+      speech.onerror = ({ error }) => reject(new Error(error))
+      speechSynthesis.speak(speech)
+    })
+  }
+
+  pause() {
+    speechSynthesis.pause()
+  }
+
+  async resume() {
+    speechSynthesis.resume()
+  }
+
+  stop() {
+    speechSynthesis.cancel()
+  }
+
+  setVolume() {}
+  dispose() {}
+}
+
+class SwitchedLifecycle implements Lifecycle {
+  state: LifecycleState = 'resumed'
+  private readonly changes = new Events<LifecycleState>()
+
+  listen(listener: (state: LifecycleState) => void) {
+    return this.changes.listen(listener)
+  }
+
+  become(state: LifecycleState) {
+    this.state = state
+    this.changes.emit(state)
+  }
+}
+
+const lifecycle = new SwitchedLifecycle()
+
+const camelCase = (name: string) => name.toLowerCase().replace(/_(.)/g, (_, letter: string) => letter.toUpperCase())
+
+/** Everything that a coach could say in a scene, with a recording for each line. */
+function entriesOf(scene: CoachScene): readonly CatalogueEntry[] {
+  return builtInCoaches.map((profile) => {
+    const file = files.find(({ slug }) => slug === profile.id)
+    const served = (file?.lines ?? [])
+      .filter(({ scenes }) => scenes.includes(coachScenes[scene]))
+      .flatMap(({ events, texts, targetType, targetKey, expression }) =>
+        events.flatMap((name) =>
+          texts.map((text): CoachLine => {
+            const face = expression.toLowerCase() as CoachExpression
+            const audioSource = recording(text)
+            return { event: camelCase(name), targetType, targetKey, text, expression: face, weight: 1, audioSource }
+          }),
+        ),
+      )
+    const own = (Object.keys(coachEvents) as CoachEvent[]).flatMap((event) =>
+      builtInLines(profile.id, profile.language, event).map((text): CoachLine => {
+        const { wireName } = coachEvents[event]
+        const expression = defaultExpressionForEvent(wireName)
+        const audioSource = recording(text)
+        return { event: wireName, targetType: 'GLOBAL', targetKey: '', text, expression, weight: 1, audioSource }
+      }),
+    )
+    const isGame = scene === 'aiGame' || scene === 'gameReview'
+    return { profile, lines: isGame ? served : [...served, ...own] }
+  })
+}
+
+const locales: readonly AppUiLocale[] = ['zhCn', 'en']
+
+function makeContainer() {
+  const container = new Container()
+    .set(lifecycleProvider, lifecycle)
+    .set(newVoicePlayerProvider, () => new ReadingPlayer())
+  const coaches: Partial<CoachPreferenceService> = {
+    fetchCoachCatalogue: async () => {},
+    fetchCoachPreference: async () => undefined,
+    saveCoachPreference: async () => {},
+  }
+  container.set(coachPreferenceServiceProvider, coaches as CoachPreferenceService)
+  const catalogue = container.get(coachCatalogueProvider)
+  for (const scene of Object.keys(coachScenes) as CoachScene[]) {
+    for (const locale of locales) catalogue.ingestCoachCatalogue(entriesOf(scene), locale, scene)
+  }
+  const locale = parseAppUiLocale(new URLSearchParams(location.search).get('lang') ?? 'en')
+  runInAction(() => {
+    container.get(languagePreferenceProvider).language = locale === 'zhCn' ? 'zh' : 'en'
+  })
+  return container
+}
+
+type Happening = Omit<CoachRemarkRequest, 'id' | 'evidenceSource'>
+
+const global = (event: CoachEvent): Happening => ({ event, scope: 'global' })
+
+const onPath = (event: CoachEvent, targetKey: string): Happening => ({ event, scope: 'global', targetKey })
+
+const problem = (event: CoachEvent, usedHelp = false): Happening => ({
+  event,
+  scope: 'problem',
+  targetKey: 'ladder-7',
+  payload: problemContext({
+    difficulty: 7,
+    problemType: 'LIFE_AND_DEATH',
+    boardSize: 9,
+    playerToMove: 'black',
+    mistakeCount: 0,
+    usedHelp,
+  }),
+})
+
+const inGame = (event: CoachEvent, payload: CoachRemarkRequest['payload'] & object): Happening => ({
+  event,
+  scope: 'game',
+  payload,
+})
+
+const step = (name: string): Happening => ({
+  event: 'segmentStarted',
+  scope: 'segment',
+  targetKey: `review.flow.${name}`,
+})
+
+let move = 10
+
+const keyPoint = (event: CoachEvent, code: string, exposure: 'OBSERVE' | 'REVEAL'): Happening => ({
+  event,
+  scope: 'move',
+  targetKey: 'mistake.general',
+  payload: reviewContext(
+    { stopIndex: 1, stopCount: 3, moveNumber: ++move },
+    { reviewKeyPoints: [{ code, exposure, stoneCount: 7, libertyCount: 2, stones: [] }] },
+  ),
+})
+
+/** What can happen in each scene. */
+const happenings: Readonly<Record<CoachScene, Readonly<Record<string, () => Happening>>>> = {
+  home: {
+    'Daily goal': () => global('dailyGoal'),
+    'Streak reminder': () => global('streakReminder'),
+    Greeting: () => global('greeting'),
+  },
+  learning: {
+    'Lesson starts': () => global('lessonStarted'),
+    'Segment starts': () => global('segmentStarted'),
+    Right: () => global('answerCorrect'),
+    Wrong: () => global('wrongMove'),
+    Hint: () => global('hintRequested'),
+    'Nothing happens': () => global('interactionIdle'),
+    'Lesson ends': () => global('lessonCompleted'),
+  },
+  puzzlePath: {
+    'Meets the coach': () => onPath('greeting', 'intro'),
+    Starts: () => onPath('greeting', 'start'),
+    'Comes back': () => onPath('greeting', 'resume'),
+    'All done': () => onPath('greeting', 'allDone'),
+    'Leaves a lesson': () => onPath('retry', 'back'),
+    'Does one again': () => onPath('dailyGoal', 'practice'),
+    'Taps a locked one': () => onPath('hintRequested', 'locked'),
+    'Is far away': () => onPath('interactionIdle', 'locate'),
+    'Step cleared': () => global('stepCleared'),
+    'New chapter': () => global('tierUp'),
+  },
+  puzzlePlay: {
+    Starts: () => problem('puzzleStarted'),
+    Wrong: () => problem('wrongMove'),
+    'Cannot be played': () => problem('illegalMove'),
+    Hint: () => problem('hintRequested'),
+    'Solved at once': () => problem('solvedPerfect'),
+    'Solved after mistakes': () => problem('solvedWithMistakes'),
+    'Solved with help': () => problem('solvedPerfect', true),
+    'Solution shown': () => problem('solutionRevealed'),
+  },
+  gameReview: {
+    Ready: () => step('ready'),
+    Observe: () => step('observe'),
+    Challenge: () => step('challenge'),
+    Right: () => step('correct'),
+    Missed: () => step('miss'),
+    Takeaway: () => step('takeaway'),
+    Summary: () => step('summary'),
+    'A weak group': () => keyPoint('keyMoveSelected', 'OWN_GROUP_DIES', 'OBSERVE'),
+    'The weak group again': () => keyPoint('keyMoveSelected', 'SHORT_LIBERTY_GROUP', 'OBSERVE'),
+    'Why it was right': () => keyPoint('answerCorrect', 'BEST_DOUBLE_ATARI', 'REVEAL'),
+  },
+  aiGame: {
+    'Starts as Black': () => inGame('gameStarted', coachPlayInsight('start_black')),
+    'Corner open': () => inGame('gameStarted', coachPlayRemark('opening_corner')),
+    'In atari': () => inGame('userMove', coachPlayRemark('atari_self')),
+    Captures: () => inGame('userMove', coachPlayRemark('capture')),
+    'Is cut': () => inGame('aiMove', coachPlayRemark('cut')),
+    'A saying': () => inGame('aiMove', coachPlayMaxim(['liberties', 'safety'])),
+    'Takes back': () => inGame('retry', coachPlayInsight('undo_done')),
+    Wins: () => inGame('gameCompleted', coachPlayInsight('finish_user_win')),
+  },
+}
+
+let count = 0
+
+/** "/dev.html?coaches&scene=aiGame&lang=zh-CN"; "&part=figures" and "&part=sounds" show the rest. */
+export default function CoachesPage() {
+  const [container] = useState(makeContainer)
+  const part = new URLSearchParams(location.search).get('part')
+  return (
+    <Stage container={container}>
+      {part === 'figures' ? <Figures /> : part === 'sounds' ? <Sounds /> : <Scenes />}
+    </Stage>
+  )
+}
+
+function Scenes() {
+  const asked = new URLSearchParams(location.search).get('scene') as CoachScene | null
+  const [scene, setScene] = useState<CoachScene>(asked ?? 'puzzlePlay')
+  const choices = (Object.keys(coachScenes) as CoachScene[]).map((value) => ({ value, label: value }))
+  return (
+    <Page title={useTexts().chooseCoach}>
+      <ChoiceChips label="Scene" choices={choices} value={scene} onValueChange={setScene} />
+      <Scene key={scene} scene={scene} />
+    </Page>
+  )
+}
+
+const Scene = observer(function Scene({ scene }: { scene: CoachScene }) {
+  const speech = useCoachSpeech(scene)
+  const coach = useController((get) => new CoachSpeechCoordinator(get(coachSpeechControllerFor(scene))))
+  const language = useService(languagePreferenceProvider)
+  const texts = useTexts()
+  const [answer, setAnswer] = useState('')
+  const [isAway, setAway] = useState(false)
+  const [isFull, setFull] = useState(false)
+  const fire = (name: string) => {
+    const spoken = coach.submitSpeechRequest({
+      ...happenings[scene][name]!(),
+      id: `development ${++count}`,
+      evidenceSource: 'localEvaluation',
+    })
+    setAnswer(`${name}: ${spoken ? 'spoken' : 'silent'}`)
+  }
+  const panel = (
+    <CoachSpeechPanel speech={speech} introduction={scene === 'puzzlePlay' ? 'Black to live.' : undefined} />
+  )
+  return (
+    <>
+      <div className="min-h-28 content-end">
+        {isFull ? <CoachAvatarHeight value={320}>{panel}</CoachAvatarHeight> : panel}
+      </div>
+      <p className="text-sm text-muted" data-key="dev.state">
+        {speech.state} · {texts.coachAudioState(speech.textOnlyMode ? 'muted' : speech.audioStatus)} · {answer}
+      </p>
+      <div className="flex flex-wrap gap-2">
+        {Object.keys(happenings[scene]).map((name) => (
+          <Button key={name} kind="soft" size="small" onClick={() => fire(name)}>
+            {name}
+          </Button>
+        ))}
+      </div>
+      <SegmentedControl
+        label="Language"
+        choices={[
+          { value: 'zh', label: '中文' },
+          { value: 'en', label: 'English' },
+        ]}
+        value={language.language}
+        onValueChange={(value) => void language.setPreferredLanguage(value)}
+      />
+      <SwitchRow title="Voice on" checked={speech.voiceEnabled} onCheckedChange={speech.setVoiceEnabled} />
+      <SwitchRow title="Muted" checked={speech.textOnlyMode} onCheckedChange={speech.setMuted} />
+      <SwitchRow
+        title="App in the background"
+        checked={isAway}
+        onCheckedChange={(away) => {
+          setAway(away)
+          lifecycle.become(away ? 'paused' : 'resumed')
+        }}
+      />
+      <SwitchRow title="Whole figure" checked={isFull} onCheckedChange={setFull} />
+    </>
+  )
+})
+
+function Sounds() {
+  const sounds = useService(soundEffectsProvider)
+  return (
+    <Page title="Sounds">
+      <div className="grid grid-cols-2 gap-2">
+        {soundEffects.map((effect) => (
+          <Button key={effect} kind="soft" onClick={() => void sounds.play(effect)}>
+            {effect}
+          </Button>
+        ))}
+      </div>
+    </Page>
+  )
+}
+
+function Figures() {
+  const [expression, setExpression] = useState<CoachExpression>('greeting')
+  const [talking, setTalking] = useState(false)
+  const [said, setSaid] = useState(0)
+  return (
+    <Page title="Figures" width="wide">
+      <ChoiceChips
+        label="Expression"
+        choices={coachExpressions.map((value) => ({ value, label: value }))}
+        value={expression}
+        onValueChange={(value) => {
+          setExpression(value)
+          setSaid(said + 1)
+        }}
+      />
+      <SwitchRow title="Talking" checked={talking} onCheckedChange={setTalking} />
+      <SectionTitle>Portraits</SectionTitle>
+      <div className="flex flex-wrap gap-4">
+        {builtInCoaches.map((coach) => (
+          <CoachFigure
+            key={coach.id}
+            coach={coach}
+            expression={expression}
+            talking={talking}
+            count={said}
+            size={96}
+            className="rounded-full"
+          />
+        ))}
+      </div>
+      <SectionTitle>Figures</SectionTitle>
+      <div className="flex flex-wrap">
+        {builtInCoaches.map((coach) => (
+          <CoachFigure
+            key={coach.id}
+            coach={coach}
+            expression={expression}
+            talking={talking}
+            count={said}
+            size={420}
+            full
+          />
+        ))}
+      </div>
+    </Page>
+  )
+}

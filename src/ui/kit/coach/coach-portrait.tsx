@@ -1,0 +1,22 @@
+import { User } from 'lucide-react'
+import { RemoteImage } from '../remote-image.tsx'
+
+/** What a view needs to know of a coach to show them. */
+export interface CoachFigureEntry {
+  readonly id: string
+  readonly avatarUrl?: string | undefined
+  /** Empty for a coach whom the app knows from the server alone. */
+  readonly portraitAsset: string
+}
+
+/** A coach's still picture, which fills its place. */
+export function CoachPortrait({ coach }: { coach: CoachFigureEntry }) {
+  const { avatarUrl, portraitAsset } = coach
+  const glyph = (
+    <span className="grid size-full place-items-center bg-surface-high text-muted">
+      <User className="size-1/2" />
+    </span>
+  )
+  const own = portraitAsset ? <RemoteImage key={portraitAsset} src={portraitAsset} fallback={glyph} /> : glyph
+  return avatarUrl ? <RemoteImage key={avatarUrl} src={avatarUrl} fallback={own} /> : own
+}
