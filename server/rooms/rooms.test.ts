@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
-import { startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, startTestServer, type TestServer } from '../testing/server.ts'
 import { roomsOf } from './all.ts'
 import { startGame } from './game/seats.ts'
 
@@ -50,4 +50,122 @@ test('a friend comes by invitation, both hear of every move, and the record know
   expect(data).toMatchObject({ status: 'FINISHED', result: 'B+R', finishReason: 'RESIGN', finishVersion: roomId })
   const stats = await ann.ask('query userStats { userStats { gamesPlayed wins losses winRate } }')
   expect(stats.data).toEqual({ gamesPlayed: 1, wins: 1, losses: 0, winRate: 1 })
+})
+
+describe('bad input is refused, and the room goes on', () => {
+  let roomId: string
+  let players: Record<string, SeatedPlayer>
+  beforeAll(async () => {
+    const [id, ann, bob] = await game()
+    roomId = id
+    players = { ann, bob, eve: await newSeatedPlayer(server.home, { name: 'Eve' }) }
+    await playAll(id, [ann, bob], 'C3 G7')
+  })
+
+  test.each<[string, string, string, object, string]>([
+    ['on a stone', 'ann', 'C3', {}, 'OCCUPIED_POINT'],
+    ['off the board', 'ann', 'K10', {}, 'INVALID_MOVE'],
+    ['no point at all', 'ann', '\u0000', {}, 'INVALID_MOVE'],
+    ['out of turn', 'bob', 'D4', {}, 'NOT_YOUR_TURN'],
+    ['with an old version', 'ann', 'D4', { expectedTurnSequence: 1 }, 'STALE_GAME_VERSION'],
+    ['with a number of moves that never was', 'ann', 'D4', { expectedMoveNo: -5 }, 'STALE_GAME_VERSION'],
+    ['with an endless command id', 'ann', 'D4', { clientCommandId: 'x'.repeat(5000) }, 'INVALID_REQUEST'],
+  ])('a move %s', async (_name, who, vertex, more, code) => {
+    expect((await players[who]!.play(roomId, vertex, more)).code).toBe(code)
+    expect((await players.ann!.session(roomId)).moves).toHaveLength(2)
+  })
+
+  test.each<[string, string, object]>([
+    ['playMove', '{ gameVersion }', { vertex: 'D4', expectedMoveNo: 2, expectedTurnSequence: 3 }],
+    ['resignGame', '{ id }', { expectedGameVersion: 9 }],
+    ['confirmScore', '{ id }', { expectedGameVersion: 9 }],
+    ['requestGameNegotiation', '{ canDraw }', { kind: 'DRAW', expectedGameVersion: 9, requestId: 'r' }],
+  ])('%s by somebody without a seat', async (name, selection, more) => {
+    const command = name === 'requestGameNegotiation' ? {} : { clientCommandId: 'eve-1' }
+    const { code } = await players.eve!.send(name, { roomId, ...command, ...more }, selection)
+    expect(code).toBe('ROOM_FORBIDDEN')
+  })
+
+  test("the room is nobody else's to see or hear", async () => {
+    const query = 'query gameSession($roomId: ID!) { gameSession(roomId: $roomId) { id } }'
+    expect((await players.eve!.ask(query, { roomId })).code).toBe('ROOM_FORBIDDEN')
+    expect((await players.eve!.ask(query, { roomId: 'nothing' })).code).toBe('ROOM_NOT_FOUND')
+    expect((await ask(server.home, query, { roomId })).code).toBe('UNAUTHENTICATED')
+    const events = await players.eve!.listen(roomId)
+    await expect(events.next()).rejects.toThrow('ROOM_FORBIDDEN')
+    events.close()
+  })
+})
+
+test('a command acts once, however often it arrives', async () => {
+  const [roomId, ann, bob] = await game()
+  const command = { clientCommandId: 'the-one', expectedMoveNo: 0, expectedTurnSequence: 1 }
+  const answers = await Promise.all([1, 2, 3].map(() => ann.play(roomId, 'C3', command)))
+  await bob.play(roomId, 'G7')
+  answers.push(await ann.play(roomId, 'C3', command))
+  for (const { data } of answers) expect(data).toEqual(answers[0]!.data)
+  expect((await bob.session(roomId)).moves.map(({ vertex }: { vertex: string }) => vertex)).toEqual(['C3', 'G7'])
+})
+
+test('a player who was away hears everything again, or gets the room as it stands', async () => {
+  const [roomId, ann, bob] = await game()
+  const { lastEventSequence: start } = await ann.session(roomId)
+  await playAll(roomId, [ann, bob], eleven)
+  const some = await ann.listen(roomId, start + 8)
+  const missed = [await some.next(), await some.next(), await some.next()]
+  expect(missed.map(({ sequence, move }) => [sequence, move.moveNo])).toEqual([9, 10, 11].map((n) => [start + n, n]))
+  some.close()
+
+  await server.home.database.query('delete from room_events where room_id = $1 and sequence < 5', [roomId])
+  const all = await bob.listen(roomId, 0)
+  const { type, snapshot, sequence } = await all.next()
+  expect([type, snapshot.moves.length, sequence]).toEqual(['SNAPSHOT', 11, start + 11])
+  await bob.play(roomId, 'D4')
+  expect(await all.next()).toMatchObject({ type: 'MOVE_PLAYED', sequence: start + 12 })
+  all.close()
+})
+
+test('of two devices the one has the seat where the room was opened last', async () => {
+  const [roomId, ann] = await game()
+  const tablet = { ...ann, device: 'a tablet' }
+  const resume = (device: string, deviceId: string, more = {}) =>
+    ask(
+      server.home,
+      'mutation resumeRoom($input: ResumeRoomInput!) { resumeRoom(input: $input) { status connectionEpoch } }',
+      { input: { roomId, deviceId, ...more } },
+      { ...ann, device },
+    )
+  const beat = (connectionEpoch: number) =>
+    ann.send('roomHeartbeat', { roomId, connectionEpoch }, '{ accepted code lastEventSequence }')
+
+  const phone = (await resume(ann.device, 'run 1')).data
+  expect(phone.status).toBe('RESUMED')
+  expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: true })
+  expect((await resume(tablet.device, 'run 2')).data.status).toBe('RESUMED')
+  expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: false, code: 'SESSION_REPLACED' })
+  expect((await ann.play(roomId, 'C3')).code).toBe('SESSION_REPLACED')
+  expect((await resume(ann.device, 'run 1', { lastKnownStateVersion: 3 })).data.status).toBe('SESSION_REPLACED')
+  expect((await resume(ann.device, 'run 1')).data.status).toBe('RESUMED')
+  expect((await ann.play(roomId, 'C3')).code).toBeUndefined()
+})
+
+test('nobody plays two games, but a room in which nobody else sits gives way', async () => {
+  const ann = await newSeatedPlayer(server.home)
+  const open = () =>
+    ann.send('createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK', boardSize: 9, rules: 'japanese' })
+  const { data: first } = await open()
+  const { data: second } = await open()
+  expect(await ann.session(first.roomId)).toMatchObject({ status: 'ABORTED', start: { phase: 'CANCELLED' } })
+  const bob = await newSeatedPlayer(server.home)
+  const invite = 'mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }'
+  const join = 'mutation joinFriendRoomInvite($token: String!) { joinFriendRoomInvite(token: $token) }'
+  const { data: token } = await ann.ask(invite, { roomId: second.roomId })
+  expect(token).toMatch(/^[\w-]{50,512}$/)
+  expect((await bob.ask(join, { token: token.replace(/.$/, token.endsWith('a') ? 'b' : 'a') })).code).toBe(
+    'INVITE_INVALID',
+  )
+  expect((await bob.ask(join, { token })).data).toBe(second.roomId)
+  expect((await open()).code).toBe('ACTIVE_GAME_EXISTS')
+  const active = 'query activeGameSession { activeGameSession { roomId } }'
+  expect((await ann.ask(active)).data).toEqual({ roomId: second.roomId })
 })

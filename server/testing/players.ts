@@ -62,14 +62,16 @@ export async function newSeatedPlayer(region: Region, about: { name?: string; ra
       )
     },
 
-    listen: (roomId: string, afterSequence = 0) =>
-      follow(
+    async listen(roomId: string, afterSequence = 0) {
+      const events = await follow(
         region,
         `subscription RoomChannel($roomId: ID!, $afterSequence: Long) {
           roomChannel(roomId: $roomId, afterSequence: $afterSequence) { ${eventFields} } }`,
         { roomId, afterSequence },
         player,
-      ),
+      )
+      return { next: () => events.next() as Promise<Answer['data']>, close: events.close }
+    },
   }
 }
 

@@ -1,0 +1,105 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
+import { startTestServer, type TestServer } from '../testing/server.ts'
+import { pairUp, type Ticket } from './matchmaker.ts'
+
+const now = 1_800_000_000_000
+const ticket = (id: string, rating: number, waited: number, size = 19): Ticket => ({
+  id,
+  player_id: id,
+  status: 'QUEUED',
+  board_size: size,
+  rules: 'chinese',
+  go_rank: '10k',
+  rating,
+  queued_at: new Date(now - waited * 1000),
+  expires_at: new Date(now + 60_000),
+  house_at: new Date(now + 60_000),
+  room_id: null,
+})
+
+test.each<[string, Ticket[], string]>([
+  ['the nearest in strength', [ticket('a', 1500, 3), ticket('b', 1600, 3), ticket('c', 1520, 3)], 'a-c'],
+  ['the longest waiting first', [ticket('a', 1500, 1), ticket('b', 1510, 9), ticket('c', 1520, 1)], 'b-a'],
+  ['nobody too far away at once', [ticket('a', 1500, 0), ticket('b', 1700, 9)], ''],
+  ['somebody further away after a while', [ticket('a', 1500, 3), ticket('b', 1700, 9)], 'b-a'],
+  ['nobody on another board', [ticket('a', 1500, 9), ticket('b', 1500, 9, 9)], ''],
+])('finds %s', (_name, tickets, pairs) => {
+  const found = pairUp(tickets, now)
+  expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
+})
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer({ gameTime: '600' })
+})
+afterAll(() => server.close())
+
+const ticketFields = 'ticketId status roomId goRank rankIndex searchRadius boardSize kind'
+const enqueue = (player: SeatedPlayer, boardSize = 19) =>
+  player.send('enqueueMatch', { kind: 'RANKED', boardSize, rules: 'chinese' }, `{ ${ticketFields} }`)
+const current = `query myMatchTicket { myMatchTicket { ${ticketFields} } }`
+
+test('two who look for a game meet; each is told, and what happens moves both ratings', async () => {
+  const { home } = server
+  const [ann, bob] = [await newSeatedPlayer(home, { rank: '10k' }), await newSeatedPlayer(home, { rank: '11k' })]
+  const first = await enqueue(ann)
+  expect(first.data).toMatchObject({ status: 'QUEUED', goRank: '10k', rankIndex: 20, kind: 'RANKED' })
+  const { data } = await enqueue(bob)
+  expect(data).toMatchObject({ status: 'MATCHED', roomId: expect.any(String) })
+  const { roomId } = data
+  expect((await ann.ask(current)).data).toMatchObject({ ticketId: first.data.ticketId, status: 'MATCHED', roomId })
+  expect((await enqueue(ann)).code).toBe('ACTIVE_GAME_EXISTS')
+
+  for (const player of [ann, bob]) await player.send('reportGameReady', { roomId, startRevision: 1 })
+  const { seats, start } = await ann.session(roomId)
+  expect(start).toMatchObject({ phase: 'COUNTDOWN', myReadyState: 'AUTO_READY' })
+  await expect.poll(async () => (await ann.session(roomId)).status, { timeout: 15_000 }).toBe('PLAYING')
+  const annIsBlack = seats[0].userId === ann.id
+  const [black, white] = annIsBlack ? [ann, bob] : [bob, ann]
+  for (const [index, vertex] of 'C3 Q16 D4 R17 E5 Q17 F6 R16 G7 Q15 H8 P16'.split(' ').entries()) {
+    await [black, white][index % 2]!.play(roomId, vertex)
+  }
+  const { gameVersion } = await bob.session(roomId)
+  await bob.send('resignGame', { roomId, expectedGameVersion: gameVersion, clientCommandId: 'enough' })
+  const { ratingSettlements } = await ann.session(roomId)
+  const deltaOf = (id: string) => ratingSettlements.find(({ userId }: { userId: string }) => userId === id).delta
+  expect(deltaOf(ann.id)).toBeGreaterThanOrEqual(9)
+  expect(deltaOf(ann.id)).toBeLessThanOrEqual(11)
+  expect(deltaOf(bob.id)).toBeLessThanOrEqual(-9)
+
+  const { data: rating } = await ann.ask(
+    'query myRating { myRating { goRank rankPoints ratedGames ratedWins nextRank trend { kind } standing { gamesNeeded } } }',
+  )
+  expect(rating).toMatchObject({
+    goRank: '10k',
+    nextRank: '9k',
+    ratedGames: 1,
+    ratedWins: 1,
+    standing: { gamesNeeded: 4 },
+  })
+  expect(rating.rankPoints).toBeCloseTo(50 + deltaOf(ann.id))
+  const { data: history } = await bob.ask(
+    'query myRatingHistory { myRatingHistory(first: 5) { edges { node { kind delta game { outcome opponentKind recordId } } } } }',
+  )
+  expect(history.edges[0].node).toMatchObject({
+    delta: deltaOf(bob.id),
+    game: { outcome: 'LOSS', opponentKind: 'PLAYER', recordId: roomId },
+  })
+})
+
+test("who stays alone meets one of the server's players within seconds, and can give up before", async () => {
+  const ann = await newSeatedPlayer(server.home, { rank: '12k' })
+  const { data: given } = await enqueue(ann, 9)
+  const cancel = 'mutation cancelMatch($ticketId: ID!) { cancelMatch(ticketId: $ticketId) { ok } }'
+  expect((await ann.ask(cancel, { ticketId: given.ticketId })).data).toEqual({ ok: true })
+  expect((await ann.ask(current)).data).toMatchObject({ status: 'CANCELLED' })
+  await enqueue(ann, 9)
+  await server.home.database.query('update match_tickets set house_at = now()')
+  await expect.poll(async () => (await ann.ask(current)).data.status, { timeout: 15_000 }).toBe('MATCHED')
+  const { roomId } = (await ann.ask(current)).data
+  const { seats } = await ann.session(roomId)
+  expect(seats.map(({ goRank }: { goRank: string }) => Number.parseInt(goRank, 10))).toSatisfy((ranks: number[]) =>
+    ranks.every((rank) => Math.abs(rank - 12) <= 2),
+  )
+})
