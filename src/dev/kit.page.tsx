@@ -2,6 +2,8 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import {
   Bell,
   BookOpen,
+  ChevronLeft,
+  ChevronRight,
   Globe,
   LogOut,
   Mountain,
@@ -13,12 +15,15 @@ import {
   Trash2,
   Vibrate,
 } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { Container } from '#core/container.ts'
 import { AccentCard, AccentChip, AccentIconBadge, type AccentKind, AccentProgressBar } from '#ui/kit/accent.tsx'
 import { GroupAvatar, LadderAvatar, PlayerAvatar, RecordPlayerAvatar } from '#ui/kit/avatar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar, AppCard } from '#ui/kit/card.tsx'
+import { Celebration, Confetti, Starburst } from '#ui/kit/celebration.tsx'
+import { RatingChart } from '#ui/kit/charts/rating-chart.tsx'
+import { type MoveQuality, WinRateChart, WinRateStrip } from '#ui/kit/charts/win-rate-chart.tsx'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/dialog.tsx'
@@ -30,7 +35,9 @@ import { CenteredMessage, EmptyState, ErrorState, LoadingState } from '#ui/kit/m
 import { Page } from '#ui/kit/page.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
 import { PagedList } from '#ui/kit/paged-list-view.tsx'
+import { PlayerCard } from '#ui/kit/player-card.tsx'
 import { PressScaleTap } from '#ui/kit/pressable.tsx'
+import { RepeatButton } from '#ui/kit/repeat-button.tsx'
 import { SelectRow } from '#ui/kit/select-row.tsx'
 import { SkeletonRows, SkeletonTiles } from '#ui/kit/skeleton.tsx'
 import { Slider } from '#ui/kit/slider.tsx'
@@ -66,6 +73,8 @@ const parts: Record<string, () => ReactNode> = {
   states: States,
   paged: Paged,
   launch: Launch,
+  games: Games,
+  charts: Charts,
 }
 
 function Pieces() {
@@ -385,6 +394,94 @@ function Launch() {
         ))}
       </div>
     </AppCard>
+  )
+}
+
+function Games() {
+  const [seconds, setSeconds] = useState(14)
+  const [run, setRun] = useState(0)
+  useEffect(() => {
+    const timer = setInterval(() => setSeconds((left) => (left > 0 ? left - 1 : 14)), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return (
+    <>
+      <div className="grid grid-cols-2 gap-3">
+        <PlayerCard black name="Honoka" line="3 dan · Singapore" isTurn remainingMs={seconds * 1000} periods={3} />
+        <PlayerCard
+          black={false}
+          alignEnd
+          name="A player with a long name"
+          line="12 kyu"
+          isTurn={false}
+          remainingMs={301_000}
+          badge="Offline"
+          onTap={() => {}}
+        />
+      </div>
+      <AppCard className="relative flex h-60 flex-col justify-end p-4">
+        {run > 0 && [
+          <Celebration key={run} outcome={run % 4 === 2 ? 'draw' : 'win'} resultId={String(run)} label="Won" />,
+          run % 4 === 3 && <Starburst key={`star ${run}`} />,
+          run % 4 === 0 && <Confetti key={`confetti ${run}`} />,
+        ]}
+        <Button data-key="celebrate" onClick={() => setRun(run + 1)}>
+          Celebrate
+        </Button>
+      </AppCard>
+    </>
+  )
+}
+
+const winRates = Array.from({ length: 81 }, (_, move) => ({
+  move,
+  winRate: move > 30 && move < 36 ? undefined : 0.5 + 0.4 * Math.sin(move / 9) * Math.cos(move / 23),
+}))
+const grades: readonly MoveQuality[] = ['brilliant', 'best', 'good', 'inaccuracy', 'mistake', 'blunder']
+
+function Charts() {
+  const [move, setMove] = useState(40)
+  return (
+    <>
+      <AppCard className="flex flex-col gap-4 p-4">
+        <WinRateChart
+          label="Win rate"
+          points={winRates}
+          last={80}
+          current={move}
+          marked={new Set([12, 25, 52])}
+          blunders={new Set([52])}
+          onMove={setMove}
+          className="h-40"
+        />
+        <WinRateStrip
+          label="Moves"
+          points={winRates}
+          last={80}
+          current={move}
+          onMove={setMove}
+          marks={grades.map((quality, index) => ({ move: 6 + 12 * index, quality }))}
+        />
+        <div className="flex items-center justify-center gap-4">
+          <RepeatButton label="Back" disabled={move === 0} onStep={() => setMove((now) => now - 1)}>
+            <ChevronLeft />
+          </RepeatButton>
+          <span className="w-8 text-center tabular-nums">{move}</span>
+          <RepeatButton label="On" disabled={move === 80} onStep={() => setMove((now) => now + 1)}>
+            <ChevronRight />
+          </RepeatButton>
+        </div>
+      </AppCard>
+      <AppCard className="p-4">
+        <RatingChart
+          label="Rating"
+          points={[1480, 1512, 1498, 1530, 1900, 1912, 1890, 1925, 1960].map((rating, index) => ({
+            rating,
+            byGame: index !== 4,
+          }))}
+        />
+      </AppCard>
+    </>
   )
 }
 

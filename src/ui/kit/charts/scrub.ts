@@ -1,0 +1,68 @@
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { useService } from '#ui/services.ts'
+
+interface Scrub {
+  readonly label: string
+  /** The position after the last move. */
+  readonly last: number
+  readonly current?: number | undefined
+  /** Follows the finger. */
+  readonly onMove?: (move: number) => void
+  /** Hears once, where the finger has left. */
+  readonly onSeek?: (move: number) => void
+  /** A click for each new move under the finger. */
+  readonly clicks?: boolean
+}
+
+/** Props for a strip as wide as a game, to move through it by finger or by arrow keys. */
+export function useScrub({ label, last, current, onMove, onSeek, clicks }: Scrub) {
+  const haptics = useService(hapticsProvider)
+  const touched = useRef<number>(undefined)
+  if (!onMove && !onSeek) return { role: 'img', 'aria-label': label }
+
+  const go = (move: number) => {
+    if (move === touched.current) return
+    touched.current = move
+    if (move === current) return
+    if (clicks) haptics.play('selection')
+    onMove?.(move)
+  }
+  const follow = (event: PointerEvent<Element>) => {
+    const { left, width } = event.currentTarget.getBoundingClientRect()
+    if (width > 0) go(Math.round(Math.min(Math.max((event.clientX - left) / width, 0), 1) * last))
+  }
+  return {
+    role: 'slider',
+    tabIndex: 0,
+    'aria-label': label,
+    'aria-valuemin': 0,
+    'aria-valuemax': last,
+    'aria-valuenow': current ?? 0,
+    // Up and down still scroll the page.
+    style: { touchAction: 'pan-y' },
+    onPointerDown(event: PointerEvent<Element>) {
+      event.currentTarget.setPointerCapture(event.pointerId)
+      touched.current = undefined
+      follow(event)
+    },
+    onPointerMove(event: PointerEvent<Element>) {
+      if (touched.current !== undefined) follow(event)
+    },
+    onPointerUp() {
+      if (touched.current !== undefined) onSeek?.(touched.current)
+      touched.current = undefined
+    },
+    onPointerCancel() {
+      touched.current = undefined
+    },
+    onKeyDown(event: KeyboardEvent) {
+      const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+      if (!step) return
+      event.preventDefault()
+      const move = Math.min(Math.max((current ?? 0) + step, 0), last)
+      onMove?.(move)
+      onSeek?.(move)
+    },
+  }
+}

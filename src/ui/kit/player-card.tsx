@@ -1,0 +1,82 @@
+import './player-card.css'
+import type { ComponentProps, ReactNode } from 'react'
+import { useTexts } from '#ui/texts.ts'
+import { PlayerAvatar } from './avatar.tsx'
+import { classNames } from './class-names.ts'
+import { ClockText, clockPressure, formatClock } from './clock.tsx'
+import { Stone } from './stones.tsx'
+
+interface TurnCardProps extends Omit<ComponentProps<'div'>, 'onClick'> {
+  readonly isTurn: boolean
+  readonly remainingMs?: number | undefined
+  readonly onTap?: (() => void) | undefined
+}
+
+/** Frames what belongs to a player: lit while it is their turn, glowing while little time is left. */
+export function TurnCard({ isTurn, remainingMs, onTap, className, ...rest }: TurnCardProps) {
+  const look = {
+    'data-turn': isTurn || undefined,
+    'data-pressure': isTurn ? clockPressure(remainingMs) : undefined,
+    className: classNames('turn-card raised', className),
+  }
+  if (!onTap) return <div {...look} {...rest} />
+  return <button type="button" onClick={onTap} {...look} {...(rest as ComponentProps<'button'>)} />
+}
+
+export interface PlayerCardProps {
+  readonly black: boolean
+  readonly name: string
+  /** Rank, region and the like. */
+  readonly line?: ReactNode
+  readonly avatarUrl?: string | undefined
+  /** A picture that comes with the app. */
+  readonly asset?: string | undefined
+  readonly isTurn: boolean
+  /** Absent: a game without clocks. */
+  readonly remainingMs?: number | undefined
+  /** Periods of byo-yomi that are left, once they count. */
+  readonly periods?: number | undefined
+  /** A word over the picture, as that somebody is offline, and what more there is to say. */
+  readonly badge?: string | undefined
+  readonly badgeTitle?: string | undefined
+  /** Mirrored, for the right side of a board's head. */
+  readonly alignEnd?: boolean
+  readonly onTap?: (() => void) | undefined
+  readonly 'data-key'?: string
+}
+
+/** Who plays, with which stones, and how much time they have. */
+export function PlayerCard(props: PlayerCardProps) {
+  const { black, name, line, isTurn, remainingMs, periods, badge, alignEnd, onTap } = props
+  const texts = useTexts()
+  const clock = remainingMs !== undefined && formatClock(remainingMs) + (periods === undefined ? '' : ` · ×${periods}`)
+  return (
+    <TurnCard
+      isTurn={isTurn}
+      remainingMs={remainingMs}
+      onTap={onTap}
+      data-key={props['data-key']}
+      className={classNames('player-card', alignEnd && 'player-card-end')}
+    >
+      <span className="relative flex-none" title={props.badgeTitle}>
+        <PlayerAvatar name={name} imageUrl={props.avatarUrl} asset={props.asset} size={34} />
+        {badge && <span className="player-badge">{badge}</span>}
+      </span>
+      <span className="min-w-0 flex-1">
+        <strong className="line-clamp-2 font-semibold">{name}</strong>
+        <span className="line-clamp-2 text-xs text-muted">
+          <Stone black={black} className="mr-1 align-[-0.1em]" />
+          <span className="sr-only">{black ? texts.black : texts.white} </span>
+          {line}
+        </span>
+        {clock && (
+          <ClockText
+            text={clock}
+            pressure={isTurn ? clockPressure(remainingMs) : undefined}
+            className={classNames('text-lg', isTurn && 'font-semibold')}
+          />
+        )}
+      </span>
+    </TurnCard>
+  )
+}
