@@ -69,6 +69,7 @@ export class AppLife {
     const { pages, canGoHome } = this.get(routerProvider)
     if (document.querySelector(openOverlay))
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
+    else if (pages.askBefore()) return
     else if (pages.top.depth > 0) pages.back()
     else if (pages.top.path === tabPaths[0] || !canGoHome) this.get(backButtonProvider).leaveApp()
     else pages.go(tabPaths[0])

@@ -1,4 +1,4 @@
-import { createContext, use } from 'react'
+import { createContext, use, useEffect, useRef } from 'react'
 
 /** How a view moves through the app. A payload lives in memory: after a reload the page opens without it. */
 export interface Navigation {
@@ -8,6 +8,8 @@ export interface Navigation {
   go(to: string, payload?: unknown): void
   /** To the page below; where there is none, to `fallback`. */
   back(fallback?: string): void
+  /** Until the returned function is called, going back from this page asks it instead. */
+  holdBack?(place: Place, asked: () => void): () => void
 }
 
 /** Where a page was opened: "/problems/42?pool=GRADE" with what was handed over in memory. */
@@ -24,6 +26,20 @@ export function useNavigation(): Navigation {
   const navigation = use(NavigationScope)
   if (!navigation) throw new Error('No navigation around this view')
   return navigation
+}
+
+/** While `isHeld`, neither a gesture nor the browser leads away from this page: `asked` decides what going back does. */
+export function useHoldBack(isHeld: boolean, asked: () => void): void {
+  const navigation = useNavigation()
+  const place = usePlace()
+  const latest = useRef(asked)
+  useEffect(() => {
+    latest.current = asked
+  })
+  useEffect(
+    () => (isHeld ? navigation.holdBack?.(place, () => latest.current()) : undefined),
+    [isHeld, navigation, place],
+  )
 }
 
 /** The place of the page around this view. */

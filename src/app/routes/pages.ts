@@ -31,14 +31,16 @@ export class Pages implements Navigation {
   /** Set while the browser goes back, which it does in its own time: what to do when it is there. */
   private onArrival: (() => void) | undefined
   private readonly waiting: (() => void)[] = []
+  /** What to ask before going back from a page, by its key. */
+  private readonly held = new Map<string, () => void>()
 
   constructor(
     private readonly tabPaths: readonly string[],
     private readonly resolve: Resolve,
   ) {
-    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting'>(
+    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting' | 'held'>(
       this,
-      { tabPaths: false, resolve: false, onArrival: false, waiting: false },
+      { tabPaths: false, resolve: false, onArrival: false, waiting: false, held: false },
       { autoBind: true, deep: false },
     )
     this.readHistory()
@@ -103,8 +105,24 @@ export class Pages implements Navigation {
     })
   }
 
+  holdBack(place: Place, asked: () => void) {
+    const { key } = place as Page
+    this.held.set(key, asked)
+    return () => {
+      if (this.held.get(key) === asked) this.held.delete(key)
+    }
+  }
+
+  /** Answers whether the page on top has something to ask first. */
+  askBefore(): boolean {
+    const asked = this.held.get(this.top.key)
+    asked?.()
+    return asked !== undefined
+  }
+
   back(fallback = this.tabPaths[0]!) {
     this.whenStill(() => {
+      if (this.askBefore()) return
       if (this.top.depth > 0) this.goBack(1, this.followHistory)
       else this.go(fallback)
     })
@@ -123,9 +141,12 @@ export class Pages implements Navigation {
   }
 
   private arrive() {
-    const { onArrival = this.followHistory } = this
+    const { onArrival } = this
     this.onArrival = undefined
-    onArrival()
+    if (onArrival) onArrival()
+    // The browser has gone back already; the page that stays gets its place again.
+    else if (this.askBefore()) history.pushState(markOf(this.top), '', this.top.address)
+    else this.followHistory()
     while (!this.onArrival && this.waiting.length) this.waiting.shift()!()
   }
 
