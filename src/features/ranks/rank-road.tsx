@@ -11,11 +11,11 @@ export function RankRoad({ rank }: { rank: string }) {
   const texts = useTexts()
   return (
     <div aria-hidden className="px-3">
-      <div className="relative h-2 rounded-full bg-linear-to-r from-green-soft via-blue-soft to-amber-soft shadow-[inset_0_1px_2px_var(--shadow-strong)]">
+      <div className="relative my-3 h-[1.5px] bg-outline">
         {milestones.map((milestone) => (
           <i
             key={milestone}
-            className="absolute top-1/2 size-1.5 -translate-1/2 rounded-full bg-outline"
+            className="absolute top-1/2 h-4 w-[1.5px] -translate-1/2 bg-outline"
             style={{ left: shareOf(milestone) }}
           />
         ))}

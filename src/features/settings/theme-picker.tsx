@@ -5,7 +5,7 @@ import { ChoiceChips } from '#ui/kit/choice.tsx'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { settingsTexts } from './texts.ts'
-import { themeStyleProvider, themeStyles } from './theme-style.ts'
+import { type AppThemeStyle, themeStyleProvider, themeStyles } from './theme-style.ts'
 
 /** Chooses the app's colours; they change at once. */
 export const ThemePicker = observer(function ThemePicker() {
@@ -23,8 +23,25 @@ export const ThemePicker = observer(function ThemePicker() {
         label={texts.theme}
         value={theme.style}
         onValueChange={theme.setThemeStyle}
-        choices={themeStyles.map((style) => ({ value: style, label: labels[style] }))}
+        choices={themeStyles.map((style) => ({ value: style, label: labels[style], icon: <Swatch style={style} /> }))}
       />
     </AppCard>
   )
 })
+
+/** A scheme's paper and ink; two papers for the one that follows the device. */
+function Swatch({ style }: { style: AppThemeStyle }) {
+  const isSystem = style === 'system'
+  return (
+    <span
+      aria-hidden
+      data-scheme={isSystem ? undefined : style}
+      className="size-5 flex-none rounded-full border border-outline"
+      style={{
+        background: isSystem
+          ? 'linear-gradient(135deg, #f5f9ff 50%, #202329 50%)'
+          : 'linear-gradient(135deg, var(--page) 50%, var(--primary) 50%)',
+      }}
+    />
+  )
+}
