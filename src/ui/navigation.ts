@@ -28,6 +28,12 @@ export function useNavigation(): Navigation {
   return navigation
 }
 
+/** Puts a page in the place of the one on top; what lies below stays. */
+export function replacePage(navigation: Navigation, to: string, payload?: unknown, below = '/home'): void {
+  navigation.back(below)
+  navigation.push(to, payload)
+}
+
 /** While `isHeld`, neither a gesture nor the browser leads away from this page: `asked` decides what going back does. */
 export function useHoldBack(isHeld: boolean, asked: () => void): void {
   const navigation = useNavigation()

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react'
 import { isJsonMap } from '#core/json.ts'
 import { parseRegionEndpoints } from '#core/net/endpoints.ts'
+import { isHandedProblem, type ProblemSetSettings, readProblemSetSettings } from '#features/problems/payloads.ts'
 import { type AppLocation, decodeSegment, matchPath, type PathParams, parseLocation } from './location.ts'
 
 /** What routes ask of the app around them. */
@@ -68,10 +69,10 @@ const elsewhere = {
 }
 const playHub = page(() => import('#features/online-play/hub/play-hub-page.tsx'))
 const room = game(
-  planned('online-room/screen/room', ({ params, query }) => ({
-    roomId: decodeSegment(params.roomId ?? ''),
-    boardSize: boardSizeOf(query),
-  })),
+  page(
+    () => import('#features/online-room/screen/room-page.tsx'),
+    ({ params, query }) => ({ roomId: decodeSegment(params.roomId ?? ''), boardSize: boardSizeOf(query) }),
+  ),
 )
 const watch = game(
   planned('online-play/spectate/watch', ({ params, query }) => ({
@@ -82,16 +83,32 @@ const watch = game(
 )
 const roomInvitation = game(
   page(
-    () => import('#features/online-play/invites/room-invitation-page.tsx'),
+    () => import('#features/online-room/invites/room-invitation-page.tsx'),
     ({ query }) => ({ token: query.get('t') ?? '', region: query.get('r') ?? undefined }),
   ),
 )
-const problemSetSetup = planned('problems/problem-set-setup')
-const problemSetSession = game(planned('problems/set/problem-set-session', ({ payload }) => ({ settings: payload })))
-const dailyProblems = planned('problem-modes/daily/daily-problems')
-const dailySlot = game(
-  planned('problem-modes/daily/daily-slot', ({ params }) => ({ slotNo: wholeNumber(params.slotNo) })),
+const problemSetSetup = page(() => import('#features/problems/set/problem-set-setup-page.tsx'))
+const problemSetSession = game(
+  page(
+    () => import('#features/problems/set/problem-set-session-page.tsx'),
+    // Without settings the address opens the page that asks for them.
+    ({ payload }) => ({ settings: payload as ProblemSetSettings }),
+  ),
 )
+const dailyProblems = page(() => import('#features/problem-modes/daily/daily-problems-page.tsx'))
+const dailySlot = game(
+  page(
+    () => import('#features/problem-modes/daily/daily-slot-page.tsx'),
+    ({ params }) => ({ slotNo: wholeNumber(params.slotNo) ?? 0 }),
+  ),
+)
+const problemRun = (mode: 'blitz' | 'endless') =>
+  game(
+    page(
+      () => import('#features/problem-modes/runs/problem-run-page.tsx'),
+      () => ({ mode }),
+    ),
+  )
 const ladderGroup = game(
   planned('problem-modes/ladder/ladder-group', ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 })),
 )
@@ -166,16 +183,20 @@ const routes: readonly Route[] = [
   ],
   ['/settings/ai-resources', planned('settings/ai-resources')],
   ['/tools/photo-scoring', '/more'],
-  ['/problems', planned('problems/problem-catalog')],
+  ['/problems', page(() => import('#features/problems/problem-catalog-page.tsx'))],
   [
     '/problems/list',
-    planned('problems/problem-list', ({ query }) =>
-      queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sessionTitle'),
+    page(
+      () => import('#features/problems/problem-list-page.tsx'),
+      ({ query }) => queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sessionTitle'),
     ),
   ],
   ['/problems/set', problemSetSetup],
-  ['/problems/set/play', (route) => (isJsonMap(route.payload) ? problemSetSession : problemSetSetup)(route)],
-  ['/problems/knowledge-map', planned('problems/problem-knowledge-map')],
+  [
+    '/problems/set/play',
+    (route) => (readProblemSetSettings(route.payload) ? problemSetSession : problemSetSetup)(route),
+  ],
+  ['/problems/knowledge-map', page(() => import('#features/problems/problem-knowledge-map-page.tsx'))],
   ['/problems/daily', dailyProblems],
   [
     '/problems/daily/:slotNo',
@@ -187,25 +208,28 @@ const routes: readonly Route[] = [
   [
     '/problems/:id',
     game(
-      planned('problems/solve/problem', ({ params, query, payload }) => ({
-        problemId: params.id,
-        ...queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sequenceCategory', 'sessionTitle'),
-        pool: query.get('pool') === 'GRADE' ? 'GRADE' : undefined,
-        excludeSequence: isOn(query.get('excludeSequence'), 'true', '1'),
-        reviewSession: isOn(query.get('reviewSession'), 'true', '1'),
-        startPractice: query.get('startPractice') === 'true',
-        practice: isJsonMap(payload) ? payload : undefined,
-      })),
+      page(
+        () => import('#features/problems/solve/problem-page.tsx'),
+        ({ params, query, payload }) => ({
+          problem: decodeSegment(params.id ?? ''),
+          ...queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sequenceCategory', 'sessionTitle'),
+          pool: query.get('pool') === 'GRADE' ? 'GRADE' : undefined,
+          excludeSequence: isOn(query.get('excludeSequence'), 'true', '1'),
+          reviewSession: isOn(query.get('reviewSession'), 'true', '1'),
+          startPractice: query.get('startPractice') === 'true',
+          handed: isHandedProblem(payload) ? payload : undefined,
+        }),
+      ),
     ),
   ],
   ['/notifications', planned('social/notifications')],
-  ['/challenge', planned('problem-modes/problem-mode-hub')],
-  ['/challenge/stages', game(planned('problem-modes/stages/challenge-stages'))],
-  ['/challenge/endless', game(planned('problem-modes/runs/problem-run', () => ({ mode: 'endless' })))],
-  ['/challenge/blitz', game(planned('problem-modes/runs/problem-run', () => ({ mode: 'blitz' })))],
-  ['/favorites', planned('problems/favourites/favorite-problems')],
-  ['/review/queue', planned('problems/review-queue/review-queue')],
-  ['/progress', planned('problems/progress')],
+  ['/challenge', page(() => import('#features/problem-modes/problem-mode-hub-page.tsx'))],
+  ['/challenge/stages', game(page(() => import('#features/problem-modes/stages/challenge-stages-page.tsx')))],
+  ['/challenge/endless', problemRun('endless')],
+  ['/challenge/blitz', problemRun('blitz')],
+  ['/favorites', page(() => import('#features/problems/favourites/favorite-problems-page.tsx'))],
+  ['/review/queue', page(() => import('#features/problems/review-queue/review-queue-page.tsx'))],
+  ['/progress', page(() => import('#features/problems/progress/progress-page.tsx'))],
 
   ['/learn/skill-tree', '/learn'],
   [

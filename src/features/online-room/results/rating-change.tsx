@@ -1,0 +1,43 @@
+import './results.css'
+import type { CSSProperties } from 'react'
+import { rankLabel } from '#features/ranks/rank.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import type { RatingSettlement } from '../session/game-session.ts'
+import { formatRatingDelta } from './outcome.ts'
+import { resultTexts } from './texts.ts'
+
+const share = (points: number | undefined) => Math.min(Math.max((points ?? 0) / 100, 0), 1)
+
+/** What the game has done to the player's rating; the bar moves from before to after. */
+export function RatingChangePanel({ settlement }: { settlement: RatingSettlement }) {
+  const texts = useTexts()
+  const own = useOwnTexts(resultTexts)
+  const { delta, goRankAfter, rankPointsBefore, rankPointsAfter, rankChange } = settlement
+  const from = { UP: 0, DOWN: 1 }[rankChange ?? ''] ?? share(rankPointsBefore)
+  return (
+    <div data-key="game_result.rating" className="flex flex-col gap-2 rounded-lg bg-surface-mid p-4">
+      <div className="flex items-baseline justify-between gap-3">
+        <span className="font-display text-xl font-semibold">{rankLabel(texts, goRankAfter)}</span>
+        <span className={`text-lg font-semibold tabular-nums ${delta < 0 ? 'text-muted' : 'text-green'}`}>
+          {formatRatingDelta(delta)}
+        </span>
+      </div>
+      <div
+        className="rating-bar"
+        style={{ '--from': from, '--to': share(rankPointsAfter) } as CSSProperties}
+        aria-hidden
+      />
+      <p className="text-sm text-muted tabular-nums">
+        {texts.beforeXAfterX((rankPointsBefore ?? 0).toFixed(2), (rankPointsAfter ?? 0).toFixed(2))}
+      </p>
+      {(rankChange === 'UP' || rankChange === 'DOWN') && (
+        <p
+          data-key="game_result.rank_change"
+          className={rankChange === 'UP' ? 'font-semibold text-green' : 'text-muted'}
+        >
+          {rankChange === 'UP' ? own.rankGained : own.rankLost}: {rankLabel(texts, goRankAfter)}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,157 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { newIdempotencyKey } from '#core/ids.ts'
+import { type JsonMap, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
+import type { ApiClient } from '#core/net/api-client.ts'
+import { gql, type Operation } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import type { Lifecycle } from '#core/platform/lifecycle.ts'
+import { Task } from '#core/task.ts'
+
+export interface RematchOffer {
+  readonly id: string
+  /** PENDING, ACCEPTED, DECLINED, EXPIRED or CANCELLED. */
+  readonly status: string
+  /** The opponent asks. */
+  readonly canRespond: boolean
+  /** The player has asked. */
+  readonly canCancel: boolean
+  readonly newRoomId: string | undefined
+}
+
+interface RematchState {
+  readonly available: boolean
+  readonly offer: RematchOffer | undefined
+}
+
+const offerFields = 'id sourceRoomId status requestedByMe canRespond canCancel expiresAt newRoomId'
+
+const rematchState = gql`
+  query rematchState($roomId: ID!) { rematchState(roomId: $roomId) { available reasonCode offer { ${offerFields} } } }`
+const requestRematch = gql`
+  mutation requestRematch($input: RequestRematchInput!) { requestRematch(input: $input) { ${offerFields} } }`
+const respondRematch = gql`
+  mutation respondRematch($input: RespondRematchInput!) { respondRematch(input: $input) { ${offerFields} } }`
+const cancelRematch = gql`
+  mutation cancelRematch($offerId: ID!) { cancelRematch(offerId: $offerId) { ${offerFields} } }`
+
+function parseOffer(value: unknown): RematchOffer | undefined {
+  const json = jsonMapOrEmpty(value)
+  const id = trimmedText(json.id)
+  if (!id) return undefined
+  const status = trimmedText(json.status) ?? ''
+  const isPending = status === 'PENDING'
+  return {
+    id,
+    status,
+    canRespond: isPending && json.canRespond === true,
+    canCancel: isPending && json.canCancel === true,
+    newRoomId: trimmedText(json.newRoomId),
+  }
+}
+
+const pollPause = 2000
+
+/** Another game with the same opponent: one asks, the other agrees, and both find themselves at a new board. */
+export class Rematch {
+  state: RematchState | undefined
+  readonly answering = new Task()
+
+  /** However often the player taps, it is one request and one answer. */
+  private readonly requestKey = `request-${newIdempotencyKey()}`
+  private readonly responseKey = `response-${newIdempotencyKey()}`
+  private openedRoom: string | undefined
+  private isAsking = false
+  private isHere = () => false
+
+  constructor(
+    private readonly api: ApiClient,
+    private readonly roomId: string,
+    private readonly lifecycle: Lifecycle,
+    private readonly openRoom: (roomId: string) => void,
+  ) {
+    makeAutoObservable<this, 'openRoom' | 'isHere'>(
+      this,
+      { openRoom: false, isHere: false },
+      { autoBind: true, deep: false },
+    )
+  }
+
+  start(): () => void {
+    let here = true
+    this.isHere = () => here
+    void this.poll()
+    const timer = setInterval(() => this.lifecycle.state === 'resumed' && this.poll(), pollPause)
+    const stopListening = this.lifecycle.listen((state) => state === 'resumed' && this.poll())
+    return () => {
+      here = false
+      clearInterval(timer)
+      stopListening()
+      this.answering.leave()
+    }
+  }
+
+  get offer(): RematchOffer | undefined {
+    return this.state?.offer
+  }
+
+  get canRequest(): boolean {
+    return this.state?.available === true && !this.offer
+  }
+
+  request() {
+    return this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey: this.requestKey } })
+  }
+
+  respond(accept: boolean) {
+    const input = { offerId: this.offer?.id, accept, idempotencyKey: this.responseKey }
+    return this.send(respondRematch, { input })
+  }
+
+  cancel() {
+    return this.send(cancelRematch, { offerId: this.offer?.id })
+  }
+
+  open() {
+    if (this.offer?.newRoomId) this.openRoom(this.offer.newRoomId)
+  }
+
+  private send(operation: Operation, variables: JsonMap) {
+    return this.answering.run(async () => {
+      const offer = await runGraphQlRequest(this.api, operation, { variables, parse: parseOffer })
+      if (this.isHere()) this.take({ available: false, offer })
+    })
+  }
+
+  /** Nobody tells of an offer by itself. Once it is decided there is nothing left to ask. */
+  private async poll() {
+    const { isHere, state: before } = this
+    if (this.isAsking || this.answering.isRunning) return
+    if (before && (before.offer ? before.offer.status !== 'PENDING' : !before.available)) return
+    this.isAsking = true
+    try {
+      const state = await runGraphQlRequest(this.api, rematchState, {
+        variables: { roomId: this.roomId },
+        parse: (value) => {
+          const { available, offer } = jsonMapOrEmpty(value)
+          return { available: available === true, offer: parseOffer(offer) }
+        },
+      })
+      // What the player did meanwhile is newer.
+      if (isHere() && this.state === before && !this.answering.isRunning) this.take(state)
+    } catch {
+      // The next one may get through.
+    } finally {
+      runInAction(() => {
+        this.isAsking = false
+      })
+    }
+  }
+
+  private take(state: RematchState) {
+    this.state = state
+    const { status, newRoomId } = state.offer ?? {}
+    if (status !== 'ACCEPTED' || !newRoomId || newRoomId === this.openedRoom) return
+    this.openedRoom = newRoomId
+    this.openRoom(newRoomId)
+  }
+}

@@ -1,0 +1,66 @@
+import './room.css'
+import { observer } from 'mobx-react-lite'
+import type { StoneColor } from '#core/go/stone.ts'
+import { robotAvatarAsset } from '#core/house-players.ts'
+import { rankLabel } from '#features/ranks/rank.ts'
+import { PlayerCard } from '#ui/kit/player-card.tsx'
+import { Stone } from '#ui/kit/stones.tsx'
+import { useTexts } from '#ui/texts.ts'
+import { useTick } from '#ui/tick.ts'
+import type { RoomController } from '../controller/room.ts'
+import { shownTime } from '../session/clock.ts'
+import { type GameSeat, isOver } from '../session/game-session.ts'
+
+/** Both players with their clocks: who is to move, and how long there is. */
+export const MatchHeader = observer(function MatchHeader({ room }: { room: RoomController }) {
+  const { session } = room
+  if (!session) return null
+  const { black, white } = session.captured
+  return (
+    <div className="match-header">
+      <MatchPlayer room={room} color="black" />
+      <MatchPlayer room={room} color="white" />
+      {black + white > 0 && (
+        // Beside each player lies what they have taken.
+        <span data-key="match.captures_pill" className="match-captures">
+          <Stone black={false} /> {white}
+          <Stone black /> {black}
+        </span>
+      )}
+    </div>
+  )
+})
+
+const MatchPlayer = observer(function MatchPlayer({ room, color }: { room: RoomController; color: StoneColor }) {
+  useTick(room.isFinished ? undefined : 100)
+  const texts = useTexts()
+  const { session, link, myColor } = room
+  const seat = session?.seats.find((other) => other.color === color)
+  const time = session && shownTime(session, color)
+  const isMe = myColor === color
+  const isAway = session && !isOver(session) && (isMe ? !link.isLive : seat && seat.connection !== 'online')
+  const grace = seat && graceSeconds(seat, link.serverNow())
+  const absence = grace === undefined ? texts.offline : texts.opponentOfflineXSRemaining(grace)
+  const name = seat?.displayName ?? (isMe ? texts.you : texts.opponent)
+  return (
+    <PlayerCard
+      data-key={`match.player.${seat?.userId ?? color}`}
+      black={color === 'black'}
+      alignEnd={color === 'white'}
+      name={seat ? name : texts.waitingForOpponent}
+      line={isAway && !isMe ? absence : seat?.goRank && rankLabel(texts, seat.goRank)}
+      avatarUrl={seat?.avatarUrl}
+      asset={robotAvatarAsset(seat?.userId)}
+      isTurn={session?.status === 'playing' && session.toPlay === color}
+      remainingMs={time?.ms}
+      periods={time?.periods}
+      {...(isAway && { badge: texts.offline, badgeTitle: absence })}
+    />
+  )
+})
+
+/** Until an absent player loses the game. */
+function graceSeconds({ connection, disconnectDeadline }: GameSeat, now: number): number | undefined {
+  if (connection === 'online' || !disconnectDeadline) return undefined
+  return Math.max(0, Math.ceil((disconnectDeadline.getTime() - now) / 1000))
+}

@@ -1,0 +1,98 @@
+import './room.css'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useMemo } from 'react'
+import { type MatchBoardLayout, onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
+import type { BoardEffect } from '#ui/board/painting/effect.ts'
+import type { BoardMark } from '#ui/board/painting/mark.ts'
+import { PlayableBoard } from '#ui/board/playable-board.tsx'
+import { clockPressure } from '#ui/kit/clock.tsx'
+import { useScreenLayout } from '#ui/layout.ts'
+import { useService } from '#ui/services.ts'
+import { useTick } from '#ui/tick.ts'
+import type { RoomController } from '../controller/room.ts'
+import { shownTime } from '../session/clock.ts'
+import { lastStoneMove } from '../session/shown-position.ts'
+
+/** The board of a game: to play on, to mark dead stones on, to look back on. */
+export const RoomBoard = observer(function RoomBoard({ room, boardSize }: { room: RoomController; boardSize: number }) {
+  const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
+  const { session, lastStone, moveNumberMode, deadStones } = room
+  const effects = boardEffects(room)
+  const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
+  return (
+    <RoomBoardFrame room={room} layout={boardLayout}>
+      <PlayableBoard
+        dataKey="online.game_board"
+        boardSize={session?.boardSize ?? boardSize}
+        stones={room.shownStones}
+        marks={marks}
+        dimmedPoints={deadStones}
+        territory={room.territory}
+        lastMove={moveNumberMode === 'lastRed' ? (lastStone ?? null) : null}
+        {...(moveNumberMode !== 'lastRed' && { moveNumbers: room.moveNumbers })}
+        layers={effects}
+        layersKey={effects[0]?.id ?? ''}
+        placementAnimation={room.reviewCursor === undefined ? 'drop' : 'none'}
+        removalAnimation={room.reviewCursor === undefined ? 'burst' : 'none'}
+        toPlay={room.canPlaceNow ? (room.myColor ?? null) : null}
+        canPlay={room.isLegal}
+        placement={room.placement}
+        loupe={moveOffsetLoupe}
+        {...(room.canMarkDeadStones && { onPointTap: room.toggleDeadStone })}
+      />
+    </RoomBoardFrame>
+  )
+})
+
+const RoomBoardFrame = observer(function RoomBoardFrame({
+  room,
+  layout,
+  children,
+}: {
+  room: RoomController
+  layout: MatchBoardLayout
+  children: ReactNode
+}) {
+  const { width, height, isTabletLandscape } = useScreenLayout()
+  const isPhone = height >= width && !isTabletLandscape
+  const { session, myColor, isMyTurn } = room
+  useTick(isMyTurn ? 500 : undefined)
+  const left = isMyTurn && session && myColor ? shownTime(session, myColor)?.ms : undefined
+  const frame = layout === 'auto' && !isPhone ? 'framed' : layout
+  return (
+    <div className="room-board" data-layout={frame} data-pressure={clockPressure(left)}>
+      <div>{children}</div>
+    </div>
+  )
+})
+
+/** What the last stone took flies up, and an opponent's stone draws the eye. */
+function boardEffects({ session, myColor, reviewCursor }: RoomController): readonly BoardEffect[] {
+  const move = session && reviewCursor === undefined ? lastStoneMove(session.moves) : undefined
+  if (!move) return []
+  const once = { target: 'explicit', delayMs: 0, repeat: 1 }
+  const effects: BoardEffect[] = []
+  if (move.captured.length > 0) {
+    effects.push({
+      ...once,
+      id: `online-capture-${move.number}`,
+      kind: 'capture-burst',
+      points: move.captured,
+      durationMs: 460,
+      tone: 'warning',
+      intensity: 'strong',
+    })
+  }
+  if (myColor && move.color !== myColor) {
+    effects.push({
+      ...once,
+      id: `online-opp-move-${move.number}`,
+      kind: 'point-pulse',
+      points: [move.point],
+      durationMs: 400,
+      tone: 'neutral',
+      intensity: 'subtle',
+    })
+  }
+  return effects
+}

@@ -1,0 +1,296 @@
+import './room.css'
+import { ChevronLeft, Info, SlidersHorizontal, X } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { onlineGamePreferencesProvider, parseMovePlacementMode } from '#features/settings/online-game-preferences.ts'
+import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
+import { outdate } from '#ui/answer.ts'
+import { BoardScreenLayout } from '#ui/board/board-screen-layout.tsx'
+import { PlacementConfirmationBar } from '#ui/board/placement-confirmation-bar.tsx'
+import { useController } from '#ui/controller.ts'
+import { IconButton } from '#ui/kit/button.tsx'
+import { ActionBar } from '#ui/kit/card.tsx'
+import { Celebration } from '#ui/kit/celebration.tsx'
+import { useConfirm } from '#ui/kit/confirm.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useScreenLayout } from '#ui/layout.ts'
+import { replacePage, useHoldBack, useNavigation } from '#ui/navigation.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
+import { useService } from '#ui/services.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import type { ScoreCount } from '../controller/counting.ts'
+import { newRoomController, type RoomController } from '../controller/room.ts'
+import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
+import { ResultDialog } from '../results/result-dialog.tsx'
+import { RoomFeedback } from './feedback.ts'
+import { MatchHeader } from './match-header.tsx'
+import { CountSheet, RoomActions } from './room-actions.tsx'
+import { RoomBoard } from './room-board.tsx'
+import { NegotiationBar, ReviewBar, ScoringPanel, StartBanner } from './room-panels.tsx'
+import { BoardSettingsSheet, GameInfoSheet } from './room-sheets.tsx'
+
+interface RoomPageProps {
+  roomId: string
+  /** Until the room itself tells. */
+  boardSize: number
+}
+
+/** An online game, from the first greeting to the last look at the board. */
+const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { isTabletLandscape } = useScreenLayout()
+  const room = useController((get) => newRoomController(get, roomId))
+  useController(
+    (get) => new RoomFeedback(room, get(soundEffectsProvider), get(hapticsProvider), get(lifecycleProvider)),
+  )
+  usePlacementMode(room)
+  const failure = useFailureNotice(room)
+  const [ask, question] = useConfirm()
+  const [isReviewing, setReviewing] = useState(false)
+  const [sheet, setSheet] = useState<'info' | 'board'>()
+  const [count, setCount] = useState<ScoreCount>()
+  const { placement, isFinished, session } = room
+
+  const toHub = () => navigation.go('/play')
+  const review = (on: boolean) => {
+    setReviewing(on)
+    room.setReviewCursor(on ? session?.moves.length : undefined)
+  }
+  const leave = async () => {
+    if (isReviewing) review(false)
+    else if (placement.pending) placement.cancelPending()
+    else if (!session || isFinished) toHub()
+    else {
+      const isSure = await ask({
+        title: texts.leaveGame,
+        message: texts.leavingDoesNotResignYouCan,
+        confirm: texts.leave,
+        confirmKey: 'online.leave.confirm',
+        dismissible: false,
+      })
+      if (isSure) toHub()
+    }
+  }
+  useHoldBack(isReviewing || placement.pending !== null || (session !== undefined && !isFinished), leave)
+  const countNow = async () => setCount(await room.counting.requestScoreCount())
+
+  const bar = (
+    <header className="app-bar">
+      <IconButton label={texts.back} data-key="online.back" onClick={leave}>
+        <ChevronLeft />
+      </IconButton>
+      <h1 className="min-w-0 flex-1 truncate font-display text-lg font-semibold">
+        {session?.presentationKind === 'aiRankAssessment' ? texts.aiRankReferenceTest : texts.onlinePlay}
+      </h1>
+      <IconButton
+        label={texts.gameInformation}
+        data-key="online.game_info"
+        disabled={!session}
+        onClick={() => setSheet('info')}
+      >
+        <Info />
+      </IconButton>
+      <IconButton label={texts.boardSettings} data-key="online.board_settings_button" onClick={() => setSheet('board')}>
+        <SlidersHorizontal />
+      </IconButton>
+    </header>
+  )
+  const above = (
+    <>
+      <MatchHeader room={room} />
+      <StartBanner room={room} />
+      <ScoringPanel room={room} onCount={countNow} />
+      <RoomStatus room={room} />
+    </>
+  )
+  const board = <RoomBoard room={room} boardSize={boardSize} />
+  const below = (
+    <>
+      <NegotiationBar room={room} />
+      {isReviewing ? (
+        <ReviewBar room={room} onExit={() => review(false)} />
+      ) : placement.pending ? (
+        <ActionBar docked className="px-4 py-2">
+          <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? boardSize} />
+        </ActionBar>
+      ) : (
+        <RoomActions room={room} onCount={countNow} onReview={() => review(true)} />
+      )}
+    </>
+  )
+  return (
+    <PageBackground className="h-full" data-key="online.room" data-failed={failure ? '' : undefined}>
+      {isTabletLandscape ? (
+        <div className="grid h-full grid-cols-[minmax(0,1fr)_360px]">
+          <div className="min-h-0 p-2">{board}</div>
+          <aside className="flex min-h-0 flex-col border-s border-line">
+            {bar}
+            <div className="min-h-0 flex-1 overflow-y-auto">{above}</div>
+            {below}
+          </aside>
+        </div>
+      ) : (
+        <BoardScreenLayout
+          top={
+            <>
+              {bar}
+              {above}
+            </>
+          }
+          board={board}
+          bottom={below}
+        />
+      )}
+      <GameEnd room={room} onReview={() => review(true)} onLobby={toHub} />
+      <GameInfoSheet room={room} open={sheet === 'info'} onClose={() => setSheet(undefined)} />
+      <BoardSettingsSheet room={room} open={sheet === 'board'} onClose={() => setSheet(undefined)} />
+      <CountSheet room={room} count={count} onClose={() => setCount(undefined)} />
+      {question}
+    </PageBackground>
+  )
+})
+
+/** What happens now, in one line: trouble first, else whose turn it is. */
+const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController }) {
+  const texts = useTexts()
+  const say = useSay()
+  const { link, counting, session, isMyTurn, isFinished } = room
+  const counted = counting.failure ?? counting.count?.text
+  const clear = () => {
+    counting.clear()
+    link.dismissNotice()
+  }
+  if (link.trouble) {
+    return (
+      <p role="alert" data-key="match.status_bar" data-tone="error" className="room-status">
+        {say(link.trouble)}
+      </p>
+    )
+  }
+  if (counted || counting.counting.isRunning || link.justReconnected) {
+    return (
+      <p role="status" data-key="match.status_bar" className="room-status whitespace-pre-line">
+        {counting.counting.isRunning && <StonesTurning className="text-[18px]" />}
+        {counting.counting.isRunning ? texts.checking : say(counted ?? 'reconnectedBoardAndClockSynced')}
+        {!counting.counting.isRunning && (
+          <button type="button" data-key="match.status_clear" aria-label={texts.close} onClick={clear}>
+            <X className="size-4" />
+          </button>
+        )}
+      </p>
+    )
+  }
+  if (!session) {
+    return (
+      <p role="status" className="room-status">
+        <StonesTurning className="text-[18px]" />
+        {texts.connecting}
+      </p>
+    )
+  }
+  const number = session.moves.at(-1)?.number
+  const turn = isFinished
+    ? texts.gameEnded
+    : link.isInStartHandshake
+      ? texts.gettingReady
+      : isMyTurn
+        ? texts.yourTurn
+        : session.status === 'scoring' || session.status === 'suspended'
+          ? texts.paused
+          : texts.waitingForOpponentDots
+  return (
+    <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
+      {[...(number ? [texts.moveX(number)] : []), turn].join(' · ')}
+    </p>
+  )
+})
+
+/** Tells how the game ended, once for each end. */
+const GameEnd = observer(function GameEnd({
+  room,
+  onReview,
+  onLobby,
+}: {
+  room: RoomController
+  onReview: () => void
+  onLobby: () => void
+}) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const queryClient = useService(queryClientProvider)
+  const { session, link } = room
+  const outcome: RoomOutcome | undefined = session && outcomeOf(session, link.userId)
+  const [isClosed, setClosed] = useState(false)
+  const hasEnded = outcome !== undefined
+  const isSettled = outcome?.settlement !== undefined
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the end and the new rating each change the player's numbers.
+  useEffect(() => {
+    if (hasEnded) void outdate(queryClient, 'rating', 'game-records', 'user-stats')
+  }, [hasEnded, isSettled, queryClient])
+  if (!session || !outcome) return null
+  return (
+    <>
+      {(outcome.outcome === 'win' || outcome.outcome === 'draw') && (
+        <Celebration
+          outcome={outcome.outcome}
+          resultId={outcome.recordId ?? session.roomId}
+          label={texts[outcomeTitles[outcome.outcome]]}
+        />
+      )}
+      <ResultDialog
+        session={session}
+        outcome={outcome}
+        open={!isClosed}
+        onStay={() => {
+          setClosed(true)
+          onReview()
+        }}
+        onLobby={onLobby}
+        onOpenRoom={(roomId) => replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play')}
+      />
+    </>
+  )
+})
+
+/** Every new refusal or failure is told once. */
+function useFailureNotice(room: RoomController) {
+  const say = useSay()
+  const snackBars = useService(snackBarsProvider)
+  const { failure } = room
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another language is no new failure.
+  useEffect(() => {
+    if (failure) snackBars.show(say(failure))
+  }, [failure])
+  return failure
+}
+
+/** The way of placing stones as this device last knew it, then as the account has it, unless it is changed here first. */
+function usePlacementMode({ placement }: RoomController) {
+  const preferences = useService(onlineGamePreferencesProvider)
+  const settings = useService(userSettingsServiceProvider)
+  useEffect(() => {
+    placement.setMode(preferences.movePlacementMode)
+    let here = true
+    settings.fetch().then(
+      ({ onlineMovePlacementMode }) => {
+        const isUntouched = placement.mode === preferences.movePlacementMode && !placement.pending
+        const mode = parseMovePlacementMode(onlineMovePlacementMode)
+        if (!here || !isUntouched || mode === placement.mode) return
+        placement.setMode(mode)
+        void preferences.setMovePlacementMode(mode)
+      },
+      () => {},
+    )
+    return () => {
+      here = false
+    }
+  }, [placement, preferences, settings])
+}
+
+export default RoomPage

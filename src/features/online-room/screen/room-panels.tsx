@@ -1,0 +1,231 @@
+import { ChevronFirst, ChevronLast, ChevronLeft, ChevronRight, X } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { Sayable } from '#core/l10n/say.ts'
+import type { AppLocalizations } from '#core/l10n/table.ts'
+import { Button, IconButton } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { Slider } from '#ui/kit/slider.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { useTick } from '#ui/tick.ts'
+import { type GameNegotiationRequest, isNegotiationOpen } from '../controller/negotiation.ts'
+import type { RoomController } from '../controller/room.ts'
+import { CopyInviteButton } from '../invites/copy-invite-button.tsx'
+import { describeResult } from '../results/outcome.ts'
+import type { GameReadyState } from '../session/game-session.ts'
+
+const isReady = (state: GameReadyState) => state === 'ready' || state === 'autoReady'
+
+/** Until the first move: who is still missing, and when it begins. */
+export const StartBanner = observer(function StartBanner({ room }: { room: RoomController }) {
+  const texts = useTexts()
+  const { session, link, commands } = room
+  useTick(session?.start.phase === 'countdown' ? 200 : undefined)
+  if (!session || !link.isInStartHandshake) return null
+  const { phase, startsAt, explicitReadyRequired, myReadyState, opponentReadyState } = session.start
+  const isPreparing = phase === 'preparing'
+  const readiness = (state: GameReadyState) => (isReady(state) ? texts.readyInline : texts.notReadyInline)
+  const seconds = startsAt && Math.max(0, Math.ceil((startsAt.getTime() - link.serverNow()) / 1000))
+  const text =
+    phase === 'countdown'
+      ? `${texts.starting} ${seconds ?? ''}`
+      : isPreparing && explicitReadyRequired
+        ? texts.youXOpponentX(readiness(myReadyState), readiness(opponentReadyState))
+        : isPreparing
+          ? texts.gettingReady
+          : texts.waitingForOpponent
+  const mayInvite = phase === 'waitingForPlayers' && session.mode === 'casual' && session.seats.length < 2
+  const ready = isReady(myReadyState)
+  return (
+    <AppCard data-key="online.start_banner" className="mx-3 mt-2 flex items-center gap-3 p-3">
+      <StonesTurning className="text-[24px]" />
+      <span className="flex-1 font-semibold tabular-nums">{text}</span>
+      {mayInvite && <CopyInviteButton size="small" roomId={session.roomId} data-key="online.copy_invite" />}
+      {isPreparing && explicitReadyRequired && link.canAct && (
+        <Button
+          size="small"
+          kind={ready ? 'secondary' : 'primary'}
+          data-key={ready ? 'online.start_unready' : 'online.start_ready'}
+          busy={commands.running === 'ready'}
+          onClick={() => room.setReady(!ready)}
+        >
+          {ready ? texts.cancelReady : texts.ready}
+        </Button>
+      )}
+    </AppCard>
+  )
+})
+
+/** After both have passed: what is dead, and whether both agree. */
+export const ScoringPanel = observer(function ScoringPanel({
+  room,
+  onCount,
+}: {
+  room: RoomController
+  onCount: () => void
+}) {
+  const texts = useTexts()
+  const { session, commands, counting } = room
+  if (session?.status !== 'scoring') return null
+  const { score } = session
+  const busy = commands.isRunning
+  return (
+    <AppCard data-key="online.scoring_panel" className="mx-3 mt-2 flex flex-col gap-2 p-3">
+      <p className="font-semibold">
+        {score
+          ? texts.scoreProposalXBlackXWhite(score.result, score.area.black.toFixed(1), score.area.white.toFixed(1))
+          : texts.estimatedScoreDeadStonesArentConfirmed}
+      </p>
+      {score && session.rules !== 'trompTaylor' && (
+        <p className="text-sm text-muted">{texts.tapAGroupToMarkOr(score.deadStones.length)}</p>
+      )}
+      {room.hasConfirmedScore ? (
+        <p className="flex items-center gap-2 text-muted">
+          <StonesTurning className="text-[20px]" />
+          {texts.confirmedWaitingForOpponent}
+        </p>
+      ) : (
+        <div className="flex gap-2">
+          <Button
+            size="small"
+            kind="secondary"
+            data-key="online.scoring.count"
+            busy={counting.counting.isRunning}
+            disabled={busy}
+            onClick={onCount}
+          >
+            {texts.boardEstimate}
+          </Button>
+          <Button
+            size="small"
+            kind="secondary"
+            data-key="online.scoring.continue"
+            busy={commands.running === 'continuePlay'}
+            disabled={busy}
+            onClick={room.continuePlay}
+          >
+            {texts.continuePlay}
+          </Button>
+          <Button
+            size="small"
+            className="flex-1"
+            data-key="online.scoring.accept"
+            busy={commands.running === 'confirmScore'}
+            disabled={busy || !score}
+            onClick={room.confirmScore}
+          >
+            {texts.acceptScore}
+          </Button>
+        </div>
+      )}
+    </AppCard>
+  )
+})
+
+function requestLine(
+  texts: AppLocalizations,
+  { kind, scoreResult, status, requestedByMe }: GameNegotiationRequest,
+  say: (what: Sayable) => string,
+) {
+  const names = {
+    draw: texts.draw,
+    undo: texts.undo,
+    score: scoreResult ? texts.endGameWithX(say(describeResult(scoreResult))) : texts.count,
+  }
+  const name = names[kind]
+  switch (status) {
+    case 'PENDING':
+      return requestedByMe ? texts.xRequestedWaitingForYourOpponent(name) : texts.yourOpponentRequestsXDoYou(name)
+    case 'PROCESSING':
+      return texts.checking
+    case 'ACCEPTED':
+      return texts.xRequestAccepted(name)
+    case 'DECLINED':
+      return texts.xRequestDeclined(name)
+    default:
+      return texts.xRequestExpired(name)
+  }
+}
+
+/** What one player has asked the other, until it is answered and read. */
+export const NegotiationBar = observer(function NegotiationBar({ room }: { room: RoomController }) {
+  const texts = useTexts()
+  const say = useSay()
+  const { negotiation } = room
+  const request = negotiation.shownRequest
+  if (!request) return null
+  const busy = negotiation.asking.isRunning
+  return (
+    <AppCard data-key="online.negotiation_bar" className="mx-3 mb-2 flex flex-wrap items-center justify-end gap-2 p-3">
+      <p role="status" className="min-w-40 flex-1">
+        {requestLine(texts, request, say)}
+      </p>
+      {request.canRespond && request.status === 'PENDING' ? (
+        <>
+          <Button
+            size="small"
+            kind="secondary"
+            data-key="online.negotiation.decline"
+            disabled={busy}
+            onClick={() => negotiation.respond(request, false)}
+          >
+            {texts.decline}
+          </Button>
+          <Button
+            size="small"
+            data-key="online.negotiation.accept"
+            busy={busy}
+            disabled={request.kind === 'score' && !request.scoreResult}
+            onClick={() => negotiation.respond(request, true)}
+          >
+            {texts.accept}
+          </Button>
+        </>
+      ) : (
+        !isNegotiationOpen(request) && (
+          <Button size="small" kind="secondary" data-key="online.negotiation.close" onClick={negotiation.closeResult}>
+            {texts.ok}
+          </Button>
+        )
+      )}
+    </AppCard>
+  )
+})
+
+/** Steps through the game on its own board. */
+export const ReviewBar = observer(function ReviewBar({ room, onExit }: { room: RoomController; onExit: () => void }) {
+  const texts = useTexts()
+  const count = room.session?.moves.length ?? 0
+  const cursor = room.reviewCursor ?? count
+  const step = (label: string, icon: React.ReactNode, to: number) => (
+    <IconButton
+      kind="raised"
+      label={label}
+      disabled={to === cursor || to < 0 || to > count}
+      onClick={() => room.setReviewCursor(to)}
+    >
+      {icon}
+    </IconButton>
+  )
+  return (
+    <div data-key="match.inplace_review_bar" className="flex items-center gap-1.5 px-3 py-2">
+      {step(texts.startOfGame, <ChevronFirst />, 0)}
+      {step(texts.previousMove, <ChevronLeft />, cursor - 1)}
+      {count > 0 && (
+        <Slider
+          label={texts.moveX(cursor)}
+          className="min-w-0 flex-1"
+          min={0}
+          max={count}
+          value={cursor}
+          onValueChange={room.setReviewCursor}
+        />
+      )}
+      {step(texts.nextMove, <ChevronRight />, cursor + 1)}
+      {step(texts.lastMoveMarker, <ChevronLast />, count)}
+      <IconButton label={texts.close} data-key="workspace.exit_review" onClick={onExit}>
+        <X />
+      </IconButton>
+    </div>
+  )
+})
