@@ -12,8 +12,8 @@ export interface Answer<T> {
   /** Once an answer is there it stays, also when a later one fails to come. */
   readonly state: 'loading' | 'failed' | 'ready'
   readonly error: unknown
-  /** Asks again; what stands stays until the answer is there. */
-  refresh(): Promise<void>
+  /** Asks again; what stands stays until the answer is there. Tells whether it came. */
+  refresh(): Promise<boolean>
 }
 
 export interface AnswerOptions<T> {
@@ -41,7 +41,7 @@ export function useAnswer<T>(
     state: data !== undefined ? 'ready' : query.isError ? 'failed' : 'loading',
     error: query.error,
     async refresh() {
-      await query.refetch()
+      return (await query.refetch()).isSuccess
     },
   }
 }

@@ -69,10 +69,10 @@ const elsewhere = {
 }
 const playHub = page(() => import('#features/online-play/hub/play-hub-page.tsx'))
 const room = game(
-  page(
-    () => import('#features/online-room/screen/room-page.tsx'),
-    ({ params, query }) => ({ roomId: decodeSegment(params.roomId ?? ''), boardSize: boardSizeOf(query) }),
-  ),
+  planned('online-room/screen/room', ({ params, query }) => ({
+    roomId: decodeSegment(params.roomId ?? ''),
+    boardSize: boardSizeOf(query),
+  })),
 )
 const watch = game(
   planned('online-play/spectate/watch', ({ params, query }) => ({
@@ -83,7 +83,7 @@ const watch = game(
 )
 const roomInvitation = game(
   page(
-    () => import('#features/online-room/invites/room-invitation-page.tsx'),
+    () => import('#features/online-play/invites/room-invitation-page.tsx'),
     ({ query }) => ({ token: query.get('t') ?? '', region: query.get('r') ?? undefined }),
   ),
 )

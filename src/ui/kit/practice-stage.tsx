@@ -1,6 +1,8 @@
 import './practice-stage.css'
 import { Check, X } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { useTexts } from '#ui/texts.ts'
 import { classNames } from './class-names.ts'
 
 /** What a board tells without words: a big tick or cross, for a moment. */
@@ -8,7 +10,7 @@ export interface Verdict {
   /** Another one shows it anew. */
   readonly key: string
   readonly isRight: boolean
-  readonly title: string
+  readonly title: PlainTextId
 }
 
 export interface PracticeStageProps {
@@ -25,6 +27,7 @@ export interface PracticeStageProps {
 
 /** Arranges a board to practise on with all around it, upright and sideways. */
 export function PracticeStage({ top, strip, board, verdict, children, bottom }: PracticeStageProps) {
+  const texts = useTexts()
   return (
     <div data-key="rpg.practice.stage" className="practice-stage page-background">
       <div className="practice-parts">
@@ -35,7 +38,7 @@ export function PracticeStage({ top, strip, board, verdict, children, bottom }: 
           {verdict && (
             <div key={verdict.key} role="status" className="verdict" data-right={verdict.isRight}>
               <span>{verdict.isRight ? <Check /> : <X />}</span>
-              <b className="font-display text-xl font-semibold">{verdict.title}</b>
+              <b className="font-display text-xl font-semibold">{texts[verdict.title]}</b>
             </div>
           )}
         </div>

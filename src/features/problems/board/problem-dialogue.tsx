@@ -1,8 +1,11 @@
 import { Check, X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { Problem } from '#core/problems/problem.ts'
+import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
+import { CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
+import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay } from '#ui/texts.ts'
 import { problemPrompt } from './prompt.ts'
 
@@ -14,20 +17,25 @@ const tones: Readonly<Record<MessageTone, string>> = {
   wrong: 'bg-red-soft text-on-red-soft',
 }
 
-/** What is asked, and what has come of the last move. */
+/** What is asked, what has come of the last move, and what the coach says to it. */
 export function ProblemDialogue({
   problem,
   message,
   tone,
   children,
+  action,
 }: {
   problem: Problem
   message: Sayable | undefined
   tone: MessageTone
   children?: ReactNode
+  /** What there is to do about it. */
+  action?: ReactNode
 }) {
   const say = useSay()
   const prompt = problemPrompt(problem, useAppLocale())
+  const speech = useService(coachSpeechControllerFor('puzzlePlay'))
+  useEffect(() => void speech.choice.restoreCoachChoice().catch(() => {}), [speech])
   return (
     <>
       {prompt && <p className="px-1 text-center text-balance">{prompt}</p>}
@@ -46,6 +54,8 @@ export function ProblemDialogue({
           </p>
         )}
       </div>
+      {action}
+      <CoachSpeechPanel speech={speech} avatarSize={64} className="mt-auto" />
     </>
   )
 }

@@ -38,7 +38,10 @@ export function useFavourite(problemId: string): Favourite {
     isBusy: isChanging || list.state === 'loading',
     hasFailed: list.state === 'failed',
     async toggle() {
-      if (list.state === 'failed') return list.refresh()
+      if (list.state === 'failed') {
+        await list.refresh()
+        return
+      }
       const { id } = session.viewer!
       haptics.play('selection')
       setChanging(true)

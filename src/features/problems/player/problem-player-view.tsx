@@ -30,7 +30,6 @@ export function ProblemPlayerView(props: ProblemPlayerViewProps) {
 }
 
 const Player = observer(function Player({ problem, host, header, footer, ...options }: ProblemPlayerViewProps) {
-  const texts = useTexts()
   const player = useController((get) => {
     const services = { sounds: get(soundEffectsProvider), coach: newPuzzleCoach(get) }
     return new ProblemPlayer(problem, host, services, options)
@@ -54,11 +53,7 @@ const Player = observer(function Player({ problem, host, header, footer, ...opti
           onPlay={player.tap}
         />
       }
-      verdict={
-        isSolved
-          ? { key: 'solved', isRight: true, title: texts.correctBang }
-          : wrong && { key: `wrong:${player.wrongCount}`, isRight: false, title: texts.wrong }
-      }
+      verdict={player.verdict}
       bottom={
         <>
           <PlayerControls player={player} />

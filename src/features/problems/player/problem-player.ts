@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { Sayable } from '#core/l10n/say.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { pickHintMove } from '#core/problems/solution.ts'
@@ -37,6 +38,8 @@ export interface ProblemPlayerServices {
   readonly sounds: { play(effect: SoundEffect): unknown }
   readonly coach: PuzzleCoach
 }
+
+const mistakeMessage = 'thatMoveIsWrongSoTry'
 
 /** How long a mistake stands on the board. */
 const mistakeShown = 1500
@@ -104,6 +107,15 @@ export class ProblemPlayer {
   get shownAnswer(): ShownAnswer {
     const isSolved = this.state === 'solved' && !this.replay && !this.tryPlay
     return { hint: this.hint, wrong: this.wrong, solved: isSolved }
+  }
+
+  /** What a big tick or cross tells, over the board. */
+  get verdict(): { readonly key: string; readonly isRight: boolean; readonly title: PlainTextId } | undefined {
+    if (this.shownAnswer.solved) return { key: 'solved', isRight: true, title: 'correctBang' }
+    const isJudged = this.wrong && (!this.tryPlay || this.message === mistakeMessage)
+    if (!isJudged) return undefined
+    const title = this.message === 'cannotPlayHere' ? 'cannotPlayHere' : 'wrong'
+    return { key: `wrong:${this.wrongCount}`, isRight: false, title }
   }
 
   /** Plays the board's effects again when it changes. */
@@ -215,7 +227,7 @@ export class ProblemPlayer {
     this.tryPlay = new TryPlay(before.position, this.board.player)
     for (const move of wrongMoves) this.tryPlay.play(move, move.color)
     this.isAfterMistake = true
-    this.message = 'thatMoveIsWrongSoTry'
+    this.message = mistakeMessage
   }
 
   private countMistake(event: 'illegalMove' | 'wrongMove') {

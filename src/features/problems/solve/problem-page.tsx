@@ -78,7 +78,7 @@ const Solving = observer(function Solving({
 }) {
   const texts = useTexts()
   const { streak, message } = session
-  const { problem, wrong, shownAnswer, wrongCount } = player
+  const { problem, wrong, shownAnswer } = player
   const place = problem.sessionPosition
   const title = sessionTitle || problem.title
   return (
@@ -119,17 +119,27 @@ const Solving = observer(function Solving({
           quarterTurns={session.quarterTurns}
         />
       }
-      verdict={
-        shownAnswer.solved
-          ? { key: `solved:${problem.id}`, isRight: true, title: texts.correctBang }
-          : wrong && { key: `wrong:${problem.id}:${wrongCount}`, isRight: false, title: texts.wrong }
-      }
+      verdict={player.verdict}
       bottom={<PracticeTools session={session} player={player} />}
     >
       <ProblemDialogue
         problem={problem}
         message={message}
         tone={shownAnswer.solved ? 'right' : wrong ? 'wrong' : 'plain'}
+        action={
+          session.canShowSolution && (
+            <Button
+              kind="soft"
+              size="small"
+              icon={<ScrollText />}
+              className="self-center"
+              data-key="problems.solution.show"
+              onClick={player.showSolution}
+            >
+              {texts.showAnswer}
+            </Button>
+          )
+        }
       >
         {session.isPerfect && (
           <span className="ml-1 flex items-center gap-1 rounded-full bg-green px-2.5 py-0.5 text-sm text-on-green">
@@ -138,18 +148,6 @@ const Solving = observer(function Solving({
           </span>
         )}
       </ProblemDialogue>
-      {session.canShowSolution && (
-        <Button
-          kind="soft"
-          size="small"
-          icon={<ScrollText />}
-          className="self-center"
-          data-key="problems.solution.show"
-          onClick={player.showSolution}
-        >
-          {texts.showAnswer}
-        </Button>
-      )}
     </PracticeStage>
   )
 })

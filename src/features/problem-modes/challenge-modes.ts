@@ -1,0 +1,134 @@
+import { provider } from '#core/container.ts'
+import { optionalFlag, optionalInt, optionalText, readList, readMap } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import { type Problem, parseProblem } from '#core/problems/problem.ts'
+
+const blitzBest = gql`query blitzBest { blitzBest }`
+const blitzProblem = gql`query blitzProblem($difficulty: String!) { blitzProblem(difficulty: $difficulty) }`
+const markBlitzProblemSeen = gql`
+  mutation markBlitzProblemSeen($problem: ID!) { markBlitzProblemSeen(problem: $problem) { ok } }`
+const submitBlitzResult = gql`mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }`
+const endlessProblem = gql`query endlessProblem($difficulty: String!) { endlessProblem(difficulty: $difficulty) }`
+const endlessBest = gql`query endlessBest { endlessBest }`
+const submitEndlessResult = gql`
+  mutation submitEndlessResult($score: Int!, $highestDifficulty: String!) {
+    submitEndlessResult(score: $score, highestDifficulty: $highestDifficulty)
+  }`
+const challengeStages = gql`query challengeStages { challengeStages }`
+const challengeStageProblems = gql`
+  query challengeStageProblems($stageId: Int!) { challengeStageProblems(stageId: $stageId) }`
+const submitChallengeStage = gql`
+  mutation submitChallengeStage($input: ChallengeStageAttemptInput!) { submitChallengeStage(input: $input) }`
+
+export interface RunResult {
+  readonly bestScore: number
+  readonly isNewRecord: boolean
+}
+
+/** A fixed series of problems that is played with lives. */
+export interface ChallengeStage {
+  readonly id: number
+  readonly title: string
+  readonly problemCount: number
+  readonly maxLives: number
+  readonly difficultyFilter: string
+  /** From 0 to 3. */
+  readonly bestStars: number
+  readonly passed: boolean
+}
+
+export interface StageAttempt {
+  readonly stageId: number
+  readonly score: number
+  readonly maxScore: number
+  readonly stars: number
+  readonly livesRemaining: number
+  readonly durationMs: number
+  readonly passed: boolean
+}
+
+const readBest = (value: unknown) => optionalInt(readMap(value).bestScore, 'bestScore') ?? 0
+
+const readProblem = (value: unknown) => parseProblem(readMap(value))
+
+function readRunResult(value: unknown): RunResult {
+  const { personalBest, bestScore, isNewRecord } = readMap(value)
+  return {
+    bestScore: optionalInt(personalBest, 'personalBest') ?? optionalInt(bestScore, 'bestScore') ?? 0,
+    isNewRecord: optionalFlag(isNewRecord, 'isNewRecord') ?? false,
+  }
+}
+
+export function parseChallengeStage(value: unknown): ChallengeStage {
+  const map = readMap(value, 'stage')
+  const number = (field: string) => optionalInt(map[field], field) ?? 0
+  return {
+    id: number('id'),
+    title: optionalText(map.title, 'title') ?? '',
+    problemCount: number('problemCount'),
+    maxLives: number('maxLives'),
+    difficultyFilter: optionalText(map.difficultyFilter, 'difficultyFilter') ?? '',
+    bestStars: number('bestStars'),
+    passed: optionalFlag(map.passed, 'passed') ?? false,
+  }
+}
+
+/** Runs against the clock, endless runs and stages. */
+export class ChallengeModeService {
+  constructor(private readonly api: ApiClient) {}
+
+  fetchBlitzBest(): Promise<number> {
+    return runGraphQlRequest(this.api, blitzBest, { parse: readBest })
+  }
+
+  fetchBlitzProblem(difficulty: string): Promise<Problem> {
+    return runGraphQlRequest(this.api, blitzProblem, { variables: { difficulty }, parse: readProblem })
+  }
+
+  markBlitzProblemSeen(problem: string): Promise<void> {
+    return runGraphQlRequest(this.api, markBlitzProblemSeen, { variables: { problem }, parse: () => undefined })
+  }
+
+  submitBlitzResult(score: number, highestDifficulty: string, durationMs: number): Promise<RunResult> {
+    const input = { score, highestDifficulty, durationMs }
+    return runGraphQlRequest(this.api, submitBlitzResult, { variables: { input }, parse: readRunResult })
+  }
+
+  fetchEndlessBest(): Promise<number> {
+    return runGraphQlRequest(this.api, endlessBest, { parse: readBest })
+  }
+
+  fetchEndlessProblem(difficulty: string): Promise<Problem> {
+    return runGraphQlRequest(this.api, endlessProblem, { variables: { difficulty }, parse: readProblem })
+  }
+
+  submitEndlessResult(score: number, highestDifficulty: string): Promise<RunResult> {
+    return runGraphQlRequest(this.api, submitEndlessResult, {
+      variables: { score, highestDifficulty },
+      parse: readRunResult,
+    })
+  }
+
+  fetchChallengeStages(): Promise<readonly ChallengeStage[]> {
+    return runGraphQlRequest(this.api, challengeStages, { parse: (value) => readList(value).map(parseChallengeStage) })
+  }
+
+  fetchChallengeStageProblems(stageId: number): Promise<readonly Problem[]> {
+    return runGraphQlRequest(this.api, challengeStageProblems, {
+      variables: { stageId },
+      parse: (value) => readList(value).map(readProblem),
+    })
+  }
+
+  /** Answers how many coins the attempt has earned. */
+  submitChallengeStage(input: StageAttempt): Promise<number> {
+    return runGraphQlRequest(this.api, submitChallengeStage, {
+      variables: { input },
+      parse: (value) => optionalInt(readMap(value).beanReward, 'beanReward') ?? 0,
+    })
+  }
+}
+
+export const challengeModeServiceProvider = provider((get) => new ChallengeModeService(get(apiClientProvider)))

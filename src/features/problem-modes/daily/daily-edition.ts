@@ -1,0 +1,44 @@
+import { type QueryClient, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useRef } from 'react'
+import type { Get } from '#core/container.ts'
+import { currentBusinessDay } from '#core/net/business-day.ts'
+import { sessionScopeKey } from '#core/net/credentials/session-scope.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { type Answer, outdate, useAnswer } from '#ui/answer.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
+import { useService } from '#ui/services.ts'
+import {
+  applyGuestProgress,
+  type DailyProblemSet,
+  dailyGuestProgressProvider,
+  dailyProblemRepositoryProvider,
+} from './daily-problems.ts'
+
+const name = 'daily-edition'
+
+export const outdateDailyEdition = (client: QueryClient) => outdate(client, name)
+
+/** Today's eight, with what this player has solved of them. */
+async function loadDailyEdition(get: Get): Promise<DailyProblemSet> {
+  const edition = await get(dailyProblemRepositoryProvider).fetchDailyProblemSet()
+  if (get(sessionControllerProvider).viewer) return edition
+  return applyGuestProgress(edition, await get(dailyGuestProgressProvider).solvedMask(edition.editionId))
+}
+
+/** The edition that the pages show, asked for only when nobody has it. */
+export function currentDailyEdition(get: Get): Promise<DailyProblemSet> {
+  const queryKey = [sessionScopeKey(get(sessionControllerProvider).viewer?.id), name]
+  return get(queryClientProvider).fetchQuery({ queryKey, queryFn: () => loadDailyEdition(get) })
+}
+
+/** For views that observe: a new business day brings a new edition. */
+export function useDailyEdition(get: Get): Answer<DailyProblemSet> {
+  const client = useQueryClient()
+  const date = useService(currentBusinessDay).value?.date
+  const shownDate = useRef(date)
+  useEffect(() => {
+    if (shownDate.current && date && date !== shownDate.current) void outdateDailyEdition(client)
+    if (date) shownDate.current = date
+  }, [client, date])
+  return useAnswer([name], () => loadDailyEdition(get))
+}

@@ -1,0 +1,96 @@
+import { Check, CircleCheckBig } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { use } from 'react'
+import { ApiRequestError } from '#core/net/failure.ts'
+import { ProblemPreviewBoard } from '#features/problems/board/problem-preview.tsx'
+import { difficultyLabel } from '#features/problems/cards/grades.ts'
+import { AccentChip, AccentProgressBar } from '#ui/kit/accent.tsx'
+import { ErrorState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { PressableSurface } from '#ui/kit/pressable.tsx'
+import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { Services } from '#ui/services.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { useDailyEdition } from './daily-edition.ts'
+import { type DailyProblemSet, type DailyProblemSlot, dailyFailureMessage } from './daily-problems.ts'
+
+/** Today's eight problems. */
+const DailyProblemsPage = observer(function DailyProblemsPage() {
+  const texts = useTexts()
+  const say = useSay()
+  const { data, state, error, refresh } = useDailyEdition(use(Services)!.get)
+  const requestId = error instanceof ApiRequestError ? error.requestId : undefined
+  return (
+    <Page title={texts.dailyPuzzles} width="wide" onRefresh={refresh}>
+      {data ? (
+        <Edition edition={data} />
+      ) : state === 'failed' ? (
+        <>
+          <ErrorState text={say(dailyFailureMessage(error))} onRetry={refresh} />
+          {requestId && <p className="text-center text-xs text-muted select-text">{texts.requestIdX(requestId)}</p>}
+        </>
+      ) : (
+        <SkeletonTiles tiles={8} />
+      )}
+    </Page>
+  )
+})
+
+function Edition({ edition }: { edition: DailyProblemSet }) {
+  const texts = useTexts()
+  const { personalized, progress, slots } = edition
+  return (
+    <>
+      <p className="text-sm text-muted">
+        {personalized ? texts.recommendedForYourCurrentRankFrom : texts.todaysRecommendationSignInAndSet}
+      </p>
+      <div className="flex items-center gap-3">
+        <AccentProgressBar value={progress.solvedCount / 8} height={8} label={texts.dailyPuzzles} />
+        <AccentChip accent="problems">{texts.xXCompleted(progress.solvedCount, 8)}</AccentChip>
+      </div>
+      {progress.completed && (
+        <p
+          data-accent="progress"
+          className="flex items-center gap-3 rounded-lg border border-accent-soft bg-accent-tint p-4 font-semibold text-accent-deep"
+        >
+          <CircleCheckBig aria-hidden className="size-6 flex-none" />
+          {texts.youCompletedAllEightProblemsToday}
+        </p>
+      )}
+      <div className="grid grid-cols-2 gap-3 sm:grid-cols-4">
+        {slots.map((slot) => (
+          <DailySlotTile key={slot.slotNo} slot={slot} />
+        ))}
+      </div>
+    </>
+  )
+}
+
+function DailySlotTile({ slot }: { slot: DailyProblemSlot }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { slotNo, solved, difficultyCode, preview } = slot
+  return (
+    <PressableSurface
+      hapticOnTap
+      data-key={`daily.slot.${slotNo}`}
+      data-accent="progress"
+      className={`raised mb-1 flex flex-col gap-2 rounded-md p-2 ${solved ? '[--edge:var(--accent-soft)]' : ''}`}
+      onTap={() => navigation.push(`/problems/daily/${slotNo}`)}
+    >
+      <span className="pointer-events-none relative block">
+        <ProblemPreviewBoard preview={preview} />
+        {solved && (
+          <span className="absolute top-1 right-1 rounded-full bg-accent-tint px-2 py-1 text-accent-deep">
+            <Check aria-label={texts.solved} className="size-4" />
+          </span>
+        )}
+      </span>
+      <span className="font-semibold">{texts.problemX(slotNo + 1)}</span>
+      <span className="text-sm text-muted">{difficultyLabel(texts, difficultyCode)}</span>
+    </PressableSurface>
+  )
+}
+
+export default DailyProblemsPage

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { ApiRequestError } from '#core/net/failure.ts'
+import type { Problem } from '#core/problems/problem.ts'
+import { difficultyForCount, formatRunClock, ProblemRun, type RunMode } from './problem-run.ts'
+
+async function open(mode: RunMode) {
+  let count = 0
+  const fetchProblem = vi.fn(async (difficulty: string) => ({ id: `p${++count}`, difficulty }) as Problem)
+  const modes = {
+    fetchBlitzBest: vi.fn(async () => 4),
+    fetchEndlessBest: vi.fn(async () => 4),
+    fetchBlitzProblem: fetchProblem,
+    fetchEndlessProblem: fetchProblem,
+    markBlitzProblemSeen: vi.fn(async () => {}),
+    submitBlitzResult: vi.fn(async () => ({ bestScore: 5, isNewRecord: true })),
+    submitEndlessResult: vi.fn(async () => ({ bestScore: 5, isNewRecord: true })),
+  }
+  const tellFailure = vi.fn()
+  const run = new ProblemRun(mode, { modes: modes as never, haptics: { play() {} }, tellFailure })
+  const leave = run.start()
+  await vi.advanceTimersByTimeAsync(0)
+  if (mode === 'blitz') run.begin()
+  await vi.advanceTimersByTimeAsync(0)
+  const solve = async (times = 1) => {
+    for (let done = 0; done < times; done++) {
+      run.solved()
+      run.solved()
+      await vi.advanceTimersByTimeAsync(600)
+    }
+  }
+  return { run, modes, fetchProblem, tellFailure, solve, leave }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it.each([
+  [0, '15k'],
+  [2, '15k'],
+  [3, '14k'],
+  [42, '1k'],
+  [45, '1d'],
+  [57, '5d'],
+  [100, '5d'],
+])('after %i problems comes %s', (count, difficulty) => expect(difficultyForCount(count)).toBe(difficulty))
+
+it.each([
+  [60_000, '01:00.0'],
+  [9500, '00:09.5'],
+  [0, '00:00.0'],
+  [65_432, '01:05.4'],
+])('%i milliseconds read %s', (milliseconds, text) => expect(formatRunClock(milliseconds)).toBe(text))
+
+describe('a blitz', () => {
+  it('ends when the time is up, and sends its result once', async () => {
+    const { run, modes } = await open('blitz')
+    await vi.advanceTimersByTimeAsync(60_100)
+    expect([run.state, run.bestScore, run.isNewRecord]).toEqual(['finished', 5, true])
+    expect(modes.submitBlitzResult.mock.calls).toEqual([[0, '15k', expect.any(Number)]])
+  })
+
+  it('gives time for solved problems, takes it for mistakes, and goes back to easy ones', async () => {
+    const { run, modes, fetchProblem, solve } = await open('blitz')
+    await solve(3)
+    expect([run.score, run.difficulty]).toEqual([3, '14k'])
+    expect(run.remainingMs).toBeGreaterThan(60_000 + 9000 - 2000)
+    run.mistake()
+    expect(run.remainingMs).toBeLessThan(60_000 + 4000)
+    await vi.advanceTimersByTimeAsync(600)
+    expect(fetchProblem.mock.lastCall).toEqual(['15k'])
+    expect([run.highestDifficulty, modes.markBlitzProblemSeen.mock.calls.length]).toEqual(['14k', 5])
+    for (let mistakes = 0; mistakes < 13; mistakes++) run.mistake()
+    expect(run.state).toBe('finished')
+  })
+
+  it('ends without a problem left, and not the next run with it', async () => {
+    const { run, fetchProblem } = await open('blitz')
+    const none = new ApiRequestError('badResponse', '', {} as never, { status: 404, headers: {}, body: {} })
+    fetchProblem.mockImplementationOnce(
+      () => new Promise((_, refuse) => setTimeout(() => refuse(none), 5000)) as Promise<Problem>,
+    )
+    void run.fetch()
+    run.begin()
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(run.state).toBe('running')
+    fetchProblem.mockRejectedValueOnce(none)
+    await run.fetch()
+    expect(run.state).toBe('finished')
+  })
+})
+
+describe('an endless run', () => {
+  it('goes on until the first mistake', async () => {
+    const { run, modes, solve, tellFailure } = await open('endless')
+    await solve(7)
+    modes.submitEndlessResult.mockRejectedValueOnce(new Error('no connection'))
+    run.mistake()
+    run.mistake()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(modes.submitEndlessResult.mock.calls).toEqual([[7, '13k']])
+    tellFailure.mock.calls[0]![0]()
+    await vi.advanceTimersByTimeAsync(0)
+    expect([run.isNewRecord, modes.submitEndlessResult.mock.calls.length]).toEqual([true, 2])
+  })
+})

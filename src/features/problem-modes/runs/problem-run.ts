@@ -1,0 +1,214 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { Alarm } from '#core/alarm.ts'
+import { CurrentRun } from '#core/current-run.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { explain } from '#core/net/explain.ts'
+import { ApiRequestError } from '#core/net/failure.ts'
+import type { Haptics } from '#core/platform/haptics.ts'
+import type { Problem } from '#core/problems/problem.ts'
+import type { ProblemHost } from '#features/problems/player/problem-player.ts'
+import type { ChallengeModeService, RunResult } from '../challenge-modes.ts'
+
+export type RunMode = 'blitz' | 'endless'
+
+const kyu = Array.from({ length: 15 }, (_, index) => `${15 - index}k`)
+const difficulties: readonly string[] = [...kyu, '1d', '2d', '3d', '4d', '5d']
+
+/** Every three problems the next grade. */
+export const difficultyForCount = (count: number): string =>
+  difficulties[Math.min(Math.floor(count / 3), difficulties.length - 1)]!
+
+const budget = 60_000
+const solvedBonus = 3000
+const mistakeCost = 5000
+
+export interface RunServices {
+  readonly modes: ChallengeModeService
+  readonly haptics: Haptics
+  /** The result did not reach the server; `retry` sends it again. */
+  readonly tellFailure: (retry: () => void) => void
+}
+
+/** As many problems as one can: against the clock, or until the first mistake. */
+export class ProblemRun implements ProblemHost {
+  state: 'opening' | 'ready' | 'running' | 'finished' = 'opening'
+  problem: Problem | undefined
+  /** Another number is another start, also of the same problem. */
+  round = 0
+  failure: Sayable | undefined
+  score = 0
+  /** Since the last mistake; this decides how hard the next problem of a blitz is. */
+  streak = 0
+  bestScore = 0
+  isNewRecord = false
+  highestDifficulty = difficulties[0]!
+  remainingMs = budget
+
+  private solvedRound = 0
+  private budgetMs = budget
+  /** By a clock that nobody can turn back. */
+  private startedAt = 0
+  private ticker: ReturnType<typeof setInterval> | undefined
+  private readonly advance = new Alarm()
+  private readonly fetches = new CurrentRun()
+  private isHere = false
+
+  constructor(
+    readonly mode: RunMode,
+    private readonly services: RunServices,
+  ) {
+    makeAutoObservable(this, { mode: false }, { autoBind: true, deep: false })
+  }
+
+  start(): () => void {
+    this.isHere = true
+    if (this.state === 'opening') void this.open()
+    return () => {
+      this.isHere = false
+      this.stopTimers()
+    }
+  }
+
+  private stopTimers() {
+    clearInterval(this.ticker)
+    this.advance.clear()
+    this.fetches.cancel()
+  }
+
+  private async open() {
+    const { modes } = this.services
+    const best = await (this.mode === 'blitz' ? modes.fetchBlitzBest() : modes.fetchEndlessBest()).catch(() => 0)
+    runInAction(() => {
+      if (!this.isHere || this.state !== 'opening') return
+      this.bestScore = best
+      this.state = 'ready'
+      if (this.mode === 'endless') this.begin()
+    })
+  }
+
+  begin() {
+    this.stopTimers()
+    this.state = 'running'
+    this.problem = undefined
+    this.score = 0
+    this.streak = 0
+    this.isNewRecord = false
+    this.highestDifficulty = difficulties[0]!
+    this.budgetMs = budget
+    this.remainingMs = budget
+    this.startedAt = performance.now()
+    if (this.mode === 'blitz') this.ticker = setInterval(this.tick, 100)
+    void this.fetch()
+  }
+
+  /** How hard the problem is that stands or comes. */
+  get difficulty(): string {
+    return difficultyForCount(this.mode === 'blitz' ? this.streak : this.score)
+  }
+
+  private get elapsed(): number {
+    return Math.trunc(performance.now() - this.startedAt)
+  }
+
+  private tick() {
+    this.remainingMs = Math.max(this.budgetMs - this.elapsed, 0)
+    if (this.remainingMs === 0) this.finish()
+  }
+
+  /** Asks at once, also again after a failure. */
+  fetch() {
+    return this.show(this.ask(), this.fetches.begin())
+  }
+
+  /** The next problem is on its way while the last one may still be looked at. */
+  private fetchAfter(milliseconds: number) {
+    const isCurrent = this.fetches.begin()
+    const coming = this.ask()
+    coming.catch(() => {})
+    this.advance.set(milliseconds, () => void this.show(coming, isCurrent))
+  }
+
+  private ask(): Promise<Problem> {
+    const { modes } = this.services
+    return this.mode === 'blitz' ? modes.fetchBlitzProblem(this.difficulty) : modes.fetchEndlessProblem(this.difficulty)
+  }
+
+  private async show(coming: Promise<Problem>, isCurrent: () => boolean) {
+    this.failure = undefined
+    try {
+      const problem = await coming
+      if (!isCurrent()) return
+      runInAction(() => {
+        this.problem = problem
+        this.round += 1
+      })
+      if (this.mode === 'blitz' && problem.id) this.services.modes.markBlitzProblemSeen(problem.id).catch(() => {})
+    } catch (error) {
+      if (!isCurrent()) return
+      const isExhausted = this.mode === 'blitz' && error instanceof ApiRequestError && error.response?.status === 404
+      runInAction(() => {
+        if (isExhausted) this.finish()
+        else this.failure = explain(error, {}, 'failedToLoadProblem')
+      })
+    }
+  }
+
+  solved() {
+    // A solved board can be reset, and solved again before the next one comes.
+    if (this.state !== 'running' || this.solvedRound === this.round) return
+    this.solvedRound = this.round
+    this.services.haptics.play('light')
+    this.score += 1
+    this.streak += 1
+    this.budgetMs += solvedBonus
+    if (difficulties.indexOf(this.difficulty) > difficulties.indexOf(this.highestDifficulty)) {
+      this.highestDifficulty = this.difficulty
+    }
+    this.fetchAfter(this.mode === 'blitz' ? 600 : 400)
+  }
+
+  mistake() {
+    if (this.state !== 'running') return
+    this.services.haptics.play('selection')
+    if (this.mode === 'endless') {
+      this.finish()
+      return
+    }
+    this.streak = 0
+    this.budgetMs -= mistakeCost
+    this.tick()
+    if (this.remainingMs > 0) this.fetchAfter(600)
+  }
+
+  private finish() {
+    if (this.state !== 'running') return
+    this.stopTimers()
+    this.state = 'finished'
+    const { score, highestDifficulty, elapsed, mode } = this
+    const { modes } = this.services
+    void this.send(() =>
+      mode === 'blitz'
+        ? modes.submitBlitzResult(score, highestDifficulty, elapsed)
+        : modes.submitEndlessResult(score, highestDifficulty),
+    )
+  }
+
+  private async send(submit: () => Promise<RunResult>) {
+    try {
+      const { bestScore, isNewRecord } = await submit()
+      runInAction(() => {
+        this.bestScore = bestScore
+        if (this.state === 'finished') this.isNewRecord = isNewRecord
+      })
+    } catch {
+      if (this.isHere) this.services.tellFailure(() => void this.send(submit))
+    }
+  }
+}
+
+/** "01:05.4" */
+export function formatRunClock(milliseconds: number): string {
+  const seconds = Math.max(milliseconds, 0) / 1000
+  const minutes = Math.floor(seconds / 60)
+  return `${`${minutes}`.padStart(2, '0')}:${(seconds - 60 * minutes).toFixed(1).padStart(4, '0')}`
+}

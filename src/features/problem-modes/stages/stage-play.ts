@@ -1,0 +1,137 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { Alarm } from '#core/alarm.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import { explain, SayableError } from '#core/net/explain.ts'
+import type { Problem } from '#core/problems/problem.ts'
+import { Task } from '#core/task.ts'
+import type { SessionController } from '#features/account/session.ts'
+import type { ProblemHost } from '#features/problems/player/problem-player.ts'
+import type { ChallengeModeService, ChallengeStage } from '../challenge-modes.ts'
+
+/** How long the solved board may be looked at. */
+const solvedShown = 900
+
+export const livesOf = ({ maxLives }: ChallengeStage) => (maxLives < 1 ? 5 : maxLives)
+
+/** Three stars without a mistake, two with one, else one. */
+export const starsFor = (mistakes: number) => Math.max(3 - mistakes, 1)
+
+/** Plays a series of problems with lives. */
+export class StagePlay implements ProblemHost {
+  stage: ChallengeStage | undefined
+  phase: 'select' | 'playing' | 'cleared' | 'failed' = 'select'
+  problems: readonly Problem[] = []
+  index = 0
+  lives = 0
+  solvedCount = 0
+  mistakeCount = 0
+  coins = 0
+  readonly loading = new Task()
+  readonly submitting = new Task()
+
+  private startedAt = 0
+  /** How many problems of the series are behind the player: each counts once. */
+  private counted = 0
+  private readonly advance = new Alarm()
+
+  constructor(
+    private readonly modes: ChallengeModeService,
+    private readonly session: Pick<SessionController, 'viewer'>,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  start(): () => void {
+    return this.leave
+  }
+
+  private leave() {
+    this.advance.clear()
+  }
+
+  get problem(): Problem | undefined {
+    return this.problems[this.index]
+  }
+
+  get stars(): number {
+    return this.phase === 'cleared' ? starsFor(this.mistakeCount) : 0
+  }
+
+  get failure(): Sayable | undefined {
+    const { error } = this.loading
+    return error ? explain(error, {}, 'failedToLoadPleaseTryAgain') : undefined
+  }
+
+  /** Guests play the first three. */
+  needsAccount({ id }: ChallengeStage): boolean {
+    return !this.session.viewer && id > 3
+  }
+
+  play(stage: ChallengeStage) {
+    this.advance.clear()
+    return this.loading.run(async () => {
+      const problems = await this.modes.fetchChallengeStageProblems(stage.id)
+      if (problems.length === 0) throw new SayableError('thisStageHasNoProblems')
+      runInAction(() => {
+        this.stage = stage
+        this.problems = problems
+        this.index = 0
+        this.counted = 0
+        this.lives = livesOf(stage)
+        this.solvedCount = 0
+        this.mistakeCount = 0
+        this.coins = 0
+        this.startedAt = Date.now()
+        this.phase = 'playing'
+      })
+    })
+  }
+
+  solved() {
+    if (this.phase !== 'playing' || this.counted > this.index) return
+    this.counted = this.index + 1
+    this.solvedCount += 1
+    this.lives = Math.min(livesOf(this.stage!), this.lives + 1)
+    this.advance.set(solvedShown, this.goOn)
+  }
+
+  private goOn() {
+    if (this.index + 1 < this.problems.length) this.index += 1
+    else this.finish(true)
+  }
+
+  mistake() {
+    if (this.phase !== 'playing') return
+    this.mistakeCount += 1
+    this.lives -= 1
+    if (this.lives <= 0) this.finish(false)
+  }
+
+  private finish(passed: boolean) {
+    this.advance.clear()
+    this.phase = passed ? 'cleared' : 'failed'
+    const { stage, session, solvedCount, problems, stars, lives, startedAt } = this
+    if (!session.viewer || !stage) return
+    void this.submitting.run(async () => {
+      const coins = await this.modes.submitChallengeStage({
+        stageId: stage.id,
+        score: solvedCount,
+        maxScore: problems.length,
+        stars,
+        livesRemaining: Math.max(lives, 0),
+        durationMs: Date.now() - startedAt,
+        passed,
+      })
+      runInAction(() => {
+        if (this.stage === stage) this.coins = coins
+      })
+    })
+  }
+
+  backToStages() {
+    this.advance.clear()
+    this.phase = 'select'
+    this.stage = undefined
+    this.problems = []
+  }
+}

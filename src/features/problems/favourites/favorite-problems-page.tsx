@@ -1,0 +1,82 @@
+import { useQueryClient } from '@tanstack/react-query'
+import { StarOff } from 'lucide-react'
+import { use } from 'react'
+import type { ProblemSummary } from '#core/problems/lists.ts'
+import { problemKey } from '#core/problems/problem.ts'
+import { SessionScope, useAnswer } from '#ui/answer.ts'
+import { Button, IconButton } from '#ui/kit/button.tsx'
+import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { ProblemCard, ProblemGrid } from '../cards/problem-card.tsx'
+import { problemServiceProvider } from '../service.ts'
+import { favouritesKey } from './favourite.ts'
+
+/** Puts a problem back where it was, unless it is there again by now. */
+export function putBack(list: readonly ProblemSummary[], problem: ProblemSummary, index: number) {
+  return list.some(({ id }) => id === problem.id) ? list : list.toSpliced(Math.max(index, 0), 0, problem)
+}
+
+export default function FavoriteProblemsPage() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const problems = useService(problemServiceProvider)
+  const snackBars = useService(snackBarsProvider)
+  const client = useQueryClient()
+  const scope = use(SessionScope)
+  const { data, state, refresh } = useAnswer([favouritesKey], () => problems.fetchFavoriteProblems())
+  const change = (how: (list: readonly ProblemSummary[]) => readonly ProblemSummary[]) =>
+    client.setQueryData<readonly ProblemSummary[]>([scope, favouritesKey], (list) => how(list ?? []))
+  const tellFailure = () => snackBars.show(texts.favoriteUpdateFailed)
+
+  const remove = async (problem: ProblemSummary, index: number) => {
+    const undo = async () => {
+      await problems.addFavorite(problem.id)
+      change((list) => putBack(list, problem, index))
+    }
+    try {
+      await problems.removeFavorite(problem.id)
+      change((list) => list.filter(({ id }) => id !== problem.id))
+      snackBars.show(texts.favoriteRemoved, { label: texts.undoChange, run: () => void undo().catch(tellFailure) })
+    } catch {
+      tellFailure()
+    }
+  }
+  return (
+    <Page title={texts.favorites} back="/more" width="wide" onRefresh={refresh}>
+      {data?.length ? (
+        <>
+          <p className="text-sm text-muted">{texts.problemsYouFavoriteDuringPracticeWill}</p>
+          <ProblemGrid>
+            {data.map((problem, index) => (
+              <ProblemCard
+                key={problem.id}
+                problem={problem}
+                onOpen={() => navigation.push(`/problems/${encodeURIComponent(problemKey(problem))}`)}
+                end={
+                  <IconButton label={texts.removeFavorite} onClick={() => remove(problem, index)}>
+                    <StarOff />
+                  </IconButton>
+                }
+              />
+            ))}
+          </ProblemGrid>
+        </>
+      ) : data ? (
+        <EmptyState
+          title={texts.noFavoriteProblemsYet}
+          text={texts.problemsYouFavoriteDuringPracticeWill}
+          action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
+        />
+      ) : state === 'failed' ? (
+        <ErrorState text={texts.failedToLoadFavoritesPleaseTry} onRetry={refresh} />
+      ) : (
+        <SkeletonTiles />
+      )}
+    </Page>
+  )
+}

@@ -1,0 +1,69 @@
+import { Lightbulb, Swords, Timer, TriangleAlert } from 'lucide-react'
+import type { Sayable } from '#core/l10n/say.ts'
+import type { GradeLevel } from '#core/problems/lists.ts'
+import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx'
+import { ErrorState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { GradeList, useGradeLevels } from './grade-list.tsx'
+import { problemTexts } from './texts.ts'
+
+interface WayIn {
+  readonly path: string
+  readonly label: Sayable
+  readonly icon: typeof Timer
+  readonly accent: AccentKind
+}
+
+const waysIn: readonly WayIn[] = [
+  { path: '/review/queue', label: 'mistakeReview', icon: TriangleAlert, accent: 'review' },
+  { path: '/problems/knowledge-map', label: 'practiceByTopic', icon: Lightbulb, accent: 'learn' },
+  { path: '/problems/set', label: problemTexts.timedSet, icon: Timer, accent: 'progress' },
+  { path: '/challenge', label: problemTexts.challenges, icon: Swords, accent: 'challenge' },
+]
+
+/** All problems by grade, and the other ways to practise. */
+export default function ProblemCatalogPage() {
+  const texts = useTexts()
+  const say = useSay()
+  const navigation = useNavigation()
+  const snackBars = useService(snackBarsProvider)
+  const { data: levels, state, refresh } = useGradeLevels()
+
+  const practise = ({ level }: GradeLevel, label: string) => {
+    const query = { startPractice: 'true', difficulty: level, pool: 'GRADE', excludeSequence: 'true' }
+    navigation.push(`/problems/practice?${new URLSearchParams({ ...query, sessionTitle: label })}`)
+  }
+  const reload = async () => {
+    if (!(await refresh())) snackBars.show(texts.failedToLoadProblems)
+  }
+  return (
+    <Page title={texts.problems} width="wide" onRefresh={reload} className="gap-5">
+      <nav className="grid grid-cols-2 gap-3 sm:grid-cols-4">
+        {waysIn.map(({ path, label, icon: Icon, accent }) => (
+          <AccentCard
+            key={path}
+            accent={accent}
+            data-key={`problems.way${path.replaceAll('/', '.')}`}
+            className="flex items-center gap-3 p-3"
+            onTap={() => navigation.push(path)}
+          >
+            <AccentIconBadge accent={accent} icon={<Icon />} size={36} />
+            <span className="min-w-0 text-sm font-semibold text-balance">{say(label)}</span>
+          </AccentCard>
+        ))}
+      </nav>
+      {levels ? (
+        <GradeList levels={levels} onChoose={practise} />
+      ) : state === 'failed' ? (
+        <ErrorState text={texts.failedToLoadProblems} onRetry={reload} />
+      ) : (
+        <SkeletonTiles tiles={12} />
+      )}
+    </Page>
+  )
+}

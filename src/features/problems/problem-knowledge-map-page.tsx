@@ -1,0 +1,116 @@
+import { Shuffle } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { appUiLocales } from '#core/l10n/locale.ts'
+import type { KnowledgePracticeTag } from '#core/problems/lists.ts'
+import { Task } from '#core/task.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { useController } from '#ui/controller.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { ListGroup, ListRow } from '#ui/kit/list.tsx'
+import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { problemServiceProvider } from './service.ts'
+
+/** The ideas that go wrong most, those tried more often first. */
+export function weakestTags(tags: readonly KnowledgePracticeTag[]): readonly KnowledgePracticeTag[] {
+  return tags
+    .filter(({ recentAccuracy }) => recentAccuracy !== undefined)
+    .sort(
+      (a, b) =>
+        a.recentAccuracy! - b.recentAccuracy! ||
+        b.recentAttemptCount - a.recentAttemptCount ||
+        (a.slug < b.slug ? -1 : 1),
+    )
+    .slice(0, 3)
+}
+
+/** Practice of one idea, or of everything mixed. */
+const ProblemKnowledgeMapPage = observer(function ProblemKnowledgeMapPage() {
+  const texts = useTexts()
+  const locale = useAppLocale()
+  const navigation = useNavigation()
+  const problems = useService(problemServiceProvider)
+  const snackBars = useService(snackBarsProvider)
+  const starting = useController(() => new Task<string>())
+  const { wireValue } = appUiLocales[locale]
+  const { data, state, refresh } = useAnswer(['knowledge-tags', wireValue], () =>
+    problems.fetchKnowledgePracticeCatalog(wireValue),
+  )
+
+  const practise = async (tag?: KnowledgePracticeTag) => {
+    const sessionTitle = tag ? texts.practiceX(tag.name) : texts.mixedPractice
+    const isStarted = await starting.run(async () => {
+      const problem = await problems.fetchNextPracticeProblem({ knowledgeTag: tag?.slug })
+      if (!problem) {
+        snackBars.show(texts.nothingToPractise)
+        return false
+      }
+      const query = new URLSearchParams({ ...(tag && { knowledgeTag: tag.slug }), sessionTitle })
+      navigation.push(`/problems/${encodeURIComponent(problem.id)}?${query}`, problem)
+    }, tag?.slug ?? 'mixed')
+    if (!isStarted && starting.error !== undefined) snackBars.show(texts.actionFailedTryAgain)
+  }
+  const row = (place: 'weak' | 'tag') => (tag: KnowledgePracticeTag) => {
+    const { slug, name, practiceProblemCount, recentAccuracy } = tag
+    const percent =
+      recentAccuracy === undefined ? undefined : Math.round(Math.min(Math.max(recentAccuracy, 0), 1) * 100)
+    return (
+      <ListRow
+        key={slug}
+        data-key={`knowledge.${place}.${slug}`}
+        title={name}
+        subtitle={[texts.xProblems(practiceProblemCount), percent !== undefined && texts.percentCorrect(percent)]
+          .filter(Boolean)
+          .join('  ·  ')}
+        end={starting.running === slug && <StonesTurning />}
+        disabled={starting.isRunning}
+        onClick={() => practise(tag)}
+      />
+    )
+  }
+  if (!data) {
+    return (
+      <Page title={texts.practiceByTopic} back="/problems">
+        {state === 'failed' ? (
+          <ErrorState text={texts.couldNotLoadTheKnowledgeMap} onRetry={refresh} />
+        ) : (
+          <LoadingState />
+        )}
+      </Page>
+    )
+  }
+  const weak = weakestTags(data.tags)
+  return (
+    <Page title={texts.practiceByTopic} back="/problems" onRefresh={refresh}>
+      <Button
+        icon={<Shuffle />}
+        wide
+        data-key="knowledge.random"
+        busy={starting.running === 'mixed'}
+        disabled={starting.isRunning}
+        onClick={() => practise()}
+      >
+        {texts.mixedPractice}
+      </Button>
+      {weak.length > 0 ? (
+        <ListGroup title={texts.needsWorkLastXDays(data.windowDays)}>{weak.map(row('weak'))}</ListGroup>
+      ) : (
+        <p data-key="knowledge.weak_empty" className="text-sm text-muted">
+          {texts.onceYouAnswerXProblemsIn(data.minAttemptsForAccuracy)}
+        </p>
+      )}
+      {data.tags.length > 0 ? (
+        <ListGroup title={texts.byTopic}>{data.tags.map(row('tag'))}</ListGroup>
+      ) : (
+        <p className="text-muted">{texts.noKnowledgeTagProgressYet}</p>
+      )}
+    </Page>
+  )
+})
+
+export default ProblemKnowledgeMapPage

@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { problemKey } from '#core/problems/problem.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { ChoiceChips } from '#ui/kit/choice.tsx'
+import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { difficultyLabel } from './cards/grades.ts'
+import { ProblemCard, ProblemGrid } from './cards/problem-card.tsx'
+import { problemServiceProvider } from './service.ts'
+
+export interface ProblemListPageProps {
+  readonly collection?: string | undefined
+  readonly difficulty?: string | undefined
+  readonly knowledgeTag?: string | undefined
+  readonly sessionTitle?: string | undefined
+}
+
+const grades = [...Array.from({ length: 20 }, (_, index) => `${20 - index}k`), '1d', '2d', '3d', '4d', '5d']
+
+/** The problems of one selection, grade by grade. */
+export default function ProblemListPage({ collection, knowledgeTag, sessionTitle, ...asked }: ProblemListPageProps) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const problems = useService(problemServiceProvider)
+  const snackBars = useService(snackBarsProvider)
+  const [difficulty, setDifficulty] = useState(asked.difficulty ?? '')
+  const filter = { collection, difficulty, knowledgeTag }
+  const { data, state, refresh } = useAnswer(['problems', filter], () =>
+    problems.fetchProblemList({ ...filter, reviewedOnly: true }),
+  )
+  const offered = asked.difficulty && !grades.includes(asked.difficulty) ? [asked.difficulty, ...grades] : grades
+  const reload = async () => {
+    if (!(await refresh())) snackBars.show(texts.failedToLoadProblems)
+  }
+  const open = (key: string) => {
+    const given = Object.entries({ ...filter, reviewedOnly: 'true', sessionTitle }).filter(([, value]) => value)
+    navigation.push(`/problems/${encodeURIComponent(key)}?${new URLSearchParams(given as [string, string][])}`)
+  }
+  return (
+    <Page title={sessionTitle || texts.problems} back="/problems" width="wide" onRefresh={reload}>
+      <div className="-mx-4 flex-none overflow-x-auto px-4 pb-1">
+        <ChoiceChips
+          label={texts.difficulty}
+          className="w-max flex-nowrap!"
+          value={difficulty}
+          onValueChange={setDifficulty}
+          choices={['', ...offered].map((value) => ({
+            value,
+            label: value ? difficultyLabel(texts, value) : texts.all,
+          }))}
+        />
+      </div>
+      {data?.length ? (
+        <ProblemGrid>
+          {data.map((problem) => (
+            <ProblemCard key={problem.id} problem={problem} onOpen={() => open(problemKey(problem))} />
+          ))}
+        </ProblemGrid>
+      ) : data ? (
+        <EmptyState title={texts.noProblemsAvailable} />
+      ) : state === 'failed' ? (
+        <ErrorState text={texts.failedToLoadProblems} onRetry={reload} />
+      ) : (
+        <SkeletonTiles />
+      )}
+    </Page>
+  )
+}

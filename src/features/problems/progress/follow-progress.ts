@@ -1,0 +1,50 @@
+import { reaction } from 'mobx'
+import type { Get } from '#core/container.ts'
+import { isJsonMap, type JsonMap } from '#core/json.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { outdate } from '#ui/answer.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
+import { progressSnapshotsProvider } from './snapshots.ts'
+
+type Earns = (data: JsonMap) => boolean
+
+const isDone: Earns = ({ state }) => state === 'COMPLETED'
+
+/** What brings a player forward, by the operation that told of it. */
+const earning: Readonly<Record<string, Earns>> = {
+  submitProblemAttemptV2: ({ outcome }) => outcome === 'CORRECT',
+  completeDailyProblemSlot: ({ alreadyCompleted }) => alreadyCompleted === false,
+  completeLadderProblem: () => true,
+  completeKnowledgeMapLesson: isDone,
+  completeLesson: isDone,
+  endCoachGame: ({ gameRecordId }) => gameRecordId != null,
+}
+
+export function earnsProgress(operation: string, data: unknown): boolean {
+  return isJsonMap(data) && Object.hasOwn(earning, operation) && earning[operation]!(data)
+}
+
+/** Answers of the mistakes and their numbers: any attempt may change them. */
+const attempts = ['submitProblemAttempt', 'submitProblemAttemptV2', 'submitSourceWrongProblem']
+
+/** Keeps everything that counts problems in step with what the player does. */
+export function followProgress(get: Get): () => void {
+  const client = get(queryClientProvider)
+  const session = get(sessionControllerProvider)
+  const stops = [
+    get(apiClientProvider).answers.listen(({ operation, data }) => {
+      if (earnsProgress(operation, data)) void outdate(client, 'progress', 'learning-summary', 'problem-grades')
+      if (attempts.includes(operation)) void outdate(client, 'review-problems', 'review-stats', 'knowledge-tags')
+    }),
+    reaction(
+      () => session.viewer,
+      (viewer) => {
+        if (!viewer) void get(progressSnapshotsProvider).clear()
+      },
+    ),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

@@ -1,0 +1,110 @@
+import { observer } from 'mobx-react-lite'
+import { use, useEffect, useState } from 'react'
+import { problemKey } from '#core/problems/problem.ts'
+import { SessionScope, useAnswer } from '#ui/answer.ts'
+import { AccentProgressBar } from '#ui/kit/accent.tsx'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { ListGroup, ListRow } from '#ui/kit/list.tsx'
+import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { Page, SectionTitle } from '#ui/kit/page.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { difficultyLabel } from '../cards/grades.ts'
+import { progressServiceProvider } from './progress-service.ts'
+import { progressSnapshotsProvider } from './snapshots.ts'
+import type { ProgressSummary } from './summary.ts'
+
+const shareOf = (solved: number, total: number) => (total > 0 ? solved / total : 0)
+
+/** How far the player has come with problems. */
+export default function ProgressPage() {
+  const texts = useTexts()
+  const service = useService(progressServiceProvider)
+  const snapshots = useService(progressSnapshotsProvider)
+  const scope = use(SessionScope)
+  const [stored, setStored] = useState(() => snapshots.cached(scope))
+  useEffect(() => {
+    void snapshots.read(scope).then((summary) => summary && setStored(summary))
+  }, [snapshots, scope])
+  const load = async () => {
+    const summary = await service.fetch()
+    void snapshots.write(scope, summary)
+    return summary
+  }
+  const { data, state, refresh } = useAnswer(['progress'], load, { placeholder: stored })
+  return (
+    <Page title={texts.trainingProgress} onRefresh={refresh} className="gap-5">
+      {data ? (
+        <ProgressSummaryView summary={data} />
+      ) : state === 'failed' ? (
+        <ErrorState text={texts.failedToLoadProgressPleaseTry} onRetry={refresh} />
+      ) : (
+        <LoadingState />
+      )}
+    </Page>
+  )
+}
+
+const ProgressSummaryView = observer(function ProgressSummaryView({ summary }: { summary: ProgressSummary }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { rank, totalSolved, totalAttempted, currentStreak, totalProblems, difficultyProgress, recentSolved } = summary
+  const share = shareOf(totalSolved, totalProblems)
+  const cells = [
+    [texts.rank, rank ? difficultyLabel(texts, rank) : '—'],
+    [texts.solved, totalSolved],
+    [texts.attempted, totalAttempted ?? '—'],
+    [texts.streak, currentStreak],
+  ]
+  return (
+    <>
+      <p className="text-sm text-muted">{texts.trackSolvedCountCompletionRateActive}</p>
+      <div className="grid grid-cols-2 gap-3 sm:grid-cols-4">
+        {cells.map(([label, value]) => (
+          <AppCard key={label} className="flex flex-col gap-1 p-4">
+            <span className="text-sm text-muted">{label}</span>
+            <span className="font-display text-2xl font-semibold">{value}</span>
+          </AppCard>
+        ))}
+      </div>
+      <section className="flex flex-col gap-2">
+        <SectionTitle>{texts.overallCompletion}</SectionTitle>
+        <AccentProgressBar value={share} label={texts.overallCompletion} />
+        <p className="text-sm text-muted">
+          {texts.solvedXXProblemsXComplete(totalSolved, totalProblems, Math.round(share * 100))}
+        </p>
+      </section>
+      <section className="flex flex-col gap-4">
+        <SectionTitle>{texts.difficultyProgress}</SectionTitle>
+        {difficultyProgress.map(({ difficulty, solved, total }) => (
+          <div key={difficulty} className="flex flex-col gap-1">
+            <p className="flex justify-between text-sm">
+              <span>{difficultyLabel(texts, difficulty)}</span>
+              <span className="text-muted tabular-nums">{`${solved} / ${total}`}</span>
+            </p>
+            <AccentProgressBar value={shareOf(solved, total)} height={6} />
+          </div>
+        ))}
+      </section>
+      {recentSolved.length > 0 ? (
+        <ListGroup title={texts.recentlySolved}>
+          {recentSolved.map((problem) => (
+            <ListRow
+              key={problem.id}
+              title={problem.title}
+              subtitle={`${texts.boardSizeName(problem.boardSize)} · ${difficultyLabel(texts, problem.difficulty)}`}
+              onClick={() => navigation.push(`/problems/${encodeURIComponent(problemKey(problem))}`)}
+            />
+          ))}
+        </ListGroup>
+      ) : (
+        <p className="text-muted">{texts.noCompletedProblemsYet}</p>
+      )}
+      <Button wide onClick={() => navigation.push('/problems')}>
+        {texts.backToProblems}
+      </Button>
+    </>
+  )
+})

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { Problem } from '#core/problems/problem.ts'
+import { readProblemSetSettings } from '../payloads.ts'
+import { formatMinutesSeconds, ProblemSet } from './problem-set.ts'
+
+async function open({ timeLimit, found = 30 }: { timeLimit?: number; found?: number } = {}) {
+  const problems = {
+    fetchProblemList: vi.fn(async () => Array.from({ length: found }, (_, id) => ({ id: `${id}`, slug: '' }) as never)),
+    fetchNextPracticeProblem: vi.fn(async ({ problem }: { problem?: string }) => ({ id: problem }) as Problem),
+  }
+  const set = new ProblemSet({ title: '', problemCount: 10, rank: '10k', timeLimit }, problems as never)
+  const leave = set.start()
+  await vi.advanceTimersByTimeAsync(0)
+  return { set, problems, leave }
+}
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+it('counts the first answer to each of ten problems', async () => {
+  const { set } = await open()
+  const seen = new Set<string>()
+  for (let index = 0; index < 10; index++) {
+    seen.add(set.problem!.id)
+    if (index % 3 === 0) set.mistake()
+    set.solved()
+    set.mistake()
+    await vi.advanceTimersByTimeAsync(700)
+  }
+  expect([set.state, set.correct, set.wrong, seen.size, set.duration]).toEqual(['finished', 6, 4, 10, 7])
+})
+
+it('ends when the time is up, and starts afresh', async () => {
+  const { set } = await open({ timeLimit: 300 })
+  await vi.advanceTimersByTimeAsync(270_000)
+  expect(set.remaining).toBe(30)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(set.state).toBe('finished')
+  void set.begin()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([set.state, set.remaining, set.index]).toEqual(['running', 298, 0])
+})
+
+it('says that there is nothing, or that it did not come', async () => {
+  const { set, problems } = await open({ found: 0 })
+  expect(set.state).toBe('empty')
+  problems.fetchProblemList.mockRejectedValueOnce(new Error('no connection'))
+  await set.begin()
+  expect(set.state).toBe('failed')
+})
+
+it('reads what the page before hands over, and nothing else', () => {
+  const settings = { title: 'a', problemCount: 10, rank: '5k' }
+  expect(readProblemSetSettings({ ...settings, timeLimit: 300 })).toEqual({ ...settings, timeLimit: 300 })
+  expect(readProblemSetSettings({ ...settings, timeLimit: null })).toEqual(settings)
+  expect(readProblemSetSettings({ problemId: '3' })).toBeUndefined()
+})
+
+it('shows minutes beyond an hour', () => expect(formatMinutesSeconds(4503)).toBe('75:03'))
