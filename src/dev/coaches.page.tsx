@@ -1,3 +1,4 @@
+import { ChevronLeft, ChevronRight, Lightbulb, RotateCw, Sparkles } from 'lucide-react'
 import { runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
@@ -11,6 +12,7 @@ import { builtInLines } from '#features/coach/catalogue/built-in-lines.ts'
 import { type CatalogueEntry, type CoachLine, coachCatalogueProvider } from '#features/coach/catalogue/catalogue.ts'
 import { builtInCoaches } from '#features/coach/catalogue/coach.ts'
 import { type CoachPreferenceService, coachPreferenceServiceProvider } from '#features/coach/catalogue/coach-service.ts'
+import { PulsingGlowIcon } from '#features/coach/pulsing-glow-icon.tsx'
 import { type CoachRemarkRequest, CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import {
   coachPlayInsight,
@@ -33,6 +35,7 @@ import { CoachAvatarHeight, CoachSpeechPanel } from '#features/coach/speech-pane
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { useController } from '#ui/controller.ts'
+import { ActionTile, CircleIconButton, StepChip } from '#ui/kit/battle-buttons.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
 import { CoachFigure } from '#ui/kit/coach/coach-figure.tsx'
@@ -419,6 +422,18 @@ function Figures() {
             full
           />
         ))}
+      </div>
+      <SectionTitle>Battle</SectionTitle>
+      <div className="flex flex-wrap items-center gap-3">
+        <PulsingGlowIcon icon={Sparkles} />
+        {(['primary', 'amber', 'green', 'blue', 'red'] as const).map((tone) => (
+          <ActionTile key={tone} icon={<Lightbulb />} label={tone} tone={tone} onTap={() => {}} />
+        ))}
+        <ActionTile icon={<Lightbulb />} label="Compact" tone="amber" compact onTap={() => {}} />
+        <ActionTile icon={<Lightbulb />} label="Not now" tone="blue" />
+        <StepChip icon={<ChevronLeft />} tooltip="Back" onTap={() => {}} />
+        <StepChip icon={<ChevronRight />} tooltip="Forward" onTap={() => {}} />
+        <CircleIconButton icon={<RotateCw />} tooltip="Turn" onTap={() => {}} />
       </div>
     </Page>
   )
