@@ -1,10 +1,11 @@
-import { BookOpen, Ellipsis, House, type LucideIcon, Mountain, Swords } from 'lucide-react'
+import { BookOpen, Ellipsis, House, type LucideIcon, Mountain } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { CSSProperties } from 'react'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
+import { TwoStones } from '#ui/kit/go-icons.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { type HexColor, tintStyle } from '#ui/tint.ts'
@@ -13,7 +14,7 @@ import { type TabPath, tabPaths } from '../routes/table.ts'
 
 const looks: Readonly<Record<TabPath, { readonly label: PlainTextId; readonly icon: LucideIcon }>> = {
   '/home': { label: 'home', icon: House },
-  '/play': { label: 'play', icon: Swords },
+  '/play': { label: 'play', icon: TwoStones },
   '/puzzle-path': { label: 'puzzles', icon: Mountain },
   '/learn': { label: 'learn', icon: BookOpen },
   '/more': { label: 'more', icon: Ellipsis },
