@@ -2,7 +2,7 @@
  * Draws the app's icon: `npx tsx tools/make-icon.ts`.
  * Two stones side by side on a corner of wood. The square is full; who shows it rounds it.
  */
-import { mkdir } from 'node:fs/promises'
+import { mkdir, writeFile } from 'node:fs/promises'
 import { chromium } from 'playwright-core'
 import { findBrowser } from './browser.mjs'
 
@@ -51,10 +51,11 @@ const svg = `
   ${face(190, 330, '#fffcf0', '#0a111a', '#edf2ff', 3)}
 </svg>`
 
-/** The large one serves the app, its home screen icon and the stores; the small one a browser's tab. */
+/** The large one serves home screens and stores, the small one a browser's tab; the app shows the drawing itself. */
 const sizes = { 'app_icon.png': 512, 'favicon.png': 64 }
 
 await mkdir(folder, { recursive: true })
+await writeFile(new URL('app_icon.svg', folder), svg.trim().replace(/\n\s*/g, '\n'))
 const browser = await chromium.launch({ executablePath: findBrowser() })
 for (const [name, size] of Object.entries(sizes)) {
   const page = await browser.newPage({ viewport: { width: size, height: size } })

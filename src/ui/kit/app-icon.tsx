@@ -4,7 +4,7 @@ import { classNames } from './class-names.ts'
 export function AppIcon({ size, className }: { size: number; className?: string }) {
   return (
     <img
-      src="/assets/icon/app_icon.png"
+      src="/assets/icon/app_icon.svg"
       alt=""
       width={size}
       height={size}
