@@ -1,114 +1,143 @@
+import { fork } from 'node:child_process'
 import { readFileSync } from 'node:fs'
+import { availableParallelism } from 'node:os'
+import { fileURLToPath } from 'node:url'
+import { gunzipSync } from 'node:zlib'
+import { currentWeights } from '../tools/engine-weights/current.ts'
+import { type GameRecord, readRecord } from '../tools/engine-weights/records.ts'
 import type { Figure, Figures } from '../tools/figure.ts'
-import { Engine, type Limits } from './engine.ts'
+import { Engine } from './engine.ts'
 import { Game } from './game.ts'
-import { PlainSearch } from './plain-search.ts'
-import { BLACK, columnOf, PASS, pointAt, rowOf, WHITE } from './points.ts'
-import { Random } from './random.ts'
+import { LEVELS } from './levels.ts'
+import type { MatchOrder } from './match-process.ts'
+import { Network } from './network/network.ts'
+import { BLACK, columnOf, PASS, rowOf, WHITE } from './points.ts'
 import { RULES } from './rules.ts'
-import { Search } from './search.ts'
+import { EYES } from './surroundings.ts'
 import { readWeights } from './weights.ts'
 
-const BOARD = 9
-const KOMI = 7
-
-/** What a player is asked on each turn: a point, a pass, or nothing when it resigns. */
-type Player = (game: Game, colour: number) => Promise<number | undefined>
-
-const grades = {
-  beginner: { file: 'ELO1056.txt.gz', visits: 8 },
-  intermediate: { file: 'ELO6204.txt.gz', visits: 24 },
-  advanced: { file: 'ELO7741.txt.gz', visits: 64 },
-} as const
-type Grade = keyof typeof grades
-
-const weightsOf = (grade: Grade) => readWeights(readFileSync(`content/engine/${grades[grade].file}`))
-
-const referee = new Search(await weightsOf('advanced'))
+/** Games of strong amateurs that were played to the end and counted; the engine has not learnt from them. */
+const records = gunzipSync(readFileSync(new URL('./fixtures/counted-games.sgf.gz', import.meta.url)))
+  .toString()
+  .trim()
+  .split('\n')
 
 export const figures: Figures = {
-  'engine.playouts-9': () => playoutsPerSecond(9),
-  'engine.playouts-19': () => playoutsPerSecond(19),
-  'engine.grades': async () => {
-    const lower = await winShare('intermediate', 'beginner')
-    const higher = await winShare('advanced', 'intermediate')
-    return { value: 100 * Math.min(lower, higher), unit: '%' }
-  },
-  'engine.strength': async () => {
-    const engine = await enginePlayer('advanced', { visits: 0, seconds: 0.02 })
-    return { value: 100 * (await match(engine, plainPlayer(20), 50)), unit: '%' }
-  },
+  'engine.match-9': () => winsAgainstBefore(9, 80),
+  'engine.match-13': () => winsAgainstBefore(13, 60),
+  'engine.match-19': () => winsAgainstBefore(19, 40),
+  'engine.steps-lowest-9': async () => percent(Math.min(...(await steps(9, 200)))),
+  'engine.steps-highest-9': async () => percent(Math.max(...(await steps(9, 200)))),
+  'engine.steps-13': async () => percent(mean(await steps(13, 24))),
+  'engine.steps-19': async () => percent(mean(await steps(19, 16))),
+  'engine.human-move': humanMoves,
+  'engine.lead-error': () => leadError([100, 125, 150, 175, 200]),
+  'engine.lead-error-at-end': () => leadError([Number.POSITIVE_INFINITY]),
+  'engine.look': lookTime,
 }
 
-async function playoutsPerSecond(size: number): Promise<Figure> {
-  const search = new Search(await weightsOf('advanced'))
-  const game = new Game(size, 7.5, RULES.chinese!)
-  const run = (milliseconds: number) => {
-    search.start(game, BLACK, 1)
-    const start = performance.now()
-    while (performance.now() - start < milliseconds) search.playOnce()
-    return (1000 * search.playouts) / (performance.now() - start)
+const percent = (share: number): Figure => ({ value: 100 * share, unit: '%' })
+
+const mean = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0) / values.length
+
+/** Both think as long: a tenth of a second of processor time for each move. */
+const winsAgainstBefore = async (size: number, games: number) =>
+  percent(await matchInProcesses({ size, games, first: LEVELS.at(-1)!.rank, second: 'before', seconds: 0.1 }))
+
+const known = new Map<number, Promise<number[]>>()
+
+/** The share of games that each level wins against the one below. */
+function steps(size: number, games: number): Promise<number[]> {
+  const play = async () => {
+    const shares: number[] = []
+    for (const [index, { rank }] of LEVELS.slice(1).entries()) {
+      const share = await matchInProcesses({ size, games, first: rank, second: LEVELS[index]!.rank, seconds: 0 })
+      console.log(`  ${rank} wins ${Math.round(100 * share)} % against ${LEVELS[index]!.rank} on ${size} lines`)
+      shares.push(share)
+    }
+    return shares
   }
-  run(1000)
-  return { value: run(3000), unit: 'playouts/s' }
+  if (!known.has(size)) known.set(size, play())
+  return known.get(size)!
 }
 
-/** Both grades think for an eighth of the playouts that they have in the app, to end in minutes. */
-async function winShare(higher: Grade, lower: Grade): Promise<number> {
-  const player = (grade: Grade) => enginePlayer(grade, { visits: grades[grade].visits / 8, seconds: 0 })
-  return match(await player(higher), await player(lower), 100)
+/** Divides a match among all cores. */
+async function matchInProcesses(order: Omit<MatchOrder, 'seed'>): Promise<number> {
+  const processes = availableParallelism()
+  const games = 2 * Math.ceil(order.games / processes / 2)
+  const play = (seed: number) =>
+    new Promise<number>((resolve, reject) => {
+      const player = fork(fileURLToPath(new URL('./match-process.ts', import.meta.url)), {
+        execArgv: ['--import', 'tsx'],
+      })
+      player.on('message', (share: number) => resolve(share))
+      player.on('exit', () => reject(new Error('A match has ended early')))
+      player.send({ ...order, games, seed })
+    })
+  return mean(await Promise.all(Array.from({ length: processes }, (_, index) => play(index + 1))))
 }
 
-/** The share of games that the first player wins; each has black in every other game. */
-async function match(first: Player, second: Player, games: number): Promise<number> {
-  let wins = 0
-  for (let count = 0; count < games; count++) {
-    const firstIsBlack = count % 2 === 0
-    const winner = firstIsBlack ? await play(first, second) : await play(second, first)
-    if (winner === (firstIsBlack ? BLACK : WHITE)) wins++
-    else if (winner === undefined) wins += 0.5
+/** How often the move that comes to the engine's mind first is the one that was played. */
+async function humanMoves(): Promise<Figure> {
+  const network = await Network.create((await readWeights(currentWeights())).networks.at(-1)!)
+  let right = 0
+  let asked = 0
+  for (const record of records) {
+    const game = new Game(19, 6.5, RULES.chinese!)
+    for (const [index, { colour, point }] of readRecord(record).moves.entries()) {
+      if (index % 10 === 5) {
+        const { board } = game
+        network.look(board, colour, game.lastPoints(3))
+        const moves = Array.from(board.empty.subarray(0, board.emptyCount)).filter(
+          (move) => !(EYES[board.around[move]!]! & colour) && !game.refusal(move, colour),
+        )
+        const first = moves.reduce((best, move) => (network.appeal[move]! > network.appeal[best]! ? move : best), PASS)
+        asked++
+        if (first === point) right++
+      }
+      game.play(point, colour)
+    }
   }
-  return wins / games
+  return percent(right / asked)
 }
 
-async function play(black: Player, white: Player): Promise<number | undefined> {
-  const game = new Game(BOARD, KOMI, RULES.chinese!)
-  let passes = 0
-  for (let colour = BLACK; passes < 2 && game.moves.length < 2 * BOARD ** 2; colour = BLACK + WHITE - colour) {
-    const point = await (colour === BLACK ? black : white)(game, colour)
-    if (point === undefined) return BLACK + WHITE - colour
-    game.play(point, colour)
-    passes = point === PASS ? passes + 1 : 0
+/** The median difference, in points, between the lead that the engine sees after so many moves and the counted one. */
+async function leadError(moments: readonly number[]): Promise<Figure> {
+  const engine = await Engine.load(currentWeights(), 1)
+  const errors: number[] = []
+  for (const record of records.slice(0, 60)) {
+    const { moves } = readRecord(record)
+    for (const moment of moments) {
+      errors.push(Math.abs((await leadAfter(engine, moves.slice(0, moment))) - leadIn(record)))
+    }
   }
-  const lead = judge(game)
-  return lead === 0 ? undefined : lead > 0 ? BLACK : WHITE
+  errors.sort((a, b) => a - b)
+  return { value: errors[Math.floor(errors.length / 2)]!, unit: 'points' }
 }
 
-/** Counts a game that has ended, dead stones included. */
-function judge(game: Game): number {
-  referee.start(game, BLACK, 1)
-  while (referee.playouts < 500) referee.playOnce()
-  return referee.ownership.reduce((lead, held) => lead + Math.sign(held), -game.komi)
+async function leadAfter(engine: Engine, moves: GameRecord['moves']): Promise<number> {
+  engine.reset(19, 6.5, 'chinese')
+  for (const { colour, point } of moves) engine.play(colour, point === PASS ? -1 : columnOf(point), rowOf(point))
+  const colour = moves.length % 2 === 0 ? BLACK : WHITE
+  return (await engine.estimate(colour, { visits: 80, seconds: 8 })).scoreLeadBlack
 }
 
-async function enginePlayer(grade: Grade, limits: Limits): Promise<Player> {
-  const engine = new Engine(await weightsOf(grade), 1)
-  return async (game, colour) => {
-    const last = game.lastMove
-    if (game.moves.length < 2) engine.reset(game.size, game.komi, 'chinese')
-    if (last) engine.play(last.colour, last.point === PASS ? -1 : columnOf(last.point), rowOf(last.point))
-    const { x, y, resign } = await engine.chooseMove(colour, limits)
-    if (resign) return undefined
-    return x < 0 ? PASS : pointAt(x, y)
+function leadIn(record: string): number {
+  const [, winner, points] = /RE\[([BW])\+([\d.]+)\]/.exec(record)!
+  return winner === 'B' ? Number(points) : -Number(points)
+}
+
+/** How long the network looks at a position on 19 lines. */
+async function lookTime(): Promise<Figure> {
+  const network = await Network.create((await readWeights(currentWeights())).networks.at(-1)!)
+  const game = new Game(19, 7, RULES.chinese!)
+  for (const { point, colour } of readRecord(records[0]!).moves.slice(0, 120)) game.play(point, colour)
+  const looks = 200
+  const run = () => {
+    const start = process.cpuUsage().user
+    for (let i = 0; i < looks; i++) network.look(game.board, BLACK, game.lastPoints(3))
+    return (process.cpuUsage().user - start) / 1000 / looks
   }
-}
-
-function plainPlayer(milliseconds: number): Player {
-  const random = new Random(1)
-  return async (game, colour) => {
-    const search = new PlainSearch(game, colour, random)
-    const start = performance.now()
-    while (performance.now() - start < milliseconds) search.playOnce()
-    return search.best
-  }
+  run()
+  return { value: run(), unit: 'ms' }
 }

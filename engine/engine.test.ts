@@ -1,22 +1,21 @@
 import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test } from 'vitest'
+import { currentWeights } from '../tools/engine-weights/current.ts'
 import { readRecord } from '../tools/engine-weights/records.ts'
 import { Engine } from './engine.ts'
 import type { Move } from './game.ts'
 import { BLACK, columnOf, rowOf, WHITE } from './points.ts'
-import { readWeights, type Weights } from './weights.ts'
 
-let weights: Weights
+let engine: Engine
 beforeAll(async () => {
-  weights = await readWeights(readFileSync('content/engine/ELO7741.txt.gz'))
+  engine = await Engine.load(currentWeights(), 1)
 })
 
-const LIMITS = { visits: 24, seconds: 0 }
+const LIMITS = { visits: 64, seconds: 0.2 }
 
 /** An engine with the stones of a drawing (X black, O white) on its board. */
-function engineWith(drawing: string, { rules = 'chinese', komi = 7, seed = 1 } = {}): Engine {
+function engineWith(drawing: string, { rules = 'chinese', komi = 7 } = {}): Engine {
   const rows = drawing.trim().split('\n')
-  const engine = new Engine(weights, seed)
   engine.reset(rows.length, komi, rules)
   rows.forEach((row, y) => {
     ;[...row.replaceAll(' ', '')].forEach((mark, x) => {
@@ -106,7 +105,6 @@ test('resigns when it has lost beyond doubt, but not at the first sign of it', a
 
 test('a review tells a blunder of thirty points from the move of the game', async () => {
   const { moves } = readRecord(readFileSync('src/core/go/fixtures/records/game-003.sgf', 'utf8'))
-  const engine = new Engine(weights, 1)
   engine.reset(19, 7.5, 'chinese')
   const play = ({ colour, point }: Move) => engine.play(colour, columnOf(point), rowOf(point))
   const lossAfter = async (change: () => void) => {
@@ -125,7 +123,6 @@ test('a review tells a blunder of thirty points from the move of the game', asyn
 })
 
 test('opens in the corners of a large board', async () => {
-  const engine = new Engine(weights, 1)
   engine.reset(19, 7.5, 'chinese')
   const fromEdge = (n: number) => Math.min(n, 18 - n)
   for (let move = 0; move < 4; move++) {
@@ -137,9 +134,9 @@ test('opens in the corners of a large board', async () => {
 })
 
 test('the same seed gives the same game', async () => {
-  const few = { visits: 4, seconds: 0 }
+  const few = { visits: 20, seconds: 0 }
   const play = async () => {
-    const engine = new Engine(weights, 5)
+    const engine = await Engine.load(currentWeights(), 5)
     engine.reset(9, 7, 'chinese')
     const moves = []
     for (let move = 0; move < 6; move++) moves.push(await engine.chooseMove(move % 2 === 0 ? BLACK : WHITE, few))

@@ -1,12 +1,14 @@
+import { FirstSight } from './first-sight.ts'
 import { Game } from './game.ts'
+import { type Level, levelOfVisits } from './levels.ts'
+import { Network } from './network/network.ts'
 import { BLACK, columnOf, LARGEST_BOARD, PASS, pointAt, rowOf, WHITE } from './points.ts'
 import { Random } from './random.ts'
 import { RULES } from './rules.ts'
 import { Search } from './search.ts'
-import type { Tree } from './tree.ts'
-import type { Weights } from './weights.ts'
+import { readWeights, type Weights } from './weights.ts'
 
-/** What a search may use up; zero means that the other limit alone counts. */
+/** What a caller grants a search; zero means that the other limit alone counts. */
 export interface Limits {
   readonly visits: number
   readonly seconds: number
@@ -18,32 +20,48 @@ export interface Choice {
   readonly resign: boolean
 }
 
+interface Effort {
+  readonly playouts: number
+  readonly seconds: number
+}
+
 const SLICE_MILLISECONDS = 12
 const USUAL_VISITS = 50
 const USUAL_CANDIDATES = 10
 const LONGEST_LINE = 12
 
-/** The engine resigns when it wins less than this share of its playouts, twice in a row, and is far behind. */
+/** What a visit of the caller buys, whichever is used up first. */
+const VISIT: Effort = { playouts: 10, seconds: 0.02 }
+
+/** Fewer playouts do not tell whose a point is. */
+const FEWEST_PLAYOUTS = 100
+
+/** The engine resigns when it has less than this chance to win, twice in a row, and is far behind. */
 const LOST = 0.06
-const ENOUGH_TO_RESIGN = 60
 
 /** One engine with the game it follows. Every refusal is an error with a message for the caller. */
 export class Engine {
   private game = new Game(19, 7.5, RULES.chinese!)
-  private readonly searcher: Search
   private readonly random: Random
+  private readonly search: Search
   private running = false
   private interrupted = false
   /** Who had lost already when the engine last chose his move. */
   private readonly lost = new Set<number>()
 
-  /** The same seed gives the same moves, as long as no search is stopped by the clock. */
-  constructor(
-    readonly weights: Weights,
-    seed = Date.now(),
+  private constructor(
+    weights: Weights,
+    private readonly networks: readonly Network[],
+    seed: number,
   ) {
-    this.searcher = new Search(weights)
     this.random = new Random(seed)
+    this.search = new Search(networks.at(-1)!, weights.playout, this.random)
+  }
+
+  /** The same seed gives the same moves, as long as no search is stopped by the clock. */
+  static async load(file: Uint8Array, seed = Date.now()): Promise<Engine> {
+    const weights = await readWeights(file)
+    return new Engine(weights, await Promise.all(weights.networks.map((network) => Network.create(network))), seed)
   }
 
   reset(size: number, komi: number, rulesName: string): void {
@@ -73,46 +91,57 @@ export class Engine {
     if (!this.game.undo()) throw new Error('There is no move to take back')
   }
 
-  /** Chooses a move and plays it; a resignation counts as a pass. */
-  async chooseMove(colour: number, limits: Limits): Promise<Choice> {
-    const search = await this.search(colour, limits)
-    const point = this.pick(search.tree)
-    const isLost = search.playouts >= ENOUGH_TO_RESIGN && -search.lead > this.game.size && search.winShare < LOST
+  /** Chooses a move as the player whom the visits stand for, and plays it. */
+  chooseMove(colour: number, { visits, seconds }: Limits): Promise<Choice> {
+    const level = levelOfVisits(visits > 0 ? visits : Number.POSITIVE_INFINITY)
+    return this.chooseMoveAs(level, colour, seconds)
+  }
+
+  /** Chooses a move as a player of this level, and plays it; a resignation counts as a pass. */
+  async chooseMoveAs(level: Level, colour: number, seconds = 0): Promise<Choice> {
+    const { search, game } = this
+    const effort = { playouts: level.playouts, seconds: seconds || level.seconds }
+    await this.think(colour, effort, true)
+    const isLost = search.lead < -game.size && search.winShare < LOST
     const resign = isLost && this.lost.has(colour)
     if (isLost) this.lost.add(colour)
     else this.lost.delete(colour)
-    const passes = point === PASS || (search.isSettled() && !this.interrupted && (await this.canPass(colour, limits)))
+    const best = search.tree.move[search.tree.ranked(0)[0]!]!
+    const point = level.sight ? this.playerOf(level.sight).choose(game, colour) : best
+    const passes = point === PASS || (search.isSettled() && !this.interrupted && (await this.canPass(colour, effort)))
     if (resign || passes) {
-      this.game.play(PASS, colour)
+      game.play(PASS, colour)
       return { ...coordinates(PASS), resign }
     }
-    this.game.play(point, colour)
+    game.play(point, colour)
     return { ...coordinates(point), resign: false }
   }
 
   async analyse(colour: number, limits: Limits, moveLimit: number): Promise<Analysis> {
-    const search = await this.search(colour, limits)
-    const { tree } = search
-    const visits = (playouts: number) => Math.ceil(playouts / this.weights.settings.playoutsPerVisit)
+    const asked = limits.visits || USUAL_VISITS
+    const { search } = this
+    await this.judge(colour, limits)
+    const { tree, playouts } = search
     const best = tree.ranked(0).slice(0, moveLimit > 0 ? moveLimit : USUAL_CANDIDATES)
     return {
-      visits: visits(search.playouts),
+      visits: asked,
       ...forBlack(colour, search.winShare, search.lead),
       moves: best.map((node) => ({
         ...coordinates(tree.move[node]!),
-        visits: visits(tree.visits[node]!),
-        ...forBlack(colour, tree.wins[node]! / tree.visits[node]!, tree.scores[node]! / tree.visits[node]!),
+        visits: Math.ceil((asked * tree.visits[node]!) / playouts),
+        ...forBlack(colour, search.valueOf(node), search.leadAfter(node)),
         pv: tree.line(node, LONGEST_LINE).flatMap((move) => Object.values(coordinates(move))),
       })),
     }
   }
 
   async estimate(colour: number, limits: Limits): Promise<Estimate> {
-    const search = await this.search(colour, limits)
+    const { search } = this
+    await this.judge(colour, limits)
     const { size } = this.game
     const points = Array.from({ length: size * size }, (_, index) => pointAt(index % size, Math.floor(index / size)))
     return {
-      ownership: points.map((point) => search.ownership[point]! / search.playouts),
+      ownership: points.map((point) => search.ownerOf(point)),
       ...forBlack(colour, search.winShare, search.lead),
     }
   }
@@ -123,52 +152,61 @@ export class Engine {
 
   describe(): string {
     const { size, komi, moves } = this.game
-    return `${this.weights.grade} weights, board ${size}, komi ${komi}, ${moves.length} moves`
+    return `board ${size}, komi ${komi}, ${moves.length} moves`
   }
 
   private requireIdle(): void {
     if (this.running) throw new Error('A search is running')
   }
 
-  private pick(tree: Tree): number {
-    const ranked = tree.ranked(0)
-    const enough = this.weights.settings.strictness * tree.visits[ranked[0]!]!
-    const good = ranked.filter((node) => tree.visits[node]! >= enough)
-    return tree.move[good[this.random.below(good.length)]!]!
+  private playerOf({ network, ...taste }: NonNullable<Level['sight']>): FirstSight {
+    const { networks, random } = this
+    const below = Math.floor(network)
+    return new FirstSight(networks[below]!, networks[Math.ceil(network)]!, network - below, taste, random)
   }
 
   /** Whether the other side gains nothing either if this one passes. */
-  private async canPass(colour: number, { visits, seconds }: Limits): Promise<boolean> {
+  private async canPass(colour: number, effort: Effort): Promise<boolean> {
     this.game.play(PASS, colour)
-    const search = await this.search(3 - colour, { visits: Math.ceil(visits / 2), seconds: seconds / 2 })
-    const settled = search.isSettled()
+    await this.think(3 - colour, { playouts: effort.playouts / 2, seconds: effort.seconds / 2 })
+    const settled = this.search.isSettled()
     this.game.undo()
     return settled
   }
 
-  private async search(colour: number, limits: Limits): Promise<Search> {
+  /** Judging is always done as well as the visits allow, whoever plays. */
+  private judge(colour: number, { visits, seconds }: Limits): Promise<void> {
+    if (visits <= 0 && seconds > 0) return this.think(colour, { playouts: Number.POSITIVE_INFINITY, seconds })
+    const count = visits > 0 ? visits : USUAL_VISITS
+    const longest = VISIT.seconds * count
+    const effort = { playouts: VISIT.playouts * count, seconds: seconds > 0 ? Math.min(seconds, longest) : longest }
+    return this.think(colour, effort)
+  }
+
+  /** Searches the position. Who only wants the best move can stop when no other one can overtake it. */
+  private async think(colour: number, { playouts, seconds }: Effort, wantsMove = false): Promise<void> {
+    const { search } = this
     checkColour(colour)
     this.requireIdle()
     this.running = true
     this.interrupted = false
     try {
-      const search = this.searcher
-      search.start(this.game, colour, this.random.below(2 ** 31))
-      const visits = limits.visits > 0 ? limits.visits : limits.seconds > 0 ? Number.POSITIVE_INFINITY : USUAL_VISITS
-      const playouts = visits * this.weights.settings.playoutsPerVisit
       const start = performance.now()
-      const end = limits.seconds > 0 ? start + 1000 * limits.seconds : Number.POSITIVE_INFINITY
+      const end = start + 1000 * seconds
+      search.start(this.game, colour)
+      const before = search.playouts
       let sliceEnd = start + SLICE_MILLISECONDS
       do {
         search.playOnce()
         const now = performance.now()
         if (now >= end) break
-        if (now >= sliceEnd) {
-          await pause()
-          sliceEnd = performance.now() + SLICE_MILLISECONDS
-        }
-      } while (search.playouts < playouts && !this.interrupted)
-      return search
+        if (now < sliceEnd) continue
+        const speed = (search.playouts - before) / (now - start)
+        const left = Math.min(playouts - search.playouts, speed * (end - now))
+        if (wantsMove && search.counted >= FEWEST_PLAYOUTS && search.isCertain(left)) break
+        await pause()
+        sliceEnd = performance.now() + SLICE_MILLISECONDS
+      } while ((search.playouts < playouts || search.counted < FEWEST_PLAYOUTS) && !this.interrupted)
     } finally {
       this.running = false
     }

@@ -49,6 +49,14 @@ export class Game {
     return this.moves.at(-1)
   }
 
+  /** Where the last moves were played, the latest first. */
+  lastPoints(count: number): number[] {
+    return this.moves
+      .slice(-count)
+      .reverse()
+      .map(({ point }) => point)
+  }
+
   /** Why a colour may not play on a point, or nothing when it may. */
   refusal(point: number, colour: number): 'occupied' | 'suicide' | 'ko' | undefined {
     if (point === PASS) return undefined

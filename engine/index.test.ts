@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
 import { beforeAll, expect, test } from 'vitest'
+import { currentWeights } from '../tools/engine-weights/current.ts'
 import {
   kg_analyze,
   kg_create,
@@ -14,7 +14,7 @@ import {
   kg_undo,
 } from './index.ts'
 
-const weights = new Uint8Array(readFileSync('content/engine/ELO7741.txt.gz'))
+const weights = currentWeights()
 const textOf = (buffer: Uint8Array) => new TextDecoder().decode(buffer.subarray(0, buffer.indexOf(0)))
 
 let engine = 0

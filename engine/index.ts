@@ -7,7 +7,6 @@
  * from there. Other calls on a handle wait until its search has ended.
  */
 import { Engine } from './engine.ts'
-import { readWeights } from './weights.ts'
 
 export type EngineHandle = number
 
@@ -29,7 +28,7 @@ export async function kg_create(
   error: Uint8Array,
 ): Promise<EngineHandle> {
   try {
-    const engine = new Engine(await readWeights(weights))
+    const engine = await Engine.load(weights)
     engines.set(++lastHandle, { engine, lastError: '' })
     return lastHandle
   } catch (failure) {

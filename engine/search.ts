@@ -1,82 +1,141 @@
 import { Board } from './board.ts'
-import { Game } from './game.ts'
+import type { Game, Move } from './game.ts'
 import { isSelfAtari } from './ladder.ts'
+import type { Network } from './network/network.ts'
 import { Playout } from './playout.ts'
 import { BLACK, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW } from './points.ts'
-import { Prior } from './prior.ts'
-import { Random } from './random.ts'
-import { RULES } from './rules.ts'
+import type { Random } from './random.ts'
 import { countArea } from './score.ts'
+import { EYES } from './surroundings.ts'
 import { Tree } from './tree.ts'
-import type { Settings, Weights } from './weights.ts'
+import type { PlayoutWeights } from './weights.ts'
 
-const TREE_SIZE = 1 << 18
+const TREE_SIZE = 1 << 17
 
-/** So many of the likeliest moves are looked at below the first one. */
+/** So many of the likeliest moves are looked at in each position. */
 const MOST_MOVES = 40
+
+/** The network judges a position when playouts have come to it so often: the quicker they are, the later. */
+const visitsToExpand = (size: number): number => Math.round(2 + 1200 / size ** 2)
+
+/** How much the network's word on who wins counts beside that of the playouts. */
+const TRUST = 0.3
+
+/** How much likely moves are favoured before they are tried (the constant of PUCT). */
+const CURIOSITY = 0.7
+
+/** How much worse than its position an untried move is taken to be (first-play urgency). */
+const DOUBT = 0.1
+
+/** After how many visits a move's own results count as much as those of playouts that came to it later (RAVE). */
+const LATER_MOVES = 600
+
+/** How much what playouts see of a point's owner counts beside the network's view, and how sure either can be. */
+const PLAYOUT_CERTAINTY = 0.8
+const SUREST = 0.99
 
 /** A point is held for good when one side has it in this share of playouts more than the other. */
 const SETTLED = 0.75
 
-/** Looks for the best move of one position: `start` with it, then call `playOnce` until you have enough. */
+/**
+ * Judges a position and looks for its best move: `start` with it, then call `playOnce` until you have enough. The network
+ * says which moves are likely and how the game stands, playouts what becomes of stones in danger. What was found is kept
+ * while the game goes on.
+ */
 export class Search {
-  readonly tree = new Tree(TREE_SIZE)
-  playouts = 0
   colour = BLACK
-  /** How often black more than white held a point at the end of a playout. */
-  readonly ownership = new Int32Array(POINTS)
-  private game = new Game(LARGEST_BOARD, 0, RULES.chinese!)
-  private komi = 0
-  private curiosity = 0
+  /** How many playouts have ended since the position came up, and how often black more than white held a point then. */
+  counted = 0
+  private readonly held = new Int32Array(POINTS)
+  /** The same as the network sees it, summed over the positions that it was asked about. */
+  private looks = 0
+  private readonly seen = new Float64Array(POINTS)
+  tree = new Tree(TREE_SIZE)
+  private spareTree = new Tree(TREE_SIZE)
+  /** The game that the tree belongs to. */
+  private known: { readonly game: Game; readonly moves: readonly Move[]; readonly komi: number } | undefined
+  private visitsToExpand = 0
   private readonly board = new Board(LARGEST_BOARD)
-  private readonly random = new Random(1)
   private readonly playout: Playout
-  private readonly prior: Prior
-  private readonly settings: Settings
   private readonly owners = new Int8Array(POINTS)
   private readonly path = new Int32Array(4 * POINTS)
+  private readonly moves: number[] = []
 
-  constructor(weights: Weights) {
-    this.playout = new Playout(this.board, this.random, weights.playout)
-    this.prior = new Prior(weights.prior, weights.settings.insight)
-    this.settings = weights.settings
+  constructor(
+    private readonly network: Network,
+    playoutWeights: PlayoutWeights,
+    random: Random,
+  ) {
+    this.playout = new Playout(this.board, random, playoutWeights)
   }
 
-  start(game: Game, colour: number, seed: number): void {
-    const { komi, rules, extraBlackStones } = game
-    this.game = game
+  start(game: Game, colour: number): void {
+    const komi = areaKomi(game, colour)
+    const node = this.known?.komi === komi ? this.nodeOf(game, colour) : undefined
+    this.known = { game, moves: [...game.moves], komi }
     this.colour = colour
-    // Counting territory and prisoners gives the area less the stones that one side has played more than the other.
-    this.komi = komi + (rules.counts === 'territory' ? extraBlackStones + (colour === BLACK ? 0.5 : -0.5) : 0)
-    const isOpening = game.moves.length < game.size ** 2 / 9
-    this.curiosity = isOpening ? this.settings.openingCuriosity : this.settings.curiosity
-    this.random.restart(seed)
-    this.playouts = 0
-    this.ownership.fill(0)
+    if (node === 0) return
+    this.visitsToExpand = visitsToExpand(game.size)
+    this.held.fill(0)
+    this.counted = 0
+    this.seen.fill(0)
+    this.looks = 0
+    if (node !== undefined && this.tree.childCount[node]! > 0) {
+      this.spareTree.growFrom(this.tree, node, (move) => !game.refusal(move, colour))
+      ;[this.tree, this.spareTree] = [this.spareTree, this.tree]
+      this.look(game.board, colour, game.lastPoints(3))
+      return
+    }
     this.tree.clear()
     this.tree.add(game.lastMove?.point ?? PASS, 1)
+    this.path[0] = 0
     this.board.copyFrom(game.board)
-    this.expand(0, colour, game.moves.at(-2)?.point ?? PASS)
+    this.expand(0, colour)
   }
 
-  /** The share of playouts that the player to move has won, and his lead in points. */
+  get playouts(): number {
+    return this.tree.visits[0]!
+  }
+
+  /** The chance of the player to move to win. */
   get winShare(): number {
-    return 1 - this.tree.wins[0]! / this.playouts
+    return 1 - this.valueOf(0)
   }
 
+  /** Whose each point will be, from 1 (black's) to -1: playouts know what is settled, the network what is likely. */
+  ownerOf(point: number): number {
+    const seen = this.seen[point]! / this.looks
+    const held = this.counted === 0 ? 0 : this.held[point]! / this.counted
+    return Math.tanh(certainty(seen) + PLAYOUT_CERTAINTY * certainty(held))
+  }
+
+  /** The lead in points of the player to move. */
   get lead(): number {
-    return -this.tree.scores[0]! / this.playouts
+    const { board } = this.known!.game
+    let lead = -this.known!.komi
+    for (let row = 1; row <= board.size; row++) {
+      for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) lead += this.ownerOf(point)
+    }
+    return this.colour === BLACK ? lead : -lead
+  }
+
+  /** What his lead comes to after one of the moves that were tried. */
+  leadAfter(child: number): number {
+    const { visits, scores } = this.tree
+    return this.lead + scores[child]! / visits[child]! + scores[0]! / visits[0]!
   }
 
   playOnce(): void {
     const { board, tree, path, playout } = this
-    board.copyFrom(this.game.board)
+    const { game, komi } = this.known!
+    board.copyFrom(game.board)
     playout.first.fill(0)
     let node = 0
     let depth = 0
-    let colour = this.colour
     path[0] = 0
-    let before = this.game.moves.at(-2)?.point ?? PASS
+    let colour = this.colour
+    let before = game.moves.at(-2)?.point ?? PASS
+    let lead = tree.lead[0]!
     while (tree.childCount[node]! > 0) {
       before = tree.move[node]!
       node = this.select(node)
@@ -89,59 +148,125 @@ export class Search {
       }
       colour = 3 - colour
       if (move === PASS && before === PASS && depth > 1) break
-      const isNew = tree.childCount[node] === 0
-      if (isNew && tree.visits[node]! >= this.settings.visitsToExpand) this.expand(node, colour, before)
+      if (tree.childCount[node] === 0 && tree.visits[node]! >= this.visitsToExpand) this.expand(depth, colour)
+      if (tree.childCount[node]! > 0) lead = tree.lead[node]!
     }
     playout.run(colour, tree.move[node]!, before)
-    const score = countArea(board, this.owners) - this.komi
-    for (let point = 0; point < POINTS; point++) this.ownership[point]! += this.owners[point]!
-    this.learn(depth, score)
-    this.playouts++
+    const score = countArea(board, this.owners) - komi
+    for (let point = 0; point < POINTS; point++) this.held[point]! += this.owners[point]!
+    this.counted++
+    this.learn(depth, score, lead)
+  }
+
+  /** Whether no other move can overtake the first one in so many more playouts. */
+  isCertain(playoutsLeft: number): boolean {
+    const { tree } = this
+    const [first, second] = tree.ranked(0)
+    if (first === undefined) return false
+    return tree.visits[first]! - (second === undefined ? 0 : tree.visits[second]!) > playoutsLeft
   }
 
   /** Whether no move can change who holds what: every point is held for good, or nobody may touch it. */
   isSettled(): boolean {
-    const { board, colour, ownership, playouts } = this
-    board.copyFrom(this.game.board)
+    const { colour, held, counted } = this
+    const { board } = this.known!.game
     for (let row = 1; row <= board.size; row++) {
       for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) {
-        if (Math.abs(ownership[point]!) >= SETTLED * playouts) continue
+        if (Math.abs(held[point]!) >= SETTLED * counted) continue
         if (board.stones[point] !== EMPTY || !isSelfAtari(board, point, colour)) return false
       }
     }
     return true
   }
 
-  private expand(node: number, colour: number, before: number): void {
-    const { board, tree, prior, game } = this
-    prior.look(board, colour, tree.move[node]!, before)
-    const moves =
-      node === 0 ? prior.moves.filter((point) => !game.refusal(point, colour)) : prior.moves.slice(0, MOST_MOVES)
-    if (tree.length + moves.length + 1 > tree.capacity) return
-    tree.firstChild[node] = tree.length
-    tree.childCount[node] = moves.length + 1
-    for (const point of moves) tree.add(point, prior.chances[point]!)
-    tree.add(PASS, 0.001)
+  /** Where the tree has the position that a game has come to, if it is the same game. */
+  private nodeOf(game: Game, colour: number): number | undefined {
+    const { known, tree } = this
+    if (!known || known.game !== game || known.moves.length > game.moves.length) return undefined
+    const isOther = ({ point, colour }: Move, index: number) =>
+      point !== game.moves[index]!.point || colour !== game.moves[index]!.colour
+    if (known.moves.some(isOther)) return undefined
+    let toMove = this.colour
+    let node = 0
+    for (const move of game.moves.slice(known.moves.length)) {
+      const next = move.colour === toMove ? tree.childWith(move.point, node) : undefined
+      if (next === undefined) return undefined
+      node = next
+      toMove = 3 - toMove
+    }
+    return toMove === colour ? node : undefined
   }
 
-  /** The child to look at next. The likeliest moves come first, the others one by one as the node is visited more. */
+  /** Asks the network about the position at the end of the path, and gives the node there its moves. */
+  private expand(depth: number, colour: number): void {
+    const { board, tree, network, path } = this
+    const { komi } = this.known!
+    const node = path[depth]!
+    if (tree.length + MOST_MOVES >= tree.capacity) return
+    this.look(board, colour, this.lastMoves(depth))
+    const moves = this.sensibleMoves(colour, depth === 0)
+    const { appeal } = network
+    const most = Math.max(...moves.map((move) => appeal[move]!))
+    const weights = moves.map((move) => Math.exp(appeal[move]! - most))
+    const sum = weights.reduce((total, weight) => total + weight, 0)
+    tree.firstChild[node] = tree.length
+    tree.childCount[node] = moves.length
+    for (const [index, move] of moves.entries()) tree.add(move, weights[index]! / sum)
+    tree.lead[node] = (colour === BLACK ? network.lead : -network.lead) - komi
+    const chance = network.winChance(colour === BLACK ? -komi : komi)
+    for (let i = depth, mine = false; i >= 0; i--, mine = !mine) {
+      tree.judgements[path[i]!]!++
+      tree.judgedWins[path[i]!]! += mine ? chance : 1 - chance
+    }
+  }
+
+  private look(board: Board, colour: number, last: readonly number[]): void {
+    const { network, seen } = this
+    network.look(board, colour, last)
+    for (let point = 0; point < POINTS; point++) {
+      seen[point]! += colour === BLACK ? network.owners[point]! : -network.owners[point]!
+    }
+    this.looks++
+  }
+
+  /** The most likely moves, the likeliest first, and a pass. */
+  private sensibleMoves(colour: number, isRoot: boolean): readonly number[] {
+    const { board, network, moves } = this
+    moves.length = 0
+    for (let i = 0; i < board.emptyCount; i++) {
+      const point = board.empty[i]!
+      if (EYES[board.around[point]!]! & colour || !board.isLegal(point, colour)) continue
+      if (!isRoot || !this.known!.game.refusal(point, colour)) moves.push(point)
+    }
+    moves.sort((a, b) => network.appeal[b]! - network.appeal[a]!)
+    moves.length = Math.min(moves.length, MOST_MOVES)
+    moves.push(PASS)
+    return moves
+  }
+
+  /** The last three moves before the position at the end of the path, the latest first. */
+  private lastMoves(depth: number): number[] {
+    const { tree, path } = this
+    const inTree = Array.from({ length: Math.min(depth, 3) }, (_, index) => tree.move[path[depth - index]!]!)
+    return [...inTree, ...this.known!.game.lastPoints(3)].slice(0, 3)
+  }
+
+  /** The child to look at next: good so far, or likely and not much tried. */
   private select(node: number): number {
     const { tree } = this
-    const { doubt, laterMoves, width, widening } = this.settings
-    const visitsHere = tree.visits[node]!
     const first = tree.firstChild[node]!
-    const end = first + Math.min(tree.childCount[node]!, Math.floor(width + widening * Math.sqrt(visitsHere)))
-    const curiosityHere = this.curiosity * Math.sqrt(visitsHere + 1)
+    const end = first + tree.childCount[node]!
+    const curiosityHere = CURIOSITY * Math.sqrt(tree.visits[node]! + 1)
     // The node's own results are those of the other player.
-    const untried = (visitsHere > 0 ? 1 - tree.wins[node]! / visitsHere : 0.5) - doubt
+    const untried = 1 - this.valueOf(node) - DOUBT
     let best = first
     let bestValue = Number.NEGATIVE_INFINITY
     for (let child = first; child < end; child++) {
       const visits = tree.visits[child]!
       const later = tree.laterVisits[child]!
-      let value = visits > 0 ? tree.wins[child]! / visits : untried
+      let value = visits > 0 ? this.valueOf(child) : untried
       if (later > 0) {
-        const trust = later / (later + visits + (later * visits) / laterMoves + 3)
+        const trust = later / (later + visits + (later * visits) / LATER_MOVES + 3)
         value += trust * (tree.laterWins[child]! / later - value)
       }
       value += (curiosityHere * tree.chance[child]!) / (1 + visits)
@@ -153,7 +278,17 @@ export class Search {
     return best
   }
 
-  private learn(depth: number, score: number): void {
+  /** What a node is worth to the player who made its move, from 0 to 1: by playouts and, where it was asked, the network. */
+  valueOf(node: number): number {
+    const { tree } = this
+    const visits = tree.visits[node]!
+    const judged = tree.judgements[node]!
+    if (visits === 0) return judged > 0 ? tree.judgedWins[node]! / judged : 0.5
+    const played = tree.wins[node]! / visits
+    return judged > 0 ? played + TRUST * (tree.judgedWins[node]! / judged - played) : played
+  }
+
+  private learn(depth: number, score: number, lead: number): void {
     const { tree, path } = this
     const { first } = this.playout
     const blackWins = score > 0 ? 1 : score < 0 ? 0 : 0.5
@@ -163,7 +298,7 @@ export class Search {
       const black = colour === BLACK
       tree.visits[node]!++
       tree.wins[node]! += black ? blackWins : 1 - blackWins
-      tree.scores[node]! += black ? score : -score
+      tree.scores[node]! += black ? lead : -lead
       colour = 3 - colour
       const result = black ? 1 - blackWins : blackWins
       const start = tree.firstChild[node]!
@@ -175,4 +310,12 @@ export class Search {
       }
     }
   }
+}
+
+/** A share on the scale of logits, on which what several witnesses say adds up. */
+const certainty = (share: number): number => Math.atanh(Math.max(-SUREST, Math.min(share, SUREST)))
+
+/** Counting territory and prisoners gives the area less the stones that one side has played more than the other. */
+function areaKomi({ komi, rules, extraBlackStones }: Game, colour: number): number {
+  return komi + (rules.counts === 'territory' ? extraBlackStones + (colour === BLACK ? 0.5 : -0.5) : 0)
 }

@@ -1,43 +1,12 @@
+import { type NetworkWeights, readNetwork } from './network/layers.ts'
 import { BLACK, WHITE } from './points.ts'
 import { canonical, EYES, isEnclosed, SURROUNDINGS, swapColours } from './surroundings.ts'
 
-/** What a weights file holds: how a grade searches, and what it knows of good moves. */
+/** What a weights file holds: all that the engine has learnt. */
 export interface Weights {
-  readonly grade: string
-  readonly settings: Settings
-  readonly prior: PriorWeights
+  /** What players see in a position, from one who has just learnt the rules to the best. */
+  readonly networks: readonly NetworkWeights[]
   readonly playout: PlayoutWeights
-}
-
-export interface Settings {
-  /** How many playouts stand for one of the caller's visits. */
-  readonly playoutsPerVisit: number
-  /** A move may be played when it has this share of the best one's visits: 1 for always the best. */
-  readonly strictness: number
-  /** How clearly good moves stand out at first sight: 1 as to a good player, 0 not at all. */
-  readonly insight: number
-  /** When a position of the tree gets its own moves. */
-  readonly visitsToExpand: number
-  /** How much likely moves are favoured before they are tried; more in the opening, which playouts know little of. */
-  readonly curiosity: number
-  readonly openingCuriosity: number
-  /** How much worse than its position an untried move is taken to be. */
-  readonly doubt: number
-  /** After how many visits a move's own results count as much as those of playouts that came to it later. */
-  readonly laterMoves: number
-  /** How many moves are looked at first, and how quickly more join them. */
-  readonly width: number
-  readonly widening: number
-}
-
-/** What makes a move likely; the chance of a move grows with e to the power of the sum. */
-export interface PriorWeights {
-  readonly shapes: ShapeWeights
-  /** In the order of TACTICS. */
-  readonly tactics: Float32Array
-  /** By the distance from the last move, and from the one before. */
-  readonly near: Float32Array
-  readonly nearBefore: Float32Array
 }
 
 /** By what surrounds a point: black's weight in the lower half of the number, white's in the upper one. */
@@ -50,38 +19,6 @@ export interface PlayoutWeights {
   readonly near: BySurroundings
   /** Urgent moves, in the order of URGENT. */
   readonly urgent: Int32Array
-}
-
-/** Values of shapes by their keys: a hash table in two arrays, as it is asked some hundred times for each position. */
-export class ShapeWeights {
-  private readonly keys: Int32Array
-  private readonly values: Float32Array
-  private readonly mask: number
-
-  constructor(keys: Int32Array, values: ArrayLike<number>) {
-    let capacity = 1024
-    while (capacity < 3 * keys.length) capacity *= 2
-    this.mask = capacity - 1
-    this.keys = new Int32Array(capacity)
-    this.values = new Float32Array(capacity)
-    keys.forEach((key, index) => {
-      const slot = this.slotOf(key)
-      this.keys[slot] = key
-      this.values[slot] = values[index]!
-    })
-  }
-
-  /** The value of a shape, or nothing for one that is not known. Zero is no key. */
-  get(key: number): number | undefined {
-    const slot = this.slotOf(key)
-    return this.keys[slot] === 0 ? undefined : this.values[slot]
-  }
-
-  private slotOf(key: number): number {
-    let slot = key & this.mask
-    while (this.keys[slot] !== key && this.keys[slot] !== 0) slot = (slot + 1) & this.mask
-    return slot
-  }
 }
 
 /** Weights are whole numbers, this one being the common one. */
@@ -103,7 +40,7 @@ function bySurroundings(codes: Int32Array, values: Float32Array): BySurroundings
   return table
 }
 
-const FORMAT = 'kaloran-engine-1'
+export const WEIGHTS_FORMAT = 'kaloran-engine-2'
 
 /** Reads a weights file: gzipped JSON with the long tables as base64. Throws an error that says what is wrong with it. */
 export async function readWeights(file: Uint8Array): Promise<Weights> {
@@ -115,17 +52,10 @@ export async function readWeights(file: Uint8Array): Promise<Weights> {
     throw new Error('The weights file is damaged: it cannot be unpacked')
   }
   try {
-    const { format, grade, settings, prior, playout } = JSON.parse(text)
-    if (format === FORMAT) {
+    const { format, networks, playout } = JSON.parse(text)
+    if (format === WEIGHTS_FORMAT) {
       return {
-        grade,
-        settings,
-        prior: {
-          shapes: new ShapeWeights(new Int32Array(bytesOf(prior.shapeKeys)), hundredths(prior.shapeValues)),
-          tactics: hundredths(prior.tactics),
-          near: hundredths(prior.near),
-          nearBefore: hundredths(prior.nearBefore),
-        },
+        networks: networks.map((network: string) => readNetwork(bytesOf(network))),
         playout: {
           far: bySurroundings(new Int32Array(bytesOf(playout.surroundings)), hundredths(playout.far)),
           near: bySurroundings(new Int32Array(bytesOf(playout.surroundings)), hundredths(playout.near)),

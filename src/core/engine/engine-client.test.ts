@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import * as realEngine from '#engine/index.ts'
+import { currentWeights } from '../../../tools/engine-weights/current.ts'
 import type { EngineClient } from './engine-client.ts'
 import { KatagoEngineException, KatagoUnavailableException } from './exceptions.ts'
 import { opcodes } from './messages.ts'
@@ -179,7 +179,7 @@ describe('a start', () => {
 
 test('our own engine answers through the same line', async () => {
   vi.useRealTimers()
-  const file = new Blob([readFileSync('content/engine/ELO1056.txt.gz')])
+  const file = new Blob([currentWeights()])
   const engine = await spawnEngine(() => new StandInWorker(realEngine), file)
   await engine.reset(9, 'chinese', 7.5)
   await engine.play('black', { column: 4, row: 4 })

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
 import * as engineLibrary from '#engine/index.ts'
+import { currentWeights } from '../../../../tools/engine-weights/current.ts'
 import type { Figures } from '../../../../tools/figure.ts'
 import { realGames } from '../../go/fixtures/records.ts'
 import { readSgf } from '../../go/sgf-reader.ts'
@@ -7,7 +7,7 @@ import { spawnEngine } from '../spawn-engine.ts'
 import { StandInWorker } from '../test-engine.ts'
 import { estimatePositionOwnership } from './position-estimate.ts'
 
-const weights = new Blob([readFileSync('content/engine/ELO7741.txt.gz')])
+const weights = new Blob([currentWeights()])
 const record = readSgf(realGames.get('game-001.sgf')!)
 
 export const figures: Figures = {

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs'
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import * as realEngine from '#engine/index.ts'
+import { currentWeights } from '../../../../tools/engine-weights/current.ts'
 import { Events } from '../../events.ts'
 import type { Move, StoneColor } from '../../go/stone.ts'
 import { memoryFiles } from '../../platform/files.ts'
@@ -276,7 +276,7 @@ test('our own engine tells dead stones from living ones', async () => {
     ...column(6, [2, 4, 7], 'white'),
     ...lost,
   ]
-  const weights = new Blob([readFileSync('content/engine/ELO7741.txt.gz')])
+  const weights = new Blob([currentWeights()])
   const engine = await spawnEngine(() => new StandInWorker(realEngine), weights)
   const estimate = await estimatePositionOwnership(engine, { ...game, initialStones, moves: [], moveNo: 0 })
   await engine.dispose()

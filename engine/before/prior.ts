@@ -1,7 +1,7 @@
-import type { Board } from './board.ts'
-import { columnOf, PASS, POINTS, rowOf } from './points.ts'
+import type { Board } from '../board.ts'
+import { columnOf, PASS, POINTS, rowOf } from '../points.ts'
+import { EYES } from '../surroundings.ts'
 import { distance, Shapes } from './shapes.ts'
-import { EYES } from './surroundings.ts'
 import { TACTICS, Tactics } from './tactics.ts'
 import type { PriorWeights } from './weights.ts'
 

@@ -1,6 +1,6 @@
-import type { Board } from './board.ts'
-import { isSelfAtari, LadderReader } from './ladder.ts'
-import { EMPTY, POINTS, ROW, STEPS } from './points.ts'
+import type { Board } from '../board.ts'
+import { isSelfAtari, LadderReader } from '../ladder.ts'
+import { EMPTY, POINTS, ROW, STEPS } from '../points.ts'
 
 /** What a move does to chains that are short of liberties. The order is that of the weights. */
 export const TACTICS = [

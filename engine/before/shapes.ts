@@ -1,6 +1,6 @@
-import type { Board } from './board.ts'
-import { EDGE, LARGEST_BOARD, POINTS, ROW } from './points.ts'
-import { Random } from './random.ts'
+import type { Board } from '../board.ts'
+import { EDGE, LARGEST_BOARD, POINTS, ROW } from '../points.ts'
+import { Random } from '../random.ts'
 
 /** How far from its middle a shape of each size reaches, measured as `distance` does. */
 export const SHAPE_SIZES = [3, 4, 6, 8, 10, 12, 14] as const
