@@ -17,7 +17,9 @@ import {
 } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { Container } from '#core/container.ts'
+import { BoardView } from '#ui/board/board-view.tsx'
 import { AccentCard, AccentChip, AccentIconBadge, type AccentKind, AccentProgressBar } from '#ui/kit/accent.tsx'
+import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { GroupAvatar, LadderAvatar, PlayerAvatar, RecordPlayerAvatar } from '#ui/kit/avatar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar, AppCard } from '#ui/kit/card.tsx'
@@ -39,6 +41,7 @@ import { PlayerCard } from '#ui/kit/player-card.tsx'
 import { PressScaleTap } from '#ui/kit/pressable.tsx'
 import { RepeatButton } from '#ui/kit/repeat-button.tsx'
 import { SelectRow } from '#ui/kit/select-row.tsx'
+import { SharePicture } from '#ui/kit/share-picture.tsx'
 import { SkeletonRows, SkeletonTiles } from '#ui/kit/skeleton.tsx'
 import { Slider } from '#ui/kit/slider.tsx'
 import { SnackBarHost } from '#ui/kit/snack-bar-host.tsx'
@@ -397,6 +400,38 @@ function Launch() {
   )
 }
 
+function ShareCard() {
+  const [open, setOpen] = useState(false)
+  return (
+    <AppCard className="p-4">
+      <Button data-key="card" kind="secondary" onClick={() => setOpen(true)}>
+        Share a card
+      </Button>
+      <SharePicture
+        open={open}
+        onClose={() => setOpen(false)}
+        title="Game result"
+        fileName={() => 'kaloran.png'}
+        shareKey="card.share"
+      >
+        <div className="page-background flex h-full flex-col items-center gap-3 p-5">
+          <h2 className="font-display text-3xl font-semibold">B+2.5 · 中押し勝ち</h2>
+          <div className="w-56">
+            <BoardView
+              boardSize={9}
+              stones={[{ column: 4, row: 4, color: 'black' }]}
+              perspective={false}
+              cornerRadius={8}
+            />
+          </div>
+          <PlayerCard black name="Honoka" line="3 dan" isTurn remainingMs={60_000} />
+          <AppIcon size={40} />
+        </div>
+      </SharePicture>
+    </AppCard>
+  )
+}
+
 function Games() {
   const [seconds, setSeconds] = useState(14)
   const [run, setRun] = useState(0)
@@ -429,6 +464,7 @@ function Games() {
           Celebrate
         </Button>
       </AppCard>
+      <ShareCard />
     </>
   )
 }

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises'
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { createServer, type ViteDevServer } from 'vite'
 import { afterAll, beforeAll, expect, test } from 'vitest'
@@ -51,4 +52,29 @@ test('a finger slides on to the point that it means, and plays it with a swipe',
   await page.getByText('Release to play').waitFor()
   await lift()
   await page.getByText('Undo').waitFor()
+})
+
+test('a card goes out as a sharp picture of what it shows', async () => {
+  const page = await browser.newPage({ viewport: { width: 412, height: 915 }, acceptDownloads: true })
+  await page.goto(`${pieces.resolvedUrls!.local[0]}dev.html?kit&part=games`)
+  await page.locator('[data-key=card]').click()
+  const sent = page.waitForEvent('download')
+  await page.locator('[data-key="card.share"]').click()
+  const png = await readFile(await (await sent).path())
+
+  // Paper, wood, and the stone in the middle of the board.
+  const colors = await page.evaluate(
+    async (bytes) => {
+      const picture = await createImageBitmap(await (await fetch(bytes)).blob())
+      const context = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!
+      context.drawImage(picture, 0, 0)
+      const at = (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data.slice(0, 3)]
+      return { width: picture.width, paper: at(5, 1400), wood: at(450, 600), stone: at(540, 562) }
+    },
+    `data:image/png;base64,${png.toString('base64')}`,
+  )
+  expect(colors.width).toBe(1080)
+  expect(Math.min(...colors.paper)).toBeGreaterThan(220)
+  expect(colors.wood[0]! - colors.wood[2]!).toBeGreaterThan(80)
+  expect(Math.max(...colors.stone)).toBeLessThan(60)
 })
