@@ -1,8 +1,8 @@
 import { action, observable } from 'mobx'
 import { type AuthoritativeGameState, checkGameState } from '#core/engine/estimate/game-state.ts'
 import { readAndReplaySgf, snapshotAt } from '#core/go/game-replay.ts'
+import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
 import { Button } from '#ui/kit/button.tsx'
-import { PositionEstimatePage } from '#ui/kit/estimate/position-estimate-page.tsx'
 import { Stage } from './stage.tsx'
 
 const records = import.meta.glob<string>('../core/go/fixtures/records/*.sgf', {

@@ -1,10 +1,10 @@
 import { ChartNoAxesCombined, Scale } from 'lucide-react'
 import type { PositionEstimate } from '#core/engine/estimate/position-estimate.ts'
+import { AccentIconBadge } from '#ui/kit/accent.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
+import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
-import { AccentIconBadge } from '../accent.tsx'
-import { AppCard } from '../card.tsx'
-import { classNames } from '../class-names.ts'
-import { Stone } from '../stones.tsx'
 import { estimateLeadText } from './lead-text.ts'
 
 /** Who stands better, and by how much. */
