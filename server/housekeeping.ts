@@ -18,6 +18,7 @@ const outdated: Readonly<Record<string, string>> = {
   arrivals: 'expires_at < now()',
   client_errors: `received_at < now() - interval '90 days'`,
   practice_sessions: 'expires_at < now()',
+  resource_uses: 'day < current_date - 7',
   daily_editions: 'day < current_date - 30',
   daily_progress: 'day < current_date - 400',
   room_events: `room_id in (select id from rooms where closed_at < now() - interval '1 day')`,

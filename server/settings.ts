@@ -28,6 +28,8 @@ export interface Settings {
   readonly housePlayers: boolean
   /** The time of every online game, as `600+3x30`: seconds of main time, then periods. Without it the board decides. */
   readonly gameTime?: string
+  /** The e-mail addresses of those who see what is still being tried; without them everybody does. */
+  readonly internalTesters?: readonly string[]
   /** Other web pages that may call, beside the app's own shells. */
   readonly allowedOrigins: readonly string[]
 }
@@ -99,6 +101,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     engineThreads: Number(env.ENGINE_THREADS) || Math.max(1, Math.floor(availableParallelism() / 2)),
     housePlayers: env.HOUSE_PLAYERS !== '0',
     gameTime: env.GAME_TIME || undefined,
+    internalTesters: env.INTERNAL_TESTERS ? list(env.INTERNAL_TESTERS.toLowerCase()) : undefined,
     allowedOrigins: list(env.ALLOWED_ORIGINS),
   }
 }

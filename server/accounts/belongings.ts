@@ -28,9 +28,11 @@ export const staying: readonly string[] = [
   'match_tickets',
   'practice_sessions',
   'problem_questions',
+  'coach_games',
   'provider_nonces',
   'rematch_offers',
   'room_seats',
+  'resource_uses',
   'sessions',
   'transfers',
 ]

@@ -5,6 +5,7 @@ import { Refusal } from '../refusal.ts'
 /** A coach as the file in `content/coaches` holds them. Lines that share everything but their words stand together. */
 interface Coach {
   readonly slug: string
+  readonly name: string
   readonly locale: 'ZH_CN' | 'EN'
   readonly lines: readonly LineGroup[]
 }
@@ -31,6 +32,9 @@ const order = ['mia', 'ethan', 'spark', 'atlas']
 const everyone: readonly Coach[] = readdirSync(folder)
   .map((file): Coach => JSON.parse(readFileSync(new URL(file, folder), 'utf8')))
   .sort((a, b) => order.indexOf(a.slug) - order.indexOf(b.slug))
+
+/** Undefined when nobody of that id teaches. */
+export const nameOfCoach = (id: string): string | undefined => everyone.find(({ slug }) => slug === id)?.name
 
 const coachLocaleOf = (appLocale: string) => (appLocale.startsWith('ZH') ? 'ZH_CN' : 'EN')
 

@@ -1,0 +1,130 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ulid } from '#core/ids.ts'
+import { findRecord } from '../records/records.ts'
+import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+type Player = Awaited<ReturnType<typeof newPlayer>>
+
+const start = (player: Player, clientSessionId: string, changes = {}) =>
+  ask(
+    server.home,
+    `mutation startCoachGame($input: StartCoachGameInput!) { startCoachGame(input: $input) {
+      sessionKey execution engineProfileKey humanColor replayed
+      sessionQuota { resourceCode mode limit used remaining resetsAt } hintQuota { mode used remaining } } }`,
+    {
+      input: {
+        clientSessionId,
+        coachSlug: 'atlas',
+        strengthTier: 'ENTRY',
+        boardSize: 9,
+        handicap: 0,
+        humanColor: 'RANDOM',
+        rules: 'chinese',
+        ...changes,
+      },
+    },
+    player,
+  )
+
+const hint = (player: Player, clientSessionId: string, clientHintId: string) =>
+  ask(
+    server.home,
+    `mutation useCoachGameHint($input: UseCoachGameHintInput!) {
+      useCoachGameHint(input: $input) { granted reason hintQuota { used } } }`,
+    { input: { clientSessionId, clientHintId, moveNumber: 4 } },
+    player,
+  )
+
+const end = (player: Player, clientSessionId: string, input: object) =>
+  ask(
+    server.home,
+    `mutation endCoachGame($input: EndCoachGameInput!) {
+      endCoachGame(input: $input) { sessionKey gameRecordId replayed } }`,
+    { input: { clientSessionId, moveCount: 12, hintUsed: 1, undoUsed: 0, ...input } },
+    player,
+  )
+
+test('a repeated start is the same game, with the colour that was drawn', async () => {
+  const player = await newPlayer(server.home)
+  const id = ulid()
+  const first = (await start(player, id)).data
+  expect(first).toMatchObject({ execution: 'LOCAL', engineProfileKey: 'local.entry.v1', replayed: false })
+  expect(first.sessionQuota).toMatchObject({ resourceCode: 'COACH_PLAY_SESSION', mode: 'LIMITED', used: 1 })
+  for (let again = 0; again < 4; again++) {
+    expect((await start(player, id)).data).toEqual({ ...first, replayed: true })
+  }
+})
+
+test.each([
+  [{ clientSessionId: 'short' }, 'INVALID_REQUEST'],
+  [{ boardSize: 19 }, 'INVALID_REQUEST'],
+  [{ coachSlug: 'nobody' }, 'COACH_NOT_FOUND'],
+])('%j is refused', async (changes, code) => {
+  expect((await start(await newPlayer(server.home), ulid(), changes)).code).toBe(code)
+})
+
+test('hints and games are counted by the day', async () => {
+  const player = await newPlayer(server.home)
+  const id = ulid()
+  const { hintQuota } = (await start(player, id)).data
+  const same = ulid()
+  for (let again = 0; again < 3; again++) {
+    expect((await hint(player, id, same)).data).toMatchObject({ granted: true, hintQuota: { used: 1 } })
+  }
+  for (let used = 1; used < hintQuota.remaining; used++) await hint(player, id, ulid())
+  expect((await hint(player, id, ulid())).data).toMatchObject({ granted: false, reason: 'QUOTA_EXHAUSTED' })
+  expect((await hint(player, id, same)).data.granted).toBe(true)
+  expect((await hint(player, ulid(), same)).code).toBe('COACH_GAME_NOT_FOUND')
+
+  let code: string | undefined
+  for (let game = 0; game < 30; game++) ({ code } = await start(player, ulid()))
+  expect(code).toBe('RESOURCE_QUOTA_EXHAUSTED')
+})
+
+const moves = ';B[ee];W[cc];B[gc];W[cg];B[gg];W[ce];B[ed];W[ef];B[fe];W[de]'
+
+test('a finished game is kept once, with the result that its moves have', async () => {
+  const player = await newPlayer(server.home, { name: 'Mei' })
+  const id = ulid()
+  await start(player, id, { humanColor: 'WHITE' })
+  const sgf = `(;GM[1]FF[4]CA[UTF-8]SZ[9]RU[chinese]KM[7.5]C[Teaching game]${moves};B[];W[])`
+  const kept = await end(player, id, { resultCode: 'LOSS', sgf })
+  expect(kept.data).toEqual({ sessionKey: `coach:${id}`, gameRecordId: id, replayed: false })
+  expect((await end(player, id, { resultCode: 'ABORTED' })).data).toMatchObject({ gameRecordId: id, replayed: true })
+  expect((await hint(player, id, ulid())).data).toMatchObject({ granted: false, reason: 'GAME_ENDED' })
+  expect(await findRecord(server.home, player.id, id)).toMatchObject({
+    source: 'COACH',
+    black_player: 'Atlas',
+    white_player: 'Mei',
+    result: 'W+7.5',
+    outcome: 'WIN',
+    move_count: 12,
+  })
+})
+
+test('a game against the rules is refused, and one that was broken off leaves no record', async () => {
+  const player = await newPlayer(server.home)
+  const id = ulid()
+  await start(player, id)
+  const sgf = `(;GM[1]FF[4]SZ[9]RU[chinese]KM[7.5]${moves};B[ee];W[])`
+  expect((await end(player, id, { resultCode: 'WIN', sgf })).code).toBe('INVALID_GAME')
+  expect((await end(player, id, { resultCode: 'ABORTED' })).data.gameRecordId).toBeNull()
+})
+
+test('where the server names its testers, nobody else plays with a coach', async () => {
+  const closed = await startTestServer({ internalTesters: ['mei@example.org'] })
+  const player = await newPlayer(closed.home)
+  const { data } = await ask(closed.home, 'query viewer { viewer { internalTester } }', {}, player)
+  expect(data.internalTester).toBe(false)
+  await closed.close()
+  const here = await newPlayer(server.home)
+  expect((await ask(server.home, 'query viewer { viewer { internalTester } }', {}, here)).data.internalTester).toBe(
+    true,
+  )
+})

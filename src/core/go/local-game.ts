@@ -1,0 +1,146 @@
+import { makeAutoObservable } from 'mobx'
+import { FormatError } from '../json.ts'
+import { countBoard, pointsOf } from './board-count.ts'
+import { BoardPosition } from './board-position.ts'
+import { handicapPoints } from './handicap.ts'
+import { type GameRule, passesEndGame } from './rules.ts'
+import type { RecordMove } from './sgf-reader.ts'
+import { type BoardPoint, opponentOf, type StoneColor } from './stone.ts'
+
+/** What a game on the device is played under. */
+export interface LocalGameSettings {
+  readonly size: number
+  readonly handicap: number
+  readonly rules: GameRule
+  readonly komi: number
+}
+
+export interface PlayedMove extends RecordMove {
+  readonly captured: readonly BoardPoint[]
+}
+
+/** A game that ends earlier has no winner. */
+const fewestMoves = 11
+
+/** A game of two on this device, by the rules: whose turn it is, what stands on the board, and how it ends. */
+export class LocalGame {
+  board: BoardPosition
+  moves: readonly PlayedMove[] = []
+  toPlay: StoneColor
+  resignedBy: StoneColor | undefined
+  /** Both sides' points, once the game was counted. */
+  points: Readonly<Record<StoneColor, number>> | undefined
+
+  /** The board before each move. */
+  private before: readonly BoardPosition[] = []
+  private isCounted = false
+
+  constructor(
+    readonly settings: LocalGameSettings,
+    readonly handicapStones: readonly BoardPoint[] = handicapPoints(settings.size, settings.handicap),
+  ) {
+    const { size, rules } = settings
+    const stones = handicapStones.map((point) => ({ ...point, color: 'black' as const }))
+    this.toPlay = this.firstPlayer
+    this.board = new BoardPosition(size, { rules, stones, toPlay: this.firstPlayer })
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  /** Plays a stored game again; one that the rules don't allow throws. */
+  static replay(settings: LocalGameSettings, moves: readonly RecordMove[], resignedBy?: StoneColor): LocalGame {
+    const game = new LocalGame(settings)
+    for (const { color, point } of moves) {
+      if (game.isFinished || color !== game.toPlay) throw new FormatError('Invalid teaching game turn')
+      if (!point) game.pass()
+      else if (!game.play(point)) throw new FormatError('Invalid teaching game move')
+    }
+    if (resignedBy) {
+      if (game.isFinished) throw new FormatError('Result conflicts with passes')
+      game.resign(resignedBy)
+    }
+    return game
+  }
+
+  get isFinished(): boolean {
+    return this.isCounted || this.resignedBy !== undefined
+  }
+
+  get lastMove(): PlayedMove | undefined {
+    return this.moves.at(-1)
+  }
+
+  get winner(): StoneColor | undefined {
+    if (!this.isFinished || this.moves.length < fewestMoves) return undefined
+    if (this.resignedBy) return opponentOf(this.resignedBy)
+    const lead = this.points!.black - this.points!.white
+    return Math.abs(lead) < 0.000001 ? undefined : lead > 0 ? 'black' : 'white'
+  }
+
+  /** Puts a stone of the side to move there, unless the rules refuse it. */
+  play(point: BoardPoint): boolean {
+    if (this.isFinished) return false
+    const board = BoardPosition.copyBoardFrom(this.board)
+    const captured = board.placeStoneCaptures(point.column, point.row, this.toPlay)
+    if (!captured) return false
+    this.goOn(board, { color: this.toPlay, point, captured })
+    return true
+  }
+
+  pass(): void {
+    if (this.isFinished) return
+    const board = BoardPosition.copyBoardFrom(this.board)
+    const color = this.toPlay
+    board.recordPass(color)
+    this.goOn(board, { color, captured: [] })
+    if (passesEndGame(this.settings.rules, this.passesInRow, color)) this.finishByCount()
+  }
+
+  resign(color: StoneColor): void {
+    if (!this.isFinished) this.resignedBy = color
+  }
+
+  /** Takes back so many moves of a game that goes on. */
+  takeBack(count: number): boolean {
+    const left = this.moves.length - count
+    if (this.isFinished || left < 0) return false
+    this.board = this.before[left]!
+    this.before = this.before.slice(0, left)
+    this.toPlay = this.moves[left]!.color
+    this.moves = this.moves.slice(0, left)
+    return true
+  }
+
+  private get firstPlayer(): StoneColor {
+    return this.handicapStones.length ? 'white' : 'black'
+  }
+
+  private get passesInRow(): number {
+    return this.moves.length - 1 - this.moves.findLastIndex((move) => move.point)
+  }
+
+  private goOn(board: BoardPosition, move: PlayedMove) {
+    this.before = [...this.before, this.board]
+    this.board = board
+    this.moves = [...this.moves, move]
+    this.toPlay = opponentOf(move.color)
+  }
+
+  /** Every stone on the board counts as alive. */
+  private finishByCount() {
+    this.isCounted = true
+    if (this.moves.length < fewestMoves) return
+    const { rules, komi } = this.settings
+    const captured = { black: this.stonesLostBy('black'), white: this.stonesLostBy('white') }
+    this.points = pointsOf(countBoard(this.board), { rules, komi, captured })
+  }
+
+  private stonesLostBy(color: StoneColor): number {
+    return this.moves.reduce((sum, move) => (capturedColorOf(move) === color ? sum + move.captured.length : sum), 0)
+  }
+}
+
+/** A stone may take itself with its own group. */
+function capturedColorOf({ color, point, captured }: PlayedMove): StoneColor {
+  const tookItself = captured.some(({ column, row }) => column === point?.column && row === point.row)
+  return tookItself ? color : opponentOf(color)
+}
