@@ -10,7 +10,9 @@ for (const file of files.filter((name) => name.endsWith('.bench.ts')).sort()) {
   const { figures } = (await import(pathToFileURL(file).href)) as { figures: Figures }
   for (const [name, measure] of Object.entries(figures)) {
     if (!name.startsWith(wanted)) continue
-    const { value, unit } = await measure()
+    const figure = await measure()
+    if (!figure) continue
+    const { value, unit } = figure
     console.log(`${name} ${value >= 100 ? Math.round(value) : Number(value.toPrecision(3))} ${unit}`)
   }
 }

@@ -1,5 +1,5 @@
-/** What `npm run bench` prints: each `*.bench.ts` exports `figures`, by name. */
-export type Figures = Readonly<Record<string, () => Promise<Figure> | Figure>>
+/** What `npm run bench` prints: each `*.bench.ts` exports `figures`, by name. Undefined is what cannot be measured here. */
+export type Figures = Readonly<Record<string, () => Promise<Figure | undefined> | Figure>>
 
 export interface Figure {
   readonly value: number

@@ -41,7 +41,7 @@ export const device = () => randomBytes(16).toString('hex')
 
 /** Sends one operation over HTTP, as the app does. Without a device it comes from a new one each time. */
 export async function ask(
-  region: Region,
+  region: Pick<Region, 'port'>,
   query: string,
   variables: Record<string, unknown> = {},
   { token, device: deviceId = device(), headers }: Asking = {},
