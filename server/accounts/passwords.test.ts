@@ -1,0 +1,25 @@
+import { readFile } from 'node:fs/promises'
+import { expect, test } from 'vitest'
+import { Passwords } from './passwords.ts'
+
+test('takes the right password only, and none for an account without one', async () => {
+  const passwords = new Passwords(2)
+  const hash = await passwords.hash('play-go-today')
+  expect(await passwords.isRight('play-go-today', hash)).toBe(true)
+  expect(await passwords.isRight('play-go-tomorrow', hash)).toBe(false)
+  expect(await passwords.isRight('play-go-today', null)).toBe(false)
+})
+
+test('a crowd waits in a short queue, and files are read meanwhile', async () => {
+  const passwords = new Passwords(2 ** 13)
+  let done = 0
+  const crowd = Array.from({ length: 100 }, () => passwords.hash('play-go-today').finally(() => done++))
+  const settled = Promise.allSettled(crowd)
+  await readFile('package.json')
+  // The 38 that found no place were told at once.
+  expect(done).toBeLessThan(50)
+  const refused = (await settled).filter(({ status }) => status === 'rejected')
+  expect(refused).toHaveLength(38)
+  expect(refused[0]).toMatchObject({ reason: { extensions: { code: 'SERVER_BUSY' } } })
+  expect(await passwords.hash('play-go-today')).toContain('scrypt$')
+})
