@@ -1,4 +1,5 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { useScreenLayout } from '../layout.ts'
 import { clamp } from './shape/extent.ts'
 
 export interface BoardScreenHeights {
@@ -21,18 +22,58 @@ export function boardScreenHeights(
   return { board: Math.max(0, free - clamp(drawer, least, most)), drawer: [least, most] }
 }
 
-/** A page around a board, from top to bottom: header, board, footer, and a drawer that may grow. */
-export function BoardScreenLayout({
-  top,
-  board,
-  bottom,
-  drawer,
-}: {
-  top?: ReactNode
-  board: ReactNode
-  bottom?: ReactNode
-  drawer?: ReactNode
-}) {
+export interface BoardScreenLayoutProps {
+  /** The page's own bar. */
+  readonly bar?: ReactNode
+  readonly top?: ReactNode
+  readonly board: ReactNode
+  readonly bottom?: ReactNode
+  /** Scrolls, and may grow at the cost of the board. */
+  readonly drawer?: ReactNode
+}
+
+/**
+ * A page around a board. Upright everything lies below each other: bar, top, board, bottom, drawer. On a tablet held
+ * sideways the board has one side for itself.
+ */
+export function BoardScreenLayout({ bar, top, board, bottom, drawer }: BoardScreenLayoutProps) {
+  const { isTabletLandscape } = useScreenLayout()
+  if (!isTabletLandscape) {
+    const above = (
+      <>
+        {bar}
+        {top}
+      </>
+    )
+    return <Stacked top={above} board={board} bottom={bottom} drawer={drawer} />
+  }
+  return (
+    <div className="grid h-full grid-cols-[minmax(0,1fr)_360px]">
+      <div data-key="board_workspace.board" className="min-h-0 p-3">
+        {board}
+      </div>
+      <aside data-key="board_workspace.panel" className="flex min-h-0 flex-col border-line border-s">
+        {bar}
+        <div className="min-h-0 flex-1 overflow-y-auto">
+          {top}
+          {drawer}
+        </div>
+        {bottom}
+      </aside>
+    </div>
+  )
+}
+
+/** The largest square that its place has room for, in the middle of it. */
+export function SquarePlace({ children }: { children: ReactNode }) {
+  return (
+    <div className="@container-size grid h-full place-items-center">
+      <div className="w-[min(100cqw,100cqh)]">{children}</div>
+    </div>
+  )
+}
+
+function Stacked({ top, board, bottom, drawer }: Omit<BoardScreenLayoutProps, 'bar'>) {
   const frame = useRef<HTMLDivElement>(null)
   const header = useRef<HTMLDivElement>(null)
   const footer = useRef<HTMLDivElement>(null)
