@@ -6,6 +6,8 @@ pg.types.setTypeParser(int8, Number)
 
 /** A database that keeps silent, behind a broken network or while another takes over, must not hold requests for ever. */
 const patience = { connectionTimeoutMillis: 5000, query_timeout: 10_000, keepAlive: true }
+/** The same on its side: what a lost connection had locked is free again soon. */
+const itsPatience = '-c statement_timeout=12000 -c idle_in_transaction_session_timeout=30000'
 const heartbeatMs = 10_000
 
 /** A PostgreSQL server, shared by as many processes as one likes. */
@@ -14,7 +16,7 @@ export function openPostgres(url: string): DatabaseServer {
   const ears = new Ears(url)
 
   const driver = (schema: string): Driver => {
-    const pool = new pg.Pool({ connectionString: url, options: `-c search_path=${schema}`, ...patience })
+    const pool = new pg.Pool({ connectionString: url, options: `-c search_path=${schema} ${itsPatience}`, ...patience })
     pool.on('error', (error) => console.error('An idle database connection broke:', error.message))
     pools.set(schema, pool)
     return {
