@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { networkOf } from './context.ts'
+import { clientOf, networkOf } from './context.ts'
 
 test.each([
   ['203.0.113.9', '203.0.113.9'],
@@ -10,4 +10,14 @@ test.each([
   ['a:made:up::header', 'a:made:up::header'],
 ])('%s calls from the network %s', (address, network) => {
   expect(networkOf(address)).toBe(network)
+})
+
+const chrome = 'AppleWebKit/537.36 (KHTML, like Gecko) Chrome/149.0.0.0'
+test.each([
+  [`Mozilla/5.0 (X11; Linux x86_64) ${chrome} Safari/537.36`, 'Linux', 'Chrome, Linux'],
+  [`Mozilla/5.0 (Linux; Android 16; Pixel 9; wv) ${chrome} Mobile Safari/537.36`, 'Google Pixel 9', 'Google Pixel 9'],
+  ['Mozilla/5.0 (iPhone; CPU iPhone OS 26_0 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148', 'iPhone', 'iPhone'],
+  ['curl/8.5', undefined, 'unknown'],
+])('%s on %s is listed as %s', (userAgent, model, label) => {
+  expect(clientOf({ 'user-agent': userAgent, 'x-device-model': model }, '127.0.0.1', false).label).toBe(label)
 })

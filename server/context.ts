@@ -66,7 +66,7 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     deviceId: read('x-device-id', longest.deviceId),
     type: read('x-client-type') ?? 'web',
     version: read('x-client-version'),
-    label: device || browserName(headers['user-agent'] ?? ''),
+    label: [browserName(headers['user-agent']), device].filter(Boolean).join(', ') || 'unknown',
     languages: read('accept-language') ?? '',
   }
 }
@@ -88,6 +88,8 @@ export function hostName(host = ''): string {
 
 const browsers = { Edg: 'Edge', Firefox: 'Firefox', OPR: 'Opera', Chrome: 'Chrome', Safari: 'Safari' }
 
-function browserName(userAgent: string): string {
-  return Object.entries(browsers).find(([mark]) => userAgent.includes(`${mark}/`))?.[1] ?? 'unknown'
+/** Tells the browsers of one computer apart. The app's own shells on phones are none. */
+function browserName(userAgent = ''): string | undefined {
+  if (userAgent.includes('; wv)')) return undefined
+  return Object.entries(browsers).find(([mark]) => userAgent.includes(`${mark}/`))?.[1]
 }

@@ -1,3 +1,4 @@
+import { isEmailAddress } from '#core/account-fields.ts'
 import { type Client, type Context, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
@@ -44,6 +45,7 @@ export const mutations = {
   /** Answers the same whether or not the address has an account. */
   async requestPasswordReset({ input }: { input: { email: string; language?: string } }, context: Context) {
     const { region, client } = context
+    if (!isEmailAddress(input.email.trim())) return { ok: true }
     const player = await findPlayerByEmail(region, input.email)
     await mailCode(region, client, resetting(input.email, client), player, (code) => {
       if (!player?.email) return undefined
