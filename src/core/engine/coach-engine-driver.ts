@@ -3,7 +3,8 @@ import type { GameRule } from '../go/rules.ts'
 import type { RecordMove } from '../go/sgf-reader.ts'
 import type { StoneColor } from '../go/stone.ts'
 import { oneAtATime } from '../single-flight.ts'
-import type { EngineClient, EngineMoveChoice } from './engine-client.ts'
+import type { EngineAnalysis } from './analysis.ts'
+import type { AnalysisLimits, EngineClient, EngineMoveChoice } from './engine-client.ts'
 import { KatagoEngineException, KatagoUnavailableException } from './exceptions.ts'
 import type { OfflineEngineLease, OfflineEngines } from './offline-engines.ts'
 import {
@@ -63,21 +64,43 @@ export class CoachEngineDriver {
   }
 
   /** The engine's move after these, or nothing when it has none to give; `lastError` then says why. */
-  async engineMove(
+  engineMove(
     color: StoneColor,
     level: OfflineAiLevel,
     game: EngineGame,
     moves: readonly RecordMove[],
     seconds = 0,
   ): Promise<EngineMoveChoice | undefined> {
-    if (!(await this.ensureEngine(level)) || !this.running) return undefined
-    const { lease, grade } = this.running
-    try {
-      const known = await this.syncEngine(lease.engine, game, moves)
-      const choice = await lease.engine.chooseMove(color, Math.max(grade.visits, 2), seconds)
+    return this.ask(level, game, moves, async (engine, known, grade) => {
+      const choice = await engine.chooseMove(color, Math.max(grade.visits, 2), seconds)
       const { x, y } = choice
       known.push({ color, point: x < 0 || y < 0 ? undefined : { column: x, row: y } })
       return choice
+    })
+  }
+
+  /** What the engine thinks of the position, at its full strength whatever the level; the board stays as it is. */
+  analyse(
+    color: StoneColor,
+    level: OfflineAiLevel,
+    game: EngineGame,
+    moves: readonly RecordMove[],
+    visits: number,
+    limits: AnalysisLimits = {},
+  ): Promise<EngineAnalysis | undefined> {
+    return this.ask(level, game, moves, (engine) => engine.analyse(color, visits, limits))
+  }
+
+  private async ask<T>(
+    level: OfflineAiLevel,
+    game: EngineGame,
+    moves: readonly RecordMove[],
+    question: (engine: EngineClient, known: RecordMove[], grade: OfflineAiGrade) => Promise<T>,
+  ): Promise<T | undefined> {
+    if (!(await this.ensureEngine(level)) || !this.running) return undefined
+    const { lease, grade } = this.running
+    try {
+      return await question(lease.engine, await this.syncEngine(lease.engine, game, moves), grade)
     } catch (error) {
       if (!(error instanceof KatagoEngineException)) throw error
       this.lastError = error.message

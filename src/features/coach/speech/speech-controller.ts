@@ -53,6 +53,9 @@ export class CoachSpeechController {
   /** The player's switch, in scenes that have one. */
   voiceEnabled = false
 
+  /** The app's own words, for what no coach has a line for, are there. */
+  ready: Promise<void> = Promise.resolve()
+
   private isOpen = false
   private isInForeground = true
   /** A scene has words of its own for the coach, and decides how long they stay. */
@@ -82,7 +85,13 @@ export class CoachSpeechController {
       this.choice.start(),
       this.choice.changes.listen(this.resetSpeechToIdle),
       this.lifecycle.listen((state) => this.setForeground(state === 'resumed')),
-      reaction(() => this.choice.locale, this.loadTexts, { fireImmediately: true }),
+      reaction(
+        () => this.choice.locale,
+        (locale) => {
+          this.ready = this.loadTexts(locale)
+        },
+        { fireImmediately: true },
+      ),
     ]
     return () => {
       for (const end of ends) end()
@@ -303,7 +312,6 @@ export class CoachSpeechController {
     this.audio.resume()
   }
 
-  /** The app's own words, for steps that no coach has a line for. */
   private async loadTexts(locale: AppUiLocale) {
     if (this.scene !== 'gameReview' && this.scene !== 'aiGame') return
     const texts = await appLocalizationsForLocale(locale)

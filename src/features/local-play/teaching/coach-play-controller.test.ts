@@ -1,0 +1,196 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { JsonMap } from '#core/json.ts'
+import { testCoach, testLine } from '#features/coach/speech/test-coach.ts'
+import { guestCoachGameService } from './coach-game-service.ts'
+import { CoachPlayController } from './coach-play-controller.ts'
+import type { TeachingRecord } from './teaching-record.ts'
+import { movesOf, ScriptedEngine, testRecord } from './test-game.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+/** Long enough for a reply, and for the files. */
+const settle = () => vi.advanceTimersByTimeAsync(700)
+
+async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: ScriptedEngine) => void = () => {}) {
+  const engine = new ScriptedEngine()
+  prepare(engine)
+  const remark = (key: string, event: string) => testLine({ event, targetType: 'MOVE', targetKey: key, text: key })
+  const coach = testCoach('aiGame', {
+    lines: [remark('self_atari', 'userMove'), remark('cut', 'aiMove')],
+  })
+  await coach.speech.ready
+  const saved: TeachingRecord[] = []
+  const reports: JsonMap[] = []
+  const hints: string[] = []
+  const disk = { isFull: false }
+  const backend = { granted: true, isAway: false }
+  const controller = new CoachPlayController(testRecord(changes), {
+    engine,
+    speech: coach.speech,
+    journal: {
+      async commitTeachingRecord(record) {
+        if (disk.isFull) throw new Error('No space left')
+        saved.push(record)
+      },
+    },
+    service: {
+      ...guestCoachGameService,
+      async grantHint(_, hintId) {
+        hints.push(hintId)
+        if (backend.isAway) throw new Error('No route')
+        const { hintQuota } = await guestCoachGameService.grantHint('', '', 0)
+        return { granted: backend.granted, hintQuota: { ...hintQuota, mode: 'LIMITED' } }
+      },
+      async endCoachGame(variables) {
+        if (backend.isAway) throw new Error('No route')
+        reports.push(variables)
+      },
+    },
+  })
+  const stop = controller.start()
+  await settle()
+  const said = () => coach.speech.currentItem?.text
+  return { controller, engine, saved, reports, hints, disk, backend, said, stop }
+}
+
+const stones = ({ game }: CoachPlayController) => game.moves.length
+
+test('the coach answers a breath later, and each move is saved before the next', async () => {
+  const { controller, engine, saved, said } = await open()
+  expect(said()).toMatch(/^You're Black/)
+  engine.plays('cc')
+  void controller.playStone(4, 4)
+  expect([stones(controller), controller.canPlayerMove]).toEqual([1, false])
+  await vi.advanceTimersByTimeAsync(500)
+  expect([stones(controller), saved.at(-1)!.moves.length]).toEqual([1, 1])
+  await settle()
+  expect([stones(controller), saved.at(-1)!.moves.length, controller.canPlayerMove]).toEqual([2, 2, true])
+  await controller.playStone(4, 4)
+  expect(stones(controller)).toBe(2)
+})
+
+test('white lets the coach begin; a stored game goes on where it stood', async () => {
+  const white = await open({ playerColor: 'white' }, (engine) => engine.plays('ee'))
+  expect([stones(white.controller), white.said()]).toEqual([1, undefined])
+  const stored = await open({ moves: movesOf('ee cc') })
+  expect([stones(stored.controller), stored.said(), stored.controller.canPlayerMove]).toEqual([
+    2,
+    "Let's pick up from here.",
+    true,
+  ])
+})
+
+test('without an engine the game waits, and is asked for the same move again', async () => {
+  const { controller, engine, said } = await open()
+  engine.isThere = false
+  await Promise.all([controller.playStone(4, 4), settle()])
+  expect([controller.failure, controller.canPlayerMove, stones(controller)]).toEqual(['engine', false, 1])
+  expect(said()).toMatch(/paused for now/)
+  engine.isThere = true
+  engine.plays('cc')
+  await Promise.all([controller.startOrResume(), settle()])
+  expect([controller.failure, stones(controller), controller.canPlayerMove]).toEqual([undefined, 2, true])
+})
+
+test('a full disk stops the game before the coach answers', async () => {
+  const { controller, engine, disk } = await open()
+  engine.plays('cc')
+  disk.isFull = true
+  await Promise.all([controller.playStone(4, 4), settle()])
+  expect([controller.failure, stones(controller)]).toEqual(['storage', 1])
+  disk.isFull = false
+  await Promise.all([controller.startOrResume(), settle()])
+  expect([controller.failure, stones(controller)]).toEqual([undefined, 2])
+})
+
+test('an answer that comes after a pause is dropped, and asked for again', async () => {
+  const { controller, engine } = await open()
+  engine.hold()
+  engine.plays('cc', 'gg')
+  void controller.playStone(4, 4)
+  await settle()
+  controller.pauseByPlayer()
+  await settle()
+  expect([stones(controller), controller.isPaused, controller.busy]).toEqual([1, true, false])
+  await Promise.all([controller.startOrResume(), settle()])
+  expect(controller.game.lastMove?.point).toEqual({ column: 6, row: 6 })
+})
+
+test('two moves are taken back, five times in a game', async () => {
+  const { controller, engine, saved } = await open({ undos: 3 })
+  for (const reply of ['cc', 'cc', 'cc']) {
+    engine.plays(reply)
+    await Promise.all([controller.playStone(4, 4), settle()])
+    if (!controller.canUndo) break
+    await controller.undoLastMove()
+    expect([stones(controller), saved.at(-1)!.moves]).toEqual([0, []])
+  }
+  expect([controller.record.undos, stones(controller), controller.canUndo]).toEqual([5, 2, false])
+})
+
+const ten = movesOf('ee cc gc cg gg ce ed ef fe de')
+
+test.each([
+  ['resign', 'WIN', /^You won/],
+  ['--', 'LOSS', /^The game's over/],
+])('when the coach answers a pass with %s, the server hears %s', async (reply, resultCode, line) => {
+  const { controller, engine, reports, said } = await open({ moves: ten })
+  engine.plays(reply)
+  await Promise.all([controller.playPass(), settle()])
+  expect(controller.game.isFinished).toBe(true)
+  expect(reports).toEqual([{ input: expect.objectContaining({ resultCode, sgf: expect.stringContaining(';B[]') }) }])
+  expect([said(), controller.record.endDelivered]).toEqual([expect.stringMatching(line), true])
+})
+
+test('a game given up early counts for nothing, and a report that was lost stays pending', async () => {
+  const { controller, backend, saved } = await open({ moves: ten.slice(0, 4) })
+  backend.isAway = true
+  await Promise.all([controller.resign(), settle()])
+  expect(saved.at(-1)).toMatchObject({
+    resignedBy: 'black',
+    endDelivered: false,
+    endVariables: { input: { resultCode: 'ABORTED', moveCount: 4 } },
+  })
+})
+
+test('a hint is looked for, then shown; in one position it is asked for once', async () => {
+  const { controller, engine, hints, backend, said } = await open({ moves: movesOf('ee cc') })
+  engine.candidates = ['ee', 'gc', '--', 'gg', 'cg']
+  backend.isAway = true
+  await Promise.all([controller.prepareHint(), settle()])
+  expect([controller.hintStage, said()]).toEqual(['none', expect.stringMatching(/^No suggestions/)])
+  backend.isAway = false
+  await Promise.all([controller.prepareHint(), settle()])
+  expect([new Set(hints).size, controller.hintStage, controller.shownCandidates]).toEqual([1, 'ready', []])
+  await controller.revealHint()
+  const points = controller.shownCandidates.map(({ point }) => point)
+  expect(points).toEqual([{ column: 6, row: 2 }, undefined, { column: 6, row: 6 }])
+  expect([controller.record.hints, said()]).toEqual([1, expect.stringMatching(/also considers passing/)])
+})
+
+test('a search for a hint can be given up, and then the game goes on', async () => {
+  const { controller, engine } = await open()
+  engine.candidates = ['gc']
+  engine.hold()
+  void controller.prepareHint()
+  await settle()
+  expect([controller.hintStage, controller.busy]).toEqual(['running', true])
+  controller.cancelHint()
+  await settle()
+  expect([controller.hintStage, controller.failure, controller.canPlayerMove]).toEqual(['none', undefined, true])
+})
+
+test('the coach speaks of what a move has done, or points without a word', async () => {
+  const { controller, engine, said } = await open({ moves: movesOf('ee ba ff ab gg bc cc hh') })
+  engine.plays('ii')
+  await Promise.all([controller.playStone(1, 1), settle()])
+  expect([said(), controller.pointedStones]).toEqual(['self_atari', [{ column: 1, row: 1 }]])
+  expect(controller.record.pacer.spoken).toBe(1)
+
+  const quiet = await open({ moves: movesOf('ee ba ff ab bb cc gg hh'), pacer: controller.record.pacer })
+  quiet.engine.plays('bc')
+  await Promise.all([quiet.controller.playStone(7, 1), settle()])
+  expect([quiet.said(), quiet.controller.pointedStones]).toEqual([undefined, [{ column: 1, row: 1 }]])
+  expect(quiet.controller.record.remindedGroups).toEqual(['1,1'])
+})

@@ -1,0 +1,433 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { pause } from '#core/alarm.ts'
+import { CurrentRun } from '#core/current-run.ts'
+import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
+import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
+import type { LocalGame } from '#core/go/local-game.ts'
+import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
+import { oneAtATime } from '#core/single-flight.ts'
+import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
+import { coachPlayInsight, type RemarkContext } from '#features/coach/speech/remark-context.ts'
+import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
+import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
+import { chooseRemark } from './choose-remark.ts'
+import type { CoachGameService } from './coach-game-service.ts'
+import {
+  type BoardRemark,
+  groupsToPointAt,
+  remarkOnOpening,
+  remarksOnEngineMove,
+  remarksOnUserMove,
+  sortRemarks,
+} from './game-remarks.ts'
+import { findHints, type HintCandidate } from './hints.ts'
+import { deliverEndReport, type TeachingJournal } from './teaching-journal.ts'
+import { gameOf, mostFeatureEvents, type TeachingRecord, teachingPositionKey } from './teaching-record.ts'
+import { withEndReport } from './teaching-report.ts'
+
+/** What keeps a game from going on until the player tries again. */
+export type CoachPlayFailure = 'engine' | 'storage' | 'analysis'
+
+export type GameEngine = Pick<
+  CoachEngineDriver,
+  'ensureEngine' | 'engineMove' | 'analyse' | 'interrupt' | 'discardEngine'
+>
+
+export interface CoachPlayServices {
+  readonly journal: Pick<TeachingJournal, 'commitTeachingRecord'>
+  readonly service: CoachGameService
+  readonly engine: GameEngine
+  readonly speech: CoachSpeechController
+}
+
+const mostUndos = 5
+const longestHint = 45_000
+/** A reply that comes at once hides the player's own stone. */
+const shortestReply = 600
+
+/** One game against a coach. Every move is on the disk before the next one is made. */
+export class CoachPlayController {
+  record: TeachingRecord
+  failure: CoachPlayFailure | undefined
+  /** The game waits until the player goes on with it. */
+  isPaused = true
+  hintStage: 'none' | 'running' | 'ready' | 'revealed' = 'none'
+  /** Stones that the coach speaks of. */
+  pointedStones: readonly BoardPoint[] = []
+  readonly game: LocalGame
+
+  private candidates: readonly HintCandidate[] = []
+  private hintCancel: AbortController | undefined
+  private hasOpened = false
+  /** What the last moves gave to speak of, once the coach has answered. */
+  private remarks: readonly BoardRemark[] = []
+  private isRemarkDue = false
+  private lineCount = 0
+  private readonly runs = new CurrentRun()
+  /** Each start and each pause is another run; what an older one still waited for has no effect. */
+  private isCurrent = this.runs.begin()
+  /** The run in which something is going on. */
+  private acting: (() => boolean) | undefined
+  private readonly coach: CoachSpeechCoordinator
+  private readonly saveInTurn = oneAtATime()
+  private readonly askInTurn = oneAtATime()
+
+  constructor(
+    record: TeachingRecord,
+    private readonly services: CoachPlayServices,
+  ) {
+    this.record = record
+    this.game = gameOf(record)
+    this.coach = new CoachSpeechCoordinator(services.speech)
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  start() {
+    const stopCoach = this.coach.start()
+    void this.startOrResume()
+    return () => {
+      this.pause()
+      stopCoach()
+      void this.services.engine.discardEngine()
+    }
+  }
+
+  get busy(): boolean {
+    return this.acting !== undefined && this.acting === this.isCurrent
+  }
+
+  get canPlayerMove(): boolean {
+    const { toPlay, isFinished } = this.game
+    return !this.busy && !this.failure && !this.isPaused && !isFinished && toPlay === this.record.playerColor
+  }
+
+  get hintsEnabled(): boolean {
+    return !this.record.sessionKey || this.record.hintMode !== 'NONE'
+  }
+
+  get shownCandidates(): readonly HintCandidate[] {
+    return this.hintStage === 'revealed' ? this.candidates : []
+  }
+
+  get canUndo(): boolean {
+    const { undos, playerColor } = this.record
+    return this.canPlayerMove && undos < mostUndos && this.game.moves.at(-2)?.color === playerColor
+  }
+
+  async startOrResume() {
+    if (this.busy) return
+    this.isCurrent = this.runs.begin()
+    this.failure = undefined
+    await this.act(async (isCurrent) => {
+      if (!(await this.saveRecord()) || !isCurrent()) return
+      const isReady = this.game.isFinished || (await this.services.engine.ensureEngine(this.record.level))
+      await this.services.speech.ready
+      if (!isCurrent()) return
+      if (!isReady) return this.fail('engine', 'engine_unavailable')
+      this.open()
+      if (!this.game.isFinished && this.game.toPlay !== this.record.playerColor) await this.engineReply(isCurrent)
+    })
+  }
+
+  playStone(column: number, row: number) {
+    return this.playerMove(() => this.game.play({ column, row }))
+  }
+
+  playPass() {
+    return this.playerMove(() => {
+      this.game.pass()
+      return true
+    })
+  }
+
+  async resign() {
+    if (!this.canPlayerMove) return
+    this.game.resign(this.record.playerColor)
+    this.interruptCoach()
+    this.change({ revision: this.record.revision + 1 })
+    await this.act(async (isCurrent) => {
+      if ((await this.saveRecord()) && isCurrent()) this.finish()
+    })
+  }
+
+  async undoLastMove() {
+    if (!this.canUndo || !this.game.takeBack(2)) return
+    this.interruptCoach()
+    this.change({ undos: this.record.undos + 1, revision: this.record.revision + 1 })
+    await this.act(async (isCurrent) => {
+      if ((await this.saveRecord()) && isCurrent()) this.say('retry', 'undo_done')
+    })
+  }
+
+  async setReminders(reminders: boolean) {
+    if (this.busy) return
+    this.coach.cancelSpeech()
+    this.pointedStones = []
+    this.change({ reminders })
+    await this.act(this.saveRecord)
+  }
+
+  /** Another coach has taken over. */
+  useCoach(coach: string) {
+    if (coach !== this.record.coach) this.change({ coach })
+  }
+
+  /** Stops everything; `startOrResume` goes on from here. */
+  pause() {
+    this.interruptCoach()
+    this.isCurrent = this.runs.begin()
+    this.services.engine.interrupt()
+    this.isPaused = true
+    this.isRemarkDue = false
+  }
+
+  pauseByPlayer() {
+    this.pause()
+    this.say('gameStarted', 'paused')
+  }
+
+  /** Has the coach look for good moves, which are shown when the player asks once more. */
+  async prepareHint() {
+    if (!this.canPlayerMove || !this.hintsEnabled || this.hintStage !== 'none') return
+    this.coach.cancelSpeech()
+    await this.act(async (isCurrent) => {
+      if (!this.record.sessionKey || (await this.checkHintQuota(isCurrent))) await this.lookForHint(isCurrent)
+    })
+  }
+
+  cancelHint() {
+    this.hintCancel?.abort()
+  }
+
+  async revealHint() {
+    if (!this.canPlayerMove || this.hintStage !== 'ready') return
+    const { hints, hintPositions } = this.record
+    this.change({ hints: hints + 1, hintPositions: [...new Set([...hintPositions, this.positionKey])] })
+    await this.act(async (isCurrent) => {
+      if (!(await this.saveRecord()) || !isCurrent()) return this.change({ hints })
+      this.coach.cancelSpeech()
+      this.showHint()
+    })
+  }
+
+  private get positionKey(): string {
+    return teachingPositionKey(this.game.settings, this.game.moves)
+  }
+
+  /** Does one thing at a time; whatever fails in it pauses the game. Then the coach may remark on the board. */
+  private async act(work: (isCurrent: () => boolean) => Promise<unknown>) {
+    const { isCurrent } = this
+    this.acting = isCurrent
+    try {
+      await work(isCurrent)
+    } catch {
+      if (isCurrent()) this.fail('engine', 'engine_unavailable')
+    } finally {
+      this.rest(isCurrent)
+    }
+    if (isCurrent()) await this.remark()
+  }
+
+  private rest(run: () => boolean) {
+    if (this.acting === run) this.acting = undefined
+  }
+
+  private fail(failure: CoachPlayFailure, line: string) {
+    this.failure = failure
+    this.isPaused = true
+    this.say(failure === 'analysis' ? 'hintRequested' : 'retry', line)
+  }
+
+  private change(changes: Partial<TeachingRecord>) {
+    this.record = { ...this.record, ...changes }
+  }
+
+  /** The board has changed, or is about to: nothing that was said or shown of it holds. */
+  private interruptCoach() {
+    this.coach.cancelSpeech()
+    this.hintCancel?.abort()
+    this.hintStage = 'none'
+    this.candidates = []
+    this.pointedStones = []
+    this.remarks = []
+  }
+
+  private open() {
+    this.isPaused = false
+    const isNew = !this.hasOpened && this.game.moves.length === 0 && this.game.settings.handicap === 0
+    this.hasOpened = true
+    if (!this.game.isFinished) this.say('gameStarted', isNew ? `start_${this.record.playerColor}` : 'resumed')
+  }
+
+  private async playerMove(play: () => boolean) {
+    const before = this.game.board
+    if (!this.canPlayerMove || !play()) return
+    this.interruptCoach()
+    this.countMove('userMove')
+    this.remarks = remarksOnUserMove(this.game, before)
+    await this.act(async (isCurrent) => {
+      if (!(await this.saveRecord()) || !isCurrent()) return
+      if (this.game.isFinished) this.finish()
+      else await this.engineReply(isCurrent)
+    })
+  }
+
+  private async engineReply(isCurrent: () => boolean) {
+    const { game, record } = this
+    const [choice] = await Promise.all([
+      this.askInTurn(async () =>
+        isCurrent() ? this.services.engine.engineMove(game.toPlay, record.level, game.settings, game.moves) : undefined,
+      ),
+      pause(shortestReply),
+    ])
+    if (!isCurrent()) return
+    if (!choice) throw new Error('Offline AI engine is unavailable')
+    this.applyReply(choice)
+    if (!(await this.saveRecord()) || !isCurrent()) return
+    if (game.isFinished) this.finish()
+    else this.answered(game.lastMove?.point)
+  }
+
+  private applyReply({ x, y, resign }: EngineMoveChoice) {
+    const { game } = this
+    this.coach.cancelSpeech()
+    if (resign) {
+      game.resign(opponentOf(this.record.playerColor))
+      this.change({ revision: this.record.revision + 1 })
+      return
+    }
+    if (x < 0 || y < 0) game.pass()
+    else if (!game.play({ column: x, row: y })) throw new Error('AI move was not accepted')
+    this.countMove('aiMove')
+  }
+
+  private answered(point: BoardPoint | undefined) {
+    this.isRemarkDue = point !== undefined
+    if (point) {
+      this.remarks = [...this.remarks, ...remarksOnEngineMove(this.game, point, this.record.playerColor)]
+    } else this.say('aiMove', 'opponent_pass')
+  }
+
+  private countMove(event: 'userMove' | 'aiMove') {
+    const { revision, sequence, undos, featureEvents } = this.record
+    const counted = { revision: revision + 1, sequence: sequence + 1 }
+    const entry = { event, ...counted, branch: undos, moveNumber: this.game.moves.length }
+    this.change({ ...counted, featureEvents: [...featureEvents, entry].slice(-mostFeatureEvents) })
+  }
+
+  private finish() {
+    const { moves, resignedBy } = this.game
+    const hasGivenUp = moves.length > 10 && resignedBy
+    const winner = resignedBy === this.record.playerColor ? 'finish_user_resign' : 'finish_user_win'
+    this.say('gameCompleted', hasGivenUp ? winner : 'finish_neutral')
+    void this.deliverEnd()
+  }
+
+  private async deliverEnd() {
+    const { journal, service } = this.services
+    if (await deliverEndReport(this.record, journal, service)) this.change({ endDelivered: true })
+  }
+
+  /** Puts the game as it stands on the disk. */
+  private async saveRecord(): Promise<boolean> {
+    const { isCurrent } = this
+    const { moves, resignedBy } = this.game
+    const played = moves.map(({ color, point }) => ({ color, point }))
+    const record = withEndReport({ ...this.record, moves: played, resignedBy }, this.game)
+    this.record = record
+    try {
+      await this.saveInTurn(() => this.services.journal.commitTeachingRecord(record))
+      return true
+    } catch {
+      if (isCurrent()) this.fail('storage', 'save_failed')
+      return false
+    }
+  }
+
+  /** Asking again in the same position counts once, also after the app was closed in between. */
+  private async checkHintQuota(isCurrent: () => boolean): Promise<boolean> {
+    const { positionKey } = this
+    if (!this.record.pendingHintId || this.record.pendingHintPosition !== positionKey) {
+      this.change({ pendingHintId: ulid(), pendingHintPosition: positionKey })
+      if (!(await this.saveRecord())) return false
+    }
+    const { id, pendingHintId } = this.record
+    const asked = this.services.service.grantHint(id, pendingHintId!, this.game.moves.length)
+    const answer = await asked.catch(() => undefined)
+    if (!isCurrent()) return false
+    if (answer) this.change({ hintMode: answer.hintQuota.mode })
+    if (!answer?.granted) this.say('hintRequested', answer ? 'hint_quota' : 'hint_unavailable')
+    return answer?.granted === true
+  }
+
+  private async lookForHint(isCurrent: () => boolean) {
+    const { engine } = this.services
+    const { game, record } = this
+    const cancel = new AbortController()
+    const timer = setTimeout(() => cancel.abort('late'), longestHint)
+    cancel.signal.addEventListener('abort', engine.interrupt.bind(engine))
+    this.beginHint(cancel)
+    const found = await this.askInTurn(() => findHints(engine, game, record)).catch(() => [])
+    clearTimeout(timer)
+    if (isCurrent()) this.endHint(cancel.signal, found)
+  }
+
+  private beginHint(cancel: AbortController) {
+    this.hintCancel = cancel
+    this.hintStage = 'running'
+    this.say('hintRequested', 'hint_pending')
+  }
+
+  private endHint({ aborted, reason }: AbortSignal, found: readonly HintCandidate[]) {
+    this.hintCancel = undefined
+    this.candidates = aborted ? [] : found
+    this.hintStage = this.candidates.length ? 'ready' : 'none'
+    if (aborted && reason !== 'late') return this.coach.cancelSpeech()
+    if (!this.candidates.length) return this.fail('analysis', 'hint_unavailable')
+    const groups = groupsToPointAt(this.game, this.record.playerColor, [])
+    this.pointedStones = groups.flatMap(({ stones }) => stones)
+    this.say('hintRequested', groups.length ? 'hint_observe' : 'hint_ready')
+  }
+
+  private showHint() {
+    this.hintStage = 'revealed'
+    this.pointedStones = []
+    this.say('hintRequested', this.candidates.some(({ point }) => !point) ? 'hint_pass' : 'hint_choices')
+  }
+
+  private async remark() {
+    if (!this.isRemarkDue) return
+    const remarks = sortRemarks([...this.remarks, ...remarkOnOpening(this.game)])
+    runInAction(() => {
+      this.isRemarkDue = false
+      this.remarks = []
+    })
+    if (!this.canPlayerMove || !this.record.reminders) return
+    const chosen = chooseRemark(this.record, this.game, remarks, this.services.speech)
+    if (!chosen) return
+    const { stones, changes, line } = chosen
+    runInAction(() => {
+      this.pointedStones = stones
+    })
+    this.change(changes)
+    if (line) this.submit(line.event, line.key, line.payload)
+    await this.saveRecord()
+  }
+
+  private say(event: CoachEvent, key: string) {
+    this.submit(event, key, coachPlayInsight(key))
+  }
+
+  private submit(event: CoachEvent, key: string, payload: RemarkContext) {
+    const { id, revision } = this.record
+    this.coach.submitSpeechRequest({
+      id: `coachplay:${id}:${revision}:${++this.lineCount}:${key}`,
+      event,
+      evidenceSource: 'localEvaluation',
+      scope: 'game',
+      targetKey: key,
+      payload,
+    })
+  }
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import { LocalGame } from '#core/go/local-game.ts'
+import { remarkOnOpening, remarksOnEngineMove, remarksOnUserMove, sortRemarks } from './game-remarks.ts'
+import { maximTopicsFor, newRemarkPacer, pickRemark, recordMaxim, recordRemark } from './remark-pacer.ts'
+import { movesOf, pointOf, testRecord } from './test-game.ts'
+
+const { settings } = testRecord()
+
+/** What is said of the last of these moves. */
+function remarksOn(text: string) {
+  const moves = movesOf(text)
+  const game = LocalGame.replay(settings, moves)
+  const before = LocalGame.replay(settings, moves.slice(0, -1))
+  return sortRemarks(remarksOnUserMove(game, before.board)).map(({ key, groupKey }) =>
+    groupKey ? `${key} ${groupKey}` : key,
+  )
+}
+
+test.each([
+  ['a stone with one liberty', 'ee ba aa', ['self_atari 0,0', 'endgame_start']],
+  ['another group left in danger', 'ee de gg ed cc fe cg', ['atari_self 4,4']],
+  ['a capture is no mistake', 'ba aa ab', ['capture']],
+  ['one group attacked, though two are', 'cd dd dc fd gd hh fc hb ed', ['atari_opponent 3,3']],
+  ['both along the edge', 'ee cc gg ba ib', ['endgame_start']],
+  ['after a pass', 'ee -- cc', ['endgame_start']],
+  ['a pass', 'ee cc --', []],
+])('%s', (_, text, remarks) => expect(remarksOn(text)).toEqual(remarks))
+
+test('a large group short of liberties is warned of, two weak ones are called cut', () => {
+  const game = LocalGame.replay(settings, movesOf('aa ba ab bb ac bc ad bd ae be af bf'))
+  expect(remarksOnEngineMove(game, pointOf('bf'), 'black').map(({ key }) => key)).toEqual(['low_liberties'])
+  const cut = LocalGame.replay(settings, movesOf('ed dd ef df -- fd -- ee'))
+  expect(remarksOnEngineMove(cut, pointOf('ee'), 'black')).toMatchObject([{ key: 'cut', groupKey: '4,5|4,3' }])
+})
+
+test('a free corner is spoken of in the first ten moves', () => {
+  const corners = (text: string) => remarkOnOpening(LocalGame.replay(settings, movesOf(text))).length
+  expect([
+    corners('ee'),
+    corners('cc gc cg gg'),
+    corners('ee ed ef dd df fd ff de fe eh'),
+    corners('ee ed ef dd df fd ff de fe eh eb'),
+  ]).toEqual([1, 0, 1, 0])
+})
+
+test('the coach leaves eight moves between remarks, a minute between equal ones, and speaks twelve times', () => {
+  const atari = { key: 'atari_self', groupKey: '4,4' }
+  const opening = { key: 'opening_corner', groupKey: '' }
+  const at = (seconds: number) => new Date(seconds * 1000)
+  let pacer = recordRemark(newRemarkPacer, atari, 10, at(0))
+  const pick = (candidate: typeof atari, move: number, seconds: number) =>
+    !!pickRemark(pacer, [candidate], move, at(seconds))
+  expect([pick(opening, 17, 90), pick(opening, 18, 90)]).toEqual([false, true])
+  const other = { ...atari, groupKey: '1,1' }
+  expect([pick(other, 18, 59), pick(other, 18, 60), pick(atari, 90, 600)]).toEqual([false, true, false])
+  pacer = recordRemark(pacer, { key: 'low_liberties', groupKey: '2,2' }, 20, at(100))
+  const same = { key: 'low_liberties', groupKey: '2,2' }
+  expect([pick(same, 49, 900), pick(same, 50, 900)]).toEqual([false, true])
+  expect(pickRemark({ ...newRemarkPacer, spoken: 12 }, [opening], 5)).toBeUndefined()
+})
+
+test('a saying follows a remark, or comes late in the game, three times at most', () => {
+  const afterCapture = recordRemark(newRemarkPacer, { key: 'capture', groupKey: '' }, 14)
+  expect([21, 22, 34, 35].map((move) => maximTopicsFor(afterCapture, move)?.[0])).toEqual([
+    undefined,
+    'value',
+    'value',
+    'purpose',
+  ])
+  expect([29, 30].map((move) => maximTopicsFor(newRemarkPacer, move)?.[0])).toEqual([undefined, 'purpose'])
+  const one = recordMaxim(newRemarkPacer, 30)
+  expect([69, 70].map((move) => maximTopicsFor(one, move)?.length)).toEqual([undefined, 4])
+  expect(maximTopicsFor({ ...one, maxims: 3 }, 300)).toBeUndefined()
+})

@@ -1,0 +1,148 @@
+import { type BoardGroup, boardGroups, groupKey, neighbourPoints } from '#core/go/board-groups.ts'
+import type { BoardPosition } from '#core/go/board-position.ts'
+import type { LocalGame } from '#core/go/local-game.ts'
+import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
+import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
+import type { RemarkCandidate } from './remark-pacer.ts'
+
+/** Something that a move has done, with the stones to point at. */
+export interface BoardRemark extends RemarkCandidate {
+  readonly event: CoachEvent
+  readonly stones: readonly BoardPoint[]
+}
+
+/** What matters most comes first. */
+const priority = [
+  'atari_self',
+  'self_atari',
+  'low_liberties',
+  'cut',
+  'capture',
+  'atari_opponent',
+  'endgame_start',
+  'opening_corner',
+]
+
+export const sortRemarks = (remarks: readonly BoardRemark[]): BoardRemark[] =>
+  [...remarks].sort((a, b) => priority.indexOf(a.key) - priority.indexOf(b.key))
+
+const general = (key: string, event: CoachEvent): BoardRemark => ({ key, event, groupKey: '', stones: [] })
+
+const aboutGroup = (key: string, event: CoachEvent, { stones }: BoardGroup): BoardRemark => ({
+  key,
+  event,
+  groupKey: groupKey(stones),
+  stones,
+})
+
+const holds = ({ stones }: BoardGroup, point: BoardPoint) => stones.some((stone) => samePoint(stone, point))
+
+const isInAtari = ({ liberties }: BoardGroup) => liberties.length === 1
+
+/** What the player's last move did, seen against the board before it. */
+export function remarksOnUserMove(game: LocalGame, before: BoardPosition): readonly BoardRemark[] {
+  const [previous, move] = [game.moves.at(-2), game.moves.at(-1)]
+  if (!move?.point) return []
+  const { color, point, captured } = move
+  const { size } = game.settings
+  const groupsBefore = boardGroups(before)
+  const groups = boardGroups(game.board)
+  const inAtari = groups.filter(isInAtari)
+  const remarks = inAtari
+    .filter((group) => group.color === color && !holds(group, point))
+    .map((group) => aboutGroup('atari_self', 'userMove', group))
+
+  const own = inAtari.find((group) => holds(group, point))
+  const saves = groupsBefore.some(
+    (group) =>
+      group.color === color && isInAtari(group) && neighbourPoints(size, point).some((next) => holds(group, next)),
+  )
+  if (own && !saves && captured.length === 0) remarks.push(aboutGroup('self_atari', 'userMove', own))
+  if (captured.length) remarks.push(general('capture', 'userMove'))
+
+  const attacked = inAtari.find(
+    (group) =>
+      group.color !== color &&
+      groupsBefore.some(
+        (old) => old.color === group.color && old.liberties.length >= 2 && holds(old, topLeft(group.stones)),
+      ),
+  )
+  if (attacked) remarks.push(aboutGroup('atari_opponent', 'userMove', attacked))
+  if (beginsEndgame(size, point, captured.length > 0, previous)) remarks.push(general('endgame_start', 'userMove'))
+  return remarks
+}
+
+function topLeft(stones: readonly BoardPoint[]): BoardPoint {
+  const [column, row] = groupKey(stones).split(',').map(Number)
+  return { column: column!, row: row! }
+}
+
+/** Both sides play along the edge, or one of them has passed. */
+function beginsEndgame(
+  size: number,
+  point: BoardPoint,
+  captures: boolean,
+  previous: { readonly point?: BoardPoint } | undefined,
+): boolean {
+  if (!previous) return false
+  if (!previous.point) return true
+  const isAtEdge = ({ column, row }: BoardPoint) => Math.min(column, row, size - 1 - column, size - 1 - row) <= 1
+  return !captures && isAtEdge(point) && isAtEdge(previous.point)
+}
+
+/** What the coach's stone has done to the player's groups. */
+export function remarksOnEngineMove(
+  { board, settings }: LocalGame,
+  point: BoardPoint,
+  playerColor: StoneColor,
+): readonly BoardRemark[] {
+  const groups = boardGroups(board).filter(({ color }) => color === playerColor)
+  const short = groups
+    .filter(({ stones, liberties }) => stones.length >= 6 && liberties.length <= 2)
+    .map((group) => aboutGroup('low_liberties', 'aiMove', group))
+  const touched = new Set(
+    neighbourPoints(settings.size, point).flatMap((next) => groups.find((group) => holds(group, next)) ?? []),
+  )
+  const [one, other] = [...touched].filter(({ liberties }) => liberties.length <= 3)
+  if (!one || !other) return short
+  const cut: BoardRemark = {
+    key: 'cut',
+    event: 'aiMove',
+    groupKey: `${groupKey(one.stones)}|${groupKey(other.stones)}`,
+    stones: [...one.stones, ...other.stones],
+  }
+  return [...short, cut]
+}
+
+/** In the first moves, while a corner is still free. */
+export function remarkOnOpening({ board, moves, settings: { size } }: LocalGame): readonly BoardRemark[] {
+  if (moves.length > 10) return []
+  const side = size < 13 ? 3 : size < 19 ? 4 : 5
+  const far = size - side
+  const corners = [
+    [0, 0],
+    [far, 0],
+    [0, far],
+    [far, far],
+  ] as const
+  const stones = board.listPlacedStones()
+  const isFree = corners.some(
+    ([left, top]) =>
+      !stones.some(({ column, row }) => column >= left && column < left + side && row >= top && row < top + side),
+  )
+  return isFree ? [general('opening_corner', 'gameStarted')] : []
+}
+
+const nameOfGroup = ({ stones }: BoardGroup) =>
+  stones
+    .map(({ column, row }) => `${column},${row}`)
+    .sort()
+    .join(';')
+
+/** The player's groups that can be taken at once and were not pointed at before, each under its name. */
+export function groupsToPointAt({ board }: LocalGame, playerColor: StoneColor, pointedAt: readonly string[]) {
+  return boardGroups(board)
+    .filter((group) => group.color === playerColor && isInAtari(group))
+    .map((group) => ({ name: nameOfGroup(group), stones: group.stones }))
+    .filter(({ name }) => !pointedAt.includes(name))
+}

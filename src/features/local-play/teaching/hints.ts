@@ -1,0 +1,30 @@
+import type { EnginePoint } from '#core/engine/analysis.ts'
+import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
+import type { LocalGame } from '#core/go/local-game.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
+import type { TeachingRecord } from './teaching-record.ts'
+
+/** A move that the coach would consider; without a point a pass. */
+export interface HintCandidate {
+  readonly point: BoardPoint | undefined
+  /** How the game would go on, this move included. */
+  readonly variation: readonly (BoardPoint | undefined)[]
+}
+
+const visits = 160
+const mostCandidates = 3
+
+const pointOf = ({ x, y }: EnginePoint): BoardPoint | undefined => (x < 0 || y < 0 ? undefined : { column: x, row: y })
+
+/** Good moves for the player, best first; none that the rules refuse. */
+export async function findHints(
+  engine: Pick<CoachEngineDriver, 'analyse'>,
+  { settings, moves, board }: LocalGame,
+  { playerColor, level }: TeachingRecord,
+): Promise<readonly HintCandidate[]> {
+  const analysis = await engine.analyse(playerColor, level, settings, moves, visits, { moves: mostCandidates })
+  return (analysis?.moves ?? [])
+    .map((move) => ({ point: pointOf(move), variation: move.variation.map(pointOf) }))
+    .filter(({ point }) => !point || !board.checkMoveLegality(point.column, point.row, playerColor))
+    .slice(0, mostCandidates)
+}

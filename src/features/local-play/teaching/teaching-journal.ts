@@ -1,0 +1,64 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { provider } from '#core/container.ts'
+import { type Files, filesProvider } from '#core/platform/files.ts'
+import type { CoachGameService } from './coach-game-service.ts'
+import { readTeachingRecord, recordId, type TeachingRecord, writeTeachingRecord } from './teaching-record.ts'
+
+const largestRecord = 2 * 1024 * 1024
+const ending = '.journal'
+
+function teachingJournalFolder(scope: string): string {
+  if (!scope) throw new Error('Account scope is required')
+  return `support/coach_play/${bytesToHex(sha256(utf8ToBytes(scope)))}`
+}
+
+/** The games against coaches that lie on this device, a folder for each player and a file for each game. */
+export class TeachingJournal {
+  constructor(private readonly files: Files) {}
+
+  /** Newest first. Files that are no game of this player are left where they are, and counted. */
+  async listTeachingRecords(scope: string): Promise<{ records: readonly TeachingRecord[]; skipped: number }> {
+    const folder = teachingJournalFolder(scope)
+    const names = (await this.files.list(folder)).filter((name) => name.endsWith(ending))
+    const records: TeachingRecord[] = []
+    for (const name of names) {
+      const record = await this.readRecord(`${folder}/${name}`, scope).catch(() => undefined)
+      if (record) records.push(record)
+    }
+    records.sort((a, b) => (a.id < b.id ? 1 : -1))
+    return { records, skipped: names.length - records.length }
+  }
+
+  /** Replaces the game's file as a whole: whatever happens meanwhile, the old one or the new one is there. */
+  async commitTeachingRecord(record: TeachingRecord): Promise<void> {
+    if (!recordId.test(record.id)) throw new Error('Invalid record ID')
+    const content = utf8ToBytes(writeTeachingRecord(record)) as Uint8Array<ArrayBuffer>
+    if (content.length > largestRecord) throw new Error('Teaching record is too large')
+    await this.files.write(`${teachingJournalFolder(record.scope)}/${record.id}${ending}`, content)
+  }
+
+  private async readRecord(path: string, scope: string): Promise<TeachingRecord | undefined> {
+    if (((await this.files.size(path)) ?? 0) > largestRecord) return undefined
+    const text = await this.files.readText(path)
+    return text === undefined ? undefined : readTeachingRecord(text, scope)
+  }
+}
+
+export const teachingJournalProvider = provider((get) => new TeachingJournal(get(filesProvider)))
+
+/** Tells the server how a game has ended, if it has not heard yet; what fails is tried again another time. */
+export async function deliverEndReport(
+  record: TeachingRecord,
+  journal: Pick<TeachingJournal, 'commitTeachingRecord'>,
+  service: CoachGameService,
+): Promise<boolean> {
+  if (!record.endVariables || record.endDelivered) return false
+  try {
+    await service.endCoachGame(record.endVariables)
+  } catch {
+    return false
+  }
+  await journal.commitTeachingRecord({ ...record, endDelivered: true }).catch(() => {})
+  return true
+}
