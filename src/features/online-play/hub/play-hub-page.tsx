@@ -1,4 +1,4 @@
-import { Bot, LogIn } from 'lucide-react'
+import { Bot, Check, LogIn } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { RatingSummary } from '#features/ranks/rating-card.tsx'
@@ -109,6 +109,7 @@ const Tiles = observer(function Tiles({ hub }: { hub: PlayHub }) {
                 aria-pressed={'entry' in leadsTo ? isChosen : undefined}
                 icon={<AccentIconBadge icon={<Icon />} accent={accent} solid={isChosen} />}
                 title={<span className={isChosen ? 'font-semibold' : undefined}>{texts[label]}</span>}
+                end={'entry' in leadsTo && <Check aria-hidden className={isChosen ? 'text-primary' : 'invisible'} />}
                 disabled={hub.isLocked}
                 onClick={() => ('entry' in leadsTo ? hub.choose(leadsTo.entry) : navigation.push(leadsTo.path))}
               />

@@ -56,7 +56,13 @@ export const SetupCard = observer(function SetupCard({ hub }: { hub: PlayHub }) 
               key: 'play.ranked',
               value: 'ranked',
               label: texts.rankedMatch,
-              subtitle: `${texts.sameRankFirstUpTo2}\n${texts.only1919RankedAndMatch}`,
+              subtitle: (
+                <>
+                  {texts.sameRankFirstUpTo2}
+                  <br />
+                  {texts.only1919RankedAndMatch}
+                </>
+              ),
             },
             {
               key: 'play.quick',

@@ -32,7 +32,8 @@ export class TicketWatch {
   follow(ticket: MatchTicket) {
     this.stop()
     this.ticket = ticket
-    this.lastAsked = Date.now()
+    // What happened before the news arrive here is asked for: the opponent may have been waiting already.
+    this.lastAsked = 0
     this.stopListening = this.matchmaking.subscribeMatchEvents({
       next: ({ ticketId, outcome, roomId }) => {
         if (ticketId && ticketId !== this.ticket?.ticketId) return

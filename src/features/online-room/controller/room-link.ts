@@ -18,7 +18,7 @@ import { explainRoomFailure, isUnanswered, losesSeat } from './refusals.ts'
 const roomClientInstanceId = Array.from(randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('')
 
 const heartbeatPause = 10_000
-const joinPause = 2000
+const joinPause = 1000
 const startCheckPause = 2000
 const noticeTime = 4000
 const longestNap = 10_000
@@ -57,6 +57,7 @@ export class RoomLink {
   private readonly reportedStarts = new Set<number>()
   private isHere = () => false
   private joined = false
+  private attemptsInVain = 0
   private wasLost = false
   private replaced = false
   private epoch: number | undefined
@@ -192,7 +193,9 @@ export class RoomLink {
   private standUp(error: unknown): void {
     this.trouble = explainRoomFailure(error)
     this.isLive = false
-    if (isUnanswered(error)) this.joinTimer = setTimeout(() => void this.join(), joinPause)
+    // A match may be told of before its room stands.
+    const mayStandSoon = !this.session && this.attemptsInVain++ < 3
+    if (isUnanswered(error) || mayStandSoon) this.joinTimer = setTimeout(() => void this.join(), joinPause)
   }
 
   /** Who isn't in the room yet enters it first. */

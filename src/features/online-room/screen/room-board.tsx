@@ -2,6 +2,7 @@ import './room.css'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo } from 'react'
 import { type MatchBoardLayout, onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
+import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardEffect } from '#ui/board/painting/effect.ts'
 import type { BoardMark } from '#ui/board/painting/mark.ts'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
@@ -13,14 +14,22 @@ import type { RoomController } from '../controller/room.ts'
 import { shownTime } from '../session/clock.ts'
 import { lastStoneMove } from '../session/shown-position.ts'
 
+interface RoomBoardProps {
+  room: RoomController
+  boardSize: number
+  /** One line above the board. */
+  status: ReactNode
+}
+
 /** The board of a game: to play on, to mark dead stones on, to look back on. */
-export const RoomBoard = observer(function RoomBoard({ room, boardSize }: { room: RoomController; boardSize: number }) {
+export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }: RoomBoardProps) {
   const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
   const { session, lastStone, moveNumberMode, deadStones } = room
+  const { showCoordinates } = useBoardAppearance()
   const effects = boardEffects(room)
   const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
   return (
-    <RoomBoardFrame room={room} layout={boardLayout}>
+    <RoomBoardFrame room={room} layout={boardLayout} status={status}>
       <PlayableBoard
         dataKey="online.game_board"
         boardSize={session?.boardSize ?? boardSize}
@@ -32,6 +41,7 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize }: { room
         {...(moveNumberMode !== 'lastRed' && { moveNumbers: room.moveNumbers })}
         layers={effects}
         layersKey={effects[0]?.id ?? ''}
+        paddingFraction={showCoordinates ? 0.065 : 0.035}
         placementAnimation={room.reviewCursor === undefined ? 'drop' : 'none'}
         removalAnimation={room.reviewCursor === undefined ? 'burst' : 'none'}
         toPlay={room.canPlaceNow ? (room.myColor ?? null) : null}
@@ -47,10 +57,12 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize }: { room
 const RoomBoardFrame = observer(function RoomBoardFrame({
   room,
   layout,
+  status,
   children,
 }: {
   room: RoomController
   layout: MatchBoardLayout
+  status: ReactNode
   children: ReactNode
 }) {
   const { width, height, isTabletLandscape } = useScreenLayout()
@@ -60,8 +72,11 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   const left = isMyTurn && session && myColor ? shownTime(session, myColor)?.ms : undefined
   const frame = layout === 'auto' && !isPhone ? 'framed' : layout
   return (
-    <div className="room-board" data-layout={frame} data-pressure={clockPressure(left)}>
-      <div>{children}</div>
+    <div className="room-board" data-layout={frame}>
+      {status}
+      <div className="room-board-frame" data-pressure={clockPressure(left)}>
+        {children}
+      </div>
     </div>
   )
 })

@@ -106,12 +106,11 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       <MatchHeader room={room} />
       <StartBanner room={room} />
       <ScoringPanel room={room} onCount={countNow} />
-      <RoomStatus room={room} />
     </>
   )
-  const board = <RoomBoard room={room} boardSize={boardSize} />
+  const board = <RoomBoard room={room} boardSize={boardSize} status={<RoomStatus room={room} />} />
   const below = (
-    <>
+    <div className="room-below">
       <NegotiationBar room={room} />
       {isReviewing ? (
         <ReviewBar room={room} onExit={() => review(false)} />
@@ -122,7 +121,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       ) : (
         <RoomActions room={room} onCount={countNow} onReview={() => review(true)} />
       )}
-    </>
+    </div>
   )
   return (
     <PageBackground className="h-full" data-key="online.room" data-failed={failure ? '' : undefined}>

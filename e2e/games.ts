@@ -1,0 +1,73 @@
+import type { Page } from 'playwright-core'
+import { parsePointLabel } from '#core/go/notation.ts'
+import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
+import { newPlayer, type TestServer } from '../server/testing/server.ts'
+import { keyed, signIn } from './app.ts'
+import { layBoardsFlat } from './solving.ts'
+
+const password = 'play-go-together'
+
+/** Somebody with a profile and a rank, who can sign in. */
+export async function newAccount({ home }: TestServer, name: string, rank = '10k') {
+  const { id, device } = await newPlayer(home, { name, rank })
+  await home.database.query('update players set password_hash = $2 where id = $1', [
+    id,
+    await home.passwords.hash(password),
+  ])
+  return { id, name, email: `${device}@example.org`, password }
+}
+
+/** Opens the hub as somebody. */
+export async function enterHub(page: Page, origin: string, account: { email: string; password: string }) {
+  await layBoardsFlat(page)
+  await page.goto(`${origin}/login?from=/play`)
+  await signIn(page, account)
+  await keyed(page, 'play.setup').waitFor()
+}
+
+/** Chooses on the hub what is to be played. */
+export async function choose(page: Page, row: 'entry_selector' | 'board_selector', choice: string) {
+  await keyed(page, `play.${row}`).tap()
+  await keyed(page, `play.${choice}`).tap()
+  await keyed(page, `play.${choice}`).waitFor({ state: 'hidden' })
+}
+
+export const yourTurn = (page: Page) => page.locator('[data-key="online.turn"][data-turn]:visible')
+
+/** Plays a stone with two taps, once it is this player's turn. */
+export async function play(page: Page, label: string, boardSize: number) {
+  await yourTurn(page).waitFor()
+  await choosePoint(page, label, boardSize)
+  await keyed(page, 'match.confirm_bar.play').tap()
+}
+
+export async function choosePoint(page: Page, label: string, boardSize: number) {
+  const { column, row } = parsePointLabel(boardSize, label)!
+  const box = (await keyed(page, 'online.game_board').boundingBox())!
+  const whole = { top: 0, left: 0, bottom: boardSize - 1, right: boardSize - 1 }
+  const place = placeOf(boardGeometry(box.width, boardSize, whole, 0, 0.035), column, row)
+  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
+}
+
+export async function pass(page: Page) {
+  await yourTurn(page).waitFor()
+  await keyed(page, 'online.pass').tap()
+  await keyed(page, 'online.pass.confirm').tap()
+}
+
+export async function resign(page: Page) {
+  await keyed(page, 'online.resign').tap()
+  await keyed(page, 'confirm.accept').tap()
+}
+
+/** Plays in turn, black first, so many moves that the game counts: a wall of each colour. */
+export async function playWalls(black: Page, white: Page, boardSize: number, moves: number) {
+  for (let move = 0; move < moves; move++) {
+    const row = Math.floor(move / 2) + 1
+    if (move % 2 === 0) await play(black, `D${row}`, boardSize)
+    else await play(white, `F${row}`, boardSize)
+  }
+}
+
+/** The clocks as they stand, black's and white's. */
+export const clocks = (page: Page) => page.locator('.clock-text:visible').allInnerTexts()
