@@ -25,7 +25,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar, AppCard } from '#ui/kit/card.tsx'
 import { Celebration, Confetti, Starburst } from '#ui/kit/celebration.tsx'
 import { RatingChart } from '#ui/kit/charts/rating-chart.tsx'
-import { type MoveQuality, WinRateChart, WinRateStrip } from '#ui/kit/charts/win-rate-chart.tsx'
+import { WinRateChart, WinRateStrip } from '#ui/kit/charts/win-rate-chart.tsx'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/dialog.tsx'
@@ -34,6 +34,7 @@ import { StoneDuel } from '#ui/kit/launch/stone-duel-view.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { MenuButton } from '#ui/kit/menu.tsx'
 import { CenteredMessage, EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { type MoveQuality, MoveQualityBadge } from '#ui/kit/move-quality.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
 import { PagedList } from '#ui/kit/paged-list-view.tsx'
@@ -473,7 +474,16 @@ const winRates = Array.from({ length: 81 }, (_, move) => ({
   move,
   winRate: move > 30 && move < 36 ? undefined : 0.5 + 0.4 * Math.sin(move / 9) * Math.cos(move / 23),
 }))
-const grades: readonly MoveQuality[] = ['brilliant', 'best', 'good', 'inaccuracy', 'mistake', 'blunder']
+const grades: readonly MoveQuality[] = [
+  'divine',
+  'brilliant',
+  'best',
+  'book',
+  'good',
+  'inaccuracy',
+  'mistake',
+  'blunder',
+]
 
 function Charts() {
   const [move, setMove] = useState(40)
@@ -496,8 +506,16 @@ function Charts() {
           last={80}
           current={move}
           onMove={setMove}
-          marks={grades.map((quality, index) => ({ move: 6 + 12 * index, quality }))}
+          marks={grades.map((quality, index) => ({ move: 6 + 9 * index, quality }))}
         />
+        <div className="flex flex-wrap items-center gap-2">
+          {grades.map((quality) => (
+            <MoveQualityBadge key={quality} quality={quality} animate />
+          ))}
+          {grades.map((quality) => (
+            <MoveQualityBadge key={quality} quality={quality} compact />
+          ))}
+        </div>
         <div className="flex items-center justify-center gap-4">
           <RepeatButton label="Back" disabled={move === 0} onStep={() => setMove((now) => now - 1)}>
             <ChevronLeft />

@@ -1,5 +1,6 @@
 import './charts.css'
 import { classNames } from '../class-names.ts'
+import { type MoveQuality, moveQualityDot } from '../move-quality.tsx'
 import { useScrub } from './scrub.ts'
 
 /** How likely Black wins after a move, from 0 to 1; unknown for moves that nobody has judged. */
@@ -98,25 +99,6 @@ function Curve({ points, last }: Pick<GameChartProps, 'points' | 'last'>) {
   )
 }
 
-export type MoveQuality = 'divine' | 'brilliant' | 'best' | 'book' | 'good' | 'inaccuracy' | 'mistake' | 'blunder'
-
-/** The colour of a grade, and how big its dot is. */
-const qualities: Readonly<Record<MoveQuality, readonly [color: string, radius: number]>> = {
-  divine: ['#8b5cf6', 4],
-  brilliant: ['#06b6d4', 3.5],
-  best: ['#d97706', 3],
-  book: ['#059669', 3],
-  good: ['#22c55e', 2.5],
-  inaccuracy: ['#f59e0b', 2.5],
-  mistake: ['#f97316', 3],
-  blunder: ['#ef4444', 3.5],
-}
-const ungraded = ['#94a3b8', 2] as const
-
-export function moveQualityColor(quality: MoveQuality | undefined): string {
-  return (quality ? qualities[quality] : ungraded)[0]
-}
-
 export interface WinRateStripProps extends GameChartProps {
   readonly marks?: readonly { readonly move: number; readonly quality?: MoveQuality | undefined }[]
 }
@@ -141,9 +123,9 @@ export function WinRateStrip(props: WinRateStripProps) {
         {marks.map(({ move, quality }) => {
           const rate = rates.get(move)
           if (rate === undefined) return null
-          const [color, radius] = quality ? qualities[quality] : ungraded
+          const { color, dotRadius } = moveQualityDot(quality)
           return (
-            <circle key={move} cx={across(move, last)} cy={down(rate)} r={radius + 0.5} fill={color} stroke="#fff" />
+            <circle key={move} cx={across(move, last)} cy={down(rate)} r={dotRadius + 0.5} fill={color} stroke="#fff" />
           )
         })}
         {last > 0 && (

@@ -1,11 +1,11 @@
 // @vitest-environment happy-dom
-import { act } from 'react'
+import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Container } from '#core/container.ts'
 import { type Lifecycle, type LifecycleState, lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { Services } from '#ui/services.ts'
-import { LaunchOverlay } from './launch-overlay.tsx'
+import { LaunchOverlay, useHoldLaunch } from './launch-overlay.tsx'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 vi.mock('./stone-duel-view.tsx', () => ({ StoneDuel: () => null }))
@@ -29,11 +29,11 @@ function launch(container = new Container()) {
   const root = createRoot(place)
   return {
     container,
-    show: (ready: boolean) =>
+    show: (ready: boolean, page: ReactNode = 'app') =>
       act(() =>
         root.render(
           <Services value={container}>
-            <LaunchOverlay ready={ready}>app</LaunchOverlay>
+            <LaunchOverlay ready={ready}>{page}</LaunchOverlay>
           </Services>,
         ),
       ),
@@ -86,4 +86,25 @@ test('it shows once a run', () => {
   const again = launch(app.container)
   again.show(false)
   expect(again.phase).toBe('gone')
+})
+
+function Loading() {
+  useHoldLaunch()
+  return null
+}
+
+test('the picture waits for a first page whose code is still on its way, but not for ever', () => {
+  const app = launch()
+  app.show(true, <Loading />)
+  app.pass(3000)
+  expect(app.phase).toBe('shown')
+  app.show(true)
+  app.pass(0)
+  expect(app.phase).toBe('fading')
+
+  const slow = launch()
+  slow.show(true, <Loading />)
+  slow.pass(4000)
+  slow.pass(0)
+  expect(slow.phase).toBe('fading')
 })

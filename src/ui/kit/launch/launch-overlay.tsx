@@ -16,14 +16,22 @@ const launchProvider = provider(() => ({
   awaited: observable.box(0),
 }))
 
-/** Keeps the launch picture up while the calling view stands. */
+const longestHoldMs = 4000
+
+/** Keeps the launch picture up while the calling view stands; on a slow connection only for a while. */
 export function useHoldLaunch() {
   const { awaited } = useService(launchProvider)
+  const [holds, setHolds] = useState(true)
   useEffect(() => {
+    const timer = setTimeout(() => setHolds(false), longestHoldMs)
+    return () => clearTimeout(timer)
+  }, [])
+  useEffect(() => {
+    if (!holds) return
     const count = (change: number) => runInAction(() => awaited.set(awaited.get() + change))
     count(1)
     return () => count(-1)
-  }, [awaited])
+  }, [awaited, holds])
 }
 
 /**
