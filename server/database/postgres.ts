@@ -8,7 +8,8 @@ pg.types.setTypeParser(int8, Number)
 const patience = { connectionTimeoutMillis: 5000, query_timeout: 10_000, keepAlive: true }
 /** The same on its side: what a lost connection had locked is free again soon. */
 const itsPatience = '-c statement_timeout=12000 -c idle_in_transaction_session_timeout=30000'
-const heartbeatMs = 10_000
+/** Live games stand still while nobody hears: this is noticed sooner. */
+const heartbeatMs = 5000
 
 /** A PostgreSQL server, shared by as many processes as one likes. */
 export function openPostgres(url: string): DatabaseServer {
@@ -82,7 +83,7 @@ class Ears {
   }
 
   private async connect(): Promise<pg.Client> {
-    const client = new pg.Client({ connectionString: this.url, ...patience })
+    const client = new pg.Client({ connectionString: this.url, ...patience, query_timeout: heartbeatMs })
     client.on('notification', ({ channel, payload = '' }) => {
       for (const { heard } of this.channels.get(channel) ?? []) heard(payload)
     })
