@@ -1,5 +1,6 @@
 import { isJsonMap } from '#core/json.ts'
 import type { Files } from '#core/platform/files.ts'
+import { oneAtATime } from '#core/single-flight.ts'
 import { type ClientErrorReport, manualKind, reportFromJson, reportToJson } from './error-report.ts'
 
 const file = 'support/client_error_queue.json'
@@ -11,7 +12,7 @@ const isAutomatic = (report: ClientErrorReport) => report.kind !== manualKind
 /** Keeps reports on the device, the oldest first, until the backend has them. */
 export class ClientErrorQueue {
   entries: readonly ClientErrorReport[] = []
-  private lastWrite: Promise<void> = Promise.resolve()
+  private readonly inTurn = oneAtATime()
 
   constructor(private readonly files: Files) {}
 
@@ -49,9 +50,7 @@ export class ClientErrorQueue {
 
   /** Writes follow one another, so that the file ends with the newest state. */
   private persistQueue(): Promise<void> {
-    const write = () => this.files.write(file, queueText(this.entries))
-    this.lastWrite = this.lastWrite.then(write, write)
-    return this.lastWrite
+    return this.inTurn(() => this.files.write(file, queueText(this.entries)))
   }
 }
 
