@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { problemKey } from '#core/problems/problem.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { ChoiceChips } from '#ui/kit/choice.tsx'
@@ -33,6 +33,10 @@ export default function ProblemListPage({ collection, knowledgeTag, sessionTitle
   const { data, state, refresh } = useAnswer(['problems', filter], () =>
     problems.fetchProblemList({ ...filter, reviewedOnly: true }),
   )
+  const chips = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    chips.current?.querySelector(':checked')?.parentElement?.scrollIntoView({ inline: 'center', block: 'nearest' })
+  }, [])
   const offered = asked.difficulty && !grades.includes(asked.difficulty) ? [asked.difficulty, ...grades] : grades
   const reload = async () => {
     if (!(await refresh())) snackBars.show(texts.failedToLoadProblems)
@@ -43,7 +47,7 @@ export default function ProblemListPage({ collection, knowledgeTag, sessionTitle
   }
   return (
     <Page title={sessionTitle || texts.problems} back="/problems" width="wide" onRefresh={reload}>
-      <div className="-mx-4 flex-none overflow-x-auto px-4 pb-1">
+      <div ref={chips} className="-mx-4 flex-none overflow-x-auto px-4 pb-1">
         <ChoiceChips
           label={texts.difficulty}
           className="w-max flex-nowrap!"

@@ -33,15 +33,13 @@ export function PracticeStage({ top, strip, board, verdict, children, bottom }: 
       <div className="practice-parts">
         <div className="min-w-0 [grid-area:top]">{top}</div>
         <div className="practice-strip">{strip}</div>
-        <div className="practice-board">
-          {board}
-          {verdict && (
-            <div key={verdict.key} role="status" className="verdict" data-right={verdict.isRight}>
-              <span>{verdict.isRight ? <Check /> : <X />}</span>
-              <b className="font-display text-xl font-semibold">{texts[verdict.title]}</b>
-            </div>
-          )}
-        </div>
+        <div className="practice-board">{board}</div>
+        {verdict && (
+          <div key={verdict.key} role="status" className="verdict" data-right={verdict.isRight}>
+            <span>{verdict.isRight ? <Check /> : <X />}</span>
+            <b className="font-display text-xl font-semibold">{texts[verdict.title]}</b>
+          </div>
+        )}
         <div data-key="rpg.practice.dialogue" className="practice-dialogue">
           {children}
         </div>

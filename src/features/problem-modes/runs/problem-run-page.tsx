@@ -77,16 +77,18 @@ const Running = observer(function Running({ run }: { run: ProblemRun }) {
   const navigation = useNavigation()
   const { sign, title } = modes[run.mode]
   const header = (
-    <TintedHeader
-      tint={night}
-      title={`${sign} ${texts[title]}`}
-      subtitle={difficultyLabel(texts, run.difficulty)}
-      leading={
-        <IconButton label={texts.close} onClick={() => navigation.back('/challenge')}>
-          <X />
-        </IconButton>
-      }
-    />
+    <div className="bg-[#1c1917]">
+      <TintedHeader
+        tint={night}
+        title={`${sign} ${texts[title]}`}
+        subtitle={difficultyLabel(texts, run.difficulty)}
+        leading={
+          <IconButton label={texts.close} onClick={() => navigation.back('/challenge')}>
+            <X />
+          </IconButton>
+        }
+      />
+    </div>
   )
   const { problem, failure } = run
   return (
@@ -95,7 +97,7 @@ const Running = observer(function Running({ run }: { run: ProblemRun }) {
         <ProblemPlayerView key={run.round} problem={problem} host={run} header={header} footer={<Status run={run} />} />
       ) : (
         <PageBackground className="flex h-full flex-col">
-          <div className="bg-[#1c1917]">{header}</div>
+          {header}
           {failure ? <ErrorState text={say(failure)} onRetry={run.fetch} /> : <LoadingState />}
           <Status run={run} />
         </PageBackground>
@@ -109,22 +111,24 @@ const Status = observer(function Status({ run }: { run: ProblemRun }) {
   const isBlitz = run.mode === 'blitz'
   const isLate = isBlitz && run.remainingMs < 10_000
   return (
-    <TintedFooter>
-      <div className="flex gap-2 text-sm font-semibold tabular-nums">
-        <span className="flex h-8 items-center gap-1 rounded-full border border-white/20 px-3">
-          <Flame aria-hidden className={`size-4 ${isLate ? 'text-[#ff8a80]' : 'text-[#4fc3f7]'}`} />
-          {isBlitz ? run.streak : run.score}
-        </span>
-        <span
-          data-key="run.status"
-          className={`grid h-8 flex-1 place-items-center rounded-full border bg-black/35 ${
-            isLate ? 'border-red text-[#ffcdd2]' : 'border-white/20'
-          }`}
-        >
-          {isBlitz ? `${formatRunClock(run.remainingMs)}  ·  ${run.score}` : `♥  ${run.score}`}
-        </span>
-      </div>
-    </TintedFooter>
+    <div className="bg-[#1c1917]">
+      <TintedFooter>
+        <div className="flex gap-2 text-sm font-semibold tabular-nums">
+          <span className="flex h-8 items-center gap-1 rounded-full border border-white/20 px-3">
+            <Flame aria-hidden className={`size-4 ${isLate ? 'text-[#ff8a80]' : 'text-[#4fc3f7]'}`} />
+            {isBlitz ? run.streak : run.score}
+          </span>
+          <span
+            data-key="run.status"
+            className={`grid h-8 flex-1 place-items-center rounded-full border bg-black/35 ${
+              isLate ? 'border-red text-[#ffcdd2]' : 'border-white/20'
+            }`}
+          >
+            {isBlitz ? `${formatRunClock(run.remainingMs)}  ·  ${run.score}` : `♥  ${run.score}`}
+          </span>
+        </div>
+      </TintedFooter>
+    </div>
   )
 })
 

@@ -55,7 +55,7 @@ export function ProblemDialogue({
         )}
       </div>
       {action}
-      <CoachSpeechPanel speech={speech} avatarSize={64} className="mt-auto" />
+      <CoachSpeechPanel speech={speech} avatarSize={64} className="mt-auto flex-none" />
     </>
   )
 }

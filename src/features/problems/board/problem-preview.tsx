@@ -41,15 +41,18 @@ export function previewWindow({ size, stones, focusRegion }: BoardPreview): Boar
 /** A board to look at, in the player's own wood and stones. */
 export function ProblemPreviewBoard({ preview }: { preview: BoardPreview | undefined }) {
   if (!preview || preview.size <= 1) return <span className="block aspect-square w-full rounded-md bg-wood" />
+  const region = previewWindow(preview)
+  const lines = region ? region.right - region.left : preview.size - 1
   return (
     <BoardView
       boardSize={preview.size}
       stones={preview.stones}
-      cropRegion={previewWindow(preview) ?? null}
+      cropRegion={region ?? null}
       cropMargin={0}
       perspective={false}
       showCoordinates={false}
-      paddingFraction={0.035}
+      // Just enough for a stone at the edge.
+      paddingFraction={0.5 / (lines + 1)}
       cornerRadius={10}
       extendGridToEdges
     />

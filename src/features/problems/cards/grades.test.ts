@@ -20,6 +20,7 @@ it.each([
   ['MEDIUM', 'Medium'],
   ['unrated', 'Unrated'],
   ['12k', '12 kyu'],
+  ['30k – 1d', '30 kyu – 1 dan'],
   ['misc', 'misc'],
 ])('the difficulty %s reads %s', (difficulty, label) => {
   expect(difficultyLabel(en, difficulty)).toBe(label)

@@ -38,7 +38,8 @@ const difficulties: Readonly<Record<string, 'easy' | 'medium' | 'hard' | 'unrate
   unrated: 'unrated',
 }
 
+/** A difficulty in the player's language; of a text with several grades in it each one. */
 export function difficultyLabel(texts: AppLocalizations, difficulty: string): string {
   const id = difficulties[difficulty]
-  return id ? texts[id] : gradeLevelLabel(texts, difficulty)
+  return id ? texts[id] : difficulty.replace(/\d+(-\d+)?[kd]\b/gi, (level) => gradeLevelLabel(texts, level))
 }

@@ -29,13 +29,13 @@ export function ProblemCard({
   onOpen: () => void
 }) {
   const texts = useTexts()
-  const { difficulty, moveCount, boardSize, source, sourceMoveNumber, collectionTitle, type } = problem
+  const { difficulty, moveCount, boardSize, source, sourceMoveNumber, collectionTitle } = problem
   const isFromGame = source === 'GAME_REVIEW'
-  const about = isFromGame ? texts.gameReview : collectionTitle || type
+  const about = isFromGame ? texts.gameReview : collectionTitle
   return (
     <div className="raised relative mb-1 flex flex-col rounded-lg">
       <button type="button" className="flex flex-1 flex-col gap-2 rounded-lg p-3 text-start" onClick={onOpen}>
-        <span className="flex min-h-8 items-center gap-2 pr-9">
+        <span className={`flex min-h-8 items-center gap-2 ${end ? 'pr-9' : ''}`}>
           {difficulty && <AccentChip accent="problems">{difficultyLabel(texts, difficulty)}</AccentChip>}
           {moveCount > 0 && <span className="truncate text-xs text-muted">{texts.xMoves(moveCount)}</span>}
         </span>

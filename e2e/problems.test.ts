@@ -1,0 +1,155 @@
+import type { Page } from 'playwright-core'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Problem } from '#core/problems/problem.ts'
+import { presentProblem } from '#features/problems/problem-source.ts'
+import { businessDay } from '../server/business-day/business-day.ts'
+import { journeyApp, keyed, signIn } from './app.ts'
+import { layBoardsFlat, overhearProblems, solutionOf, solve, tapPoint, wrongMoveOf } from './solving.ts'
+
+const app = journeyApp()
+
+afterEach(() => void vi.useRealTimers())
+
+const practiceBoard = 'problems.solve.board'
+const playerBoard = 'challenge.problem.board'
+
+/** A phone whose boards lie flat, with everything that the server hands out. */
+async function openApp(enter: (page: Page) => Promise<void>) {
+  const page = await app.openDevice()
+  await layBoardsFlat(page)
+  const problems = overhearProblems(page)
+  await page.goto(app.origin)
+  await enter(page)
+  await page.waitForURL('**/home')
+  return { page, given: (index: number) => vi.waitFor(() => present(problems[index]), { timeout: 10_000 }), problems }
+}
+
+function present(problem: Problem | undefined): Problem {
+  if (!problem) throw new Error('The server has not handed it out yet')
+  return problem
+}
+
+const asGuest = (page: Page) => keyed(page, 'login.continue_as_guest').tap()
+
+/** Another page of the app, opened by its address. */
+async function open(page: Page, path: string) {
+  await page.goto(app.origin + path)
+  await page.locator(`[data-page="${path.split('?')[0]}"]`).waitFor()
+}
+
+test('a guest opens the problems for the first time and solves three in a row', async () => {
+  const { page, given } = await openApp(asGuest)
+  // The app turns a guest's problems as chance will have it.
+  await page.addInitScript('Math.random = () => 0')
+  await open(page, '/problems')
+  await keyed(page, 'problems.grade.30k').tap()
+  for (const index of [0, 1, 2]) {
+    await solve(page, practiceBoard, presentProblem(await given(index), true, 0))
+    if (index < 2) await keyed(page, 'problems.toolbar.next').tap()
+  }
+  await page.getByText("That's 3 puzzles in a row!").waitFor()
+})
+
+test('a player solves ten of a grade, and two mistakes come back the next day until they are solved', async () => {
+  const { page, given, problems } = await openApp(signIn)
+  await open(page, '/problems')
+  await keyed(page, 'problems.grade.28k').tap()
+  for (let index = 0; index < 10; index++) {
+    const problem = await given(index)
+    if (index === 3 || index === 7) await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))
+    else await solve(page, practiceBoard, problem)
+    if (index < 9) await keyed(page, 'problems.toolbar.next').tap()
+  }
+  await keyed(page, 'app_bar.back').tap()
+  await keyed(page, 'problems.grade.28k').getByText('8/').waitFor()
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3_600_000 })
+  await open(page, '/review/queue')
+  await keyed(page, 'review.stats').getByText('2 mistakes').waitFor()
+  problems.length = 0
+  await keyed(page, 'review.start').tap()
+  await solve(page, practiceBoard, await given(0))
+  await keyed(page, 'problems.toolbar.next').tap()
+  await solve(page, practiceBoard, await given(1))
+  await keyed(page, 'app_bar.back').tap()
+  await page.getByText('No problems waiting for review.').waitFor()
+
+  await open(page, '/progress')
+  await page.getByText(/^Solved 10 \//).waitFor()
+})
+
+test('the solution is played through, and tried out from its middle', async () => {
+  const { page, given } = await openApp(signIn)
+  await open(page, '/problems/practice?startPractice=true&difficulty=12k&pool=GRADE')
+  let index = 0
+  while (solutionOf(await given(index)).length < 2) {
+    await keyed(page, 'problems.toolbar.next').tap()
+    index++
+  }
+  const problem = await given(index)
+  await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))
+  await keyed(page, 'problems.research.exit').tap()
+  await keyed(page, 'problems.solution.show').tap()
+  const status = keyed(page, 'problems.solution.status')
+  const steps = Number((await status.innerText()).split('/')[1])
+  for (let step = 1; step <= steps; step++) {
+    await keyed(page, 'problems.solution.next').tap()
+    await status.getByText(`step ${step} /`).waitFor()
+  }
+  expect(await keyed(page, 'problems.solution.next').isDisabled()).toBe(true)
+
+  await keyed(page, 'problems.solution.first').tap()
+  await keyed(page, 'problems.solution.try').tap()
+  await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))
+  await keyed(page, 'problems.research.undo').tap()
+  await keyed(page, 'problems.research.exit').tap()
+  await keyed(page, 'problems.solution.end').tap()
+  await solve(page, practiceBoard, problem)
+})
+
+test('a timed set counts what was right and what was wrong', async () => {
+  const { page, given } = await openApp(signIn)
+  await open(page, '/problems/set')
+  await keyed(page, 'problem_set.start').tap()
+  for (let index = 0; index < 10; index++) {
+    await keyed(page, 'problem_set.progress')
+      .getByText(`Problem ${index + 1} of 10`)
+      .waitFor()
+    const problem = await given(index)
+    if (index % 2 === 0) await solve(page, playerBoard, problem)
+    else await tapPoint(page, playerBoard, problem, wrongMoveOf(problem))
+  }
+  await keyed(page, 'problem_set.correct').getByText('5 correct').waitFor()
+})
+
+test('the daily eight are there anew after midnight', async () => {
+  const midnight = businessDay().nextResetAt.getTime()
+  const evening = midnight - 10 * 60_000
+  vi.useFakeTimers({ toFake: ['Date'], now: evening })
+  const { page, given, problems } = await openApp(asGuest)
+  await page.clock.install({ time: evening })
+  await open(page, '/problems/daily')
+  await keyed(page, 'daily.slot.0').tap()
+  await solve(page, playerBoard, await given(0))
+  await keyed(page, 'daily.next').tap()
+  await page.waitForURL('**/problems/daily/1')
+  problems.length = 0
+  await page.locator('[data-page="/problems/daily/1"] [data-key="app_bar.back"]').tap()
+  await page.getByText('1/8 completed').waitFor()
+
+  vi.setSystemTime(midnight + 60_000)
+  await page.clock.fastForward('11:00')
+  await page.getByText('0/8 completed').waitFor()
+})
+
+test('a blitz goes on until its time is up', async () => {
+  const { page, given } = await openApp(signIn)
+  await page.clock.install()
+  await open(page, '/challenge/blitz')
+  await keyed(page, 'run.start').tap()
+  await solve(page, playerBoard, await given(0))
+  await solve(page, playerBoard, await given(1))
+  await page.clock.fastForward('01:30')
+  await keyed(page, 'run.score').getByText('Solved 2 problems').waitFor()
+  await page.getByText('New record!').waitFor()
+})
