@@ -32,6 +32,12 @@ export type SoundEffect = keyof typeof effects
 
 export const soundEffects = Object.keys(effects) as readonly SoundEffect[]
 
+/** How a stone sounds and feels, by how many it takes. */
+export function stoneCue(captured: number): readonly [SoundEffect, Haptic] {
+  if (captured === 0) return ['stonePlace', 'light']
+  return captured < 6 ? ['capture', 'medium'] : ['captureMulti', 'heavy']
+}
+
 const enabledKey = 'settings.sound_effects_enabled'
 
 const sourceOf = (effect: SoundEffect) => `/assets/audio/sfx/${effects[effect].file}.wav`

@@ -2,16 +2,10 @@ import { reaction } from 'mobx'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { Haptic, Haptics } from '#core/platform/haptics.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
-import type { SoundEffect, SoundEffectsController } from '#core/platform/sound-effects.ts'
+import { type SoundEffect, type SoundEffectsController, stoneCue } from '#core/platform/sound-effects.ts'
 import type { RoomController } from '../controller/room.ts'
 import { shownTime } from '../session/clock.ts'
 import { isOver } from '../session/game-session.ts'
-
-/** How a stone sounds and feels, by how many it takes. */
-function stoneCue(captured: number): readonly [SoundEffect, Haptic] {
-  if (captured === 0) return ['stonePlace', 'light']
-  return captured < 6 ? ['capture', 'medium'] : ['captureMulti', 'heavy']
-}
 
 /** The last ten seconds of a clock; the opponent's are felt only at the end. */
 export function countdownCue(seconds: number, isOwn: boolean): readonly [SoundEffect, Haptic | undefined] {
