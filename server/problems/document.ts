@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { type AppUiLocale, appUiLocales } from '#core/l10n/locale.ts'
 import { type ProblemContentEnvelope, parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
-import { orientPoint, orientRegion, transformIds } from '#core/problems/orientation.ts'
+import { orientPoint, transformIds } from '#core/problems/orientation.ts'
 import { moveGraphToProblem, type Problem } from '#core/problems/problem.ts'
 import type { SolutionNode } from '#core/problems/solution.ts'
 import { type Answer, gradeOfId, grades, type ProblemBody } from './body.ts'
@@ -32,6 +32,29 @@ export const playerColor = ({ toPlay }: ProblemBody): StoneColor => (toPlay === 
 export const stonesOf = (problem: ProblemBody) =>
   (['black', 'white'] as const).flatMap((color) => namesIn(problem[color]).map((name) => ({ ...pointOf(name), color })))
 
+const nameOf = ({ column, row }: BoardPoint): string => String.fromCharCode(97 + column, 97 + row)
+
+/** The problem as it lies on the board in one of its orientations. */
+export function turned(problem: ProblemBody, ordinal: number): ProblemBody {
+  if (ordinal === 0) return problem
+  const turn = (names: string) =>
+    namesIn(names)
+      .map((name) => nameOf(orientPoint(pointOf(name), problem.size, transformIds[ordinal]!)))
+      .join('')
+  const turnAnswer = ([move, verdict, reply, next]: Answer): Answer => {
+    if (!reply) return [turn(move), verdict]
+    return next ? [turn(move), verdict, turn(reply), next.map(turnAnswer)] : [turn(move), verdict, turn(reply)]
+  }
+  return {
+    ...problem,
+    black: turn(problem.black),
+    white: turn(problem.white),
+    target: turn(problem.target),
+    region: turn(problem.region),
+    tree: problem.tree.map(turnAnswer),
+  }
+}
+
 const evaluations = { '!': 'best', '+': 'acceptable', '-': 'refutation' } as const
 
 interface Edge {
@@ -50,7 +73,7 @@ interface Node {
 }
 
 /** The solution as a graph: the player's moves, the opponent's answers, and how each line ends. */
-function nodesOf(problem: ProblemBody, turn: (name: string) => BoardPoint): Node[] {
+function nodesOf(problem: ProblemBody): Node[] {
   const side = playerColor(problem)
   const nodes: Node[] = []
   let edges = 0
@@ -67,7 +90,7 @@ function nodesOf(problem: ProblemBody, turn: (name: string) => BoardPoint): Node
     isMain: boolean,
     to: Node,
   ) => {
-    const { row, column } = turn(name)
+    const { row, column } = pointOf(name)
     const move = { kind: 'play' as const, color, point: { row, col: column } }
     from.edges.push({ id: `e${edges++}`, move, evaluation, preferred: isMain, toNodeId: to.id })
   }
@@ -105,39 +128,30 @@ export function focusOf({ size, black, white, tree }: ProblemBody) {
 const digestOf = (value: unknown) => createHash('sha256').update(JSON.stringify(value)).digest('hex')
 
 /** What is on the board and what solves it. Texts may be mended without a running attempt noticing. */
-function positionOf(problem: ProblemBody, ordinal: number) {
-  const orientation = transformIds[ordinal]!
-  const { size } = problem
+function positionOf(problem: ProblemBody) {
   const side = playerColor(problem)
-  const stones = stonesOf(problem).map((stone) => {
-    const { color, row, column } = orientPoint(stone, size, orientation)
-    return { color, row, col: column }
-  })
+  const stones = stonesOf(problem).map(({ color, row, column }) => ({ color, row, col: column }))
   return {
     board: {
-      size,
+      size: problem.size,
       rules: { ko: 'simple', suicide: 'forbidden' },
       initialState: { nextToPlay: side, stones, koPoint: null, captures: { black: 0, white: 0 } },
     },
     objective: { kind: 'best-sequence', side, successMode: 'authored-solution' },
-    solution: {
-      model: 'move-graph',
-      rootNodeId: 'n0',
-      autoReplyPolicy: 'preferred-edge',
-      nodes: nodesOf(problem, (name) => orientPoint(pointOf(name), size, orientation)),
-    },
+    solution: { model: 'move-graph', rootNodeId: 'n0', autoReplyPolicy: 'preferred-edge', nodes: nodesOf(problem) },
   }
 }
 
 /** A problem with all that the app needs to play it and the server to judge the answer: a `LadderProblemV2`. */
 export function envelopeOf(problem: ProblemBody, ordinal = 0, locale: AppUiLocale = 'en') {
-  const position = positionOf(problem, ordinal)
+  const shown = turned(problem, ordinal)
+  const position = positionOf(shown)
   const grade = gradeOfId(problem.id)
   return {
     problemId: problem.id,
     revision: problem.revision ?? 1,
     variantOrdinal: ordinal,
-    canonicalContentHash: digestOf(ordinal === 0 ? position : positionOf(problem, 0)),
+    canonicalContentHash: digestOf(ordinal === 0 ? position : positionOf(problem)),
     transformId: transformIds[ordinal]!,
     variantKey: variantKeyOf({ problemId: problem.id, ordinal }),
     payloadHash: digestOf(position),
@@ -155,7 +169,7 @@ export function envelopeOf(problem: ProblemBody, ordinal = 0, locale: AppUiLocal
       },
       ...position,
       presentation: {
-        focusRegion: orientRegion(focusOf(problem), problem.size, transformIds[ordinal]!),
+        focusRegion: focusOf(shown),
         orientationPolicy: 'allow-dihedral',
       },
     },

@@ -5,6 +5,9 @@ import type { Region } from '../region.ts'
 const dailyLimits = {
   COACH_PLAY_SESSION: 30,
   COACH_PLAY_HINT: 20,
+  /** Problems that the engine helps with, and positions that it looks at for them. */
+  PROBLEM_AI_SOLVE: 5,
+  PROBLEM_AI_POSITION: 200,
 } as const
 
 export type Resource = keyof typeof dailyLimits

@@ -1,9 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
+import { Solver } from '#server/problems/solving/solver.ts'
+import { pointOf, puzzleOf } from '#server/problems/solving/stored.ts'
 import { type Described, describe } from './describe.ts'
 import type { Find } from './finders.ts'
-import { Solver } from './solver.ts'
-import { puzzleOf } from './stored.ts'
-import { pointOf } from './tags.ts'
 
 // Makes trees and measures anew for problems found before, after a change of tree.ts or describe.ts:
 // again.ts INPUT OUTPUT [PART PARTS]

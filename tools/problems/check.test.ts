@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { allProblems, findProblem, grades, problemsOf } from '#server/problems/body.ts'
+import { Solver } from '#server/problems/solving/solver.ts'
 import { faultForPlayers } from './check.ts'
-import { Solver } from './solver.ts'
 import { faultOf } from './verify.ts'
 
 // `npm run bench problems.verified` proves them all.

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest'
 import { BLACK, EMPTY, WHITE } from '#engine/points.ts'
 import { grades } from '#server/problems/body.ts'
+import { forkedBy } from '#server/problems/solving/fork.ts'
+import { allPoints, fightOf, type Puzzle, winningMoves } from '#server/problems/solving/puzzle.ts'
+import { Solver } from '#server/problems/solving/solver.ts'
 import { describe } from './describe.ts'
 import { readDiagram } from './diagram.ts'
-import { forkedBy, isFork } from './forks.ts'
+import { isFork } from './forks.ts'
 import { difficulty } from './grade.ts'
-import { allPoints, fightOf, type Puzzle, winningMoves } from './puzzle.ts'
-import { Solver } from './solver.ts'
 import { TRUTHS } from './truths.ts'
 
 const solver = new Solver(18)

@@ -1,11 +1,10 @@
 import { appendFileSync, readFileSync } from 'node:fs'
 import { type Answer, allProblems, grades, type ProblemBody, problemFolder, problemsOf } from '#server/problems/body.ts'
+import { pointOf, puzzleOf } from '#server/problems/solving/stored.ts'
 import type { Described } from './describe.ts'
 import { difficulty, gradeOf } from './grade.ts'
 import { spiritOf } from './spirit.ts'
-import { puzzleOf } from './stored.ts'
 import { sameProblemKey } from './symmetry.ts'
-import { pointOf } from './tags.ts'
 import { isWorthSetting } from './taste.ts'
 
 // Adds the best of what make.ts has found to the grades that have fewer problems than wanted: keep.ts MOST_PER_GRADE FILE...

@@ -1,12 +1,13 @@
 import { columnOf, EMPTY, rowOf } from '#engine/points.ts'
+import { forkedBy } from '#server/problems/solving/fork.ts'
+import { fieldOf, type Puzzle, winningMoves } from '#server/problems/solving/puzzle.ts'
+import type { Solver } from '#server/problems/solving/solver.ts'
 import { type Place, stories } from '#server/problems/stories.ts'
 import { isClear } from './clear.ts'
 import { chainsOf } from './cut.ts'
 import type { Find, Kind } from './finders.ts'
-import { forkedBy, forksOn, isFork } from './forks.ts'
+import { forksOn, isFork } from './forks.ts'
 import { firstThoughts } from './prior.ts'
-import { fieldOf, type Puzzle, winningMoves } from './puzzle.ts'
-import type { Solver } from './solver.ts'
 
 const SIZE = 9
 const FIRST = 9

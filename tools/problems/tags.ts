@@ -1,9 +1,8 @@
-import { EMPTY, pointAt, STEPS } from '#engine/points.ts'
+import { EMPTY, STEPS } from '#engine/points.ts'
 import type { Answer } from '#server/problems/body.ts'
-import type { Field } from './field.ts'
-import { fieldOf, type Puzzle } from './puzzle.ts'
-
-export const pointOf = (name: string): number => pointAt(name.charCodeAt(0) - 97, name.charCodeAt(1) - 97)
+import type { Field } from '#server/problems/solving/field.ts'
+import { fieldOf, type Puzzle } from '#server/problems/solving/puzzle.ts'
+import { pointOf } from '#server/problems/solving/stored.ts'
 
 /** What the main line of a problem teaches. */
 export function tagsOf(puzzle: Puzzle, main: Answer): string[] {

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { Solver } from './solver.ts'
-import type { Stored } from './stored.ts'
+import { Solver } from '#server/problems/solving/solver.ts'
+import type { Stored } from '#server/problems/solving/stored.ts'
 import { faultOf } from './verify.ts'
 
 // Keeps the finds of make.ts that are right when they are worked out again: verify-finds.ts INPUT OUTPUT [PART PARTS]

@@ -1,9 +1,9 @@
 import type { Answer } from '#server/problems/body.ts'
-import { forkedBy, isFork, takingMoves } from './forks.ts'
-import { fightOf, type Puzzle, winningMoves } from './puzzle.ts'
-import type { Fight, Solver } from './solver.ts'
-import { puzzleOf, type Stored } from './stored.ts'
-import { pointOf } from './tags.ts'
+import { forkedBy, takingMoves } from '#server/problems/solving/fork.ts'
+import { fightOf, type Puzzle, winningMoves } from '#server/problems/solving/puzzle.ts'
+import type { Fight, Solver } from '#server/problems/solving/solver.ts'
+import { pointOf, puzzleOf, type Stored } from '#server/problems/solving/stored.ts'
+import { isFork } from './forks.ts'
 import { nameOf } from './tree.ts'
 
 const LIMIT = 400_000

@@ -1,10 +1,11 @@
-import { BLACK, WHITE } from '#engine/points.ts'
-import type { ProblemBody } from '#server/problems/body.ts'
-import { namesIn } from '#server/problems/document.ts'
+import { BLACK, pointAt, WHITE } from '#engine/points.ts'
+import type { ProblemBody } from '../body.ts'
+import { namesIn } from '../document.ts'
 import type { Puzzle } from './puzzle.ts'
-import { pointOf } from './tags.ts'
 
 export type Stored = Pick<ProblemBody, 'kind' | 'size' | 'black' | 'white' | 'toPlay' | 'target' | 'region' | 'tree'>
+
+export const pointOf = (name: string): number => pointAt(name.charCodeAt(0) - 97, name.charCodeAt(1) - 97)
 
 /** A problem as the solver sees it, from what stands in its file. */
 export function puzzleOf({ size, black, white, toPlay, target, region }: Stored): Puzzle {

@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { findProblem } from './body.ts'
+import { pointOf, turned } from './document.ts'
+
+let server: TestServer
+let player: Awaited<ReturnType<typeof newPlayer>>
+beforeAll(async () => {
+  server = await startTestServer()
+  player = await newPlayer(server.home)
+})
+afterAll(() => server.close())
+
+const analyze = async (problemId: string, ordinal: number, moves: readonly string[], confirmUnlock = false) => {
+  const input = {
+    problemId,
+    problemRevision: 1,
+    variantKey: `${problemId}:${ordinal}`,
+    requestId: 'r1',
+    moves: moves.map(pointOf).map(({ row, column }) => ({ row, col: column, pass: false })),
+    confirmUnlock,
+  }
+  const { data, code } = await ask(
+    server.home,
+    `mutation analyzeProblemWithAi($input: AnalyzeProblemWithAiInput!) { analyzeProblemWithAi(input: $input) {
+      outcome unlockedToday newlyUnlocked analysesLeft toPlay quota { remaining }
+      candidates { order row col visitShare pv { color row col pass } } } }`,
+    { input },
+    player,
+  )
+  return data ?? code
+}
+
+test.each(['30k-001', '20k-060', '15k-040', '12k-005', '5k-001'])(
+  'the engine finds what solves %s, however it lies on the board',
+  async (id) => {
+    player = await newPlayer(server.home)
+    const problem = turned(findProblem(id)!, 5)
+    const { outcome, candidates } = await analyze(id, 5, [], true)
+    expect(outcome).toBe('ANALYZED')
+    const right = problem.tree.filter(([, verdict]) => verdict !== '-').map(([move]) => pointOf(move))
+    expect(right).toContainEqual({ row: candidates[0].row, column: candidates[0].col })
+    expect(candidates[0].pv[0]).toMatchObject({ row: candidates[0].row, col: candidates[0].col })
+  },
+)
+
+test('a problem is unlocked once a day, then its positions are free', async () => {
+  player = await newPlayer(server.home)
+  expect(await analyze('12k-001', 0, [])).toMatchObject({ outcome: 'NEEDS_CONFIRM', unlockedToday: false })
+  const [move, , reply] = findProblem('12k-001')!.tree[0]!
+  const first = await analyze('12k-001', 0, [], true)
+  expect(first).toMatchObject({ outcome: 'ANALYZED', newlyUnlocked: true, analysesLeft: 39, quota: { remaining: 4 } })
+  const next = await analyze('12k-001', 0, [move, reply!])
+  expect(next).toMatchObject({ outcome: 'ANALYZED', newlyUnlocked: false, analysesLeft: 38, quota: { remaining: 4 } })
+  expect(await analyze('12k-001', 0, [move, move])).toBe('VALIDATION_FAILED')
+  for (const id of ['12k-002', '12k-003', '12k-004', '12k-005']) await analyze(id, 0, [], true)
+  expect(await analyze('12k-006', 0, [], true)).toMatchObject({ outcome: 'QUOTA_EXHAUSTED', candidates: [] })
+})

@@ -1,0 +1,103 @@
+import { businessDay } from '../business-day/business-day.ts'
+import { type Context, signedIn } from '../context.ts'
+import { logFault } from '../log.ts'
+import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
+import { Refusal } from '../refusal.ts'
+import type { ProblemBody } from './body.ts'
+import { type Candidate, candidatesFor, legalMoves } from './candidates.ts'
+import { focusOf, playerColor, turned } from './document.ts'
+import { problemNamed } from './problems.ts'
+
+interface Named {
+  readonly problemId: string
+  readonly problemRevision: number
+  readonly variantKey?: string | null
+}
+
+interface Request extends Named {
+  readonly moves: readonly { readonly row?: number | null; readonly col?: number | null }[]
+  readonly confirmUnlock: boolean
+}
+
+/** How many positions of one problem can be looked at in a day. */
+const positionsADay = 40
+
+/** The problem as it lies on the player's board. */
+function shownProblem({ problemId, problemRevision, variantKey }: Named): ProblemBody {
+  const problem = problemNamed(problemId)
+  if (problemRevision !== (problem.revision ?? 1)) {
+    throw new Refusal('PROBLEM_PRESENTATION_MISMATCH', 'This problem has changed. Load it again.', { httpStatus: 409 })
+  }
+  const ordinal = Number(variantKey?.split(':')[1] ?? 0)
+  return turned(problem, ordinal >= 0 && ordinal < 8 ? ordinal : 0)
+}
+
+const unlockOf = (problem: ProblemBody) => `${businessDay().date} ${problem.id}`
+
+/** What a player has used of the engine's help with a problem today. */
+async function statusOf({ region, caller }: Context, problem: ProblemBody) {
+  const playerId = caller!.id
+  const used = await region.database.query<{ use_id: string }>(
+    `select use_id from resource_uses where player_id = $1 and resource in ('PROBLEM_AI_SOLVE', 'PROBLEM_AI_POSITION')
+       and day = $2 and (use_id = $3 or starts_with(use_id, $3 || ' '))`,
+    [playerId, businessDay().date, unlockOf(problem)],
+  )
+  const positions = used.filter(({ use_id: id }) => id !== unlockOf(problem)).length
+  return {
+    unlockedToday: positions < used.length,
+    analysesLeft: Math.max(0, positionsADay - positions),
+    quota: await quotaOf(region, playerId, 'PROBLEM_AI_SOLVE'),
+    region: focusOf(problem),
+  }
+}
+
+const wireCandidate = ({ column, row, visitShare, variation }: Candidate, index: number) => ({
+  order: index + 1,
+  row,
+  col: column,
+  visitShare,
+  pv: variation.map((move) => {
+    const isPass = move.column < 0 || move.row < 0
+    return { color: move.color, row: isPass ? null : move.row, col: isPass ? null : move.column, pass: isPass }
+  }),
+})
+
+export const queries = {
+  async problemAiSolveStatus(input: Named, context: Context) {
+    signedIn(context)
+    return { supported: true, ...(await statusOf(context, shownProblem(input))) }
+  },
+}
+
+export const mutations = {
+  async analyzeProblemWithAi({ input }: { input: Request }, context: Context) {
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const problem = shownProblem(input)
+    const before = await statusOf(context, problem)
+    const answer = async (outcome: string, more = {}) => {
+      const status = await statusOf(context, problem)
+      const newlyUnlocked = status.unlockedToday && !before.unlockedToday
+      return { outcome, ...status, newlyUnlocked, toPlay: playerColor(problem), candidates: [], ...more }
+    }
+
+    if (!before.unlockedToday && before.quota.remaining === 0) return answer('QUOTA_EXHAUSTED')
+    if (!before.unlockedToday && !input.confirmUnlock) return answer('NEEDS_CONFIRM')
+    const points = input.moves.map(({ row, col }) => ({ row: row ?? -1, column: col ?? -1 }))
+    const moves = legalMoves(problem, points)
+    if (!moves) throw new Refusal('VALIDATION_FAILED', 'These moves cannot be played')
+
+    if (!(await takeFromQuota(region, playerId, 'PROBLEM_AI_SOLVE', unlockOf(problem))))
+      return answer('QUOTA_EXHAUSTED')
+    const position = `${unlockOf(problem)} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
+    if (before.analysesLeft === 0) return answer('POSITION_LIMIT')
+    try {
+      const { toPlay, candidates } = await candidatesFor(region, problem, moves)
+      await takeFromQuota(region, playerId, 'PROBLEM_AI_POSITION', position)
+      return answer('ANALYZED', { toPlay, candidates: candidates.map(wireCandidate) })
+    } catch (error) {
+      logFault('Helping with a problem', error)
+      return answer('ENGINE_BUSY')
+    }
+  },
+}
