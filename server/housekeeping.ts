@@ -19,6 +19,8 @@ const outdated: Readonly<Record<string, string>> = {
   client_errors: `received_at < now() - interval '90 days'`,
   practice_sessions: 'expires_at < now()',
   resource_uses: 'day < current_date - 7',
+  // Solutions that could not be sent come much later.
+  ladder_sessions: `started_at < now() - interval '90 days'`,
   daily_editions: 'day < current_date - 30',
   daily_progress: 'day < current_date - 400',
   room_events: `room_id in (select id from rooms where closed_at < now() - interval '1 day')`,

@@ -16,6 +16,9 @@ export const moving: Readonly<Record<string, string>> = {
   problem_favorites: 'player_id = $1',
   challenge_seen: 'player_id = $1',
   challenge_bests: 'player_id = $1',
+  ladder_progress: 'player_id = $1',
+  ladder_standings: 'player_id = $1',
+  ladder_preferences: 'player_id = $1',
 }
 
 /** Tables that name players and stay behind. What they hold of a player is erased a day after the move. */
@@ -25,6 +28,8 @@ export const staying: readonly string[] = [
   'commands',
   'daily_progress',
   'invites',
+  'ladder_sessions',
+  'ladder_withdrawn',
   'match_tickets',
   'practice_sessions',
   'problem_questions',

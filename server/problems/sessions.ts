@@ -2,6 +2,7 @@ import { ulid } from '#core/ids.ts'
 import { playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
+import { judgeLadderMistake } from '../ladder/ladder.ts'
 import { pageOf, pageSize } from '../paging.ts'
 import { Refusal } from '../refusal.ts'
 import { type Answered, judge, problemOfVariant } from './answers.ts'
@@ -260,7 +261,8 @@ export const mutations = {
     const { id: playerId } = signedIn(context)
     const { durationMs, idempotencyKey: key, ...answered } = input
     const { answer, replayed } = await once(region, { playerId, key, input: answered }, async () => {
-      const { problemId, outcome } = await judgeDailyMistake(context, input)
+      const judgeMistake = input.source === 'DAILY' ? judgeDailyMistake : judgeLadderMistake
+      const { problemId, outcome } = await judgeMistake(context, input)
       if (outcome !== 'failed') return { outcome: outcome === 'solved' ? 'CORRECT' : 'INCOMPLETE_PATH' }
       const { source, answerPath } = input
       const moveCount = answerPath.length

@@ -8,6 +8,7 @@ const dailyLimits = {
   /** Problems that the engine helps with, and positions that it looks at for them. */
   PROBLEM_AI_SOLVE: 5,
   PROBLEM_AI_POSITION: 200,
+  LADDER_HINT: 10,
 } as const
 
 export type Resource = keyof typeof dailyLimits
