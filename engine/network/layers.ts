@@ -15,6 +15,8 @@ export interface BlockWeights {
 
 export interface NetworkWeights {
   readonly channels: number
+  /** It knows so many of the planes. */
+  readonly planes: number
   /** A convolution of five by five over the planes. */
   readonly first: Layer
   readonly blocks: readonly BlockWeights[]
@@ -58,5 +60,5 @@ export function readNetwork(bytes: ArrayBuffer): NetworkWeights {
   const points = read(2, SAID)
   const value = read(KNOWN, 3 * channels + 3)
   const results = read(2, KNOWN)
-  return { channels, first, blocks, heads, points, value, results, pass: read(1, 3 * channels) }
+  return { channels, planes, first, blocks, heads, points, value, results, pass: read(1, 3 * channels) }
 }

@@ -80,8 +80,8 @@ export class Network {
     this.summary = new Float32Array(3 * channels)
   }
 
-  static async create(weights: NetworkWeights): Promise<Network> {
-    return new Network(await loadKernels(), weights)
+  static async create(weights: NetworkWeights, kernels = loadKernels()): Promise<Network> {
+    return new Network(await kernels, weights)
   }
 
   /** Judges a position. `last` are the last moves, the latest first. */
@@ -93,7 +93,8 @@ export class Network {
     const start = this.common[colour === BLACK ? 0 : 1]
     memory.floats.copyWithin(image / 4, start / 4, start / 4 + kernels.pitch(size) ** 2 * channels)
     for (const mark of planes.marks.subarray(0, planes.count)) {
-      this.stamp(Math.floor(mark / POINTS), mark % POINTS, image)
+      const plane = Math.floor(mark / POINTS)
+      if (plane < this.weights.planes) this.stamp(plane, mark % POINTS, image)
     }
     for (const { first, second, pool } of this.blocks) {
       kernels.convolve(image, first.weights, first.bias, 0, inner, scratch, size, channels)

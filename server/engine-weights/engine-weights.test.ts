@@ -13,7 +13,7 @@ const query = 'query offlineWeights { offlineWeights { version grades { level el
 test('each weights file arrives as described, in one piece or in two', async () => {
   const { data } = await ask(server.home, query)
   expect(data.grades.map(({ level }: { level: string }) => level)).toEqual(['BEGINNER', 'INTERMEDIATE', 'ADVANCED'])
-  for (const { url, bytes, sha256 } of data.grades) {
+  for (const { url, file, bytes, sha256 } of data.grades) {
     const whole = await fetch(url)
     const start = Buffer.from(await whole.arrayBuffer()).subarray(0, 1000)
     const rest = await fetch(url, { headers: { Range: 'bytes=1000-' } })
@@ -21,6 +21,8 @@ test('each weights file arrives as described, in one piece or in two', async () 
     const joined = Buffer.concat([start, Buffer.from(await rest.arrayBuffer())])
     expect(joined.length).toBe(bytes)
     expect(createHash('sha256').update(joined).digest('hex')).toBe(sha256)
+    // Devices know files by their names: another content needs another one.
+    expect(file).toContain(sha256.slice(0, 8))
   }
 })
 

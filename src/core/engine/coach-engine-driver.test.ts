@@ -6,7 +6,7 @@ import { EngineLock } from './engine-lock.ts'
 import { OfflineEngines } from './offline-engines.ts'
 import { type StandInEngine, StandInWorker, standInEngine } from './test-engine.ts'
 import type { WeightsCatalogue } from './weights/catalogue.ts'
-import { defaultOfflineAiGrades } from './weights/grades.ts'
+import { defaultOfflineAiGrades, type OfflineAiGradeTable } from './weights/grades.ts'
 import type { WeightsFiles } from './weights/weights-files.ts'
 
 const game: EngineGame = { size: 9, handicap: 0, rules: 'chinese', komi: 7.5 }
@@ -14,7 +14,14 @@ const black: RecordMove = { color: 'black', point: { column: 2, row: 2 } }
 const answer: RecordMove = { color: 'white', point: { column: 3, row: 3 } }
 const next: RecordMove = { color: 'black', point: { column: 4, row: 4 } }
 
-function coach(behaviour: StandInEngine = {}, present = ['ELO1056.txt.gz', 'ELO7741.txt.gz']) {
+interface Device {
+  readonly present?: readonly string[]
+  /** What the backend offers by now. */
+  readonly today?: OfflineAiGradeTable
+}
+
+function coach(behaviour: StandInEngine = {}, device: Device = {}) {
+  const { present = ['ELO1056.txt.gz', 'ELO7741.txt.gz'], today = defaultOfflineAiGrades } = device
   const { library, calls } = standInEngine(behaviour)
   const workers: StandInWorker[] = []
   const start = () => {
@@ -26,7 +33,9 @@ function coach(behaviour: StandInEngine = {}, present = ['ELO1056.txt.gz', 'ELO7
   } as unknown as WeightsFiles
   const lock = new EngineLock()
   const files = memoryFiles(Object.fromEntries(present.map((file) => [file, file])))
-  const engines = new OfflineEngines(lock, files, start, weights, {} as WeightsCatalogue)
+  const engines = new OfflineEngines(lock, files, start, weights, {
+    loadOfflineAiGradeTable: async () => today,
+  } as WeightsCatalogue)
   const names = () => calls.splice(0).map(([name]) => name)
   return { driver: new CoachEngineDriver(engines), lock, workers, names, calls }
 }
@@ -62,6 +71,18 @@ it('keeps one engine, and changes it with the strength', async () => {
   expect([workers.length, workers[0]!.terminations]).toEqual([2, 1])
   await driver.discardEngine()
   await lock.acquire()
+})
+
+it.each([
+  ['is gone', ['new.gz'], {}],
+  ['is none that the engine can read', ['ELO1056.txt.gz', 'new.gz'], { refuses: 'ELO1056.txt.gz' }],
+])("goes on with today's weights when the file of a saved game %s", async (_, present, behaviour) => {
+  const today = { beginner: { ...defaultOfflineAiGrades.beginner, file: 'new.gz', visits: 9 } }
+  const { driver, calls } = coach(behaviour, { present, today })
+  expect(await driver.engineMove('white', 'beginner', game, [black])).toBeDefined()
+  expect(calls.at(-1)).toEqual(['genmove', 2, 9, 0])
+  expect(await driver.ensureEngine('beginner')).toBe(true)
+  expect([driver.weightsMissing, driver.lastError]).toEqual([false, undefined])
 })
 
 it('says why it has no engine, and starts anew after a failure', async () => {

@@ -40,12 +40,20 @@ export class CoachEngineDriver {
 
   /** Whether an engine of this strength is ready now. Calls wait for earlier ones. */
   ensureEngine(level: OfflineAiLevel): Promise<boolean> {
-    return this.inOrder(() => this.prepare(gradeOfLevel(this.grades, level)))
+    return this.inOrder(() => this.prepare(level))
   }
 
-  private async prepare(grade: OfflineAiGrade): Promise<boolean> {
+  private async prepare(level: OfflineAiLevel): Promise<boolean> {
+    const grade = gradeOfLevel(this.grades, level)
     if (this.running?.grade.id === grade.id && !this.running.lease.engine.isReleased) return true
     await this.release()
+    if (await this.open(grade)) return true
+    // A saved game may remember a file that is gone, or that this engine can't read any more: it goes on with today's.
+    const today = gradeOfLevel(await this.engines.currentGrades(), level)
+    return today.file !== grade.file && this.open({ ...today, id: grade.id })
+  }
+
+  private async open(grade: OfflineAiGrade): Promise<boolean> {
     const path = await this.engines.weights.existingWeightsPath(grade.file)
     this.weightsMissing = !path
     if (!path) {

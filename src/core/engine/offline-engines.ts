@@ -9,7 +9,7 @@ import {
 } from './exceptions.ts'
 import { engineWorkerProvider, type StartWorker, spawnEngine } from './spawn-engine.ts'
 import { type WeightsCatalogue, weightsCatalogueProvider } from './weights/catalogue.ts'
-import { defaultOfflineAiGrades, type OfflineAiGrade } from './weights/grades.ts'
+import { defaultOfflineAiGrades, type OfflineAiGrade, type OfflineAiGradeTable } from './weights/grades.ts'
 import { type WeightsFiles, weightsFilesProvider } from './weights/weights-files.ts'
 
 /** An open engine. Nobody else on the device gets one until it is released. */
@@ -29,10 +29,14 @@ export class OfflineEngines {
     private readonly catalogue: WeightsCatalogue,
   ) {}
 
+  /** What there is to play with today. */
+  currentGrades(): Promise<OfflineAiGradeTable> {
+    return this.catalogue.loadOfflineAiGradeTable().catch(() => defaultOfflineAiGrades)
+  }
+
   /** The strongest engine whose weights are there and work; nothing when there is none. */
   async openBestOfflineEngine(signal?: AbortSignal): Promise<OfflineEngineLease | undefined> {
-    const grades = await this.catalogue.loadOfflineAiGradeTable().catch(() => defaultOfflineAiGrades)
-    for (const { file, elo } of strongestFirst(Object.values(grades))) {
+    for (const { file, elo } of strongestFirst(Object.values(await this.currentGrades()))) {
       const path = await this.weights.existingWeightsPath(file)
       if (!path) continue
       try {

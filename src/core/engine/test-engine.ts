@@ -8,6 +8,8 @@ export interface StandInEngine {
   readonly searchMs?: number
   /** `kg_create` fails with it. */
   readonly refusal?: string
+  /** The weights, by their text, that `kg_create` cannot read. */
+  readonly refuses?: string
   /** Every call on the game fails with it. */
   readonly lastError?: string
   readonly analysis?: string
@@ -19,7 +21,7 @@ const write = (text: string, buffer: Uint8Array) => void new TextEncoder().encod
 
 /** An engine that plays nothing: its searches take their time, unless they are interrupted. It tells its calls. */
 export function standInEngine(behaviour: StandInEngine = {}) {
-  const { startMs = 0, searchMs = 0, refusal, lastError, analysis = '{}', move = [3, 3, 0] } = behaviour
+  const { startMs = 0, searchMs = 0, refuses, lastError, analysis = '{}', move = [3, 3, 0] } = behaviour
   const { ownership = (size) => Array<number>(size * size).fill(0) } = behaviour
   const calls: unknown[][] = []
   let endSearch = () => {}
@@ -41,7 +43,8 @@ export function standInEngine(behaviour: StandInEngine = {}) {
   }
   const library: EngineLibrary = {
     kg_version: () => 'Stand-in 1',
-    async kg_create(_weights, _configuration, _first, _second, error) {
+    async kg_create(weights, _configuration, _first, _second, error) {
+      const refusal = new TextDecoder().decode(weights) === refuses ? 'unreadable' : behaviour.refusal
       if (startMs > 0) await new Promise((resolve) => setTimeout(resolve, startMs))
       if (refusal !== undefined) write(refusal, error)
       return refusal === undefined ? 1 : 0
