@@ -71,7 +71,9 @@ test('an account moves to another region, over a restart of the app, and its oth
   await isHere()
   await page.goto(app.origin)
   await isHere()
-  const players = await app.server.regions[1]!.database.query('select display_name, go_rank, state from players')
+  const players = await app.server.regions[1]!.database.query(
+    'select display_name, go_rank, state from players where email is not null',
+  )
   expect(players).toEqual([{ display_name: testPlayer.name, go_rank: '12k', state: 'ACTIVE' }])
 
   await keyed(other, `service_region.change.${app.server.regions[1]!.id}`).tap()
