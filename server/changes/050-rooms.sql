@@ -38,7 +38,7 @@ create table room_seats (
 create unique index room_seats_one_game on room_seats (player_id) where is_open and not is_house;
 create index room_seats_seen on room_seats (last_seen_at) where is_open and is_online and not is_house;
 
--- When a process of this region was last alive, as long as games are on: clocks stand still while none is.
+-- When a process of this region was last alive: clocks stand still while none is.
 create table room_pulse (
   only_one boolean primary key default true check (only_one),
   beat_at timestamptz not null

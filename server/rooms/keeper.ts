@@ -4,7 +4,7 @@ import { roomsOf } from './all.ts'
 import { houseTasks } from './game/house.ts'
 import { isOver, type Room } from './game/room.ts'
 import { proposeScore } from './game/scoring.ts'
-import { markAway } from './game/seats.ts'
+import { heartbeatMs, markAway } from './game/seats.ts'
 import { afterOutage, nextDue } from './game/time.ts'
 import { act } from './house/act.ts'
 import { judge } from './judge.ts'
@@ -14,7 +14,6 @@ const tickMs = 500
 /** What comes sooner gets a timer of its own: a countdown should end when it says. */
 const soonMs = 15_000
 const slowTicks = 6
-const heartbeatSeconds = 25
 /** A region without any living process for longer than this was down. */
 const outageMs = 6000
 /** So long players have to come back before their clocks run again. */
@@ -120,14 +119,17 @@ export class RoomKeeper {
     const away = await database.query<{ room_id: string; player_id: string }>(
       `select room_id, player_id from room_seats
        where is_open and is_online and not is_house and last_seen_at < now() - make_interval(secs => $1)`,
-      [heartbeatSeconds],
+      [heartbeatMs / 1000],
     )
     for (const { room_id: roomId, player_id: playerId } of away) {
       await roomsOf(this.region).change(roomId, (room, now) => markAway(room, playerId, now))
     }
-    await database.query(
-      `insert into room_pulse (beat_at) select now() where exists (select 1 from rooms where due_at is not null)
-       on conflict (only_one) do update set beat_at = now()`,
+    await this.beat()
+  }
+
+  private beat() {
+    return this.region.database.query(
+      'insert into room_pulse (beat_at) values (now()) on conflict (only_one) do update set beat_at = now()',
     )
   }
 
@@ -137,9 +139,9 @@ export class RoomKeeper {
     const rows = await database.transaction(async () => {
       await database.hold(`${database.schema}:outage`)
       const [pulse] = await database.query<{ beat_at: Date }>('select beat_at from room_pulse')
+      await this.beat()
       const since = pulse?.beat_at.getTime() ?? Date.now()
       if (Date.now() - since < outageMs) return []
-      await database.query('update room_pulse set beat_at = now()')
       await database.query('update room_seats set last_seen_at = now() where is_open and last_seen_at is not null')
       const open = await database.query<{ id: string }>('select id from rooms where due_at is not null')
       return open.map(({ id }) => ({ id, since }))

@@ -133,6 +133,8 @@ export class Rooms {
 
   /** What a command did when it first arrived. */
   async eventOf(id: string, commandId: string): Promise<RoomEvent | undefined> {
+    const known = this.recent.get(id)?.find((event) => event.clientCommandId === commandId)
+    if (known) return known
     const [row] = await this.region.database.query<{ event: string }>(
       'select event from room_events where room_id = $1 and command_id = $2 order by sequence limit 1',
       [id, commandId],

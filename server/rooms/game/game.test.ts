@@ -306,6 +306,8 @@ describe('who is there', () => {
   test('who stays away loses, unless both do', () => {
     play(eleven)
     room = { ...room, running: undefined }
+    expect(markAway(room, 'ann', now)).toBe(room)
+    now += minute
     const alone = markAway(room, 'ann', now)
     expect(atTime(markBack(alone, 'ann', now + minute), now + 4 * minute).status).toBe('PLAYING')
     expect(atTime(alone, now + 3 * minute).end).toMatchObject({ reason: 'DISCONNECT_FORFEIT', result: 'W+F' })

@@ -15,8 +15,10 @@ import {
   requireNotOver,
   requireStatus,
   toPlay,
+  withSeat,
 } from './room.ts'
 import { startScoring } from './scoring.ts'
+import { present } from './seats.ts'
 import { passesInRow } from './wire.ts'
 
 export interface MoveCommand {
@@ -43,7 +45,8 @@ function illegal(reason: GoMoveRejectionReason) {
 }
 
 export function playMove(room: Room, command: MoveCommand, now: number): Room {
-  const { color } = ownSeat(room, command.playerId)
+  const seat = ownSeat(room, command.playerId)
+  const { color } = seat
   requireStatus(room, 'PLAYING')
   if (toPlay(room) !== color) throw refused('NOT_YOUR_TURN', 'It is not your turn')
   if (command.turn !== room.turn || command.moveNo !== room.moves.length) {
@@ -62,8 +65,9 @@ export function playMove(room: Room, command: MoveCommand, now: number): Room {
     at: now,
     version: room.gameVersion + 1,
   }
+  const there = seat.isOnline ? room : withSeat(room, color, present(seat, now))
   const played: Room = {
-    ...room,
+    ...there,
     ...pressClock(room, now, command.thinkMs),
     moves: [...room.moves, move],
     board: after.board,
@@ -71,7 +75,7 @@ export function playMove(room: Room, command: MoveCommand, now: number): Room {
     negotiation: lapsed(room.negotiation),
   }
   const told = tell(played, isPass ? 'MOVE_PASSED' : 'MOVE_PLAYED', now, {
-    changed: ['game', 'negotiation'],
+    changed: ['game', 'negotiation', ...(seat.isOnline ? [] : ['presence' as const])],
     commandId: command.commandId,
     move,
   })

@@ -170,17 +170,21 @@ export function takeSeat(room: Room, { playerId, run, device, isOpening }: Resum
   ]
 }
 
-const present = (seat: Seat, now: number) => ({
+export const present = (seat: Seat, now: number) => ({
   isOnline: true,
   offlineSince: undefined,
   offlineUntil: undefined,
   offlineMs: seat.offlineMs + (seat.offlineSince ? now - seat.offlineSince : 0),
 })
 
-/** Nothing was heard from a player for a while. */
+/** The app tells every ten seconds that it is there. */
+export const heartbeatMs = 25_000
+
+/** No heartbeat came for a while. Whoever plays all the same is there. */
 export function markAway(room: Room, playerId: string, now: number): Room {
   const seat = ownSeat(room, playerId)
-  if (!seat.isOnline || isOver(room)) return room
+  const move = room.moves.findLast(({ color }) => color === seat.color)
+  if (!seat.isOnline || isOver(room) || (move && now - move.at < heartbeatMs)) return room
   const away = withSeat(room, seat.color, { isOnline: false, offlineSince: now, offlineUntil: now + awayMs })
   return tell(away, 'PRESENCE_CHANGED', now, { changed: ['presence'] })
 }

@@ -1,4 +1,4 @@
-import { rankIndex } from '#core/rating/ranks.ts'
+import { levelOfRank } from '#engine/levels.ts'
 import { chosenPoint, setUp } from '../../engine/position.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
@@ -42,7 +42,7 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     const { playerId, color } = seat
     const choice = await region.engines.run('game', async (engine) => {
       await setUp(engine, positionOf(room))
-      return engine.chooseMove(color, visitsFor(seat.rank))
+      return engine.chooseMove(color, levelOfRank(seat.rank ?? '18k').visits)
     })
     await ready
     const point = chosenPoint(choice)
@@ -92,12 +92,6 @@ async function isFair(region: Region, room: Room): Promise<boolean> {
   const { winner } = leaderOf(black, white)
   const letter = winner === 'black' ? 'B' : winner === 'white' ? 'W' : '0'
   return room.negotiation?.scoreResult?.startsWith(letter) === true
-}
-
-/** The engine's three grades. */
-function visitsFor(rank: string | null): number {
-  const index = rankIndex(rank) ?? 0
-  return index < 15 ? 8 : index < 25 ? 24 : 64
 }
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

@@ -1,0 +1,83 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { afterAll, describe, expect, test } from 'vitest'
+import { openEmbedded } from '../database/embedded.ts'
+import { type GamesProcess, hearStones, playStone, startGamesProcess } from '../testing/games.ts'
+import type { NewGame } from '../testing/games-process.ts'
+import { startPostgres } from '../testing/postgres.ts'
+import { ask } from '../testing/server.ts'
+
+const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-processes-'))
+const postgres = await startPostgres()
+afterAll(() => {
+  postgres?.stop()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const roomText = `query gameSession($roomId: ID!) { gameSession(roomId: $roomId) {
+  status moves { vertex } lastEventSequence clock { blackMainMs whiteMainMs runningColor } } }`
+const look = async ({ port }: GamesProcess, player: NewGame['black'], roomId: string) =>
+  (await ask({ port }, roomText, { roomId }, player)).data
+
+const vertices = ({ moves }: { moves: { vertex: string }[] }) => moves.map(({ vertex }) => vertex).join(' ')
+
+test("a process killed in the middle of a game goes on with it, and nobody's clock ran meanwhile", async () => {
+  const env = { DATA_FOLDER: path.join(folder, 'data') }
+  const first = await startGamesProcess(env)
+  const { games } = await first.order({ games: 1, boardSize: 9 })
+  const { roomId, black, white } = games[0]!
+  await playStone(first.port, black, roomId, 'C3', 0)
+  // It may have been written down or not; the app sends it again.
+  const onTheWay = playStone(first.port, white, roomId, 'G7', 1).catch(() => undefined)
+  const before = await look(first, black, roomId)
+  await Promise.all([first.kill(), onTheWay])
+  await moveBackAnHour(env.DATA_FOLDER)
+
+  const second = await startGamesProcess(env)
+  const again = await playStone(second.port, white, roomId, 'G7', 1)
+  expect(again.data).toMatchObject({ move: { moveNo: 2, vertex: 'G7' } })
+  const after = await look(second, black, roomId)
+  expect(vertices(after)).toBe('C3 G7')
+  expect(after.clock.whiteMainMs).toBeGreaterThan(before.clock.whiteMainMs - 10_000)
+  expect((await playStone(second.port, black, roomId, 'D4', 2)).code).toBeUndefined()
+  await second.kill()
+})
+
+/** As if nobody had started the server again for so long. */
+async function moveBackAnHour(dataFolder: string) {
+  const server = await openEmbedded(dataFolder)
+  const database = server.schema('sg_main')
+  await database.query(`update room_pulse set beat_at = beat_at - interval '1 hour'`)
+  await database.query(
+    `update rooms set due_at = due_at - interval '1 hour', state = jsonb_set(state::jsonb, '{running,since}',
+       to_jsonb((state::jsonb -> 'running' ->> 'since')::bigint - 3600000))::text`,
+  )
+  await server.close()
+}
+
+describe.skipIf(!postgres)('two processes on one database', () => {
+  const url = `postgres://postgres@localhost:${postgres?.port}/postgres`
+
+  test('serve the players of one game, and the one goes on when the other dies', async () => {
+    const [left, right] = [
+      await startGamesProcess({ DATABASE_URL: url }),
+      await startGamesProcess({ DATABASE_URL: url }),
+    ]
+    const { games } = await left.order({ games: 1, boardSize: 9 })
+    const { roomId, black, white } = games[0]!
+    const heard: string[] = []
+    await hearStones(right.port, white, roomId, (vertex) => heard.push(vertex))
+    await playStone(left.port, black, roomId, 'C3', 0)
+    await expect.poll(() => heard, { timeout: 10_000 }).toEqual(['C3'])
+
+    // Both send the same move at once, as an app does that lost its answer and found another way in.
+    const both = await Promise.all([left, right].map(({ port }) => playStone(port, white, roomId, 'G7', 1)))
+    const [one, other] = both.map(({ data }) => [data.eventSequence, data.move, data.state.board])
+    expect(one).toEqual(other)
+    await left.kill()
+    expect((await playStone(right.port, black, roomId, 'G3', 2)).code).toBeUndefined()
+    expect(vertices(await look(right, white, roomId))).toBe('C3 G7 G3')
+    await right.kill()
+  })
+})
