@@ -2,11 +2,11 @@ import { ulid } from '#core/ids.ts'
 import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { passDoor } from '../accounts/limits.ts'
 import { getPlayer } from '../accounts/players.ts'
-import { businessDay } from '../business-day/business-day.ts'
+import { businessDay, businessTimeZone } from '../business-day/business-day.ts'
 import { type Context, known, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
-import { allProblems, findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
+import { findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
 import { inOrderFor, problemsFor, type Wish } from './choosing.ts'
 import { plainProblem, problemIdOf, summaryOf } from './document.ts'
 import { type Attempt, noteShown, recordAttempt, solvedByGrade } from './progress.ts'
@@ -38,6 +38,15 @@ export function countTags(problems: readonly ProblemBody[]) {
     .map(([tagSlug, count]) => ({ tagSlug, tagNameZh: tagName(tagSlug, 'zhCn'), count }))
 }
 
+/** What each grade offers. The problems do not change while the server runs. */
+const tagsByGrade = new Map<string, ReturnType<typeof countTags>>()
+
+function tagsOfGrade(grade: string) {
+  const tags = tagsByGrade.get(grade) ?? countTags([...problemsOf(grade).values()])
+  tagsByGrade.set(grade, tags)
+  return tags
+}
+
 const accuracyDays = 30
 const attemptsForAccuracy = 5
 const mostListed = 100
@@ -56,8 +65,8 @@ interface AttemptRow {
 async function activeDays({ region }: Context, playerId: string): Promise<string[]> {
   const rows = await region.database.query<{ attempted_at: Date }>(
     `select max(attempted_at) as attempted_at from problem_attempts where player_id = $1 and result <> 'failed'
-     group by (attempted_at at time zone 'Asia/Singapore')::date order by 1 desc`,
-    [playerId],
+     group by (attempted_at at time zone $2)::date order by 1 desc`,
+    [playerId, businessTimeZone],
   )
   return rows.map((row) => businessDay(row.attempted_at).date)
 }
@@ -79,14 +88,14 @@ export const queries = {
   async problemCatalogByLevel(_: unknown, { region, caller }: Context) {
     const solved = caller?.kind === 'player' ? await solvedByGrade(region, caller.id) : undefined
     return grades.map((level) => {
-      const problems = [...problemsOf(level).values()]
-      const solvedCount = Math.min(solved?.get(level) ?? 0, problems.length)
+      const totalCount = problemsOf(level).size
+      const solvedCount = Math.min(solved?.get(level) ?? 0, totalCount)
       return {
         level,
         label: level,
-        tags: countTags(problems),
-        totalCount: problems.length,
-        ...(solved && { solvedCount, remainingCount: problems.length - solvedCount }),
+        tags: tagsOfGrade(level),
+        totalCount,
+        ...(solved && { solvedCount, remainingCount: totalCount - solvedCount }),
       }
     })
   },
@@ -112,14 +121,15 @@ export const queries = {
       const problem = findProblem(id)
       return problem ? [{ tags: tagsOfProblem(problem), isRight: result !== 'failed' }] : []
     })
-    const counts = new Map(countTags(allProblems()).map(({ tagSlug, count }) => [tagSlug, count]))
+    const countOf = (slug: KnowledgeTag) =>
+      grades.flatMap(tagsOfGrade).reduce((sum, { tagSlug, count }) => (tagSlug === slug ? sum + count : sum), 0)
     const tags = knowledgeTags.map((slug) => {
       const tried = recent.filter((attempt) => attempt.tags.includes(slug))
       const recentCorrectCount = tried.filter((attempt) => attempt.isRight).length
       return {
         slug,
         name: tagName(slug, parseAppUiLocale(appLocale)),
-        practiceProblemCount: counts.get(slug) ?? 0,
+        practiceProblemCount: countOf(slug),
         recentAttemptCount: tried.length,
         recentCorrectCount,
         recentAccuracy: tried.length >= attemptsForAccuracy ? recentCorrectCount / tried.length : null,
