@@ -82,9 +82,10 @@ test('Google signs in: first with a new account, then with the same one', async 
 test('an address that the provider has not confirmed is not taken, so that its owner can still have it', async () => {
   const nonce = await begin('GOOGLE')
   const claims = { sub: 'google-3', email: 'stranger@example.org', email_verified: false }
-  const input = { provider: 'GOOGLE', proof: identityToken(ofGoogle(nonce, claims)), nonce }
+  const input = { provider: 'GOOGLE', proof: identityToken(ofGoogle(nonce, claims)), nonce, displayName: '\u202EaniM' }
   const { data } = await ask(server.home, login, { input })
-  expect(data.user).toMatchObject({ email: null, emailVerified: false })
+  // Nor is a name that isn't seen as it is.
+  expect(data.user).toMatchObject({ email: null, emailVerified: false, displayName: null })
 })
 
 test('two first sign-ins at the same moment make one account', async () => {

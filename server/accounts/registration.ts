@@ -1,3 +1,4 @@
+import { isDisplayName, longestDisplayName } from '#core/account-fields.ts'
 import { type Client, type Context, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
@@ -151,9 +152,10 @@ async function accountOf(
   return { playerId: id, isNew: true }
 }
 
-/** A provider's name may be longer than ours; the player can change it in the next step. */
+/** A provider's name may be longer than ours, or none that we take; the player can change it in the next step. */
 function firstName(text: string | null | undefined): string | undefined {
-  return readDisplayName([...(text?.replace(/\p{Cc}/gu, '').trim() ?? '')].slice(0, 24).join(''))
+  const name = [...(text?.trim() ?? '')].slice(0, longestDisplayName).join('')
+  return isDisplayName(name) ? readDisplayName(name) : undefined
 }
 
 async function refuseKnownElsewhere(region: Region, provider: Provider, subject: string): Promise<void> {
