@@ -1,28 +1,32 @@
 import type { Page } from 'playwright-core'
 import { parsePointLabel } from '#core/go/notation.ts'
 import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
-import { newPlayer, type TestServer } from '../server/testing/server.ts'
+import { newSeatedPlayer } from '../server/testing/players.ts'
+import type { TestServer } from '../server/testing/server.ts'
 import { keyed, signIn } from './app.ts'
 import { layBoardsFlat } from './solving.ts'
 
 const password = 'play-go-together'
 
-/** Somebody with a profile and a rank, who can sign in. */
+/** Somebody with a profile and a rank, who can sign in, and ask the server without the app. */
 export async function newAccount({ home }: TestServer, name: string, rank = '10k') {
-  const { id, device } = await newPlayer(home, { name, rank })
+  const player = await newSeatedPlayer(home, { name, rank })
   await home.database.query('update players set password_hash = $2 where id = $1', [
-    id,
+    player.id,
     await home.passwords.hash(password),
   ])
-  return { id, name, email: `${device}@example.org`, password }
+  return { ...player, email: `${player.device}@example.org`, password }
 }
 
-/** Opens the hub as somebody. */
-export async function enterHub(page: Page, origin: string, account: { email: string; password: string }) {
+export type Account = Awaited<ReturnType<typeof newAccount>>
+
+/** Signs in on a device and opens a page. */
+export async function enter(page: Page, origin: string, account: Account, path = '/play') {
   await layBoardsFlat(page)
-  await page.goto(`${origin}/login?from=/play`)
+  await page.goto(`${origin}/login?from=${path}`)
   await signIn(page, account)
-  await keyed(page, 'play.setup').waitFor()
+  await page.waitForURL(`**${path}`)
+  await page.locator('.launch').waitFor({ state: 'hidden' })
 }
 
 /** Chooses on the hub what is to be played. */

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
-import { choose, enterHub, newAccount, pass, play, playWalls, resign, yourTurn } from './games.ts'
+import { choose, enter, newAccount, pass, play, playWalls, resign, yourTurn } from './games.ts'
 
 const app = journeyApp({ housePlayers: false })
 
 async function openPlayer(name: string, rank?: string) {
   const account = await newAccount(app.server, name, rank)
   const page = await app.openDevice()
-  await enterHub(page, app.origin, account)
+  await enter(page, app.origin, account)
+  await keyed(page, 'play.setup').waitFor()
   return page
 }
 

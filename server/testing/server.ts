@@ -26,10 +26,21 @@ export type TestServer = Awaited<ReturnType<typeof startTestServer>>
 /** A server with its regions on free ports, in front of a database in memory. */
 export async function startTestServer(settings: Partial<Settings> = {}) {
   const database = await openTestDatabase()
-  const server = await start({ ...readSettings({}), port: 0, passwordCost: 2, ...settings }, database)
+  const begin = (port: number) => start({ ...readSettings({}), port, passwordCost: 2, ...settings }, database)
+  let server = await begin(0)
   return {
-    regions: server.regions,
-    home: server.regions[0]!,
+    get regions() {
+      return server.regions
+    },
+    get home() {
+      return server.regions[0]!
+    },
+    /** Ends it and starts it anew at the same place, with all that it has kept. */
+    async restart() {
+      const { port } = server.regions[0]!
+      await server.close()
+      server = await begin(port)
+    },
     async close() {
       await server.close()
       await database.close()
