@@ -1,4 +1,7 @@
+import { pause } from '#core/alarm.ts'
+
 const svgNamespace = 'http://www.w3.org/2000/svg'
+const isSafari = () => navigator.vendor.startsWith('Apple')
 
 /**
  * A PNG of what an element shows, `scale` times as sharp as its CSS pixels. The browser draws a copy of the element
@@ -14,7 +17,13 @@ export async function pictureOf(element: HTMLElement, scale = 3): Promise<Blob> 
   const canvas = document.createElement('canvas')
   canvas.width = width * scale
   canvas.height = height * scale
-  canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+  const draw = () => canvas.getContext('2d')!.drawImage(image, 0, 0, canvas.width, canvas.height)
+  draw()
+  if (isSafari()) {
+    // Only now it looks for the pictures inside the drawing.
+    await pause(300)
+    draw()
+  }
   const png = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png'))
   if (!png) throw new Error('The picture could not be encoded')
   return png
@@ -31,6 +40,8 @@ async function drawingOf(element: HTMLElement, width: number, height: number): P
   style.textContent = await withFiles(
     [...document.styleSheets].flatMap((sheet) => Array.from(sheet.cssRules, (rule) => rule.cssText)).join('\n'),
   )
+  // It puts shadows in wrong places once a drawing is made larger.
+  if (isSafari()) style.textContent += '* { box-shadow: none !important; }'
   const frame = document.createElementNS(svgNamespace, 'foreignObject')
   frame.setAttribute('width', '100%')
   frame.setAttribute('height', '100%')
