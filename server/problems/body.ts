@@ -47,18 +47,16 @@ export const problemFolder = new URL('../../content/problems/', import.meta.url)
 export const gradeOfId = (id: string): string => id.slice(0, id.lastIndexOf('-'))
 
 const read = new Map<string, ReadonlyMap<string, ProblemBody>>()
+const none: ReadonlyMap<string, ProblemBody> = new Map()
 
 /** The problems of a grade by their ids. A file is read when somebody first asks for it. */
 export function problemsOf(grade: string): ReadonlyMap<string, ProblemBody> {
-  let problems = read.get(grade)
-  if (!problems) {
-    const lines = grades.includes(grade)
-      ? readFileSync(new URL(`${grade}.jsonl`, problemFolder), 'utf8').split('\n')
-      : []
-    const bodies = lines.filter(Boolean).map((line) => JSON.parse(line) as ProblemBody)
-    problems = new Map(bodies.map((body) => [body.id, body]))
-    read.set(grade, problems)
-  }
+  const known = read.get(grade)
+  if (known || !grades.includes(grade)) return known ?? none
+  const lines = readFileSync(new URL(`${grade}.jsonl`, problemFolder), 'utf8').split('\n')
+  const bodies = lines.filter(Boolean).map((line) => JSON.parse(line) as ProblemBody)
+  const problems = new Map(bodies.map((body) => [body.id, body]))
+  read.set(grade, problems)
   return problems
 }
 

@@ -20,6 +20,10 @@ export interface Candidate extends BoardPoint {
 
 const visits = 200
 const mostCandidates = 5
+/** Who waits longer for a free engine is told that it is busy. */
+const patienceMs = 15_000
+/** Nobody tries out more, and each has to be played anew. */
+const mostMoves = 300
 /** What a short look at a fight may cost: some milliseconds. Longer ones are the engine's. */
 const positionsToProve = 5000
 
@@ -59,11 +63,15 @@ export function provenMoves(problem: ProblemBody, moves: readonly Move[]): Board
 export async function candidatesFor({ engines }: Region, problem: ProblemBody, moves: readonly Move[]) {
   const { size } = problem
   const toPlay = moves.length % 2 === 0 ? playerColor(problem) : opponentOf(playerColor(problem))
-  const analysis = await engines.run('help', async (engine) => {
-    const played = moves.map(({ color, ...point }) => ({ color, point }))
-    await setUp(engine, { size, rules: 'chinese', komi: 0, stones: framed(problem, moves), moves: played })
-    return engine.analyse(toPlay, visits, { moves: size * size })
-  })
+  const played = moves.map(({ color, ...point }) => ({ color, point }))
+  const analysis = await engines.run(
+    'help',
+    async (engine) => {
+      await setUp(engine, { size, rules: 'chinese', komi: 0, stones: framed(problem, moves), moves: played })
+      return engine.analyse(toPlay, visits, { moves: size * size })
+    },
+    { signal: AbortSignal.timeout(patienceMs) },
+  )
   return { toPlay, candidates: rank(problem, analysis, toPlay, provenMoves(problem, moves)) }
 }
 
@@ -98,6 +106,7 @@ function rank(
 
 /** The moves with their colours, as far as the rules allow them; nothing when one is impossible. */
 export function legalMoves(problem: ProblemBody, points: readonly BoardPoint[]): Move[] | undefined {
+  if (points.length > mostMoves) return undefined
   const board = new BoardPosition(problem.size, { stones: stonesOf(problem), koRule: 'simple' })
   const first = playerColor(problem)
   const moves = points.map((point, index) => ({ ...point, color: index % 2 === 0 ? first : opponentOf(first) }))
