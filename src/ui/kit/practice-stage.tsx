@@ -56,10 +56,12 @@ export interface ToolButtonProps extends ComponentProps<'button'> {
   on?: boolean
   /** What one most likely wants here. */
   main?: boolean
+  /** How often it can still be used. */
+  badge?: ReactNode
 }
 
 /** One of a row of tools under a board; without `onClick` it rests. */
-export function ToolButton({ icon, label, on, main, className, ...rest }: ToolButtonProps) {
+export function ToolButton({ icon, label, on, main, badge, className, ...rest }: ToolButtonProps) {
   return (
     <button
       type="button"
@@ -72,6 +74,7 @@ export function ToolButton({ icon, label, on, main, className, ...rest }: ToolBu
     >
       {icon}
       <span>{label}</span>
+      {badge !== undefined && <small>{badge}</small>}
     </button>
   )
 }

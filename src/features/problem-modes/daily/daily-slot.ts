@@ -61,15 +61,16 @@ export class DailySlot implements ProblemHost {
   }
 
   load() {
-    const { error } = this.loading
+    const isOutdated = [this.loading, this.completing].some(({ error }) => dailyFailureOf(error) === 'changedEdition')
     return this.loading.run(async () => {
       const { repository, currentEdition, outdateEdition } = this.services
-      if (error && dailyFailureOf(error) === 'changedEdition') await outdateEdition()
+      if (isOutdated) await outdateEdition()
       const edition = await currentEdition()
       const problem = await repository.fetchDailyProblemSlot(edition.editionId, this.slotNo)
       runInAction(() => {
         this.edition = edition
         this.problem = problem
+        this.completing.error = undefined
         this.wasSolved = Boolean(edition.progress.solvedMask & (1 << this.slotNo))
         this.isSolved = this.wasSolved
         this.startedAt = Date.now()
@@ -97,8 +98,7 @@ export class DailySlot implements ProblemHost {
   /** Sent again it has the same key, and counts once. */
   complete() {
     const { edition, problem, services, slotNo, answerPath } = this
-    const { error } = this.completing
-    if (error && dailyFailureOf(error) === 'changedEdition') return this.load()
+    if (dailyFailureOf(this.completing.error) === 'changedEdition') return this.load()
     return this.completing.run(async () => {
       const { editionId } = edition!
       const milliseconds = Date.now() - this.startedAt

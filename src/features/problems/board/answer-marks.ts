@@ -13,8 +13,8 @@ export interface ShownAnswer {
 
 export function answerMarks({ hint, wrong, pending }: ShownAnswer): readonly BoardMark[] {
   return [
-    ...(hint ? [{ ...pointOf(hint), type: 'circle', color: '#1d4ed8' } as const] : []),
-    ...(wrong ? [{ ...pointOf(wrong), type: 'cross', color: '#dc2626' } as const] : []),
+    ...(hint ? [{ ...pointOf(hint), type: 'circle' } as const] : []),
+    ...(wrong ? [{ ...pointOf(wrong), type: 'cross' } as const] : []),
     ...(pending ? [{ ...pointOf(pending), type: 'triangle' } as const] : []),
   ]
 }

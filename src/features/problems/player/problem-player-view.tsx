@@ -5,14 +5,12 @@ import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
 import { useController } from '#ui/controller.ts'
 import { ActionBar } from '#ui/kit/card.tsx'
-import { PracticeStage, ToolButton } from '#ui/kit/practice-stage.tsx'
-import { useTexts } from '#ui/texts.ts'
-import { answerEffects, answerMarks } from '../board/answer-marks.ts'
-import { ObjectiveStrip } from '../board/objective-strip.tsx'
-import { ProblemBoard } from '../board/problem-board.tsx'
-import { ProblemDialogue } from '../board/problem-dialogue.tsx'
+import { ToolButton } from '#ui/kit/practice-stage.tsx'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { AiSolveButton, aiSolveOf } from '../ai-solve/ai-solve-button.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
+import { ProblemStage } from './problem-stage.tsx'
 import { newPuzzleCoach } from './puzzle-coach.ts'
 
 export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
@@ -30,39 +28,23 @@ export function ProblemPlayerView(props: ProblemPlayerViewProps) {
 }
 
 const Player = observer(function Player({ problem, host, header, footer, ...options }: ProblemPlayerViewProps) {
+  const say = useSay()
   const player = useController((get) => {
-    const services = { sounds: get(soundEffectsProvider), coach: newPuzzleCoach(get) }
+    const services = { sounds: get(soundEffectsProvider), coach: newPuzzleCoach(get), newAi: aiSolveOf(get, say) }
     return new ProblemPlayer(problem, host, services, options)
   })
-  const { state, wrong, message, shownAnswer } = player
-  const isSolved = state === 'solved'
   return (
-    <PracticeStage
+    <ProblemStage
+      player={player}
+      name="challenge.problem"
       top={header}
-      strip={<ObjectiveStrip problem={problem} />}
-      board={
-        <ProblemBoard
-          dataKey="challenge.problem.board"
-          problem={problem}
-          stones={player.stones}
-          lastMove={player.lastMove}
-          marks={answerMarks(shownAnswer)}
-          effects={answerEffects('challenge', shownAnswer)}
-          effectKey={player.effectKey}
-          toPlay={player.toPlay}
-          onPlay={player.tap}
-        />
-      }
-      verdict={player.verdict}
       bottom={
         <>
           <PlayerControls player={player} />
           {footer}
         </>
       }
-    >
-      <ProblemDialogue problem={problem} message={message} tone={isSolved ? 'right' : wrong ? 'wrong' : 'plain'} />
-    </PracticeStage>
+    />
   )
 })
 
@@ -72,6 +54,7 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
   if (tryPlay) {
     return (
       <ActionBar docked className="gap-1">
+        <AiSolveButton player={player} data-key="challenge.aiSolve" />
         <ToolButton
           icon={<Undo2 />}
           label={texts.undoMove}
@@ -105,6 +88,7 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
         data-key="challenge.rpg.hint"
         onClick={player.canHint ? player.showHint : undefined}
       />
+      <AiSolveButton player={player} data-key="challenge.aiSolve" />
       {player.canShowSolution && (
         <ToolButton
           icon={<ScrollText />}

@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { Sayable } from '#core/l10n/say.ts'
@@ -6,6 +6,7 @@ import type { PlainTextId } from '#core/l10n/table.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { pickHintMove } from '#core/problems/solution.ts'
+import type { AiSolve } from '../ai-solve/ai-solve.ts'
 import type { ShownAnswer } from '../board/answer-marks.ts'
 import type { PuzzleCoach } from './puzzle-coach.ts'
 import { SolutionReplay } from './solution-replay.ts'
@@ -37,6 +38,8 @@ export interface ProblemPlayerOptions {
 export interface ProblemPlayerServices {
   readonly sounds: { play(effect: SoundEffect): unknown }
   readonly coach: PuzzleCoach
+  /** The engine's help with problems that it knows. */
+  readonly newAi?: (problem: Problem) => AiSolve | undefined
 }
 
 const mistakeMessage = 'thatMoveIsWrongSoTry'
@@ -58,6 +61,8 @@ export class ProblemPlayer {
   /** The free moves began with a wrong answer. */
   isAfterMistake = false
 
+  readonly ai: AiSolve | undefined
+
   /** There was a wrong answer, now or before a new start. */
   private isFlawed = false
   private sawSolution = false
@@ -72,15 +77,22 @@ export class ProblemPlayer {
     private readonly options: ProblemPlayerOptions = {},
   ) {
     this.board = new SolvingBoard(problem)
-    makeAutoObservable(this, { problem: false }, { autoBind: true, deep: false })
+    this.ai = services.newAi?.(problem)
+    makeAutoObservable(this, { problem: false, ai: false }, { autoBind: true, deep: false })
   }
 
   start(): () => void {
     this.hasLeft = false
     const dismissCoach = this.services.coach.start()
     this.services.coach.tell('puzzleStarted', this.problem)
+    const stopFollowing = reaction(
+      () => this.line,
+      (line) => this.ai?.follow(line),
+    )
     return () => {
       dismissCoach()
+      stopFollowing()
+      this.ai?.close()
       this.hasLeft = true
       this.alarm.clear()
     }
@@ -92,6 +104,11 @@ export class ProblemPlayer {
 
   get stones(): readonly Move[] {
     return (this.tryPlay ?? this.replay ?? this.board).stones
+  }
+
+  /** How the position on the board came about. */
+  get line(): readonly Move[] {
+    return this.tryPlay?.line ?? this.replay?.line ?? this.board.moves
   }
 
   get lastMove(): BoardPoint | undefined {
@@ -224,7 +241,7 @@ export class ProblemPlayer {
     const wrongMoves = this.board.moves.slice(before.moves.length)
     this.board.backTo(before)
     this.state = 'solving'
-    this.tryPlay = new TryPlay(before.position, this.board.player)
+    this.tryPlay = new TryPlay(before.position, this.board.player, before.moves)
     for (const move of wrongMoves) this.tryPlay.play(move, move.color)
     this.isAfterMistake = true
     this.message = mistakeMessage
@@ -310,11 +327,29 @@ export class ProblemPlayer {
   explore() {
     if (this.isBusy || this.tryPlay) return
     this.alarm.clear()
+    const { line, replay } = this
     const { lastMove, player, position } = this.board
-    this.tryPlay = this.replay
-      ? new TryPlay(this.replay.frame.position, this.replay.toPlay)
-      : new TryPlay(position, lastMove ? opponentOf(lastMove.color) : player)
+    this.tryPlay = replay
+      ? new TryPlay(replay.frame.position, replay.toPlay, line)
+      : new TryPlay(position, lastMove ? opponentOf(lastMove.color) : player, line)
     this.show({ message: 'tryPlayIsOnLocalVariations' })
+  }
+
+  get canAskAi(): boolean {
+    return Boolean(this.ai && this.ai.status?.supported !== false && !this.isBusy && (!this.replay || this.tryPlay))
+  }
+
+  /** Has the engine say what it would play, and lets the player try it out; asked again it falls silent. */
+  async askAi() {
+    const { ai, board } = this
+    if (!ai || !this.canAskAi) return
+    if (ai.isOpen) {
+      ai.close()
+      return
+    }
+    this.alarm.clear()
+    const isOpen = await ai.open(this.line)
+    if (isOpen && this.board === board && !this.hasLeft && !this.tryPlay) this.explore()
   }
 
   private tryMove(point: BoardPoint) {
@@ -347,6 +382,7 @@ export class ProblemPlayer {
 
   endTryPlay() {
     this.alarm.clear()
+    this.ai?.close()
     this.tryPlay = undefined
     this.isAfterMistake = false
     this.show({})

@@ -56,6 +56,11 @@ export class SolutionReplay {
     return this.frame.position.listPlacedStones()
   }
 
+  /** The moves up to the frame that is shown. */
+  get line(): readonly Move[] {
+    return this.frames.slice(1, this.step + 1).map(({ move }) => move!)
+  }
+
   /** Whose turn it is in the frame that is shown. */
   get toPlay(): StoneColor {
     const { move } = this.frame

@@ -13,6 +13,8 @@ export class TryPlay {
   constructor(
     readonly base: BoardPosition,
     readonly firstColor: StoneColor,
+    /** What led to the base. */
+    private readonly before: readonly Move[] = [],
   ) {
     this.positions = [base]
     makeAutoObservable(this, { base: false, firstColor: false }, { autoBind: true, deep: false })
@@ -29,6 +31,11 @@ export class TryPlay {
   get toPlay(): StoneColor {
     const last = this.moves.at(-1)
     return last ? opponentOf(last.color) : this.firstColor
+  }
+
+  /** Every move from the problem's start on. */
+  get line(): readonly Move[] {
+    return [...this.before, ...this.moves]
   }
 
   get isFull(): boolean {

@@ -19,6 +19,7 @@ import { ListRow } from '#ui/kit/list.tsx'
 import { ToolButton } from '#ui/kit/practice-stage.tsx'
 import { Switch, SwitchRow } from '#ui/kit/switch-row.tsx'
 import { useTexts } from '#ui/texts.ts'
+import { AiSolveButton } from '../ai-solve/ai-solve-button.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
 import { useFavourite } from '../favourites/favourite.ts'
 import type { ProblemPlayer } from '../player/problem-player.ts'
@@ -49,6 +50,7 @@ const FreeMoves = observer(function FreeMoves({ session, player }: Tools) {
   const hasMoves = Boolean(player.tryPlay?.moves.length)
   return (
     <div className="flex w-full gap-1">
+      <AiSolveButton player={player} data-key="problems.toolbar.aiSolve" />
       <ToolButton
         icon={<Undo2 />}
         label={texts.undoMove}
@@ -101,6 +103,7 @@ const Toolbar = observer(function Toolbar({ session, player }: Tools) {
           data-key="problems.toolbar.hint"
           onClick={player.canHint && !isResting ? session.showHint : undefined}
         />
+        <AiSolveButton player={player} data-key="problems.toolbar.aiSolve" />
         <ToolButton
           icon={<RotateCcw />}
           label={texts.reset}

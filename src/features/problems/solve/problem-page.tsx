@@ -10,15 +10,12 @@ import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
-import { PracticeStage } from '#ui/kit/practice-stage.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { answerEffects, answerMarks } from '../board/answer-marks.ts'
-import { ObjectiveStrip } from '../board/objective-strip.tsx'
-import { ProblemBoard } from '../board/problem-board.tsx'
-import { ProblemDialogue } from '../board/problem-dialogue.tsx'
+import { aiSolveOf } from '../ai-solve/ai-solve-button.tsx'
 import { FavouriteButton } from '../favourites/favourite-button.tsx'
 import type { ProblemPlayer } from '../player/problem-player.ts'
+import { ProblemStage } from '../player/problem-stage.tsx'
 import { newPuzzleCoach } from '../player/puzzle-coach.ts'
 import type { ProblemRequest } from '../problem-source.ts'
 import { ProblemMenu } from '../report-sheet.tsx'
@@ -46,6 +43,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
         haptics: get(hapticsProvider),
         sounds: get(soundEffectsProvider),
         coach: newPuzzleCoach(get),
+        newAi: aiSolveOf(get, say),
       }),
   )
   const { player, failure, hasNoProblem } = session
@@ -77,15 +75,19 @@ const Solving = observer(function Solving({
   sessionTitle: string | undefined
 }) {
   const texts = useTexts()
-  const { streak, message } = session
-  const { problem, wrong, shownAnswer } = player
+  const { problem } = player
   const place = problem.sessionPosition
   const title = sessionTitle || problem.title
   return (
-    <PracticeStage
+    <ProblemStage
+      player={player}
+      name="problems.solve"
+      message={session.message}
+      placement={session.placement}
+      quarterTurns={session.quarterTurns}
       top={
         <AppBar
-          title={streak > 1 ? `${title} · ×${streak}` : title}
+          title={session.streak > 1 ? `${title} · ×${session.streak}` : title}
           back="/problems"
           actions={
             <>
@@ -96,59 +98,37 @@ const Solving = observer(function Solving({
         />
       }
       strip={
-        <ObjectiveStrip problem={problem}>
-          {place && place.problemCount > 1 && (
-            <span className="border-l border-outline/50 pl-2.5 text-muted tabular-nums">
-              {texts.solvedFraction(place.positionNo + 1, place.problemCount)}
-            </span>
-          )}
-        </ObjectiveStrip>
+        place &&
+        place.problemCount > 1 && (
+          <span className="border-l border-outline/50 pl-2.5 text-muted tabular-nums">
+            {texts.solvedFraction(place.positionNo + 1, place.problemCount)}
+          </span>
+        )
       }
-      board={
-        <ProblemBoard
-          dataKey="problems.solve.board"
-          problem={problem}
-          stones={player.stones}
-          lastMove={player.lastMove}
-          marks={answerMarks(shownAnswer)}
-          effects={answerEffects('problem', shownAnswer)}
-          effectKey={player.effectKey}
-          toPlay={player.toPlay}
-          onPlay={player.tap}
-          placement={player.tryPlay ? undefined : session.placement}
-          quarterTurns={session.quarterTurns}
-        />
-      }
-      verdict={player.verdict}
-      bottom={<PracticeTools session={session} player={player} />}
-    >
-      <ProblemDialogue
-        problem={problem}
-        message={message}
-        tone={shownAnswer.solved ? 'right' : wrong ? 'wrong' : 'plain'}
-        action={
-          session.canShowSolution && (
-            <Button
-              kind="soft"
-              size="small"
-              icon={<ScrollText />}
-              className="self-center"
-              data-key="problems.solution.show"
-              onClick={player.showSolution}
-            >
-              {texts.showAnswer}
-            </Button>
-          )
-        }
-      >
-        {session.isPerfect && (
+      badge={
+        session.isPerfect && (
           <span className="ml-1 flex items-center gap-1 rounded-full bg-green px-2.5 py-0.5 text-sm text-on-green">
             <Sparkles aria-hidden className="size-4" />
             {texts.perfect}
           </span>
-        )}
-      </ProblemDialogue>
-    </PracticeStage>
+        )
+      }
+      action={
+        session.canShowSolution && (
+          <Button
+            kind="soft"
+            size="small"
+            icon={<ScrollText />}
+            className="self-center"
+            data-key="problems.solution.show"
+            onClick={player.showSolution}
+          >
+            {texts.showAnswer}
+          </Button>
+        )
+      }
+      bottom={<PracticeTools session={session} player={player} />}
+    />
   )
 })
 

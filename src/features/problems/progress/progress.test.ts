@@ -1,0 +1,98 @@
+import { describe, expect, it, vi } from 'vitest'
+import { memoryPreferences } from '#core/platform/preferences.ts'
+import { parseProblemSummary } from '#core/problems/lists.ts'
+import type { ProblemAttempt } from '../service.ts'
+import { earnsProgress } from './follow-progress.ts'
+import { ProgressSnapshots } from './snapshots.ts'
+import { buildProgressSummary, progressRankText, recentlySolvedKeys } from './summary.ts'
+
+const attempt = (problemId: string, result: string, day: number): ProblemAttempt => ({
+  id: day,
+  problemId,
+  problemSlug: '',
+  result,
+  attemptedAt: `2026-05-0${day}T10:00:00Z`,
+})
+
+const levels = [
+  { level: '30k', total: 10, solved: 12 },
+  { level: '29k', total: 0, solved: 0 },
+  { level: '28k', total: 20, solved: 5 },
+]
+const attempts = [
+  attempt('a', 'solved', 1),
+  attempt('b', 'failed', 2),
+  attempt('c', 'correct', 3),
+  attempt('a', 'solved', 5),
+  attempt('', 'solved', 6),
+]
+const known = ['a', 'c'].map((id) => parseProblemSummary({ id }))
+const summary = buildProgressSummary({ levels, streakDays: 3 }, attempts, known)
+
+describe('the progress of a player', () => {
+  it('counts problems once, and shows those solved last', () => {
+    expect(summary).toMatchObject({
+      rank: '23k',
+      totalSolved: 15,
+      totalAttempted: 3,
+      totalProblems: 30,
+      currentStreak: 3,
+      difficultyProgress: [
+        { difficulty: '30k', total: 10, solved: 10 },
+        { difficulty: '28k', total: 20, solved: 5 },
+      ],
+    })
+    expect(summary.recentSolved.map(({ id }) => id)).toEqual(['a', 'c'])
+    expect(buildProgressSummary({ levels, streakDays: 0 }, undefined, []).totalAttempted).toBeUndefined()
+  })
+
+  it('remembers six problems at the most', () => {
+    const many = Array.from({ length: 9 }, (_, index) => attempt(`${index}`, 'solved', index + 1))
+    expect(recentlySolvedKeys(many)).toEqual(['8', '7', '6', '5', '4', '3'])
+  })
+
+  it.each([
+    [0, '30k'],
+    [58, '1k'],
+    [60, '1d'],
+  ])('%i solved problems make %s', (solved, rank) => expect(progressRankText(solved)).toBe(rank))
+
+  it.each([
+    ['submitProblemAttemptV2', { outcome: 'CORRECT' }, true],
+    ['submitProblemAttemptV2', { outcome: 'WRONG' }, false],
+    ['completeDailyProblemSlot', { alreadyCompleted: true }, false],
+    ['completeLadderProblem', {}, true],
+    ['toString', {}, false],
+  ])('%s with %j earns it: %s', (operation, data, earns) => expect(earnsProgress(operation, data)).toBe(earns))
+})
+
+describe('what is kept of it on the device', () => {
+  it('is there in the next run, and gone after signing out', async () => {
+    const preferences = memoryPreferences({ other: 1 })
+    await new ProgressSnapshots(preferences).write('me', summary)
+    const next = new ProgressSnapshots(preferences)
+    expect(next.cached('me')).toBeUndefined()
+    expect(await next.read('me')).toEqual(summary)
+    await next.clear()
+    expect([next.cached('me'), await next.read('me'), await preferences.keys()]).toEqual([
+      undefined,
+      undefined,
+      ['other'],
+    ])
+  })
+
+  it('is never older than what was written meanwhile', async () => {
+    const snapshots = new ProgressSnapshots(memoryPreferences())
+    const reading = snapshots.read('me')
+    void snapshots.write('me', summary)
+    expect(await reading).toBe(summary)
+  })
+
+  it('counts as nothing when it cannot be read', async () => {
+    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+    const snapshots = new ProgressSnapshots(memoryPreferences({ 'progress.snapshot.v1.me': 'no JSON' }))
+    expect(await snapshots.read('me')).toBeUndefined()
+    expect(warn).toHaveBeenCalledOnce()
+    warn.mockRestore()
+  })
+})
