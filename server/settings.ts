@@ -1,4 +1,6 @@
+import { readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
+import type { Release } from './releases/releases.ts'
 
 /** Everything that can be set from outside, with what holds when nothing is set. */
 export interface Settings {
@@ -30,6 +32,10 @@ export interface Settings {
   readonly gameTime?: string
   /** The e-mail addresses of those who see what is still being tried; without them everybody does. */
   readonly internalTesters?: readonly string[]
+  /** The newest release of the app by the way it came onto a device: WEBSITE, GOOGLE_PLAY and so on. */
+  readonly releases?: Readonly<Record<string, Release>>
+  /** Older builds of the app are told to update. */
+  readonly leastBuild?: number
   /** Other web pages that may call, beside the app's own shells. */
   readonly allowedOrigins: readonly string[]
 }
@@ -102,6 +108,8 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     housePlayers: env.HOUSE_PLAYERS !== '0',
     gameTime: env.GAME_TIME || undefined,
     internalTesters: env.INTERNAL_TESTERS ? list(env.INTERNAL_TESTERS.toLowerCase()) : undefined,
+    releases: env.RELEASES_FILE ? JSON.parse(readFileSync(env.RELEASES_FILE, 'utf8')) : undefined,
+    leastBuild: Number(env.LEAST_BUILD) || undefined,
     allowedOrigins: list(env.ALLOWED_ORIGINS),
   }
 }

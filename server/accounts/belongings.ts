@@ -35,6 +35,7 @@ export const staying: readonly string[] = [
   'problem_questions',
   'coach_games',
   'provider_nonces',
+  'push_devices',
   'rematch_offers',
   'room_seats',
   'resource_uses',

@@ -7,6 +7,7 @@ import { serveSubscriptions } from '../graphql/socket.ts'
 import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { refuseOldBuild } from '../releases/releases.ts'
 import { allowOtherOrigins } from './cors.ts'
 import { protectPages } from './headers.ts'
 import { RequestError, readBody, sendJson } from './messages.ts'
@@ -85,6 +86,7 @@ async function answerGraphql(
   const envelope = readEnvelope(body)
   const client = callerOf(region, request)
   try {
+    refuseOldBuild(region.settings, client, envelope.operationName)
     const caller = await authenticate(region, request.headers.authorization)
     sendJson(response, await operations.answer(envelope, { region, client, caller }))
   } catch (error) {

@@ -1,0 +1,4 @@
+export const queries = {
+  /** There is no gold yet. */
+  goldEconomyFeatures: () => ({ goldWallet: false, streakFreeze: false, boardThemeShop: false }),
+}

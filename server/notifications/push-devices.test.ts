@@ -1,0 +1,45 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Asking, ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+
+let server: TestServer
+beforeAll(async () => {
+  server = await startTestServer()
+})
+afterAll(() => server.close())
+
+const register = (player: Asking, token: string) =>
+  ask(
+    server.home,
+    `mutation registerPushDevice($input: RegisterPushDeviceInput!) {
+      registerPushDevice(input: $input) { enabled } }`,
+    {
+      input: {
+        provider: 'FCM',
+        environment: 'PRODUCTION',
+        token,
+        authorizationStatus: 'AUTHORIZED',
+        appVersion: '1.2.50',
+        buildNumber: '65',
+        locale: 'en-US',
+        distributionChannel: 'WEBSITE',
+      },
+    },
+    player,
+  )
+const isEnabled = async (player: Asking) =>
+  (await ask(server.home, 'query pushDeviceState { pushDeviceState { enabled } }', {}, player)).data.enabled
+
+test('a device belongs to whoever signed in on it last, until they sign out', async () => {
+  const ann = await newPlayer(server.home)
+  const ben = { ...(await newPlayer(server.home)), device: ann.device }
+  const otherDevice = { ...ann, device: 'another device' }
+  expect(await isEnabled(ann)).toBe(false)
+  expect((await register(ann, 'token-1')).data.enabled).toBe(true)
+  expect([await isEnabled(ann), await isEnabled(otherDevice)]).toEqual([true, false])
+
+  await register(ben, 'token-1')
+  expect([await isEnabled(ann), await isEnabled(ben)]).toEqual([false, true])
+  await ask(server.home, 'mutation unregisterPushDevice { unregisterPushDevice { ok } }', {}, ben)
+  expect(await isEnabled(ben)).toBe(false)
+  expect((await register(ben, '')).code).toBe('PUSH_DEVICE_INVALID')
+})
