@@ -27,6 +27,8 @@ export interface Screen {
   readonly props?: object | undefined
   readonly isGame?: boolean
   readonly prefersImmersive?: boolean
+  /** On a tablet held sideways it takes the whole width; other pages keep to a column. */
+  readonly isWide?: boolean
 }
 
 type Route = readonly [pattern: string, target: string | ((route: RouteState) => Screen | string)]
@@ -48,6 +50,11 @@ const game =
   (open: Open): Open =>
   (route) => ({ ...open(route), isGame: true, prefersImmersive: true })
 
+/** A game with a column of its own beside the board. */
+const wide =
+  (open: Open): Open =>
+  (route) => ({ ...open(route), isWide: true })
+
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const wholeNumber = (value: string | null | undefined) =>
   value && /^[+-]?\d+$/.test(value.trim()) ? Number(value) : undefined
@@ -64,15 +71,27 @@ function isElsewhere({ query, regionId }: RouteState): boolean {
 
 // Pages between which an address chooses, made once: a page that is opened again keeps what it holds.
 const elsewhere = {
-  room: game(planned('online-room/region-mismatch', () => ({ kind: 'room' }))),
-  watch: game(planned('online-room/region-mismatch', () => ({ kind: 'watch' }))),
+  room: game(
+    page(
+      () => import('#features/online-room/region-mismatch-page.tsx'),
+      () => ({ kind: 'room' as const }),
+    ),
+  ),
+  watch: game(
+    page(
+      () => import('#features/online-room/region-mismatch-page.tsx'),
+      () => ({ kind: 'watch' as const }),
+    ),
+  ),
 }
 const playHub = page(() => import('#features/online-play/hub/play-hub-page.tsx'))
-const room = game(
-  planned('online-room/screen/room', ({ params, query }) => ({
-    roomId: decodeSegment(params.roomId ?? ''),
-    boardSize: boardSizeOf(query),
-  })),
+const room = wide(
+  game(
+    page(
+      () => import('#features/online-room/screen/room-page.tsx'),
+      ({ params, query }) => ({ roomId: decodeSegment(params.roomId ?? ''), boardSize: boardSizeOf(query) }),
+    ),
+  ),
 )
 const watch = game(
   planned('online-play/spectate/watch', ({ params, query }) => ({
@@ -83,7 +102,7 @@ const watch = game(
 )
 const roomInvitation = game(
   page(
-    () => import('#features/online-play/invites/room-invitation-page.tsx'),
+    () => import('#features/online-room/invites/room-invitation-page.tsx'),
     ({ query }) => ({ token: query.get('t') ?? '', region: query.get('r') ?? undefined }),
   ),
 )

@@ -40,7 +40,7 @@ export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideS
   const screen = useMemo(() => router.open(page.address, page.payload), [router, page])
   const [element, setElement] = useState<HTMLElement | null>(null)
   useFollowingFocus(element, isTop)
-  const isLimited = isWideScreen && !isTab
+  const isLimited = isWideScreen && !isTab && !screen?.isWide
   const frame = useMemo(
     () => ({ railShown: isWideScreen && isTab, contentLimited: isLimited }),
     [isWideScreen, isTab, isLimited],

@@ -9,6 +9,7 @@ import {
   History,
   type LucideIcon,
   Map as MapIcon,
+  Trophy,
   Undo2,
 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
@@ -41,10 +42,12 @@ export const RoomActions = observer(function RoomActions({
   room,
   onCount,
   onReview,
+  onResult,
 }: {
   room: RoomController
   onCount: () => void
   onReview: () => void
+  onResult: () => void
 }) {
   const texts = useTexts()
   const say = useSay()
@@ -82,6 +85,22 @@ export const RoomActions = observer(function RoomActions({
       negotiation.request(kind)
   }
 
+  const territory: Action = {
+    key: 'online.territory',
+    label: texts.territory,
+    icon: MapIcon,
+    run: room.toggleTerritory,
+    isOn: hasMoves,
+    pressed: room.showTerritory,
+  }
+  const review = { label: texts.gameReview, icon: History, run: onReview, isOn: hasMoves }
+  const openMore = { key: 'online.more', label: texts.more, icon: Ellipsis, run: () => setMoreOpen(true), isOn: true }
+  const afterwards: readonly Action[] = [
+    { key: 'online.review', ...review },
+    territory,
+    { key: 'online.result', label: texts.gameResult, icon: Trophy, run: onResult, isOn: true },
+    openMore,
+  ]
   const actions: readonly Action[] = [
     {
       key: 'online.count',
@@ -98,14 +117,7 @@ export const RoomActions = observer(function RoomActions({
       run: callReferee,
       isOn: isLive && !commands.isRunning && !counting.refereeing.isRunning && room.reviewCursor === undefined,
     },
-    {
-      key: 'online.territory',
-      label: texts.territory,
-      icon: MapIcon,
-      run: room.toggleTerritory,
-      isOn: hasMoves,
-      pressed: room.showTerritory,
-    },
+    territory,
     {
       key: 'online.resign',
       label: texts.resign,
@@ -114,7 +126,7 @@ export const RoomActions = observer(function RoomActions({
       isOn: isLive && !room.resigning.isRunning,
       danger: true,
     },
-    { key: 'online.more', label: texts.more, icon: Ellipsis, run: () => setMoreOpen(true), isOn: true },
+    openMore,
   ]
   const more: readonly Action[] = [
     { key: 'online.more.pass', label: texts.passTurn, icon: CircleSlash2, run: pass, isOn: room.canPlaceNow },
@@ -140,12 +152,12 @@ export const RoomActions = observer(function RoomActions({
       isOn: true,
       pressed: room.moveNumberMode === 'all',
     },
-    { key: 'online.more.review', label: texts.gameReview, icon: History, run: onReview, isOn: hasMoves },
+    { key: 'online.more.review', ...review },
   ]
   return (
     <>
       <ActionBar docked className="flex gap-0.5 px-1.5">
-        {actions.map(({ key, label, icon: Icon, run, isOn, pressed, danger }) => (
+        {(isFinished ? afterwards : actions).map(({ key, label, icon: Icon, run, isOn, pressed, danger }) => (
           <button
             key={key}
             type="button"

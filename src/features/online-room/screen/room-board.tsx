@@ -26,13 +26,15 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }
   const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
   const { session, lastStone, moveNumberMode, deadStones } = room
   const { showCoordinates } = useBoardAppearance()
+  const { isTablet } = useScreenLayout()
+  const size = session?.boardSize ?? boardSize
   const effects = boardEffects(room)
   const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
   return (
     <RoomBoardFrame room={room} layout={boardLayout} status={status}>
       <PlayableBoard
         dataKey="online.game_board"
-        boardSize={session?.boardSize ?? boardSize}
+        boardSize={size}
         stones={room.shownStones}
         marks={marks}
         dimmedPoints={deadStones}
@@ -42,6 +44,8 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }
         layers={effects}
         layersKey={effects[0]?.id ?? ''}
         paddingFraction={showCoordinates ? 0.065 : 0.035}
+        // Tilted, the far lines of a large board lie too close together for a finger on a phone.
+        {...(size > 13 && !isTablet && { perspective: false })}
         placementAnimation={room.reviewCursor === undefined ? 'drop' : 'none'}
         removalAnimation={room.reviewCursor === undefined ? 'burst' : 'none'}
         toPlay={room.canPlaceNow ? (room.myColor ?? null) : null}

@@ -55,6 +55,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const [isReviewing, setReviewing] = useState(false)
   const [sheet, setSheet] = useState<'info' | 'board'>()
   const [count, setCount] = useState<ScoreCount>()
+  const [isResultClosed, setResultClosed] = useState(false)
   const { placement, isFinished, session } = room
 
   const toHub = () => navigation.go('/play')
@@ -119,7 +120,12 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
           <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? boardSize} />
         </ActionBar>
       ) : (
-        <RoomActions room={room} onCount={countNow} onReview={() => review(true)} />
+        <RoomActions
+          room={room}
+          onCount={countNow}
+          onReview={() => review(true)}
+          onResult={() => setResultClosed(false)}
+        />
       )}
     </div>
   )
@@ -146,7 +152,15 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
           bottom={below}
         />
       )}
-      <GameEnd room={room} onReview={() => review(true)} onLobby={toHub} />
+      <GameEnd
+        room={room}
+        open={!isResultClosed}
+        onStay={() => {
+          setResultClosed(true)
+          review(true)
+        }}
+        onLobby={toHub}
+      />
       <GameInfoSheet room={room} open={sheet === 'info'} onClose={() => setSheet(undefined)} />
       <BoardSettingsSheet room={room} open={sheet === 'board'} onClose={() => setSheet(undefined)} />
       <CountSheet room={room} count={count} onClose={() => setCount(undefined)} />
@@ -213,11 +227,13 @@ const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController
 /** Tells how the game ended, once for each end. */
 const GameEnd = observer(function GameEnd({
   room,
-  onReview,
+  open,
+  onStay,
   onLobby,
 }: {
   room: RoomController
-  onReview: () => void
+  open: boolean
+  onStay: () => void
   onLobby: () => void
 }) {
   const texts = useTexts()
@@ -225,7 +241,6 @@ const GameEnd = observer(function GameEnd({
   const queryClient = useService(queryClientProvider)
   const { session, link } = room
   const outcome: RoomOutcome | undefined = session && outcomeOf(session, link.userId)
-  const [isClosed, setClosed] = useState(false)
   const hasEnded = outcome !== undefined
   const isSettled = outcome?.settlement !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end and the new rating each change the player's numbers.
@@ -245,11 +260,8 @@ const GameEnd = observer(function GameEnd({
       <ResultDialog
         session={session}
         outcome={outcome}
-        open={!isClosed}
-        onStay={() => {
-          setClosed(true)
-          onReview()
-        }}
+        open={open}
+        onStay={onStay}
         onLobby={onLobby}
         onOpenRoom={(roomId) => replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play')}
       />

@@ -85,7 +85,7 @@ export const ScoringPanel = observer(function ScoringPanel({
           {texts.confirmedWaitingForOpponent}
         </p>
       ) : (
-        <div className="flex gap-2">
+        <div className="grid grid-cols-2 gap-2">
           <Button
             size="small"
             kind="secondary"
@@ -108,7 +108,7 @@ export const ScoringPanel = observer(function ScoringPanel({
           </Button>
           <Button
             size="small"
-            className="flex-1"
+            className="col-span-2"
             data-key="online.scoring.accept"
             busy={commands.running === 'confirmScore'}
             disabled={busy || !score}
