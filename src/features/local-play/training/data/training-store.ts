@@ -1,0 +1,140 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { provider } from '#core/container.ts'
+import { isJsonMap, type JsonMap } from '#core/json.ts'
+import { type Files, filesProvider } from '#core/platform/files.ts'
+import { oneAtATime } from '#core/single-flight.ts'
+import { emptyMistakeBook, type MistakeBook, readMistakeBook, writeMistakeBook } from './mistake-book.ts'
+import { type PinnedMistake, readPins, writePins } from './pins.ts'
+import { type LocalPlayPreferences, readPreferences, writePreferences } from './preferences.ts'
+import {
+  type LatestReviewRecord,
+  readLatestReview,
+  readSavedTrainingGame,
+  type SavedTrainingGame,
+  writeLatestReview,
+  writeSavedTrainingGame,
+} from './stored-game.ts'
+
+const files = {
+  currentGame: 'current-game.json',
+  reviewLatest: 'review-latest.json',
+  mistakes: 'mistakes.json',
+  pins: 'pins.json',
+  preferences: 'preferences.json',
+} as const
+
+type TrainingFile = keyof typeof files
+
+const version = 1
+
+/** What one player's training leaves on this device. Everything happens in the order in which it was asked for. */
+export class TrainingStore {
+  private readonly folder: string
+  private readonly inTurn = oneAtATime()
+
+  constructor(
+    private readonly userId: string,
+    private readonly disk: Files,
+  ) {
+    this.folder = `support/ai_training/accounts/${bytesToHex(sha256(utf8ToBytes(userId)))}`
+  }
+
+  readCurrentGame(): Promise<SavedTrainingGame | undefined> {
+    return this.read('currentGame', (json) => readSavedTrainingGame(json))
+  }
+
+  /** Without a game the stored one goes. */
+  writeCurrentGame(game: SavedTrainingGame | undefined): Promise<void> {
+    return this.write('currentGame', game && writeSavedTrainingGame(game))
+  }
+
+  readLatestReview(): Promise<LatestReviewRecord | undefined> {
+    return this.read('reviewLatest', readLatestReview)
+  }
+
+  writeLatestReview(review: LatestReviewRecord): Promise<void> {
+    return this.write('reviewLatest', writeLatestReview(review))
+  }
+
+  async readMistakes(): Promise<MistakeBook> {
+    return (await this.read('mistakes', readMistakeBook)) ?? emptyMistakeBook
+  }
+
+  /** A book that can't be read just now stays as it is, and this fails. */
+  changeMistakes(change: (book: MistakeBook) => MistakeBook): Promise<void> {
+    return this.inTurn(async () => {
+      const book = (await this.load('mistakes', readMistakeBook)) ?? emptyMistakeBook
+      await this.save('mistakes', writeMistakeBook(change(book)))
+    })
+  }
+
+  async readPins(): Promise<readonly PinnedMistake[]> {
+    return (await this.read('pins', readPins)) ?? []
+  }
+
+  writePins(pins: readonly PinnedMistake[]): Promise<void> {
+    return this.write('pins', writePins(pins))
+  }
+
+  async readPreferences(): Promise<LocalPlayPreferences> {
+    return readPreferences(await this.read('preferences', (json) => json))
+  }
+
+  writePreferences(preferences: LocalPlayPreferences): Promise<void> {
+    return this.write('preferences', writePreferences(preferences))
+  }
+
+  private read<T>(file: TrainingFile, parse: (json: JsonMap) => T | undefined): Promise<T | undefined> {
+    return this.inTurn(() => this.load(file, parse))
+  }
+
+  private write(file: TrainingFile, payload: JsonMap | undefined): Promise<void> {
+    return this.inTurn(() => (payload ? this.save(file, payload) : this.disk.remove(this.pathOf(file))))
+  }
+
+  /** A file that proves unusable is removed; one that the disk won't give just now is not. */
+  private async load<T>(file: TrainingFile, parse: (json: JsonMap) => T | undefined): Promise<T | undefined> {
+    const text = await this.disk.readText(this.pathOf(file))
+    if (text === undefined) return undefined
+    const payload = this.payloadOf(text)
+    const content = payload && parse(payload)
+    if (content === undefined)
+      await this.disk.remove(this.pathOf(file)).catch(logFailure(`TrainingStore.delete ${file}`))
+    return content
+  }
+
+  private payloadOf(text: string): JsonMap | undefined {
+    try {
+      const envelope: unknown = JSON.parse(text)
+      if (!isJsonMap(envelope) || envelope.version !== version || envelope.subjectUserId !== this.userId)
+        return undefined
+      return isJsonMap(envelope.payload) ? envelope.payload : undefined
+    } catch {
+      return undefined
+    }
+  }
+
+  private save(file: TrainingFile, payload: JsonMap): Promise<void> {
+    return this.disk.write(this.pathOf(file), JSON.stringify({ version, subjectUserId: this.userId, payload }))
+  }
+
+  private pathOf(file: TrainingFile) {
+    return `${this.folder}/${files[file]}`
+  }
+}
+
+/** For what goes wrong in the background: the player has nothing to do about it. */
+export const logFailure = (what: string) => (error: unknown) => console.debug(`${what}: ${error}`)
+
+/** One store for each player, so that all screens write in turn. */
+export const trainingStoresProvider = provider((get) => {
+  const stores = new Map<string, TrainingStore>()
+  return {
+    of(userId: string): TrainingStore {
+      const store = stores.get(userId) ?? new TrainingStore(userId, get(filesProvider))
+      stores.set(userId, store)
+      return store
+    },
+  }
+})
