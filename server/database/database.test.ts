@@ -44,6 +44,18 @@ describe.each(kinds)('%s', (_, open) => {
     await database.query('delete from stones')
   })
 
+  test('a text means the tables of its schema, as they are now', async () => {
+    const other = server.schema('three')
+    await other.query('create schema three; create table marks (point text, color text)')
+    await database.query('create table marks (color text)')
+    const read = (schema: Database) => schema.query('select * from marks where color = $1', ['red'])
+    await other.query('insert into marks values ($1, $2)', ['C3', 'red'])
+    await database.query('insert into marks values ($1)', ['red'])
+    expect([await read(database), await read(other)]).toEqual([[{ color: 'red' }], [{ point: 'C3', color: 'red' }]])
+    await database.query('alter table marks add column size integer')
+    expect(await read(database)).toEqual([{ color: 'red', size: null }])
+  })
+
   test('a transaction is all or nothing, and queries from outside wait or see nothing of it', async () => {
     const place = (point: string) => database.query('insert into stones (point) values ($1)', [point])
     const failing = database.transaction(async () => {

@@ -3,6 +3,9 @@ import { PGlite } from '@electric-sql/pglite'
 import { oneAtATime } from '#core/single-flight.ts'
 import { type DatabaseServer, databaseOn, type Run } from './database.ts'
 import { lockFolder } from './folder-lock.ts'
+import { PreparedStatements } from './prepared.ts'
+
+const changesTables = /\b(create|alter|drop)\b/i
 
 /** A database inside this process: kept in the folder, or in memory without one. It may begin with the files of another. */
 export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
@@ -15,9 +18,15 @@ export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer 
   const inTurn = oneAtATime()
   let searchPath = ''
 
-  // Without values a text may hold several statements, which only the simple protocol takes.
-  const run: Run = async (sql, values) =>
-    values ? (await engine.query(sql, [...values])).rows : ((await engine.exec(sql)).at(-1)?.rows ?? [])
+  const prepared = new PreparedStatements(engine)
+
+  const run: Run = async (sql, values) => {
+    if (values) return prepared.run(searchPath, sql, values)
+    // Without values a text may hold several statements, which only the simple protocol takes.
+    const results = await engine.exec(sql)
+    if (changesTables.test(sql)) await prepared.forget()
+    return results.at(-1)?.rows ?? []
+  }
 
   return {
     schema: (name) =>

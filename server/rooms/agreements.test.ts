@@ -1,0 +1,109 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
+import { startTestServer, type TestServer } from '../testing/server.ts'
+import { roomsOf } from './all.ts'
+import { startGame } from './game/seats.ts'
+
+let server: TestServer
+let ann: SeatedPlayer
+let bob: SeatedPlayer
+beforeAll(async () => {
+  server = await startTestServer({ gameTime: '600' })
+  ann = await newSeatedPlayer(server.home, { name: 'Ann' })
+  bob = await newSeatedPlayer(server.home, { name: 'Bob' })
+})
+afterAll(() => server.close())
+
+async function game(): Promise<string> {
+  const roomId = await beginGame(ann, bob)
+  await roomsOf(server.home).change(roomId, startGame)
+  return roomId
+}
+
+async function play(roomId: string, moves: string) {
+  for (const [index, vertex] of moves.split(' ').entries()) await [ann, bob][index % 2]!.play(roomId, vertex)
+}
+
+// Black holds the lower part of the board, white the upper one; a white stone has died below.
+const settled =
+  'A4 A6 B4 B6 C4 C6 D4 D6 E4 E6 F4 F6 G4 G6 H4 H6 J4 J6 A5 E2 B5 G8 C5 C8 D5 E8 E5 F8 F5 D8 G5 B8 H5 H8 J5 F2'
+
+const countText = '{ result score { winner margin } deadStones { allDeadStones { row col } } provisional }'
+const count = (player: SeatedPlayer, roomId: string) => {
+  const text = `mutation adjudicateGame($input: GameAdjudicationInput!) { adjudicateGame(input: $input) ${countText} }`
+  return player.ask(text, { input: { roomId, boardSize: 9 } })
+}
+
+test('three counts a game, one for each turn; their result can be agreed upon', async () => {
+  const roomId = await game()
+  await play(roomId, settled)
+  const first = await count(ann, roomId)
+  expect(first.data).toMatchObject({ deadStones: { allDeadStones: [] }, provisional: true })
+  expect((await count(bob, roomId)).code).toBe('ROOM_COUNT_ALREADY_USED')
+  const offer = async (scoreResult: string, requestId: string) =>
+    ann.send(
+      'requestGameNegotiation',
+      { roomId, kind: 'SCORE', scoreResult, expectedGameVersion: (await ann.session(roomId)).gameVersion, requestId },
+      '{ canScore pending { id requestedByMe canRespond status } }',
+    )
+  expect((await offer('B+80', 'r1')).code).toBe('NEGOTIATION_NOT_ALLOWED')
+  expect((await offer(first.data.result, 'r2')).data.pending).toEqual({
+    id: 'r2',
+    requestedByMe: true,
+    canRespond: false,
+    status: 'PENDING',
+  })
+  for (const vertex of ['A1', 'A9']) {
+    await ann.play(roomId, vertex)
+    await bob.play(roomId, '-')
+    expect((await count(bob, roomId)).code).toBeUndefined()
+  }
+  await ann.play(roomId, 'B1')
+  expect((await count(bob, roomId)).code).toBe('ROOM_COUNT_LIMIT')
+  await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
+})
+
+test('the referee ends a settled game only, and takes dead stones for dead', async () => {
+  const refereed = async (roomId: string) => {
+    const { gameVersion } = await ann.session(roomId)
+    const text = `mutation refereeGame($roomId: ID!, $version: Long!) {
+      refereeGame(roomId: $roomId, expectedGameVersion: $version) { status result finishReason } }`
+    return ann.ask(text, { roomId, version: gameVersion })
+  }
+  const roomId = await game()
+  await play(roomId, 'E5')
+  expect((await refereed(roomId)).code).toBe('ROOM_NOT_PLAYING')
+  await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
+
+  const other = await game()
+  await play(other, settled)
+  expect((await refereed(other)).data).toEqual({
+    status: 'FINISHED',
+    result: 'B+1.5',
+    finishReason: 'ADMIN_ADJUDICATED',
+  })
+})
+
+test('after a game the two may play again, with the colours exchanged', async () => {
+  const roomId = await game()
+  await play(roomId, 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4')
+  const state = `query rematchState($roomId: ID!) { rematchState(roomId: $roomId) { available
+    offer { id status requestedByMe canRespond canCancel newRoomId } } }`
+  expect((await ann.ask(state, { roomId })).data).toEqual({ available: false, offer: null })
+  await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
+  expect((await ann.ask(state, { roomId })).data).toEqual({ available: true, offer: null })
+
+  const offerText = '{ id status canRespond newRoomId }'
+  const input = { roomId, idempotencyKey: 'request-1' }
+  const { data: offer } = await ann.send('requestRematch', input, offerText)
+  expect((await ann.send('requestRematch', input, offerText)).data).toEqual(offer)
+  expect((await bob.ask(state, { roomId })).data.offer).toMatchObject({ canRespond: true, newRoomId: null })
+  const answer = { offerId: offer.id, accept: true, idempotencyKey: 'response-1' }
+  const accepted = await Promise.all([1, 2].map(() => bob.send('respondRematch', answer, offerText)))
+  const { newRoomId } = accepted[0]!.data
+  expect(accepted.map(({ data }) => [data.status, data.newRoomId])).toEqual([1, 2].map(() => ['ACCEPTED', newRoomId]))
+  expect((await ann.ask(state, { roomId })).data.offer).toMatchObject({ status: 'ACCEPTED', newRoomId })
+  const { seats, start } = await ann.session(newRoomId)
+  expect(seats.map(({ displayName }: { displayName: string }) => displayName)).toEqual(['Bob', 'Ann'])
+  expect(start.phase).toBe('PREPARING')
+})
