@@ -3,14 +3,23 @@ import type { Get } from '#core/container.ts'
 import { Services } from './services.ts'
 
 /**
- * The controller of a page, made once with the app's services, started and stopped with the page:
+ * The controller of a page, made once with the app's services, started and stopped with the page; another `key` makes
+ * another one in its place:
  *
  *     const form = useController((get) => new SignInForm(get(sessionControllerProvider), initialEmail))
  */
-export function useController<T extends object>(make: (get: Get) => T & { start?: () => () => void }): T {
+export function useController<T extends object>(
+  make: (get: Get) => T & { start?: () => () => void },
+  key?: string | number,
+): T {
   const container = use(Services)
   if (!container) throw new Error('No services around this view')
-  const [controller] = useState(() => make(container.get))
+  const [held, hold] = useState(() => ({ key, controller: make(container.get) }))
+  let { controller } = held
+  if (held.key !== key) {
+    controller = make(container.get)
+    hold({ key, controller })
+  }
   useEffect(() => controller.start?.(), [controller])
   return controller
 }

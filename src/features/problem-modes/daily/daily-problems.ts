@@ -15,6 +15,8 @@ import { answerPathInput, attemptDuration } from '#features/problems/player/wron
 /** The eight problems of one day. Slots are numbered from 0; bit n of a mask stands for slot n. */
 export interface DailyProblemSet {
   readonly editionId: string
+  /** The business day that it belongs to. */
+  readonly editionDate: string
   /** Chosen for this player. */
   readonly personalized: boolean
   readonly slots: readonly DailyProblemSlot[]
@@ -61,6 +63,7 @@ export function parseDailyProblemSet(value: unknown): DailyProblemSet {
   }
   return {
     editionId: optionalText(map.editionId, 'editionId') ?? '',
+    editionDate: optionalText(map.editionDate, 'editionDate') ?? '',
     personalized: optionalFlag(map.personalized, 'personalized') ?? false,
     slots,
     progress: parseProgress(map.progress),

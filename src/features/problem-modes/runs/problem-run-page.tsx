@@ -94,7 +94,13 @@ const Running = observer(function Running({ run }: { run: ProblemRun }) {
   return (
     <div className="h-full bg-[#1c1917]" data-key="challenge_mode.problem_player_slot">
       {problem && !failure ? (
-        <ProblemPlayerView key={run.round} problem={problem} host={run} header={header} footer={<Status run={run} />} />
+        <ProblemPlayerView
+          attempt={run.round}
+          problem={problem}
+          host={run}
+          header={header}
+          footer={<Status run={run} />}
+        />
       ) : (
         <PageBackground className="flex h-full flex-col">
           {header}
@@ -113,7 +119,7 @@ const Status = observer(function Status({ run }: { run: ProblemRun }) {
   return (
     <div className="bg-[#1c1917]">
       <TintedFooter>
-        <div className="flex gap-2 text-sm font-semibold tabular-nums">
+        <div className="flex gap-2 text-sm font-semibold text-[#fffaf0] tabular-nums">
           <span className="flex h-8 items-center gap-1 rounded-full border border-white/20 px-3">
             <Flame aria-hidden className={`size-4 ${isLate ? 'text-[#ff8a80]' : 'text-[#4fc3f7]'}`} />
             {isBlitz ? run.streak : run.score}

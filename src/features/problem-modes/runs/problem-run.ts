@@ -21,6 +21,8 @@ export const difficultyForCount = (count: number): string =>
 const budget = 60_000
 const solvedBonus = 3000
 const mistakeCost = 5000
+/** Nobody is led away before they have seen what was wrong. */
+const mistakeShown = 1200
 
 export interface RunServices {
   readonly modes: ChallengeModeService
@@ -45,6 +47,8 @@ export class ProblemRun implements ProblemHost {
   remainingMs = budget
 
   private solvedRound = 0
+  /** The result is on its way; what ended the run may still be looked at. */
+  private isOver = false
   private budgetMs = budget
   /** By a clock that nobody can turn back. */
   private startedAt = 0
@@ -89,6 +93,7 @@ export class ProblemRun implements ProblemHost {
   begin() {
     this.stopTimers()
     this.state = 'running'
+    this.isOver = false
     this.problem = undefined
     this.score = 0
     this.streak = 0
@@ -155,7 +160,7 @@ export class ProblemRun implements ProblemHost {
 
   solved() {
     // A solved board can be reset, and solved again before the next one comes.
-    if (this.state !== 'running' || this.solvedRound === this.round) return
+    if (this.state !== 'running' || this.isOver || this.solvedRound === this.round) return
     this.solvedRound = this.round
     this.services.haptics.play('light')
     this.score += 1
@@ -168,10 +173,10 @@ export class ProblemRun implements ProblemHost {
   }
 
   mistake() {
-    if (this.state !== 'running') return
+    if (this.state !== 'running' || this.isOver) return
     this.services.haptics.play('selection')
     if (this.mode === 'endless') {
-      this.finish()
+      this.finish(mistakeShown)
       return
     }
     this.streak = 0
@@ -180,10 +185,12 @@ export class ProblemRun implements ProblemHost {
     if (this.remainingMs > 0) this.fetchAfter(600)
   }
 
-  private finish() {
-    if (this.state !== 'running') return
+  private finish(pause = 0) {
+    if (this.state !== 'running' || this.isOver) return
     this.stopTimers()
-    this.state = 'finished'
+    this.isOver = true
+    if (pause > 0) this.advance.set(pause, this.showResult)
+    else this.showResult()
     const { score, highestDifficulty, elapsed, mode } = this
     const { modes } = this.services
     void this.send(() =>
@@ -193,12 +200,16 @@ export class ProblemRun implements ProblemHost {
     )
   }
 
+  private showResult() {
+    this.state = 'finished'
+  }
+
   private async send(submit: () => Promise<RunResult>) {
     try {
       const { bestScore, isNewRecord } = await submit()
       runInAction(() => {
         this.bestScore = bestScore
-        if (this.state === 'finished') this.isNewRecord = isNewRecord
+        if (this.isOver) this.isNewRecord = isNewRecord
       })
     } catch {
       if (this.isHere) this.services.tellFailure(() => void this.send(submit))

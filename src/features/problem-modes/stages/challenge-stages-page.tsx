@@ -102,7 +102,7 @@ const Playing = observer(function Playing({ play }: { play: StagePlay }) {
   if (!stage || !problem) return null
   return (
     <ProblemPlayerView
-      key={index}
+      attempt={index}
       problem={problem}
       host={play}
       header={

@@ -46,6 +46,7 @@ it('ends with the last life; a solved problem gives one back, never more than th
   expect(play.lives).toBe(1)
   play.mistake()
   play.mistake()
+  await vi.advanceTimersByTimeAsync(1200)
   expect(play.phase).toBe('failed')
   expect(modes.submitChallengeStage.mock.calls).toMatchObject([[{ stars: 0, livesRemaining: 0, passed: false }]])
 })

@@ -11,6 +11,9 @@ import type { ChallengeModeService, ChallengeStage } from '../challenge-modes.ts
 /** How long the solved board may be looked at. */
 const solvedShown = 900
 
+/** Nobody is led away before they have seen what was wrong. */
+const mistakeShown = 1200
+
 export const livesOf = ({ maxLives }: ChallengeStage) => (maxLives < 1 ? 5 : maxLives)
 
 /** Three stars without a mistake, two with one, else one. */
@@ -32,6 +35,8 @@ export class StagePlay implements ProblemHost {
   private startedAt = 0
   /** How many problems of the series are behind the player: each counts once. */
   private counted = 0
+  /** The last life is lost; the mistake may still be looked at. */
+  private isLost = false
   private readonly advance = new Alarm()
 
   constructor(
@@ -77,6 +82,7 @@ export class StagePlay implements ProblemHost {
         this.problems = problems
         this.index = 0
         this.counted = 0
+        this.isLost = false
         this.lives = livesOf(stage)
         this.solvedCount = 0
         this.mistakeCount = 0
@@ -88,7 +94,7 @@ export class StagePlay implements ProblemHost {
   }
 
   solved() {
-    if (this.phase !== 'playing' || this.counted > this.index) return
+    if (this.phase !== 'playing' || this.isLost || this.counted > this.index) return
     this.counted = this.index + 1
     this.solvedCount += 1
     this.lives = Math.min(livesOf(this.stage!), this.lives + 1)
@@ -101,10 +107,12 @@ export class StagePlay implements ProblemHost {
   }
 
   mistake() {
-    if (this.phase !== 'playing') return
+    if (this.phase !== 'playing' || this.isLost) return
     this.mistakeCount += 1
     this.lives -= 1
-    if (this.lives <= 0) this.finish(false)
+    if (this.lives > 0) return
+    this.isLost = true
+    this.advance.set(mistakeShown, () => this.finish(false))
   }
 
   private finish(passed: boolean) {

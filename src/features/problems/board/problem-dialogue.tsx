@@ -35,7 +35,8 @@ export function ProblemDialogue({
   const say = useSay()
   const prompt = problemPrompt(problem, useAppLocale())
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
-  useEffect(() => void speech.choice.restoreCoachChoice().catch(() => {}), [speech])
+  // Who leaves the problem has heard enough of it.
+  useEffect(() => speech.stopSpeaking, [speech])
   return (
     <>
       {prompt && <p className="px-1 text-center text-balance">{prompt}</p>}

@@ -2,7 +2,8 @@ import { Check, Lightbulb, RotateCcw, ScrollText, Undo2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
-import { type Problem, problemKey } from '#core/problems/problem.ts'
+import type { Problem } from '#core/problems/problem.ts'
+import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { useController } from '#ui/controller.ts'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { ToolButton } from '#ui/kit/practice-stage.tsx'
@@ -15,24 +16,24 @@ import { newPuzzleCoach } from './puzzle-coach.ts'
 
 export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
   readonly problem: Problem
-  /** Hears how it goes; the first one given keeps it. */
+  /** Another one is another try, also at the same problem. */
+  readonly attempt?: number
+  /** Hears how it goes. */
   readonly host: ProblemHost
   /** What stands above the board and below the controls. */
   readonly header?: ReactNode
   readonly footer?: ReactNode
 }
 
-/** Everything to solve one problem with: board, coach and controls. Another problem starts afresh. */
-export function ProblemPlayerView(props: ProblemPlayerViewProps) {
-  return <Player key={`${props.problem.id} ${problemKey(props.problem)}`} {...props} />
-}
-
-const Player = observer(function Player({ problem, host, header, footer, ...options }: ProblemPlayerViewProps) {
+/** Everything to solve one problem after another with: board, coach and controls. */
+export const ProblemPlayerView = observer(function ProblemPlayerView(props: ProblemPlayerViewProps) {
+  const { problem, attempt = 0, host, header, footer, ...options } = props
   const say = useSay()
+  useCoachSpeech('puzzlePlay')
   const player = useController((get) => {
     const services = { sounds: get(soundEffectsProvider), coach: newPuzzleCoach(get), newAi: aiSolveOf(get, say) }
     return new ProblemPlayer(problem, host, services, options)
-  })
+  }, `${attempt} ${problem.id} ${problem.slug}`)
   return (
     <ProblemStage
       player={player}

@@ -20,7 +20,7 @@ const ProblemSetSessionPage = observer(function ProblemSetSessionPage({ settings
   const { state, problem } = set
   if (state === 'finished') return <Summary set={set} />
   if (state === 'running' && problem) {
-    return <ProblemPlayerView key={set.index} problem={problem} host={set} header={<SetHeader set={set} />} />
+    return <ProblemPlayerView attempt={set.index} problem={problem} host={set} header={<SetHeader set={set} />} />
   }
   return (
     <PageBackground className="flex h-full flex-col">

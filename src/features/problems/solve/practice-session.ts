@@ -122,6 +122,11 @@ export class PracticeSession implements ProblemHost {
     return !place || place.positionNo + 1 < place.problemCount
   }
 
+  /** The last problem of a session is behind the player. */
+  get isOver(): boolean {
+    return !this.hasNext && this.isFinished
+  }
+
   private async fetchNext(): Promise<Problem | undefined> {
     const { problems } = this.services
     const problem = this.player!.problem

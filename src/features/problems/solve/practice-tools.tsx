@@ -1,6 +1,7 @@
 import {
   ChevronFirst,
   Ellipsis,
+  Flag,
   GitBranch,
   GitBranchMinus,
   Lightbulb,
@@ -18,6 +19,7 @@ import { Sheet } from '#ui/kit/dialog.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
 import { ToolButton } from '#ui/kit/practice-stage.tsx'
 import { Switch, SwitchRow } from '#ui/kit/switch-row.tsx'
+import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import { AiSolveButton } from '../ai-solve/ai-solve-button.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
@@ -70,13 +72,27 @@ const FreeMoves = observer(function FreeMoves({ session, player }: Tools) {
         data-key="problems.research.exit"
         onClick={player.endTryPlay}
       />
-      {session.hasNext && <NextButton session={session} />}
+      <NextButton session={session} />
     </div>
   )
 })
 
+/** To the next problem, or away after the last one. */
 const NextButton = observer(function NextButton({ session }: { session: PracticeSession }) {
   const texts = useTexts()
+  const navigation = useNavigation()
+  if (session.isOver) {
+    return (
+      <ToolButton
+        icon={<Flag />}
+        label={texts.finish}
+        main
+        data-key="problems.toolbar.finish"
+        onClick={() => navigation.back('/problems')}
+      />
+    )
+  }
+  if (!session.hasNext) return null
   return (
     <ToolButton
       icon={<SkipForward />}
@@ -116,7 +132,7 @@ const Toolbar = observer(function Toolbar({ session, player }: Tools) {
           data-key="problems.toolbar.research"
           onClick={player.isBusy || isResting ? undefined : player.explore}
         />
-        {session.hasNext && <NextButton session={session} />}
+        <NextButton session={session} />
         <ToolButton
           icon={<Ellipsis />}
           label={texts.more}

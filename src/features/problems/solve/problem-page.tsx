@@ -4,6 +4,7 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
@@ -34,6 +35,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
+  useCoachSpeech('puzzlePlay')
   const session = useController(
     (get) =>
       new PracticeSession(request, handed, {
