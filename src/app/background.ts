@@ -1,15 +1,28 @@
 import type { Get } from '#core/container.ts'
 import { offlineWeightsPrefetcherProvider } from '#core/engine/weights/prefetcher.ts'
 import { appUiLocales } from '#core/l10n/locale.ts'
+import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { legalConsentGateProvider } from '#features/account/legal/legal-consent-gate.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
+import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { appLanguageProvider } from './language.ts'
+import { keepAppFiles } from './offline/keep-files.ts'
+import { followOtherWindows } from './other-windows.ts'
 
 /** What is always on, loaded once the first view stands: new services start here unless that view needs them. */
 export function startBackground(get: Get): (() => void)[] {
+  keepAppFiles()
   return [
     followProgress(get),
     get(offlineWeightsPrefetcherProvider).start(),
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
+    followOtherWindows(get(sessionControllerProvider)),
+    get(reconnectionProvider).listen(
+      () =>
+        void get(languagePreferenceProvider)
+          .tellUntold()
+          .catch(() => {}),
+    ),
   ]
 }

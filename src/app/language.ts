@@ -2,6 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { type AppUiLocale, appLocalizationsForLocale, appUiLocales, chooseLocale } from '#core/l10n/locale.ts'
+import { type Reconnection, reconnectionProvider } from '#core/platform/reconnection.ts'
 import { type LanguagePreference, languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import type { Language } from '#ui/texts.ts'
 
@@ -11,7 +12,10 @@ export class AppLanguage {
   private deviceTags = navigator.languages
   private readonly loads = new CurrentRun()
 
-  constructor(private readonly preference: Pick<LanguagePreference, 'language'>) {
+  constructor(
+    private readonly preference: Pick<LanguagePreference, 'language'>,
+    private readonly reconnection: Reconnection,
+  ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
@@ -36,12 +40,21 @@ export class AppLanguage {
         this.deviceTags = navigator.languages
       })
     window.addEventListener('languagechange', readDevice)
-    const stop = reaction(() => this.locale, this.load)
+    // Texts that don't come leave the old language standing, until they can be had.
+    const load = () => void this.load().catch(() => {})
+    const stops = [
+      reaction(() => this.locale, load),
+      this.reconnection.listen(() => {
+        if (this.current?.locale !== this.locale) load()
+      }),
+    ]
     return () => {
       window.removeEventListener('languagechange', readDevice)
-      stop()
+      for (const stop of stops) stop()
     }
   }
 }
 
-export const appLanguageProvider = provider((get) => new AppLanguage(get(languagePreferenceProvider)))
+export const appLanguageProvider = provider(
+  (get) => new AppLanguage(get(languagePreferenceProvider), get(reconnectionProvider)),
+)

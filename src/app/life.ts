@@ -16,9 +16,6 @@ import { appLanguageProvider } from './language.ts'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
 
-/** Covered pages keep theirs, out of reach. */
-const openOverlay = ':is([role="dialog"], [role="alertdialog"], [role="menu"]):not([inert] *)'
-
 /** Until then the first view has the connection for itself. */
 const launchTime = 3000
 
@@ -67,10 +64,8 @@ export class AppLife {
   /** What lies on top goes first: a dialog, a page, then any tab but the first. */
   private readonly goBack = () => {
     const { pages, canGoHome } = this.get(routerProvider)
-    if (document.querySelector(openOverlay))
-      document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }))
-    else if (pages.askBefore()) return
-    else if (pages.top.depth > 0) pages.back()
+    if (pages.askBefore()) return
+    if (pages.top.depth > 0) pages.back()
     else if (pages.top.path === tabPaths[0] || !canGoHome) this.get(backButtonProvider).leaveApp()
     else pages.go(tabPaths[0])
   }

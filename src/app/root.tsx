@@ -17,6 +17,7 @@ import { queryClientProvider } from '#ui/query-client.ts'
 import { Services } from '#ui/services.ts'
 import { LanguageScope } from '#ui/texts.ts'
 import { BareErrorScreen } from './errors/app-error-screen.tsx'
+import { AppErrorBoundary, QuietBoundary } from './errors/error-boundary.tsx'
 import { RequestFailureNotices } from './errors/request-failure-notices.tsx'
 import { appLanguageProvider } from './language.ts'
 import { appLifeProvider } from './life.ts'
@@ -52,10 +53,12 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
             <BoardAppearanceScope value={appearance}>
               <NavigationScope value={pages}>
                 <LaunchOverlay ready={isReady}>
-                  {isReady ? <PageStack /> : <SplashPage />}
-                  <RequestFailureNotices />
-                  <EmailVerificationDialog />
-                  <SnackBarHost />
+                  <AppErrorBoundary>{isReady ? <PageStack /> : <SplashPage />}</AppErrorBoundary>
+                  {[RequestFailureNotices, EmailVerificationDialog, SnackBarHost].map((Beside) => (
+                    <QuietBoundary key={Beside.displayName ?? Beside.name}>
+                      <Beside />
+                    </QuietBoundary>
+                  ))}
                 </LaunchOverlay>
               </NavigationScope>
             </BoardAppearanceScope>

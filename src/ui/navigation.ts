@@ -8,8 +8,8 @@ export interface Navigation {
   go(to: string, payload?: unknown): void
   /** To the page below; where there is none, to `fallback`. */
   back(fallback?: string): void
-  /** Until the returned function is called, going back from this page asks it instead. */
-  holdBack?(place: Place, asked: () => void): () => void
+  /** Until the returned function is called, going back from this page, or from any, asks instead. */
+  holdBack?(place: Place | undefined, asked: () => void): () => void
 }
 
 /** Where a page was opened: "/problems/42?pool=GRADE" with what was handed over in memory. */
@@ -34,16 +34,16 @@ export function replacePage(navigation: Navigation, to: string, payload?: unknow
   navigation.push(to, payload)
 }
 
-/** While `isHeld`, neither a gesture nor the browser leads away from this page: `asked` decides what going back does. */
+/** While `isHeld`, neither a gesture nor the browser leads away from what stands: `asked` decides what going back does. */
 export function useHoldBack(isHeld: boolean, asked: () => void): void {
-  const navigation = useNavigation()
-  const place = usePlace()
+  const navigation = use(NavigationScope)
+  const place = use(PlaceScope) ?? undefined
   const latest = useRef(asked)
   useEffect(() => {
     latest.current = asked
   })
   useEffect(
-    () => (isHeld ? navigation.holdBack?.(place, () => latest.current()) : undefined),
+    () => (isHeld ? navigation?.holdBack?.(place, () => latest.current()) : undefined),
     [isHeld, navigation, place],
   )
 }

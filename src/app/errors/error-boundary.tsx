@@ -30,6 +30,16 @@ class Boundary extends Component<BoundaryProps, { failed: boolean }> {
   }
 }
 
+/** What stands beside the pages fails alone: nothing shows in its place. */
+export function QuietBoundary({ children }: { children: ReactNode }) {
+  const reporter = useService(errorReporterProvider)
+  return (
+    <Boundary fallback={null} onError={(error) => void reporter.reportError(error, 'WIDGET_BOUNDARY')}>
+      {children}
+    </Boundary>
+  )
+}
+
 /** Puts the error screen in the place of a view that cannot be drawn, and reports why. */
 export function AppErrorBoundary({ children }: { children: ReactNode }) {
   const reporter = useService(errorReporterProvider)

@@ -8,12 +8,14 @@ import {
   Flag,
   Globe,
   Info,
+  KeyRound,
   Library,
   type LucideIcon,
   Medal,
   Settings,
   SlidersHorizontal,
   Smartphone,
+  UserX,
 } from 'lucide-react'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import type { Viewer } from '#features/account/viewer.ts'
@@ -74,6 +76,20 @@ export const activityEntries: readonly MoreEntry[] = [
     path: '/settings/devices',
     label: 'signedInDevices',
     icon: Smartphone,
+    isFor: isSignedIn,
+  },
+  {
+    key: 'more.change_password',
+    path: '/settings/change-password',
+    label: 'changePassword',
+    icon: KeyRound,
+    isFor: isSignedIn,
+  },
+  {
+    key: 'more.delete_account',
+    path: '/settings/delete-account',
+    label: 'deleteAccount',
+    icon: UserX,
     isFor: isSignedIn,
   },
   {

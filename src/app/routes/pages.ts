@@ -31,8 +31,8 @@ export class Pages implements Navigation {
   /** Set while the browser goes back, which it does in its own time: what to do when it is there. */
   private onArrival: (() => void) | undefined
   private readonly waiting: (() => void)[] = []
-  /** What to ask before going back from a page, by its key. */
-  private readonly held = new Map<string, () => void>()
+  /** Who is asked before one goes back, the latest first: a page, or a dialog over whatever page stands. */
+  private held: readonly { readonly page: string | undefined; readonly asked: () => void }[] = []
 
   constructor(
     private readonly tabPaths: readonly string[],
@@ -105,19 +105,19 @@ export class Pages implements Navigation {
     })
   }
 
-  holdBack(place: Place, asked: () => void) {
-    const { key } = place as Page
-    this.held.set(key, asked)
+  holdBack(place: Place | undefined, asked: () => void) {
+    const hold = { page: (place as Page | undefined)?.key, asked }
+    this.held = [...this.held, hold]
     return () => {
-      if (this.held.get(key) === asked) this.held.delete(key)
+      this.held = this.held.filter((other) => other !== hold)
     }
   }
 
   /** Answers whether the page on top has something to ask first. */
   askBefore(): boolean {
-    const asked = this.held.get(this.top.key)
-    asked?.()
-    return asked !== undefined
+    const hold = this.held.findLast(({ page = this.top.key }) => page === this.top.key)
+    hold?.asked()
+    return hold !== undefined
   }
 
   back(fallback = this.tabPaths[0]!) {

@@ -20,6 +20,11 @@ const looks: Readonly<Record<TabPath, { readonly label: PlainTextId; readonly ic
   '/more': { label: 'more', icon: Ellipsis },
 }
 
+function scrollToTop(path: string) {
+  const page = document.querySelector(`[data-page="${path}"]`)
+  for (const element of page?.querySelectorAll('*') ?? []) if (element.scrollTop > 0) element.scrollTop = 0
+}
+
 /** The five places of the app: a bar at the bottom, or a rail at the side of a wide screen. */
 export const MainTabs = observer(function MainTabs({
   as,
@@ -54,6 +59,7 @@ export const MainTabs = observer(function MainTabs({
             data-key={`tab${path.replace('/', '.')}`}
             onClick={() => {
               if (!isSelected || !isBar) haptics.play('selection')
+              if (isSelected) scrollToTop(path)
               pages.go(path)
             }}
           >

@@ -25,6 +25,8 @@ import { type HttpTransport, httpTransportProvider, TransportFailure } from './t
 export interface RequestFlags {
   readonly silent?: boolean
   readonly skipBearerAuth?: boolean
+  /** In the place of the stored one. */
+  readonly accessToken?: string | undefined
 }
 
 /** An operation that the backend has carried out, with the value of its root field. */
@@ -84,14 +86,14 @@ export class ApiClient {
   /** Sends one operation as it is. Features ask through `runGraphQlRequest`, which knows the backend's refusals. */
   async postGraphqlEnvelope(
     body: GraphQlEnvelope,
-    { silent = false, skipBearerAuth = false }: RequestFlags = {},
+    { silent = false, skipBearerAuth = false, accessToken }: RequestFlags = {},
   ): Promise<{ request: ApiRequest; response: ApiResponse }> {
-    const request = { path: '/graphql', headers: await this.headers(skipBearerAuth), body, silent }
+    const request = { path: '/graphql', headers: await this.headers(skipBearerAuth, accessToken), body, silent }
     try {
       return { request, response: await this.send(request) }
     } catch (error) {
       if (!(error instanceof ApiRequestError)) throw error
-      if (error.response?.status === 401) await this.tokens.clearAccessToken()
+      if (error.response?.status === 401 && accessToken === undefined) await this.tokens.clearAccessToken()
       const failure = classifyApiFailure(error)
       if (failure) this.apiFailures.emit(failure)
       throw error
@@ -110,10 +112,10 @@ export class ApiClient {
     }
   }
 
-  private async headers(skipBearerAuth: boolean): Promise<Readonly<Record<string, string>>> {
+  private async headers(skipBearerAuth: boolean, accessToken?: string): Promise<Readonly<Record<string, string>>> {
     const { deviceId, brand, model, clientVersion, distributionChannel } = await this.identity.load()
     const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
-    const token = skipBearerAuth ? undefined : await this.bearerToken()
+    const token = skipBearerAuth ? undefined : (accessToken ?? (await this.bearerToken()))
     return {
       'Content-Type': 'application/json',
       'X-Game-Protocol-Version': `${gameProtocolVersion}`,

@@ -13,6 +13,8 @@ export interface GraphQlRequest<T> {
   readonly loud?: boolean
   /** False for requests that nobody needs to be signed in for. */
   readonly auth?: boolean
+  /** Speaks for a session that this device has left: nothing is mended for it. */
+  readonly accessToken?: string
 }
 
 /** What a refusal may still be answered with before the same request goes out again. */
@@ -37,13 +39,13 @@ interface Refusal {
 export async function runGraphQlRequest<T>(
   api: ApiClient,
   { name, document }: Operation,
-  { variables = {}, parse, loud = false, auth = true }: GraphQlRequest<T>,
+  { variables = {}, parse, loud = false, auth = true, accessToken }: GraphQlRequest<T>,
 ): Promise<T> {
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
   for (;;) {
     const { request, response } = await api.postGraphqlEnvelope(
       { operationName: name, query: document, variables },
-      { silent: !loud, skipBearerAuth: !auth },
+      { silent: !loud, skipBearerAuth: !auth, accessToken },
     )
     const { data, errors } = jsonMapOrEmpty(response.body)
     if (!Array.isArray(errors) || errors.length === 0) {
@@ -54,7 +56,8 @@ export async function runGraphQlRequest<T>(
       return answer
     }
     const refusal = readRefusal(errors[0])
-    allowed = await mend(api, refusal, allowed, auth, request.headers.Authorization)
+    allowed =
+      accessToken === undefined ? await mend(api, refusal, allowed, auth, request.headers.Authorization) : undefined
     if (!allowed) throw refusalError(refusal, request)
   }
 }

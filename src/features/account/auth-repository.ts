@@ -168,7 +168,7 @@ export class AuthRepository {
   }
 
   fetchViewer(): Promise<Viewer> {
-    return runGraphQlRequest(this.api, operations.viewer, { parse: parseViewer, loud: true })
+    return runGraphQlRequest(this.api, operations.viewer, { parse: parseViewer })
   }
 
   mySessions(): Promise<readonly UserSession[]> {
@@ -196,13 +196,16 @@ export class AuthRepository {
     return this.fetchViewer()
   }
 
-  /** Afterwards the device has no tokens, also when the backend did not answer. */
+  /** Forgets the tokens at once. The backend hears of it when it can, by the old one. */
   async logout(): Promise<void> {
-    try {
-      await runGraphQlRequest(this.api, operations.unregisterPushDevice, { parse: done }).catch(done)
-      await runGraphQlRequest(this.api, operations.logout, { parse: done })
-    } finally {
-      await this.api.tokens.clearTokens()
+    const accessToken = await this.api.tokens.readAccessToken()
+    await this.api.tokens.clearTokens()
+    if (accessToken) void this.sayGoodbye(accessToken)
+  }
+
+  private async sayGoodbye(accessToken: string): Promise<void> {
+    for (const operation of [operations.unregisterPushDevice, operations.logout]) {
+      await runGraphQlRequest(this.api, operation, { parse: done, accessToken }).catch(done)
     }
   }
 

@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite'
-import { lazy, useEffect } from 'react'
+import { useEffect } from 'react'
 import { Dialog } from '#ui/kit/dialog.tsx'
+import { loadedLater } from '#ui/kit/overlay-views.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { emailVerificationPromptProvider } from './email-verification.ts'
 
-const EmailVerificationView = lazy(() => import('./email-verification-view.tsx'))
+const EmailVerificationView = loadedLater(() => import('./email-verification-view.tsx'))
 
 /** Stands once, beside the pages. */
 export const EmailVerificationDialog = observer(function EmailVerificationDialog() {

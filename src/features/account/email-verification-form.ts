@@ -35,7 +35,7 @@ export class EmailVerificationForm {
 
   get sendError(): Sayable | undefined {
     const { error } = this.sending
-    return error === undefined ? undefined : mailSendErrorMessage(error, 'emailVerification')
+    return error === undefined ? undefined : mailSendErrorMessage(error)
   }
 
   get verifyError(): Sayable | undefined {

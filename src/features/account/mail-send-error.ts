@@ -2,9 +2,6 @@ import type { Sayable } from '#core/l10n/say.ts'
 import { explain, type Refusals } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 
-/** What the code in the mail is for. */
-export type AuthMailKind = 'emailVerification' | 'registrationCode'
-
 /** The server has sent this address a code less than a minute ago. */
 export function isCodeRateLimited(error: unknown): boolean {
   return apiErrorCode(error) === 'REGISTRATION_CODE_RATE_LIMITED'
@@ -21,18 +18,14 @@ export function addressFault(error: unknown): Sayable | undefined {
   return addressRefusals[apiErrorCode(error) ?? '']
 }
 
-const tooMany: Readonly<Record<AuthMailKind, Sayable>> = {
-  emailVerification: 'tooManyCodesSentTryAgain',
-  registrationCode: 'youveReachedTodaysLimitTryAgain',
-}
-
 const refusals: Refusals = {
   ...addressRefusals,
   REGISTRATION_CODE_RATE_LIMITED: 'pleaseWaitAMomentBeforeSending',
   REGISTRATION_EMAIL_UNAVAILABLE: 'weCantSendEmailRightNow',
+  RATE_LIMITED: 'tooManyCodesSentTryAgain',
 }
 
 /** Why no code was sent. */
-export function mailSendErrorMessage(error: unknown, kind: AuthMailKind): Sayable {
-  return explain(error, { ...refusals, RATE_LIMITED: tooMany[kind] }, 'couldNotSendTheCodePlease')
+export function mailSendErrorMessage(error: unknown): Sayable {
+  return explain(error, refusals, 'couldNotSendTheCodePlease')
 }

@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { observable, runInAction } from 'mobx'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import type { RegionEndpoints } from '#core/net/endpoints.ts'
 import { noAnswer } from '#core/net/test-backend.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import type { RegistrationEmailMode } from './auth-repository.ts'
@@ -13,6 +15,7 @@ async function openForm({ emailMode = 'deferred' as RegistrationEmailMode, pendi
     session: { registerAccount: vi.fn(async () => {}) },
     accounts: { registrationConfig: async () => emailMode, requestRegistrationCode: vi.fn(async () => {}) },
     cooldown: new EmailCodeCooldown(),
+    region: observable({ value: { id: 'sg-main' } as RegionEndpoints }, {}, { deep: false }),
     invites: {
       readPendingInviteCode: async () => pendingInvite || undefined,
       clearPendingInviteCode: vi.fn(async () => {}),
@@ -136,10 +139,23 @@ describe('the mailed code', () => {
     form.fill('email', 'Mei@Example.org ')
     await form.sendCode('en')
     expect(accounts.requestRegistrationCode.mock.calls).toEqual([['mei@example.org', 'en']])
-    expect(cooldown.secondsLeft(form.email)).toBe(60)
+    expect(cooldown.secondsLeft(form.cooldownKey)).toBe(60)
     vi.advanceTimersByTime(59_500)
-    expect(cooldown.secondsLeft(form.email)).toBe(1)
+    expect(cooldown.secondsLeft(form.cooldownKey)).toBe(1)
     vi.advanceTimersByTime(500)
+    await form.sendCode('en')
+    expect(accounts.requestRegistrationCode).toHaveBeenCalledTimes(2)
+  })
+
+  it('is asked for anew in another region', async () => {
+    const { form, accounts, region } = await openForm({ emailMode: 'upfront' })
+    onTestFinished(form.start())
+    await form.sendCode('en')
+    form.fill('verificationCode', '123456')
+    runInAction(() => {
+      region.value = { ...region.value, id: 'us-west' }
+    })
+    expect([form.verificationCode, form.codeSent]).toEqual(['', false])
     await form.sendCode('en')
     expect(accounts.requestRegistrationCode).toHaveBeenCalledTimes(2)
   })
@@ -147,7 +163,7 @@ describe('the mailed code', () => {
   it.each([
     ['REGISTRATION_CODE_RATE_LIMITED', 429, { verificationCode: 'pleaseWaitAMomentBeforeSending' }, 60],
     ['EMAIL_DOMAIN_NOT_SUPPORTED', 400, { email: 'thisEmailServiceIsntSupportedUse' }, 0],
-    ['RATE_LIMITED', 429, { verificationCode: 'youveReachedTodaysLimitTryAgain' }, 0],
+    ['RATE_LIMITED', 429, { verificationCode: 'tooManyCodesSentTryAgain' }, 0],
     ['no answer', undefined, { verificationCode: 'cantConnectCheckYourConnectionAnd' }, 0],
   ])('was not sent: %s', async (code, status, errors, wait) => {
     const { form, accounts, cooldown } = await openForm({ emailMode: 'upfront' })
@@ -156,6 +172,6 @@ describe('the mailed code', () => {
     )
     await form.sendCode('en')
     expect(form.errors).toMatchObject(errors)
-    expect([form.codeSent, cooldown.secondsLeft(form.email)]).toEqual([false, wait])
+    expect([form.codeSent, cooldown.secondsLeft(form.cooldownKey)]).toEqual([false, wait])
   })
 })

@@ -1,7 +1,8 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
+import { type CurrentRegionEndpoints, currentRegionEndpoints } from '#core/net/endpoints.ts'
 import { explain } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { Task } from '#core/task.ts'
@@ -46,6 +47,7 @@ export interface RegistrationServices {
   readonly session: Pick<SessionController, 'registerAccount'>
   readonly accounts: Pick<AuthRepository, 'registrationConfig' | 'requestRegistrationCode'>
   readonly cooldown: EmailCodeCooldown
+  readonly region: Pick<CurrentRegionEndpoints, 'value'>
   readonly invites: Pick<PendingInvite, 'readPendingInviteCode' | 'clearPendingInviteCode'>
 }
 
@@ -92,7 +94,11 @@ export class RegistrationForm {
 
   start(): () => void {
     void this.prepare()
-    return this.entering.leave
+    const stopFollowing = reaction(() => this.services.region.value.id, this.forgetCode)
+    return () => {
+      stopFollowing()
+      this.entering.leave()
+    }
   }
 
   async prepare() {
@@ -107,6 +113,16 @@ export class RegistrationForm {
     })
   }
 
+  /** Each region sends codes of its own. */
+  get cooldownKey(): string {
+    return `${this.services.region.value.id}:${this.email.trim()}`
+  }
+
+  private forgetCode() {
+    this.verificationCode = ''
+    this.codeSent = false
+  }
+
   fill(field: Field, value: string) {
     this[field] = field === 'verificationCode' ? value.replace(/\D/g, '') : value
     this.faults = { ...this.faults, [field]: undefined }
@@ -116,25 +132,22 @@ export class RegistrationForm {
   async sendCode(language: string) {
     const { accounts, cooldown } = this.services
     const email = this.email.trim()
-    if (this.isBusy || cooldown.secondsLeft(email) > 0) return
+    const { cooldownKey } = this
+    if (this.isBusy || cooldown.secondsLeft(cooldownKey) > 0) return
     const fault = emailFault(email)
     this.faults = { ...this.faults, email: fault, verificationCode: undefined }
     if (fault) return
     await this.entering.run(async () => {
       try {
         await accounts.requestRegistrationCode(email, language)
-        cooldown.startCooldown(email)
+        cooldown.startCooldown(cooldownKey)
         runInAction(() => {
           this.codeSent = true
         })
       } catch (error) {
-        if (isCodeRateLimited(error)) cooldown.startCooldown(email)
+        if (isCodeRateLimited(error)) cooldown.startCooldown(cooldownKey)
         const aboutAddress = addressFault(error)
-        this.find(
-          aboutAddress
-            ? { email: aboutAddress }
-            : { verificationCode: mailSendErrorMessage(error, 'registrationCode') },
-        )
+        this.find(aboutAddress ? { email: aboutAddress } : { verificationCode: mailSendErrorMessage(error) })
       }
     }, 'code')
   }
@@ -198,6 +211,7 @@ export const registrationFormProvider = provider((get) => (language: string, ini
     session: get(sessionControllerProvider),
     accounts: get(authRepositoryProvider),
     cooldown: get(emailCodeCooldownProvider),
+    region: get(currentRegionEndpoints),
     invites: get(pendingInviteProvider),
   }
   return new RegistrationForm(services, new LegalConsent(get(legalRepositoryProvider), language), initialEmail)

@@ -67,6 +67,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
           }
         />
         <form noValidate onSubmit={register} className="flex flex-col gap-4">
+          <ServiceRegionPicker disabled={isBusy} />
           <AppCard className="flex flex-col gap-4 p-5">
             <EmailField
               autoComplete="email"
@@ -103,7 +104,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
             />
             {form.emailMode === 'upfront' && (
               <MailedCodeField
-                cooldownKey={form.email}
+                cooldownKey={form.cooldownKey}
                 isSending={form.entering.running === 'code'}
                 canSend={!isBusy}
                 onSend={() => form.sendCode(language)}
@@ -136,7 +137,6 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
               />
             )}
           </AppCard>
-          <ServiceRegionPicker disabled={isBusy} />
           <LegalConsentRow ref={consentRow} consent={consent} enabled={!isBusy} />
           {errors.general && <FormError>{say(errors.general)}</FormError>}
           <Button

@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { Events } from '#core/events.ts'
 import { RegionService } from '#core/net/regions.ts'
 import { accessToken, refusal, type SentRequest, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { memorySecureStore } from '#core/platform/secure-store.ts'
 import { AuthApiException } from './auth-api-exception.ts'
 import { AuthRepository } from './auth-repository.ts'
+import { LastPlayer } from './last-player.ts'
 import { SessionController } from './session.ts'
 
 const viewer = { data: { viewer: { id: 'mei' } } }
@@ -35,10 +38,12 @@ function app(answers: Answers, secrets: Readonly<Record<string, string>> = {}) {
   )
   const disconnect = vi.fn()
   const repository = new AuthRepository(backend.api, new RegionService(backend.api))
-  const session = new SessionController(repository, backend.api, disconnect)
-  session.start()
+  const lastPlayer = new LastPlayer(memorySecureStore(secrets))
+  const reconnected = new Events<void>()
+  const session = new SessionController(repository, backend.api, disconnect, lastPlayer, reconnected)
+  onTestFinished(session.start())
   const operations = () => backend.sent.map(({ operationName }) => operationName)
-  return { ...backend, session, disconnect, operations }
+  return { ...backend, session, disconnect, operations, lastPlayer, reconnected }
 }
 
 const guest = (seconds: number, loginActive = true) => ({
@@ -184,10 +189,13 @@ describe('signing in', () => {
 })
 
 describe('signing out', () => {
-  it('leaves no tokens, also when the server does not answer', async () => {
-    const { session, api, disconnect } = app({ logout: 503 })
+  it('is over at once, also while the server is silent', async () => {
+    const { session, api, disconnect, sent, lastPlayer } = app({ unregisterPushDevice: {}, logout: never })
     await session.signInWithEmail('mei@example.org', 'x')
-    await expect(session.logout()).rejects.toThrow()
+    await session.logout()
+    expect(await lastPlayer.read()).toBeUndefined()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(sent.at(-1)).toMatchObject({ operationName: 'logout', headers: { Authorization: 'Bearer a' } })
     expect([session.viewer, session.sessionRevoked, await api.tokens.readRefreshToken()]).toEqual([
       undefined,
       false,
@@ -222,6 +230,36 @@ describe('signing out', () => {
     await session.signOutLocally(false)
     answer(viewer)
     await refreshed
+    expect(session.viewer).toBeUndefined()
+  })
+})
+
+describe('a start without an answer', () => {
+  const mei = JSON.stringify({ id: 'mei', displayName: 'Mei', internalCapabilities: ['PROBLEM_INSPECT'] })
+  const signedIn = { access_token: accessToken(soon(3600)), refresh_token: 'r', 'app.last_player.v1': mei }
+
+  it.each([
+    ['silent', never],
+    ['broken', 502],
+  ])('keeps the last player while the server is %s, and hears of it when it can', async (_, answer) => {
+    const answers: Record<string, TestAnswer | Promise<TestAnswer>> = { viewer: answer }
+    const { session, reconnected } = app(answers, signedIn)
+    const restored = session.restoreSession(async () => {})
+    await vi.advanceTimersByTimeAsync(4000)
+    await restored
+    expect([session.isReady, session.viewer?.displayName]).toEqual([true, 'Mei'])
+    expect(session.viewer?.internalCapabilities.has('PROBLEM_INSPECT')).toBe(true)
+
+    if (answer === never) return
+    answers.viewer = { data: { viewer: { id: 'mei', displayName: 'Mei Lin' } } }
+    reconnected.emit()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(session.viewer?.displayName).toBe('Mei Lin')
+  })
+
+  it('signs nobody in whom the server has refused', async () => {
+    const { session } = app({ viewer: refusal('FORBIDDEN') }, signedIn)
+    await session.restoreSession(async () => {})
     expect(session.viewer).toBeUndefined()
   })
 })

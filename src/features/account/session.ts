@@ -1,8 +1,11 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
+import { isOffline } from '#core/net/explain.ts'
+import { ApiRequestError } from '#core/net/failure.ts'
 import { graphqlWsClientProvider } from '#core/net/realtime.ts'
+import { type Reconnection, reconnectionProvider } from '#core/platform/reconnection.ts'
 import { singleFlight } from '#core/single-flight.ts'
 import {
   type AuthRepository,
@@ -11,10 +14,17 @@ import {
   type Registration,
   type SignIn,
 } from './auth-repository.ts'
+import { type LastPlayer, lastPlayerProvider } from './last-player.ts'
 import type { Viewer } from './viewer.ts'
 
 /** A guest may wait this long for a token, in milliseconds; then the player is told that the connection fails. */
 const guestLimit = 1500
+
+/** The start waits this long for the backend's word on who is here, in milliseconds. */
+const restoreLimit = 4000
+
+/** Then it is asked again, also when nothing tells of a better connection. */
+const retryPause = 15_000
 
 /** Who is using the app: a signed-in player, a guest, or nobody. */
 export class SessionController {
@@ -26,6 +36,10 @@ export class SessionController {
   sessionRevoked = false
   inviteRejected: string | undefined
 
+  /** A stored session waits for the backend's word on whose it is. */
+  private isUnconfirmed = false
+  private readonly confirm = singleFlight(() => this.confirmViewer())
+
   /** Several requests may be refused at once; the player is signed out once. */
   private readonly endSession = singleFlight(() => this.signOutLocally(true))
 
@@ -33,13 +47,27 @@ export class SessionController {
     private readonly repository: AuthRepository,
     private readonly api: ApiClient,
     private readonly disconnectRealtime: () => void,
+    private readonly lastPlayer: Pick<LastPlayer, 'read' | 'keep'>,
+    private readonly reconnection: Reconnection,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
-  /** Follows the server's word that the session is over. */
+  /** Follows the server's word that the session is over, and asks for it again while it could not be had. */
   start(): () => void {
-    return this.api.apiSessionTerminations.listen(this.endSession)
+    const timer = setInterval(this.confirm, retryPause)
+    const stops = [
+      this.api.apiSessionTerminations.listen(this.endSession),
+      this.reconnection.listen(this.confirm),
+      reaction(
+        () => this.viewer,
+        (viewer) => void this.lastPlayer.keep(viewer).catch(logFailure('Keeping the last player failed')),
+      ),
+    ]
+    return () => {
+      clearInterval(timer)
+      for (const stop of stops) stop()
+    }
   }
 
   /** Takes up the session of the last run. Nothing that fails here keeps the app from starting. */
@@ -120,12 +148,10 @@ export class SessionController {
     this.viewer = viewer
   }
 
+  /** Here it is over at once; the backend is told on the side. */
   async logout() {
-    try {
-      await this.repository.logout()
-    } finally {
-      await this.signOutLocally(false)
-    }
+    await this.repository.logout()
+    await this.signOutLocally(false)
   }
 
   async logoutAllDevices() {
@@ -140,6 +166,7 @@ export class SessionController {
     } catch (error) {
       logFailure('Realtime disconnect failed')(error)
     }
+    this.isUnconfirmed = false
     await this.deactivateGuestLogin()
     runInAction(() => {
       this.viewer = undefined
@@ -162,6 +189,7 @@ export class SessionController {
 
   /** What follows every successful sign-in. */
   private async enter({ viewer, inviteRejected }: SignIn) {
+    this.isUnconfirmed = false
     await this.deactivateGuestLogin()
     runInAction(() => {
       this.viewer = viewer
@@ -171,11 +199,37 @@ export class SessionController {
     })
   }
 
+  /** Where the backend gives no answer, the last player stays signed in on this device. */
   private async restoreViewer() {
-    const viewer = await this.repository.loginWithStoredTokens().catch(logFailure('Stored-token login failed'))
+    this.isUnconfirmed = true
+    const limit = new Promise<void>((resolve) => setTimeout(resolve, restoreLimit))
+    await Promise.race([this.confirm(), limit])
+    if (this.viewer || !this.isUnconfirmed) return
+    const viewer = await this.lastPlayer.read().catch(logFailure('Reading the last player failed'))
     runInAction(() => {
-      this.viewer = viewer
+      if (this.isUnconfirmed) this.viewer ??= viewer
     })
+  }
+
+  /** Asks who the stored session belongs to, if nobody could say it yet. */
+  private async confirmViewer() {
+    if (!this.isUnconfirmed) return
+    const before = this.viewer?.id
+    try {
+      const viewer = await this.repository.loginWithStoredTokens()
+      runInAction(() => {
+        if (!this.isUnconfirmed || this.viewer?.id !== before) return
+        this.isUnconfirmed = false
+        this.viewer = viewer
+        this.isGuestActive = false
+      })
+    } catch (error) {
+      logFailure('Stored-token login failed')(error)
+      if (isUnanswered(error)) return
+      runInAction(() => {
+        this.isUnconfirmed = false
+      })
+    }
   }
 
   private async canRestoreGuest(): Promise<boolean> {
@@ -200,6 +254,11 @@ export class SessionController {
   }
 }
 
+/** Neither a word for the session nor one against it. */
+function isUnanswered(error: unknown): boolean {
+  return isOffline(error) || (error instanceof ApiRequestError && (error.response?.status ?? 0) >= 500)
+}
+
 /** Writes the text only: the error itself may hold a request with its credentials. */
 function logFailure(what: string) {
   return (error: unknown): undefined => {
@@ -209,5 +268,11 @@ function logFailure(what: string) {
 
 export const sessionControllerProvider = provider((get) => {
   const api = get(apiClientProvider)
-  return new SessionController(get(authRepositoryProvider), api, () => get(graphqlWsClientProvider).disconnect())
+  return new SessionController(
+    get(authRepositoryProvider),
+    api,
+    () => get(graphqlWsClientProvider).disconnect(),
+    get(lastPlayerProvider),
+    get(reconnectionProvider),
+  )
 })

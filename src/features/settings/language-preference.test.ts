@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { TransportFailure } from '#core/net/transport.ts'
 import { parseViewer, type Viewer } from '#features/account/viewer.ts'
 import { LanguagePreference, normaliseAppLanguage } from './language-preference.ts'
 
@@ -62,6 +63,24 @@ describe('choosing a language', () => {
     await expect(setting.setPreferredLanguage('ja')).rejects.toThrow(message)
     expect([setting.language, await preferences.readText('settings.language')]).toEqual(['system', 'system'])
   })
+})
+
+it('keeps a choice made without a network, and tells the account later', async () => {
+  const answers: TestAnswer[] = []
+  const { api, sent, preferences } = testBackend(({ operationName }) => {
+    if (answers.length === 0) throw new TransportFailure('connectionError', 'No route')
+    return operationName === 'viewer' ? { data: { viewer: profile } } : answers[0]!
+  })
+  const session = { viewer: parseViewer({ id: 'mei' }), replaceViewer() {} }
+  const setting = new LanguagePreference(preferences, api, session)
+  await setting.setPreferredLanguage('ja')
+  expect(setting.language).toBe('ja')
+
+  answers.push(answered('ja'))
+  await setting.syncAppLanguageFromViewer('en')
+  expect([setting.language, sent.at(-1)?.operationName]).toEqual(['ja', 'updateProfile'])
+  await setting.syncAppLanguageFromViewer('en')
+  expect(setting.language).toBe('en')
 })
 
 it.each([

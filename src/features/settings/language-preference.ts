@@ -5,6 +5,7 @@ import { type JsonMap, optionalText, readMap, trimmedText } from '#core/json.ts'
 import type { LanguageSetting } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
+import { isOffline } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { updateProfile } from '#features/account/profile-update.ts'
@@ -12,6 +13,8 @@ import { type SessionController, sessionControllerProvider } from '#features/acc
 import { readVersion } from '#features/account/viewer.ts'
 
 const key = 'settings.language'
+/** Set while the account has not heard of the choice, for want of a network. */
+const untoldKey = 'settings.language.untold'
 
 const spellings: readonly (readonly [RegExp, LanguageSetting])[] = [
   [/^system$/, 'system'],
@@ -66,15 +69,24 @@ export class LanguagePreference {
     try {
       await this.tellAccount(wanted)
     } catch (error) {
+      if (isOffline(error)) return this.preferences.write(untoldKey, true)
       if (this.language === wanted) await this.use(old)
       throw error
     }
+  }
+
+  /** Tells the account what was chosen without a network; answers whether there was something to tell. */
+  async tellUntold(): Promise<boolean> {
+    if (!this.session.viewer || !(await this.preferences.readFlag(untoldKey))) return false
+    await this.tellAccount(this.language)
+    return true
   }
 
   /** Takes over what the account says; a profile that says nothing usable is asked for again, and then left alone. */
   async syncAppLanguageFromViewer(preferredLanguage: string | undefined) {
     const isCurrent = this.syncs.begin()
     try {
+      if (await this.tellUntold()) return
       const language =
         normaliseAppLanguage(preferredLanguage) ??
         normaliseAppLanguage(trimmedText((await this.fetchViewerLanguageFields()).preferredLanguage))
@@ -106,6 +118,7 @@ export class LanguagePreference {
     if (normaliseAppLanguage(viewer.preferredLanguage) !== language) {
       throw new Error('Server returned a different preferred language')
     }
+    await this.preferences.remove(untoldKey)
     if (viewer.id === this.session.viewer?.id) this.session.replaceViewer(viewer)
   }
 }

@@ -4,7 +4,7 @@ import type { MenuViewProps } from './menu.tsx'
 import { usePageOverlay } from './overlay.ts'
 
 export default function MenuView({ open, onClose, anchor, items }: MenuViewProps) {
-  const { container, onOpenChange } = usePageOverlay({ onClose })
+  const { container, onOpenChange } = usePageOverlay({ open, onClose })
   return (
     <Menu.Root open={open} onOpenChange={onOpenChange}>
       <Menu.Portal container={container}>

@@ -8,8 +8,8 @@ interface ViewModule<Props> {
 
 const loads: (() => Promise<unknown>)[] = []
 
-/** Keeps a view's code out of the first load. Should it not come, the app goes on without that view. */
-function loadedLater<Props>(load: () => Promise<ViewModule<Props>>) {
+/** Keeps a view's code out of the first load. Should it not come, the app goes on without it: browsers never ask again. */
+export function loadedLater<Props>(load: () => Promise<ViewModule<Props>>) {
   loads.push(load)
   return lazy(() =>
     load().catch((error): ViewModule<Props> => {

@@ -3,7 +3,7 @@ import type { DialogProps } from './dialog.tsx'
 import { usePageOverlay } from './overlay.ts'
 
 export default function SheetView({ open, title, children, actions, 'data-key': dataKey, ...closing }: DialogProps) {
-  const { container, onOpenChange } = usePageOverlay(closing)
+  const { container, onOpenChange } = usePageOverlay({ open, ...closing })
   return (
     <Drawer.Root open={open} onOpenChange={onOpenChange}>
       <Drawer.Portal container={container}>

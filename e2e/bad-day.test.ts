@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { testPlayer } from '../server/accounts/test-player.ts'
+import { journeyApp, keyed, signIn } from './app.ts'
+
+const app = journeyApp()
+
+test('the app opens without a network, and its windows follow each other', async () => {
+  const page = await app.openDevice()
+  await page.goto(app.origin)
+  await signIn(page)
+  await page.waitForURL('**/home')
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
+
+  // Going back closes what lies on top first.
+  await keyed(page, 'tab.more').tap()
+  await keyed(page, 'settings.language').tap()
+  const sheet = page.getByRole('dialog')
+  await sheet.waitFor()
+  await page.goBack()
+  await sheet.waitFor({ state: 'hidden' })
+  expect(new URL(page.url()).pathname).toBe('/more')
+
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.getByText(testPlayer.email).waitFor()
+  // A language that was never used is on the device as well.
+  await keyed(page, 'settings.language').tap()
+  await page.getByText('한국어').tap()
+  await page.locator('html[lang=ko]').waitFor({ state: 'attached' })
+
+  await page.context().setOffline(false)
+  const other = await page.context().newPage()
+  await other.goto(`${app.origin}/more`)
+  await keyed(other, 'more.logout').tap()
+  await other.getByRole('dialog').locator('button').last().tap()
+  await other.waitForURL('**/login**')
+  await page.waitForURL('**/login**')
+})

@@ -1,0 +1,78 @@
+// Runs beside the app's pages, in the browser's own time, and answers for the app's files when the network cannot.
+
+/** The built files, and a name for just this set of them; both are written in when the app is built. */
+declare const __APP_FILES__: readonly string[]
+declare const __APP_VERSION__: string
+
+interface LongEvent extends Event {
+  waitUntil(work: Promise<unknown>): void
+}
+
+interface FileRequest extends LongEvent {
+  readonly request: Request
+  respondWith(answer: Promise<Response>): void
+}
+
+const appFiles = `app-${__APP_VERSION__}`
+const pictures = 'app-assets'
+/** Sets the colours before the first paint. */
+const look = '/look.js'
+const slowNetwork = 3000
+
+/** A file is the same, however it was packed and whoever asks. */
+const anyWay = { ignoreVary: true }
+
+const on = <E extends Event>(name: string, listener: (event: E) => void) =>
+  addEventListener(name, listener as EventListener)
+
+on<LongEvent>('install', (event) =>
+  event.waitUntil(caches.open(appFiles).then((cache) => cache.addAll(['/', look, ...__APP_FILES__]))),
+)
+
+on<LongEvent>('activate', (event) => event.waitUntil(forgetOldFiles()))
+
+on<FileRequest>('fetch', (event) => {
+  const { request } = event
+  const { origin, pathname } = new URL(request.url)
+  // A player of sound asks for parts; those come from the server.
+  if (request.method !== 'GET' || origin !== location.origin || request.headers.has('range')) return
+  if (request.mode === 'navigate') {
+    if (!/^\/(api|dev|graphql)\b/.test(pathname)) event.respondWith(openApp(request))
+  } else if (pathname === look || pathname.startsWith('/static/')) event.respondWith(keptOr(request))
+  else if (pathname.startsWith('/assets/')) event.respondWith(shownAtOnce(event))
+})
+
+/** The pages of an older build are closed by now. */
+async function forgetOldFiles() {
+  for (const name of await caches.keys()) {
+    if (name.startsWith('app-') && name !== appFiles && name !== pictures) await caches.delete(name)
+  }
+}
+
+/** The newest build where the server answers soon, else the one on the device. */
+async function openApp(request: Request): Promise<Response> {
+  const kept = await caches.match('/')
+  if (!kept) return fetch(request)
+  const limit = new Promise<Response>((resolve) => setTimeout(resolve, slowNetwork, kept))
+  const fresh = fetch(request).then((answer) => (answer.status >= 500 ? kept : answer))
+  return Promise.race([fresh, limit]).catch(() => kept)
+}
+
+/** The names of built files change with what is in them. */
+async function keptOr(request: Request): Promise<Response> {
+  return (await caches.match(request, anyWay)) ?? fetch(request)
+}
+
+/** Pictures and sounds keep their names: what is on the device shows, and the next time what the server has now. */
+async function shownAtOnce(event: FileRequest): Promise<Response> {
+  const { request } = event
+  const cache = await caches.open(pictures)
+  const kept = (await cache.match(request, anyWay)) ?? (await caches.match(request, anyWay))
+  const fresh = fetch(request).then(async (answer) => {
+    if (answer.status === 200) await cache.put(request, answer.clone())
+    return answer
+  })
+  if (!kept) return fresh
+  event.waitUntil(fresh.catch(() => {}))
+  return kept
+}
