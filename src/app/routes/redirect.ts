@@ -89,6 +89,7 @@ export function resolveTopLevelRedirect(location: AppLocation, access: Access): 
     }
   }
   if (path === '/splash' || path === '/') return start
+  if (access.guest && path.startsWith('/onboarding')) return start
   const needsSignIn = !hasSession ? !authPages.includes(path) : !access.signedIn && requiresFullAccount(path)
   if (needsSignIn) return locationOf('/login', { from: addressOf(location) })
   if (!access.signedIn || !authPages.includes(path)) return undefined

@@ -96,7 +96,7 @@ export class AuthRepository {
   }
 
   register(registration: Registration): Promise<SignIn> {
-    return this.signIn('register', registration, true)
+    return this.signIn('register', registration)
   }
 
   /** Signs in where the account has moved to. */
@@ -119,7 +119,6 @@ export class AuthRepository {
         variables,
         parse: done,
         auth: false,
-        loud: true,
       }),
     )
   }
@@ -138,15 +137,12 @@ export class AuthRepository {
       variables: { input: { email } },
       parse: done,
       auth: false,
-      loud: true,
     })
   }
 
   resetPassword(email: string, code: string, newPassword: string): Promise<void> {
     const variables = { input: { email, code, newPassword } }
-    return refused(
-      runGraphQlRequest(this.api, operations.resetPassword, { variables, parse: done, auth: false, loud: true }),
-    )
+    return refused(runGraphQlRequest(this.api, operations.resetPassword, { variables, parse: done, auth: false }))
   }
 
   isProviderEnabled(provider: AuthProvider): Promise<boolean> {
@@ -219,13 +215,11 @@ export class AuthRepository {
   private async signIn(
     name: 'login' | 'loginWithProvider' | 'register' | 'completeRegionTransfer',
     input: object,
-    loud = false,
   ): Promise<SignIn> {
     const { accessToken, refreshToken, inviteRejected, user } = await refused(
       runGraphQlRequest(this.api, operations[name], {
         variables: { input },
         parse: parseSignInAnswer,
-        loud,
         auth: false,
       }),
     )

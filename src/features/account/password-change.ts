@@ -3,6 +3,7 @@ import { FormatError, jsonMapOrEmpty, optionalText } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
+import { isOffline } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
 import { newPasswordFault } from './field-faults.ts'
@@ -56,6 +57,8 @@ export class PasswordChangeForm {
     const fault = newPasswordFault(this.next)
     if (fault) return fault
     if (await this.saving.run(() => this.change(this.current, this.next))) return 'passwordChanged'
-    return this.saving.error === undefined ? undefined : 'passwordChangeFailed'
+    const { error } = this.saving
+    // The app itself tells of a lost connection.
+    return error === undefined || isOffline(error) ? undefined : 'passwordChangeFailed'
   }
 }

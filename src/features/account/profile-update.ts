@@ -16,5 +16,5 @@ const updateProfileOperation = gql`
   mutation updateProfile($input: UpdateProfileInput!) { updateProfile(input: $input) { ${viewerFields} } }`
 
 export function updateProfile(api: ApiClient, input: ProfileUpdate): Promise<Viewer> {
-  return runGraphQlRequest(api, updateProfileOperation, { variables: { input }, parse: parseViewer, loud: true })
+  return runGraphQlRequest(api, updateProfileOperation, { variables: { input }, parse: parseViewer })
 }

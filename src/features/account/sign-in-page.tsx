@@ -38,9 +38,11 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
   const { running, isRunning: isBusy } = form.entering
   const email = form.email.trim()
   // Who is signed in is led on by the router; guests may stay here, so they are taken home.
-  const signIn = (event: SubmitEvent) => {
+  const signIn = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
-    void form.signInWithEmail()
+    // "Next" on the keyboard of the address sends the form as well.
+    if (form.password) void form.signInWithEmail()
+    else event.currentTarget.querySelector<HTMLInputElement>('[type=password]')?.focus()
   }
   const continueAsGuest = async () => {
     if (await form.continueAsGuest()) navigation.go('/home')

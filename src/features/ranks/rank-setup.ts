@@ -30,7 +30,7 @@ export class RankSetupService {
   constructor(private readonly api: ApiClient) {}
 
   rankSetupState(): Promise<RankSetupState> {
-    return runGraphQlRequest(this.api, rankSetupStateOperation, { parse: parseState, loud: true })
+    return runGraphQlRequest(this.api, rankSetupStateOperation, { parse: parseState })
   }
 
   /** Repeated with the same key it counts once. */
@@ -42,7 +42,6 @@ export class RankSetupService {
         if (!isJsonMap(state)) throw new FormatError('ConfirmRankPayload.state is missing')
         return parseState(state)
       },
-      loud: true,
     })
   }
 }

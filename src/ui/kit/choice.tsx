@@ -17,6 +17,8 @@ export interface ChoiceProps<T> {
   choices: readonly Choice<T>[]
   value: T | undefined
   onValueChange: (value: T) => void
+  /** The chosen one was tapped again. */
+  onKeep?: () => void
   className?: string
   'data-key'?: string
 }
@@ -48,6 +50,7 @@ function Radios<T extends string | number | boolean>({
   choices,
   value,
   onValueChange,
+  onKeep,
   className,
   choiceClassName,
   marked = false,
@@ -64,6 +67,7 @@ function Radios<T extends string | number | boolean>({
             className={marked ? 'order-last radio' : 'peer sr-only'}
             checked={choice.value === value}
             disabled={choice.disabled}
+            onClick={choice.value === value ? onKeep : undefined}
             onChange={() => onValueChange(choice.value)}
           />
           {choice.icon}

@@ -39,6 +39,7 @@ export function SelectRow<T extends string | number | boolean>({
           label={title}
           choices={choices}
           value={value}
+          onKeep={() => setOpen(false)}
           onValueChange={(next) => {
             onValueChange(next)
             setOpen(false)
