@@ -2,7 +2,7 @@ import type { Context } from '../context.ts'
 import { logEvent } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
-import { deletionBlockers } from './blockers.ts'
+import { type Blocker, deletionBlockers, gameBlockers } from './blockers.ts'
 import { lockPlayer, playerOf } from './players.ts'
 import { demandProof, type Proof, proofsOf } from './proof.ts'
 import { endSessions } from './sessions.ts'
@@ -12,7 +12,7 @@ export const retentionDays = 7
 export const queries = {
   async accountDeletionPreview(_: unknown, context: Context) {
     const player = await playerOf(context)
-    const blockers = deletionBlockers(player)
+    const blockers = [...deletionBlockers(player), ...(await gameBlockers(context.region, player))]
     return {
       allowed: blockers.length === 0,
       reauth: await proofsOf(context.region, player),
@@ -32,10 +32,19 @@ export const mutations = {
       throw new Refusal('APPLE_REAUTH_REQUIRED', 'Confirm with Apple to delete this account', { httpStatus: 403 })
     }
     await demandProof(region, player, input)
+    refuseWhen(await gameBlockers(region, player))
     await closeAccount(region, player.id)
     logEvent(region, 'account deleted', { player: player.id, network: context.client.address })
     return { ok: true }
   },
+}
+
+function refuseWhen(blockers: readonly Blocker[]): void {
+  if (blockers.length === 0) return
+  throw new Refusal('ACCOUNT_DELETION_BLOCKED', "This account can't be deleted right now", {
+    httpStatus: 409,
+    blockers,
+  })
 }
 
 /** Closes an account at once: nobody can sign in, and the address is free. The rest is erased after some days. */
@@ -43,13 +52,7 @@ export async function closeAccount(region: Region, playerId: string): Promise<vo
   const { database } = region
   await database.transaction(async () => {
     // Read again: it may have begun to move while its player confirmed who they are.
-    const blockers = deletionBlockers(await lockPlayer(region, playerId))
-    if (blockers.length > 0) {
-      throw new Refusal('ACCOUNT_DELETION_BLOCKED', "This account can't be deleted right now", {
-        httpStatus: 409,
-        blockers,
-      })
-    }
+    refuseWhen(deletionBlockers(await lockPlayer(region, playerId)))
     await database.query(
       `update players set state = 'DELETED', closed_at = now(), email = null, email_verified_at = null,
          password_hash = null, display_name = null, biography = null, avatar_url = null, invite_code = null

@@ -71,6 +71,8 @@ interface Match {
 /** Makes all matches that can be made now. Processes take turns, so that nobody is matched twice. */
 export async function findOpponents(region: Region): Promise<void> {
   const { database } = region
+  const [anybody] = await database.query(`select 1 from match_tickets where status = 'QUEUED' limit 1`)
+  if (!anybody) return
   const matches = await database.transaction(async (): Promise<readonly Match[]> => {
     await database.hold(`${database.schema}:matches`)
     const queued = await database.query<Ticket>(`select * from match_tickets where status = 'QUEUED'`)

@@ -166,6 +166,8 @@ test('nobody plays two games, but a room in which nobody else sits gives way', a
   )
   expect((await bob.ask(join, { token })).data).toBe(second.roomId)
   expect((await open()).code).toBe('ACTIVE_GAME_EXISTS')
+  const preview = 'query accountDeletionPreview { accountDeletionPreview { allowed blockers { code } } }'
+  expect((await ann.ask(preview)).data).toEqual({ allowed: false, blockers: [{ code: 'ACTIVE_GAME' }] })
   const active = 'query activeGameSession { activeGameSession { roomId } }'
   expect((await ann.ask(active)).data).toEqual({ roomId: second.roomId })
 })
