@@ -6,6 +6,7 @@ import { legalConsentGateProvider } from '#features/account/legal/legal-consent-
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
+import { followHome } from './home/follow-home.ts'
 import { appLanguageProvider } from './language.ts'
 import { keepAppFiles } from './offline/keep-files.ts'
 import { followOtherWindows } from './other-windows.ts'
@@ -15,6 +16,7 @@ export function startBackground(get: Get): (() => void)[] {
   keepAppFiles()
   return [
     followProgress(get),
+    followHome(get),
     get(offlineWeightsPrefetcherProvider).start(),
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
     followOtherWindows(get(sessionControllerProvider)),

@@ -21,6 +21,8 @@ export interface AnswerOptions<T> {
   readonly enabled?: boolean
   /** Shown at once, until the backend has answered. */
   readonly placeholder?: T | undefined
+  /** In how many milliseconds to ask again, as long as the app is in sight; false for never. */
+  readonly again?: (data: T | undefined) => number | false
 }
 
 /**
@@ -31,10 +33,15 @@ export interface AnswerOptions<T> {
 export function useAnswer<T>(
   key: AnswerKey,
   load: (signal: AbortSignal) => Promise<T>,
-  { enabled = true, placeholder }: AnswerOptions<T> = {},
+  { enabled = true, placeholder, again }: AnswerOptions<T> = {},
 ): Answer<T> {
   const scope = use(SessionScope)
-  const query = useQuery({ queryKey: [scope, ...key], queryFn: ({ signal }) => load(signal), enabled })
+  const query = useQuery({
+    queryKey: [scope, ...key],
+    queryFn: ({ signal }) => load(signal),
+    enabled,
+    refetchInterval: again && (({ state }) => again(state.data)),
+  })
   const data = query.data === undefined ? placeholder : query.data
   return {
     data,

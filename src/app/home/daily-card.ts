@@ -1,0 +1,44 @@
+import { isJsonMap, type JsonMap, jsonMapOrEmpty } from '#core/json.ts'
+import type { DailyProblemSet } from '#features/problem-modes/daily/daily-problems.ts'
+import { type BoardPreview, parseBoardPreview } from '#features/problems/board/problem-preview.tsx'
+
+/** Today's problems as the home page shows them. */
+export interface DailyCard {
+  readonly editionDate: string
+  readonly solvedCount: number
+  readonly completed: boolean
+  /** The next problem to solve. */
+  readonly preview?: BoardPreview | undefined
+}
+
+export function dailyCardOf({ editionDate, progress, slots }: DailyProblemSet): DailyCard {
+  const { solvedCount, completed } = progress
+  return { editionDate, solvedCount, completed, preview: (slots.find((slot) => !slot.solved) ?? slots[0])?.preview }
+}
+
+export function dailyCardToJson({ preview, ...card }: DailyCard): JsonMap {
+  if (!preview) return card
+  const stones = preview.stones.map(({ color, row, column }) => ({ color, row, col: column }))
+  const { size, focusRegion } = preview
+  return { ...card, preview: { size, stones, ...(focusRegion && { focusRegion }) } }
+}
+
+/** What cannot be read is left out; undefined for the card of another day. */
+export function dailyCardFromJson(value: unknown, today: string): DailyCard | undefined {
+  const { editionDate, solvedCount, completed, preview } = jsonMapOrEmpty(value)
+  if (!today || editionDate !== today) return undefined
+  return {
+    editionDate: today,
+    solvedCount: typeof solvedCount === 'number' ? Math.trunc(solvedCount) : 0,
+    completed: completed === true,
+    preview: isJsonMap(preview) ? readPreview(preview) : undefined,
+  }
+}
+
+function readPreview(preview: JsonMap): BoardPreview | undefined {
+  try {
+    return parseBoardPreview(preview)
+  } catch {
+    return undefined
+  }
+}

@@ -1,0 +1,103 @@
+import { Flame, Grid3x3, LogIn, Percent, Puzzle, Trophy } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { rankLabel } from '#features/ranks/rank.ts'
+import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import type { HomeDashboard } from './dashboard.ts'
+import { homeTexts } from './texts.ts'
+import type { HomeDaily } from './use-home.ts'
+
+/** Where the player stands, in four numbers. */
+export function ProgressStats({ numbers }: { numbers: HomeDashboard }) {
+  const texts = useTexts()
+  const { rating, winRate, problemsSolved, gamesPlayed } = numbers
+  const rank = rating && /^\d+[kd]$/.test(rating) ? rankLabel(texts, rating) : rating
+  return (
+    <section aria-label={texts.learningProgress} data-key="home.open_progress_stats" className="grid grid-cols-4 gap-2">
+      <StatTile icon={<Trophy />} accent="ladder" value={rank} label={texts.goRank} />
+      <StatTile
+        icon={<Percent />}
+        accent="progress"
+        value={winRate === undefined ? undefined : `${Math.round(winRate * 100)}%`}
+        label={texts.winRate}
+      />
+      <StatTile icon={<Puzzle />} accent="problems" value={problemsSolved} label={texts.solved} />
+      <StatTile icon={<Grid3x3 />} accent="games" value={gamesPlayed} label={texts.games} />
+    </section>
+  )
+}
+
+interface StatTileProps {
+  icon: ReactNode
+  accent: AccentKind
+  value: string | number | undefined
+  label: string
+}
+
+function StatTile({ icon, accent, value, label }: StatTileProps) {
+  const navigation = useNavigation()
+  return (
+    <AccentCard
+      hapticOnTap
+      accent={accent}
+      className="flex min-w-0 flex-col items-center rounded-md px-1 py-3 text-center text-accent-deep"
+      onTap={() => navigation.push('/progress')}
+    >
+      <span className="text-accent [&>svg]:size-5">{icon}</span>
+      <span className="mt-1 line-clamp-2 font-display font-semibold">{value === '' ? '—' : (value ?? '—')}</span>
+      <span className="line-clamp-2 text-xs text-muted">{label}</span>
+    </AccentCard>
+  )
+}
+
+/** How many days the player has kept at it, and what would make it one more. */
+export function StreakTile({ streak = 0, daily }: { streak: number | undefined; daily: HomeDaily }) {
+  const texts = useTexts()
+  const own = useOwnTexts(homeTexts)
+  const solved = daily.card?.solvedCount ?? 0
+  const title =
+    streak > 1 ? own.xDaysInARow.replace('{days}', `${streak}`) : streak === 1 ? own.firstDay : texts.learningStreak
+  const advice =
+    solved > 0 && solved < 8 ? own.xMoreToday.replace('{count}', `${8 - solved}`) : texts.keepYourStreakGoing
+  return (
+    <AppCard data-key="home.streak" className="flex items-center gap-3 rounded-lg p-4">
+      <span className="grid size-10 flex-none place-items-center rounded-full bg-amber-soft text-amber">
+        <Flame aria-hidden className="size-5.5" />
+      </span>
+      <span className="min-w-0 flex-1">
+        <span className="block font-display text-lg font-semibold">{title}</span>
+        <span className="block text-sm text-muted">{streak > 0 ? advice : own.solveOneToBegin}</span>
+      </span>
+    </AppCard>
+  )
+}
+
+/** In the place of numbers, for somebody who has none yet. */
+export function GuestProgressCard() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  return (
+    <AppCard data-key="home.guest_progress" className="flex flex-col gap-3 rounded-lg p-4">
+      <div className="flex items-start gap-3">
+        <AccentIconBadge icon={<Trophy />} accent="ladder" />
+        <div className="flex min-w-0 flex-col gap-1">
+          <h2 className="font-semibold">{texts.signInToTrackYourProgress}</h2>
+          <p className="text-sm text-muted">{texts.yourRankWinRateAndGame}</p>
+        </div>
+      </div>
+      <Button
+        kind="soft"
+        size="small"
+        className="self-end"
+        icon={<LogIn />}
+        data-key="home.guest_sign_in"
+        onClick={() => navigation.push('/login')}
+      >
+        {texts.signIn}
+      </Button>
+    </AppCard>
+  )
+}
