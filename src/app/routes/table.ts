@@ -178,7 +178,7 @@ const routes: readonly Route[] = [
   ['/onboarding/profile', page(() => import('#features/account/profile-setup-page.tsx'))],
   ['/onboarding/rank', page(() => import('#features/ranks/rank-onboarding-page.tsx'))],
 
-  ['/home', planned('app/home/home')],
+  ['/home', page(() => import('#app/home/home-page.tsx'))],
   ['/play', playHub],
   ['/puzzle-path', planned('problem-modes/puzzle-path/puzzle-path')],
   ['/learn', planned('learn/tree/learn-tab')],
