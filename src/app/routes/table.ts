@@ -131,7 +131,11 @@ const problemRun = (mode: 'blitz' | 'endless') =>
 const ladderGroup = game(
   planned('problem-modes/ladder/ladder-group', ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 })),
 )
-const coachPlay = planned('local-play/teaching/coach-play')
+const coachPlay = page(
+  () => import('#features/local-play/teaching/coach-play-page.tsx'),
+  ({ query }) => ({ gameId: query.get('game') ?? undefined }),
+)
+const coachGame = game(coachPlay)
 const trainingHome = planned('local-play/training/ai-training-home')
 const trainingGame = game(planned('local-play/training/ai-training-game', ({ payload }) => ({ setup: payload })))
 const regionTransfer = page(
@@ -300,7 +304,10 @@ const routes: readonly Route[] = [
     },
   ],
   ['/ai', '/ai/local/setup'],
-  ['/coach/play', (route) => (route.internalTester ? coachPlay(route) : '/play')],
+  [
+    '/coach/play',
+    (route) => (route.internalTester ? (route.query.has('game') ? coachGame : coachPlay)(route) : '/play'),
+  ],
   ['/ai/training', trainingHome],
   ['/ai/training/play', (route) => (isJsonMap(route.payload) ? trainingGame : trainingHome)(route)],
   ['/ai/local/setup', '/ai/training'],

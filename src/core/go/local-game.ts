@@ -110,7 +110,12 @@ export class LocalGame {
     return true
   }
 
-  private get firstPlayer(): StoneColor {
+  /** How many of a side's stones were captured. */
+  stonesLostBy(color: StoneColor): number {
+    return this.moves.reduce((sum, move) => (capturedColorOf(move) === color ? sum + move.captured.length : sum), 0)
+  }
+
+  get firstPlayer(): StoneColor {
     return this.handicapStones.length ? 'white' : 'black'
   }
 
@@ -132,10 +137,6 @@ export class LocalGame {
     const { rules, komi } = this.settings
     const captured = { black: this.stonesLostBy('black'), white: this.stonesLostBy('white') }
     this.points = pointsOf(countBoard(this.board), { rules, komi, captured })
-  }
-
-  private stonesLostBy(color: StoneColor): number {
-    return this.moves.reduce((sum, move) => (capturedColorOf(move) === color ? sum + move.captured.length : sum), 0)
   }
 }
 

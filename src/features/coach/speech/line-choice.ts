@@ -125,6 +125,11 @@ export class CoachLineChoice {
     return maximLines(this.catalogue.sceneLines('aiGame', coach, locale) ?? [], topics)
   }
 
+  /** Somebody has lent the coach a voice for this scene. */
+  isRecorded({ scene, coach, locale }: Speaker): boolean {
+    return this.catalogue.sceneLines(scene, coach, locale)?.some(({ audioSource }) => audioSource) ?? false
+  }
+
   private problemLine({ event, data }: CoachEventRequest, { coach, locale }: Speaker): ChosenLine | undefined {
     const usedHelp = data.usedHelp === true
     const lines = problemLineCandidates(this.catalogue, coach, locale, event, usedHelp)

@@ -118,6 +118,11 @@ export class CoachSpeechController {
     return this.state === 'preparing' || this.state === 'playing' || this.state === 'paused'
   }
 
+  /** Without recordings the scene needs no switches for sound. */
+  get isRecorded(): boolean {
+    return this.lines.isRecorded(this)
+  }
+
   /** The coach's voice is heard at this moment. */
   get isTalking(): boolean {
     return !this.textOnlyMode && this.isInForeground && this.state === 'playing' && this.audioStatus === 'playing'

@@ -28,6 +28,7 @@ async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: Scr
   const controller = new CoachPlayController(testRecord(changes), {
     engine,
     speech: coach.speech,
+    lifecycle: coach.lifecycle,
     journal: {
       async commitTeachingRecord(record) {
         if (disk.isFull) throw new Error('No space left')
@@ -51,7 +52,7 @@ async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: Scr
   const stop = controller.start()
   await settle()
   const said = () => coach.speech.currentItem?.text
-  return { controller, engine, saved, reports, hints, disk, backend, said, stop }
+  return { controller, engine, saved, reports, hints, disk, backend, said, stop, lifecycle: coach.lifecycle }
 }
 
 const stones = ({ game }: CoachPlayController) => game.moves.length
@@ -115,6 +116,25 @@ test('an answer that comes after a pause is dropped, and asked for again', async
   expect([stones(controller), controller.isPaused, controller.busy]).toEqual([1, true, false])
   await Promise.all([controller.startOrResume(), settle()])
   expect(controller.game.lastMove?.point).toEqual({ column: 6, row: 6 })
+})
+
+test('who leaves the app finds the game going on; a game that rested still rests', async () => {
+  const { controller, engine, lifecycle } = await open()
+  engine.hold()
+  engine.plays('cc', 'gg')
+  void controller.playStone(4, 4)
+  await settle()
+  lifecycle.become('paused')
+  await settle()
+  expect([stones(controller), controller.isPaused]).toEqual([1, true])
+  lifecycle.become('resumed')
+  await settle()
+  expect([stones(controller), controller.canPlayerMove]).toEqual([2, true])
+  controller.pauseByPlayer()
+  lifecycle.become('paused')
+  lifecycle.become('resumed')
+  await settle()
+  expect(controller.isPaused).toBe(true)
 })
 
 test('two moves are taken back, five times in a game', async () => {

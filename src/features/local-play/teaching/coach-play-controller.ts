@@ -1,4 +1,4 @@
-import { makeAutoObservable, runInAction } from 'mobx'
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
@@ -6,6 +6,7 @@ import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
+import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
 import { oneAtATime } from '#core/single-flight.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import { coachPlayInsight, type RemarkContext } from '#features/coach/speech/remark-context.ts'
@@ -39,12 +40,15 @@ export interface CoachPlayServices {
   readonly service: CoachGameService
   readonly engine: GameEngine
   readonly speech: CoachSpeechController
+  readonly lifecycle: Pick<Lifecycle, 'listen'>
 }
 
 const mostUndos = 5
 const longestHint = 45_000
 /** A reply that comes at once hides the player's own stone. */
 const shortestReply = 600
+/** For what the coach has to say in games; the game begins without it. */
+const patienceForLines = 1000
 
 /** One game against a coach. Every move is on the disk before the next one is made. */
 export class CoachPlayController {
@@ -60,6 +64,8 @@ export class CoachPlayController {
   private candidates: readonly HintCandidate[] = []
   private hintCancel: AbortController | undefined
   private hasOpened = false
+  /** The game was interrupted by the player looking elsewhere. */
+  private isLeft = false
   /** What the last moves gave to speak of, once the coach has answered. */
   private remarks: readonly BoardRemark[] = []
   private isRemarkDue = false
@@ -84,11 +90,16 @@ export class CoachPlayController {
   }
 
   start() {
-    const stopCoach = this.coach.start()
-    void this.startOrResume()
+    const { speech, lifecycle } = this.services
+    const ends = [
+      this.coach.start(),
+      lifecycle.listen(this.follow),
+      reaction(() => speech.coach, this.adoptCoach, { fireImmediately: true }),
+    ]
+    void this.begin()
     return () => {
       this.pause()
-      stopCoach()
+      for (const end of ends) end()
       void this.services.engine.discardEngine()
     }
   }
@@ -118,15 +129,16 @@ export class CoachPlayController {
   async startOrResume() {
     if (this.busy) return
     this.isCurrent = this.runs.begin()
+    this.isLeft = false
     this.failure = undefined
     await this.act(async (isCurrent) => {
       if (!(await this.saveRecord()) || !isCurrent()) return
-      const isReady = this.game.isFinished || (await this.services.engine.ensureEngine(this.record.level))
+      const isReady = !this.needsEngine || (await this.services.engine.ensureEngine(this.record.level))
       await this.services.speech.ready
       if (!isCurrent()) return
       if (!isReady) return this.fail('engine', 'engine_unavailable')
       this.open()
-      if (!this.game.isFinished && this.game.toPlay !== this.record.playerColor) await this.engineReply(isCurrent)
+      if (this.isCoachsTurn) await this.engineReply(isCurrent)
     })
   }
 
@@ -168,11 +180,6 @@ export class CoachPlayController {
     await this.act(this.saveRecord)
   }
 
-  /** Another coach has taken over. */
-  useCoach(coach: string) {
-    if (coach !== this.record.coach) this.change({ coach })
-  }
-
   /** Stops everything; `startOrResume` goes on from here. */
   pause() {
     this.interruptCoach()
@@ -209,6 +216,39 @@ export class CoachPlayController {
       this.coach.cancelSpeech()
       this.showHint()
     })
+  }
+
+  /** Lets others on the device have the engine until the coach needs it again. */
+  lendEngine(): Promise<void> {
+    return this.services.engine.discardEngine()
+  }
+
+  private get isCoachsTurn(): boolean {
+    return !this.game.isFinished && this.game.toPlay !== this.record.playerColor
+  }
+
+  private get needsEngine(): boolean {
+    return this.isCoachsTurn || (!this.hasOpened && !this.game.isFinished)
+  }
+
+  private async begin() {
+    const { isCurrent } = this
+    await Promise.race([this.services.speech.choice.checkCoachAgainstCatalogue(), pause(patienceForLines)])
+    if (isCurrent()) await this.startOrResume()
+  }
+
+  private follow(state: LifecycleState) {
+    if (state === 'resumed') {
+      if (this.isLeft) void this.startOrResume()
+      return
+    }
+    this.isLeft = this.busy || !this.isPaused
+    this.pause()
+  }
+
+  /** Another coach has taken over. */
+  private adoptCoach(coach: string) {
+    if (coach !== this.record.coach) this.change({ coach })
   }
 
   private get positionKey(): string {

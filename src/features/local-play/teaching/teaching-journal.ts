@@ -13,6 +13,8 @@ function teachingJournalFolder(scope: string): string {
   return `support/coach_play/${bytesToHex(sha256(utf8ToBytes(scope)))}`
 }
 
+const pathOf = ({ scope, id }: Pick<TeachingRecord, 'scope' | 'id'>) => `${teachingJournalFolder(scope)}/${id}${ending}`
+
 /** The games against coaches that lie on this device, a folder for each player and a file for each game. */
 export class TeachingJournal {
   constructor(private readonly files: Files) {}
@@ -30,12 +32,16 @@ export class TeachingJournal {
     return { records, skipped: names.length - records.length }
   }
 
+  async findTeachingRecord(scope: string, id: string): Promise<TeachingRecord | undefined> {
+    return recordId.test(id) ? this.readRecord(pathOf({ scope, id }), scope) : undefined
+  }
+
   /** Replaces the game's file as a whole: whatever happens meanwhile, the old one or the new one is there. */
   async commitTeachingRecord(record: TeachingRecord): Promise<void> {
     if (!recordId.test(record.id)) throw new Error('Invalid record ID')
     const content = utf8ToBytes(writeTeachingRecord(record)) as Uint8Array<ArrayBuffer>
     if (content.length > largestRecord) throw new Error('Teaching record is too large')
-    await this.files.write(`${teachingJournalFolder(record.scope)}/${record.id}${ending}`, content)
+    await this.files.write(pathOf(record), content)
   }
 
   private async readRecord(path: string, scope: string): Promise<TeachingRecord | undefined> {

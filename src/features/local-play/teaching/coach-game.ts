@@ -1,0 +1,53 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import type { Get } from '#core/container.ts'
+import { offlineEnginesProvider } from '#core/engine/offline-engines.ts'
+import { weightsCatalogueProvider } from '#core/engine/weights/catalogue.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { Task } from '#core/task.ts'
+import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
+import { coachGameServiceProvider, serviceForSession } from './coach-game-service.ts'
+import { CoachPlayController } from './coach-play-controller.ts'
+import { CoachGameEngine } from './game-engine.ts'
+import { type TeachingJournal, teachingJournalProvider } from './teaching-journal.ts'
+import type { TeachingRecord } from './teaching-record.ts'
+
+/** A game on its way from the disk. */
+export class StoredGame {
+  record: TeachingRecord | undefined
+  readonly loading = new Task()
+
+  constructor(
+    private readonly scope: string,
+    private readonly id: string,
+    private readonly journal: TeachingJournal,
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  start() {
+    void this.load()
+    return this.loading.leave
+  }
+
+  load() {
+    return this.loading.run(async () => {
+      const record = await this.journal.findTeachingRecord(this.scope, this.id)
+      if (!record) throw new Error('No such game')
+      runInAction(() => {
+        this.record = record
+      })
+    })
+  }
+}
+
+export const newStoredGame = (get: Get, scope: string, id: string) =>
+  new StoredGame(scope, id, get(teachingJournalProvider))
+
+export const newCoachPlay = (get: Get, record: TeachingRecord, speech: CoachSpeechController) =>
+  new CoachPlayController(record, {
+    speech,
+    journal: get(teachingJournalProvider),
+    service: serviceForSession(record.sessionKey, get(coachGameServiceProvider)),
+    engine: new CoachGameEngine(get(offlineEnginesProvider), get(weightsCatalogueProvider), record.grade),
+    lifecycle: get(lifecycleProvider),
+  })
