@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
@@ -31,8 +32,12 @@ export const mutations = {
 export const types = {
   InviteInfo: {
     code: ({ id }: Player, _: unknown, { region }: Context) => inviteCodeOf(region, id),
-    link: async ({ id }: Player, _: unknown, context: Context) =>
-      `${endpointOf(context.region, context).apiOrigin}/i/${await inviteCodeOf(context.region, id)}`,
+    async link({ id }: Player, _: unknown, context: Context) {
+      // Links that the app's shells open lead to the website, never to a region.
+      const { apiOrigin } = endpointOf(context.region, context)
+      const website = resolveWebOrigin(apiOrigin, { webOrigin: '', fallbackWebOrigin: apiOrigin })
+      return `${website}/i/${await inviteCodeOf(context.region, id)}`
+    },
     canInvite: (player: Player, _: unknown, { region }: Context) => isRecoverable(region, player),
     claimDeadline: ({ created_at }: Player) => claimDeadline(created_at),
     async invitedBy({ id }: Player, _: unknown, { region }: Context) {

@@ -6,8 +6,10 @@ import { legalConsentGateProvider } from '#features/account/legal/legal-consent-
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
+import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
 import { followHome } from './home/follow-home.ts'
 import { appLanguageProvider } from './language.ts'
+import { arrivalsProvider } from './links/arrivals.ts'
 import { keepAppFiles } from './offline/keep-files.ts'
 import { followOtherWindows } from './other-windows.ts'
 
@@ -17,6 +19,8 @@ export function startBackground(get: Get): (() => void)[] {
   return [
     followProgress(get),
     followHome(get),
+    get(arrivalsProvider).start(),
+    get(pushRegistrationProvider).start(),
     get(offlineWeightsPrefetcherProvider).start(),
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
     followOtherWindows(get(sessionControllerProvider)),

@@ -3,6 +3,8 @@ import { provider } from '../container.ts'
 export interface Clipboard {
   /** Undefined when the clipboard holds no text or may not be read. */
   readText(): Promise<string | undefined>
+  /** Only where that is allowed already: nobody is asked for a permission. */
+  readTextUnasked(): Promise<string | undefined>
   /** Answers whether the text is in the clipboard now. */
   writeText(text: string): Promise<boolean>
 }
@@ -11,6 +13,14 @@ const browserClipboard: Clipboard = {
   async readText() {
     try {
       return (await navigator.clipboard.readText()) || undefined
+    } catch {
+      return undefined
+    }
+  },
+  async readTextUnasked() {
+    try {
+      const { state } = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
+      return state === 'granted' ? await browserClipboard.readText() : undefined
     } catch {
       return undefined
     }

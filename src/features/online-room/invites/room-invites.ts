@@ -44,6 +44,9 @@ export class RoomInviteService {
 
 export const roomInviteServiceProvider = provider((get) => new RoomInviteService(get(apiClientProvider)))
 
+/** The address of the room that a link opened last, or that was copied here: nobody is led there again by it. */
+export const lastRoomLinkProvider = provider<{ route: string | undefined }>(() => ({ route: undefined }))
+
 /** Puts a room's invitation into the clipboard, to be sent by whatever way the player likes. */
 export class RoomInviteCopy {
   readonly copying = new Task()
@@ -61,6 +64,8 @@ export class RoomInviteCopy {
     return this.copying.run(async () => {
       const link = await this.get(roomInviteServiceProvider).requestFriendRoomInvite(this.roomId)
       if (!(await this.get(clipboardProvider).writeText(link))) throw new Error('The clipboard takes nothing')
+      const { pathname, search } = new URL(link)
+      this.get(lastRoomLinkProvider).route = pathname + search
     })
   }
 }

@@ -1,0 +1,53 @@
+import { Capacitor } from '@capacitor/core'
+import { provider } from '#core/container.ts'
+import { defaultWebHost } from '#core/net/web-origin.ts'
+import { type NativeChannel, nativeChannelsProvider } from '#core/platform/channels.ts'
+
+/** The links that brought somebody here. Each is handed over once. */
+export interface AppLinks {
+  takeLink(): Promise<string | undefined>
+  takeInviteLink(): Promise<string | undefined>
+  /** What the store says about the way to it. */
+  takeInstallReferrer(): Promise<string | undefined>
+}
+
+class ShellLinks implements AppLinks {
+  constructor(private readonly channel: NativeChannel) {}
+
+  takeLink = () => this.take('takePendingLink')
+  takeInviteLink = () => this.take('takePendingInviteLink')
+  takeInstallReferrer = () => this.take('takeInstallReferrer')
+
+  /** A shell that cannot answer holds nothing. */
+  private async take(method: string): Promise<string | undefined> {
+    const link = await this.channel.invoke(method).catch(() => undefined)
+    return typeof link === 'string' ? link : undefined
+  }
+}
+
+/** A browser opens the app's pages by their own addresses; only an invitation has none. */
+class BrowserLinks implements AppLinks {
+  private isTaken = false
+
+  async takeLink() {
+    return undefined
+  }
+
+  async takeInviteLink() {
+    if (this.isTaken) return undefined
+    this.isTaken = true
+    const [opened] = performance.getEntriesByType('navigation')
+    const path = opened && URL.canParse(opened.name) ? new URL(opened.name).pathname : ''
+    return path.startsWith('/i/') ? `https://${defaultWebHost()}${path}` : undefined
+  }
+
+  async takeInstallReferrer() {
+    return undefined
+  }
+}
+
+export const appLinksProvider = provider<AppLinks>((get) =>
+  Capacitor.isNativePlatform()
+    ? new ShellLinks(get(nativeChannelsProvider).channel('net.kaloran.app/app_link'))
+    : new BrowserLinks(),
+)
