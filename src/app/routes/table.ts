@@ -147,6 +147,8 @@ const regionTransfer = page(
 /** Tried from the top; the first pattern that matches the whole path wins. */
 const routes: readonly Route[] = [
   ['/splash', '/home'],
+  // An invitation to the app: its code has been noted by then.
+  ['/i/:code', '/home'],
   [
     '/login',
     page(
