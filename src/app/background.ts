@@ -9,6 +9,7 @@ import { languagePreferenceProvider } from '#features/settings/language-preferen
 import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
 import { followHome } from './home/follow-home.ts'
 import { appLanguageProvider } from './language.ts'
+import { reportLanguage } from './language-report.ts'
 import { arrivalsProvider } from './links/arrivals.ts'
 import { keepAppFiles } from './offline/keep-files.ts'
 import { followOtherWindows } from './other-windows.ts'
@@ -19,6 +20,7 @@ export function startBackground(get: Get): (() => void)[] {
   return [
     followProgress(get),
     followHome(get),
+    reportLanguage(get),
     get(arrivalsProvider).start(),
     get(pushRegistrationProvider).start(),
     get(offlineWeightsPrefetcherProvider).start(),

@@ -1,4 +1,5 @@
 import type { GameRule } from '../go/rules.ts'
+import type { AppUiLocale } from './locale.ts'
 import type { PlainTextId } from './table.ts'
 
 /** What each rule set is called. */
@@ -11,3 +12,14 @@ export const ruleNames: Readonly<Record<GameRule, PlainTextId>> = {
   newZealand: 'newZealandRules',
   ing: 'ingRules',
 }
+
+const ofLocales: Readonly<Record<AppUiLocale, GameRule>> = {
+  zhCn: 'chinese',
+  zhTw: 'chinese',
+  ja: 'japanese',
+  ko: 'korean',
+  en: 'aga',
+}
+
+/** The rules that are common where people speak a language: for players without a choice of their own. */
+export const rulesOfLocale = (locale: AppUiLocale): GameRule => ofLocales[locale]

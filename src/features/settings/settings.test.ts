@@ -1,62 +1,58 @@
 import { describe, expect, it } from 'vitest'
-import { memoryPreferences } from '#core/platform/preferences.ts'
-import { BoardAppearanceNotifier } from './board-appearance.ts'
-import { OnlineGamePreferences } from './online-game-preferences.ts'
-import { ThemeStyleNotifier } from './theme-style.ts'
+import { gameRulePreferences } from '#core/go/rules.ts'
+import { refusal, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { byteSizeText } from './ai-resources.ts'
+import { reportReference } from './error-report-page.tsx'
+import { parseRulePreference, preferenceWireName, RuleChoice } from './rule-choice.ts'
 
-describe('the look of boards', () => {
-  it('reads an old stone style, and stores its new name with the next change', async () => {
-    const preferences = memoryPreferences({ 'settings.stone_style': 'classic', 'settings.board_texture': '' })
-    const board = new BoardAppearanceNotifier(preferences)
-    await board.loadBoardAppearance()
-    expect(board.appearance).toEqual({
-      boardTexture: 'wood',
-      stoneStyle: 'gradient',
-      showCoordinates: false,
-      board3d: true,
+it('reads every way to write a rule preference', () => {
+  expect(gameRulePreferences.map((preference) => parseRulePreference(preferenceWireName(preference)))).toEqual(
+    gameRulePreferences,
+  )
+  expect(['stone-scoring', ' tromp-taylor ', 'chess', undefined].map(parseRulePreference)).toEqual([
+    'ing',
+    'trompTaylor',
+    'followLanguage',
+    'followLanguage',
+  ])
+})
+
+describe('the rules of new games', () => {
+  const told = (rulePreference: string, settingsVersion: number) => ({ rulePreference, settingsVersion })
+
+  async function choice(...answers: TestAnswer[]) {
+    const { api, sent } = testBackend(() => answers.shift()!)
+    const rules = new RuleChoice(api)
+    await rules.load()
+    return { rules, sent }
+  }
+
+  it('are changed with the version that was seen', async () => {
+    const { rules, sent } = await choice(
+      { data: { gamePreferences: told('AGA', 4) } },
+      { data: { updateGamePreferences: told('ING', 5) } },
+    )
+    expect([await rules.choose('aga'), await rules.choose('ing'), rules.preference]).toEqual([true, true, 'ing'])
+    expect(sent[1]?.variables).toEqual({ input: { rulePreference: 'ING', expectedVersion: 4 } })
+    expect(sent).toHaveLength(2)
+  })
+
+  it('give way to what another device has chosen', async () => {
+    const { rules } = await choice({ data: { gamePreferences: told('AGA', 4) } }, refusal('VERSION_CONFLICT'), {
+      data: { gamePreferences: told('KOREAN', 5) },
     })
-    await board.updateBoardAppearance({ showCoordinates: true })
-    expect(await preferences.readText('settings.stone_style')).toBe('gradient')
-    expect(await preferences.readFlag('settings.show_coordinates')).toBe(true)
+    expect([await rules.choose('ing'), rules.preference]).toEqual([false, 'korean'])
   })
 })
 
-describe('the theme', () => {
-  it.each([
-    ['light', 'warm', 'light'],
-    ['warm', 'warm', 'light'],
-    ['dark', 'dark', 'dark'],
-    ['pink', 'system', 'system'],
-  ] as const)('stored as "%s" is %s', async (stored, style, written) => {
-    const preferences = memoryPreferences({ 'settings.theme_style': stored })
-    const theme = new ThemeStyleNotifier(preferences)
-    await theme.loadThemeStyle()
-    expect(theme.style).toBe(style)
-    await theme.setThemeStyle(style)
-    expect(await preferences.readText('settings.theme_style')).toBe(written)
-  })
-})
+it.each([
+  [1023, '1023 B'],
+  [1024, '1.0 KB'],
+  [1_048_575, '1024.0 KB'],
+  [1_048_576, '1.0 MB'],
+])('%i bytes are %s', (bytes, text) => expect(byteSizeText(bytes)).toBe(text))
 
-describe('placing online moves', () => {
-  const [now, old] = ['settings.online_move_placement_mode.v2', 'settings.move_placement_mode']
-  it.each([
-    [{}, 'confirm'],
-    [{ [old]: 'confirm' }, 'doubleTap'],
-    [{ [old]: 'swipe' }, 'swipe'],
-    [{ [now]: 'confirm', [old]: 'swipe' }, 'confirm'],
-    [{ [now]: 'direct' }, 'confirm'],
-    [{ [now]: ' SWIPE ' }, 'swipe'],
-  ] as const)('reads %j as %s', async (stored, mode) => {
-    const online = new OnlineGamePreferences(memoryPreferences(stored))
-    await online.load()
-    expect(online.movePlacementMode).toBe(mode)
-  })
-
-  it('forgets the old setting with the first change; small boards have none', async () => {
-    const preferences = memoryPreferences({ [old]: 'confirm' })
-    const online = new OnlineGamePreferences(preferences)
-    await online.setMovePlacementMode('doubleTap')
-    expect(await preferences.keys()).toEqual([now])
-    expect([online.placementModeForBoard(9), online.placementModeForBoard(13)]).toEqual([undefined, 'doubleTap'])
-  })
+it('tells a report by the end of its id', () => {
+  expect(reportReference('01hzxyabcdefghjkmnpqrstvwx')).toBe('STVWX'.padStart(6, 'R'))
+  expect(reportReference('abc-1234567')).toBe('ABC-1234567')
 })

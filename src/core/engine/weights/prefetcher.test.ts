@@ -18,7 +18,8 @@ function foreground() {
 it('begins again after a return to the app, though the backend still owes the last answer', async () => {
   const latest = vi.fn(() => new Promise(() => {}))
   const { states, lifecycle } = foreground()
-  new OfflineWeightsPrefetcher({ latest } as unknown as WeightsCatalogue, {} as WeightsFiles, lifecycle).start()
+  const files = { isAutomatic: async () => true } as WeightsFiles
+  new OfflineWeightsPrefetcher({ latest } as unknown as WeightsCatalogue, files, lifecycle).start()
   await vi.advanceTimersByTimeAsync(10_000)
   states.emit('paused')
   states.emit('resumed')
@@ -29,7 +30,9 @@ it('begins again after a return to the app, though the backend still owes the la
 it('fetches each file once while the app is in front', async () => {
   const grades = ['a', 'b', 'a', 'c'].map((file) => ({ file }) as OfflineWeightsEntry)
   const fetched: string[] = []
+  let isAutomatic = true
   const files = {
+    isAutomatic: async () => isAutomatic,
     downloadOfflineWeights: ({ file }: OfflineWeightsEntry, { signal }: ReceiveOptions) =>
       new Promise<void>((resolve, reject) => {
         fetched.push(file)
@@ -50,6 +53,10 @@ it('fetches each file once while the app is in front', async () => {
   states.emit('resumed')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(fetched).toEqual(['a', 'b', 'a', 'b', 'c'])
+  isAutomatic = false
+  states.emit('resumed')
+  await vi.advanceTimersByTimeAsync(60_000)
+  isAutomatic = true
   states.emit('resumed')
   stop()
   await vi.advanceTimersByTimeAsync(60_000)

@@ -43,7 +43,7 @@ export class OfflineWeightsPrefetcher {
     this.running = running
     const { signal } = running
     try {
-      const manifest = await this.catalogue.latest()
+      const manifest = (await this.files.isAutomatic()) ? await this.catalogue.latest() : undefined
       const done = new Set<string>()
       for (const entry of manifest?.grades ?? []) {
         if (signal.aborted) break

@@ -12,8 +12,14 @@ export type OfflineWeightState = 'ready' | 'partial' | 'missing'
 
 const folder = 'support/katago/models'
 
-/** The switch in the settings writes the first; the second is its older name. */
+/** The switch in the settings writes both; the second is its older name. */
 const wifiOnlyKeys = ['ai_practice.resources.wifi_only.v1', 'offline_ai_wifi_only']
+const automaticKey = 'ai_practice.resources.auto_prepare.v1'
+
+export interface StoredWeights {
+  readonly count: number
+  readonly bytes: number
+}
 
 /** The weights files on the device. A file that stands under its own name has been checked. */
 export class WeightsFiles {
@@ -35,6 +41,20 @@ export class WeightsFiles {
     const size = await this.files.size(`${folder}/${file}`)
     if (size !== undefined) return size === bytes ? 'ready' : 'missing'
     return (await this.files.size(`${folder}/${file}.part`)) === undefined ? 'missing' : 'partial'
+  }
+
+  /** What is ready on this device. */
+  async stored(): Promise<StoredWeights> {
+    const names = (await this.files.list(folder)).filter((name) => !name.endsWith('.part'))
+    const sizes = await Promise.all(names.map((name) => this.files.size(`${folder}/${name}`)))
+    return { count: names.length, bytes: sizes.reduce<number>((sum, size) => sum + (size ?? 0), 0) }
+  }
+
+  /** Removes everything but the files named, also what has come only in part. */
+  async removeOthers(kept: readonly string[]): Promise<void> {
+    for (const name of await this.files.list(folder)) {
+      if (!kept.includes(name.replace(/\.part$/, ''))) await this.files.remove(`${folder}/${name}`)
+    }
   }
 
   /** Makes the file ready, or throws an `OfflineWeightException`. */
@@ -65,7 +85,20 @@ export class WeightsFiles {
     }
   }
 
-  private async isWifiOnly(): Promise<boolean> {
+  /** Whether files are fetched before anybody asks for them. */
+  async isAutomatic(): Promise<boolean> {
+    return (await this.preferences.readFlag(automaticKey)) ?? true
+  }
+
+  async setAutomatic(isAutomatic: boolean): Promise<void> {
+    await this.preferences.write(automaticKey, isAutomatic)
+  }
+
+  async setWifiOnly(isWifiOnly: boolean): Promise<void> {
+    for (const key of wifiOnlyKeys) await this.preferences.write(key, isWifiOnly)
+  }
+
+  async isWifiOnly(): Promise<boolean> {
     for (const key of wifiOnlyKeys) {
       const value = await this.preferences.readFlag(key)
       if (value !== undefined) return value

@@ -1,14 +1,16 @@
 import { makeAutoObservable, observable, reaction, runInAction } from 'mobx'
 import { type Get, provider } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
-import { type GameRule, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
+import { type GameRule, ruleForPreference } from '#core/go/rules.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
+import { rulesOfLocale } from '#core/l10n/rule-names.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain, type Refusals } from '#core/net/explain.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { Task } from '#core/task.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
 import type { GameSession } from '#features/online-room/session/game-session.ts'
+import { parseRulePreference, preferenceWireName } from '#features/settings/rule-choice.ts'
 import { type UserSettingsService, userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import type { Navigation } from '#ui/navigation.ts'
 import { type MatchmakingService, type MatchTicket, matchmakingServiceProvider } from '../matchmaking/match-service.ts'
@@ -24,14 +26,6 @@ const boardSizeKey = 'settings.play_lobby_board_size'
 
 /** Another page wants the hub to look for a ranked game as soon as it opens. */
 export const rankedAutoStartProvider = provider(() => observable.box(false))
-
-/** Without a rule set of their own players meet the one that is common where they speak their language. */
-const rulesOfLocale: Readonly<Partial<Record<AppUiLocale, GameRule>>> = {
-  zhCn: 'chinese',
-  zhTw: 'chinese',
-  ja: 'japanese',
-  ko: 'korean',
-}
 
 const refusals: Refusals = {
   UNAUTHENTICATED: 'pleaseSignIn',
@@ -125,12 +119,12 @@ export class PlayHub {
     runInAction(() => {
       this.entry = playLobbyEntries.find((known) => known === entry) ?? this.entry
       this.boardSize = onlineBoardSizes.find((known) => known === size) ?? this.boardSize
-      if (settings) this.chosenRules ??= preferredRules(settings.rulePreference)
+      if (settings) this.chosenRules ??= ruleForPreference(parseRulePreference(settings.rulePreference))
     })
   }
 
   rulesFor(locale: AppUiLocale): GameRule {
-    return this.queue.ticket?.rules ?? this.chosenRules ?? rulesOfLocale[locale] ?? 'aga'
+    return this.queue.ticket?.rules ?? this.chosenRules ?? rulesOfLocale(locale)
   }
 
   /** Something is under way; the choices stand as they are. */
@@ -164,7 +158,7 @@ export class PlayHub {
 
   setRules(rules: GameRule) {
     this.chosenRules = rules
-    void this.settings.update({ rulePreference: preferenceWord(rules) }).catch(() => {})
+    void this.settings.update({ rulePreference: preferenceWireName(rules) }).catch(() => {})
   }
 
   private forgetFailure() {
@@ -215,18 +209,6 @@ export class PlayHub {
     else this.hasExpired = end === 'expired'
   }
 }
-
-/** Undefined for a player who goes by the language. */
-function preferredRules(word: string): GameRule | undefined {
-  try {
-    return parseGameRules(word)
-  } catch {
-    return undefined
-  }
-}
-
-const preferenceWord = (rules: GameRule) =>
-  rules === 'ing' ? 'ING' : gameRulesWireName(rules).toUpperCase().replaceAll('-', '_')
 
 export function newPlayHub(get: Get, navigation: Navigation): PlayHub {
   return new PlayHub(

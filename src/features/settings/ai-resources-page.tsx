@@ -1,0 +1,95 @@
+import { CircleAlert, CircleCheckBig, CloudDownload, Download, Trash2, Wifi } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { weightsCatalogueProvider } from '#core/engine/weights/catalogue.ts'
+import { weightsFilesProvider } from '#core/engine/weights/weights-files.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { useController } from '#ui/controller.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { ListGroup, ListRow } from '#ui/kit/list.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { SwitchRow } from '#ui/kit/switch-row.tsx'
+import { useService } from '#ui/services.ts'
+import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
+import { AiResources, byteSizeText } from './ai-resources.ts'
+import { settingsTexts } from './texts.ts'
+
+const AiResourcesPage = observer(function AiResourcesPage() {
+  const texts = useTexts()
+  const own = useOwnTexts(settingsTexts)
+  const say = useSay()
+  const { viewer } = useService(sessionControllerProvider)
+  const resources = useController((get) => new AiResources(get(weightsCatalogueProvider), get(weightsFilesProvider)))
+  const { stored, work, failure, isAutomatic } = resources
+  const count = stored?.count ?? 0
+  return (
+    <Page title={texts.smartGameResources} back="/settings/preferences" className="gap-6">
+      <ListGroup>
+        <SwitchRow
+          data-key="aiPractice.resources.auto"
+          icon={<CloudDownload />}
+          title={texts.prepareResourcesAutomatically}
+          subtitle={own.engineFilesAutomatic}
+          checked={isAutomatic}
+          disabled={work.isRunning}
+          onCheckedChange={resources.setAutomatic}
+        />
+        <SwitchRow
+          data-key="aiPractice.resources.wifiOnly"
+          icon={<Wifi />}
+          title={texts.downloadOnWiFiOnly}
+          subtitle={texts.turningThisOffMayUseMobile}
+          checked={resources.isWifiOnly}
+          disabled={work.isRunning}
+          onCheckedChange={resources.setWifiOnly}
+        />
+      </ListGroup>
+      <ListGroup>
+        <ListRow
+          data-key="aiPractice.resources.status"
+          icon={
+            work.isRunning ? (
+              <StonesTurning className="text-2xl" />
+            ) : failure ? (
+              <CircleAlert className="text-red" />
+            ) : (
+              <CircleCheckBig className={count > 0 ? 'text-green' : 'text-muted'} />
+            )
+          }
+          title={failure ? say(failure) : count > 0 ? texts.resourcesReady : texts.noResourcesAreReady}
+          subtitle={
+            <>
+              {count} · {byteSizeText(stored?.bytes ?? 0)}
+              <br />
+              {own.engineFilesNote}
+            </>
+          }
+        />
+      </ListGroup>
+      <div className="flex flex-wrap gap-x-3 gap-y-2">
+        <Button
+          data-key="aiPractice.resources.prepare"
+          className="flex-1"
+          icon={<Download />}
+          busy={work.running === 'fetch'}
+          disabled={!viewer || work.isRunning}
+          onClick={resources.fetchNow}
+        >
+          {texts.checkNow}
+        </Button>
+        <Button
+          kind="secondary"
+          data-key="aiPractice.resources.cleanup"
+          className="flex-1"
+          icon={<Trash2 />}
+          disabled={work.isRunning}
+          onClick={resources.remove}
+        >
+          {isAutomatic ? texts.cleanUpOldResources : own.removeFromDevice}
+        </Button>
+      </div>
+    </Page>
+  )
+})
+
+export default AiResourcesPage
