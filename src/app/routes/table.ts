@@ -206,7 +206,7 @@ const routes: readonly Route[] = [
       })),
     ),
   ],
-  ['/settings/ai-resources', planned('settings/ai-resources')],
+  ['/settings/ai-resources', page(() => import('#features/settings/ai-resources-page.tsx'))],
   ['/tools/photo-scoring', '/more'],
   ['/problems', page(() => import('#features/problems/problem-catalog-page.tsx'))],
   [
@@ -317,12 +317,12 @@ const routes: readonly Route[] = [
 
   ['/settings/edit-profile', planned('social/profile/profile-editor')],
   ['/settings/change-password', page(() => import('#features/account/change-password-page.tsx'))],
-  ['/settings/preferences', planned('settings/preferences')],
+  ['/settings/preferences', page(() => import('#features/settings/preferences-page.tsx'))],
   ['/settings/play-style', planned('ranks/play-style')],
   ['/settings/rank', page(() => import('#features/ranks/rank-settings-page.tsx'))],
   ['/legal', page(() => import('#features/account/legal/legal-page.tsx'))],
   ['/settings/about', planned('settings/update/about')],
-  ['/settings/report-error', planned('settings/error-report')],
+  ['/settings/report-error', page(() => import('#features/settings/error-report-page.tsx'))],
   ['/titles', planned('ranks/titles/titles')],
   ['/achievements', planned('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
   ['/settings/data', planned('ranks/personal-data')],
