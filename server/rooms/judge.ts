@@ -22,9 +22,15 @@ export const positionOf = (room: Room): EnginePosition => ({
   moves: room.moves.map(({ color, vertex }) => ({ color, point: pointOf(room, vertex) })),
 })
 
-/** Lets an engine look at the board: which stones are dead, and how much is still open. */
+const mostRemembered = 200
+const judgements = new Map<string, Promise<Judgement>>()
+
+/** Lets an engine look at the board: which stones are dead, and how much is still open. Each turn is looked at once. */
 export function judge(region: Region, room: Room): Promise<Judgement> {
-  return region.engines.run('game', async (engine) => {
+  const key = `${region.id}:${room.id}:${room.turn}`
+  const known = judgements.get(key)
+  if (known) return known
+  const judgement = region.engines.run('game', async (engine) => {
     await setUp(engine, positionOf(room))
     const { values } = await engine.ownership(room.size, toPlay(room))
     return {
@@ -32,4 +38,9 @@ export function judge(region: Region, room: Room): Promise<Judgement> {
       openPoints: values.filter((value) => Math.abs(value) < sure).length,
     }
   })
+  judgements.set(key, judgement)
+  judgement.catch(() => judgements.delete(key))
+  const [oldest] = judgements.size > mostRemembered ? judgements.keys() : []
+  if (oldest !== undefined) judgements.delete(oldest)
+  return judgement
 }

@@ -5,7 +5,7 @@ import { logFault } from '../log.ts'
 import { perRank } from '../ranks/strength.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
-import { housePlayerFor, mayHouseSitDown } from './house/players.ts'
+import { canCarryGame, housePlayerFor } from './house/players.ts'
 import { drawLots, seat, sitterOf } from './seating.ts'
 
 /** A row of the table `match_tickets`. */
@@ -83,7 +83,10 @@ export async function findOpponents(region: Region): Promise<void> {
     const open = queued.filter((ticket) => !isLate(ticket))
     const pairs = pairUp(open, now)
     const alone = open.filter((ticket) => !pairs.flat().includes(ticket) && ticket.house_at.getTime() <= now)
-    const seated = alone.length > 0 && (await mayHouseSitDown(region)) ? alone.map((ticket) => [ticket]) : []
+    const seated =
+      region.settings.housePlayers && alone.length > 0 && (await canCarryGame(region))
+        ? alone.map((ticket) => [ticket])
+        : []
     const matched = [...pairs, ...seated].map((tickets) => ({ roomId: ulid(), tickets }))
     for (const { roomId, tickets } of matched) {
       for (const ticket of tickets) {

@@ -12,7 +12,7 @@ import { isOver, ownSeat, type Room, refused } from './game/room.ts'
 import { confirmScore, continuePlay, toggleDeadStone } from './game/scoring.ts'
 import { markBack, type ResumeStatus, setReadiness, sitDown, startGame, takeSeat } from './game/seats.ts'
 import { iso, negotiationOf, sessionOf } from './game/wire.ts'
-import { housePlayerFor } from './house/players.ts'
+import { canCarryGame, housePlayerFor } from './house/players.ts'
 import { countBoardOf, refereeRoom, wasCounted } from './referee.ts'
 import { activeRoom, drawLots, leaveWaitingRoom, readRules, readSize, seat, sitterOf } from './seating.ts'
 import type { Action } from './store.ts'
@@ -173,6 +173,7 @@ export const mutations = {
     const player = await playerOf(context)
     const size = readSize(input.boardSize)
     const rules = readRules(input.rules)
+    if (!(await canCarryGame(region))) throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
     const opponent = await housePlayerFor(region, input.opponentRank)
     const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
     const both = [sitterOf(player), sitterOf(opponent, true)] as const

@@ -279,6 +279,8 @@ describe('who is there', () => {
     expect(friends.start).toMatchObject({ phase: 'COUNTDOWN', startsAt: now + 3000 })
     expect(setReadiness(friends, { playerId: 'bob', revision: 2, byHand: false }, now).start.phase).toBe('PREPARING')
     expect(atTime(friends, now + 3000)).toMatchObject({ status: 'PLAYING', running: { color: 'black' } })
+    const slow = markAway(friends, 'ann', now - 10 * minute)
+    expect(atTime(atTime(slow, now + 3000), now + 4000).status).toBe('PLAYING')
   })
 
   test('white begins with handicap, and the stones are told', () => {

@@ -1,6 +1,6 @@
 import { BoardPosition, type GoMoveRejectionReason } from '#core/go/board-position.ts'
 import type { ClockTime } from '#core/go/game-clock.ts'
-import { handicapPoints } from '#core/go/handicap.ts'
+import { handicapPointsBySize } from '#core/go/handicap.ts'
 import { formatPointLabel, parsePointLabel } from '#core/go/notation.ts'
 import type { GameRule } from '#core/go/rules.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
@@ -177,7 +177,7 @@ export const toPlay = (room: Room): StoneColor => {
 }
 
 export function initialStones({ size, handicap }: Pick<Room, 'size' | 'handicap'>): Move[] {
-  return handicapPoints(size, handicap).map((point) => ({ ...point, color: 'black' }))
+  return handicapPointsBySize(size, handicap).map((point) => ({ ...point, color: 'black' }))
 }
 
 export const seatOf = (room: Room, playerId: string): Seat | undefined =>

@@ -132,6 +132,8 @@ export function startGame(room: Room, now: number): Room {
     status: 'PLAYING',
     start: { phase: 'STARTED', revision: start.revision, byHand: start.byHand, startsAt: start.startsAt },
     startedAt: now,
+    // Whoever was elsewhere while a friend was on the way is there now: both have just said that they are ready.
+    seats: room.seats.map((seat) => (seat.isOnline ? seat : { ...seat, ...present(seat, now) })),
     running: { color: firstPlayer(room), since: now },
   }
   return tell(started, 'GAME_STARTED', now, { changed: ['game', 'presence'] })

@@ -27,8 +27,7 @@ export async function makeHousePlayers({ database }: Region): Promise<void> {
 const gamesPerThread = 6
 
 /** Whether this machine can carry another game of the server's players. */
-export async function mayHouseSitDown({ database, engines, settings }: Region): Promise<boolean> {
-  if (!settings.housePlayers) return false
+export async function canCarryGame({ database, engines }: Region): Promise<boolean> {
   const [games] = await database.query<{ count: number }>(
     'select count(*) as count from room_seats where is_house and is_open',
   )

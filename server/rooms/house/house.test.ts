@@ -1,0 +1,75 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
+import { startTestServer, type TestServer } from '../../testing/server.ts'
+import { roomsOf } from '../all.ts'
+import { playMove } from '../game/play.ts'
+import type { Room, Seat } from '../game/room.ts'
+import { paceOf } from './pace.ts'
+
+let server: TestServer
+let ann: SeatedPlayer
+beforeAll(async () => {
+  // Short periods make the server's players quick.
+  server = await startTestServer({ gameTime: '0+1000x2' })
+  ann = await newSeatedPlayer(server.home)
+})
+afterAll(() => server.close())
+
+async function quickGame() {
+  const { data } = await ann.send('startQuickGame', {
+    boardSize: 9,
+    playerColor: 'BLACK',
+    opponentRank: '18k',
+    rules: 'chinese',
+  })
+  return data
+}
+
+const vertices = async (roomId: string) =>
+  (await ann.session(roomId)).moves.map(({ vertex }: { vertex: string | null }) => vertex ?? '-')
+
+test("one of the server's players answers, lets a move be taken back, passes and agrees to the count", async () => {
+  const { roomId, status, seats } = await quickGame()
+  expect(status).toBe('PLAYING')
+  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
+  await ann.play(roomId, 'E5')
+  await expect.poll(async () => (await vertices(roomId)).length, { timeout: 20_000 }).toBe(2)
+
+  const { gameVersion } = await ann.session(roomId)
+  const undo = { roomId, kind: 'UNDO', expectedGameVersion: gameVersion, requestId: 'undo' }
+  await ann.send('requestGameNegotiation', undo, '{ canUndo }')
+  await expect.poll(() => vertices(roomId), { timeout: 20_000 }).toEqual([])
+
+  // The rest is played out by hand: black below, white above, and nothing left to do.
+  const moves =
+    'A4 A6 B4 B6 C4 C6 D4 D6 E4 E6 F4 F6 G4 G6 H4 H6 J4 J6 A5 C8 B5 G8 C5 E8 D5 B8 E5 H8 F5 D8 G5 F8 H5 - J5 -'
+  await roomsOf(server.home).change(roomId, (before, now) =>
+    moves.split(' ').reduce((room, text, moveNo) => {
+      const playerId = moveNo % 2 === 0 ? ann.id : house.userId
+      return playMove(room, { playerId, vertex: text === '-' ? undefined : text, turn: room.turn, moveNo }, now)
+    }, before),
+  )
+  await ann.play(roomId, '-')
+  const room = async () => ann.session(roomId)
+  await expect.poll(async () => (await room()).score?.result, { timeout: 20_000 }).toBe('B+1.5')
+  const { gameVersion: version } = await room()
+  await ann.send('confirmScore', { roomId, expectedGameVersion: version, clientCommandId: 'agreed' })
+  await expect.poll(async () => (await room()).finishReason, { timeout: 20_000 }).toBe('SCORE_CONFIRMED')
+})
+
+test('a move takes a moment of thought, and never the time that is left', () => {
+  const seat = { color: 'white' } as Seat
+  const room = (size: number, moves: number, mainMs: number, periodMs = 30_000) =>
+    ({
+      size,
+      moves: Array(moves),
+      time: { periodMs },
+      clocks: { white: { mainMs, periods: 3, periodMs } },
+    }) as unknown as Room
+  const between = (from: number, to: number) => (ms: number) => ms >= from && ms <= to
+  for (const chance of [0, 0.5, 1]) {
+    expect(paceOf(room(19, 100, 600_000), seat, chance)).toSatisfy(between(1500, 10_000))
+    expect(paceOf(room(19, 4, 600_000), seat, chance)).toSatisfy(between(800, 5000))
+    expect(paceOf(room(9, 30, 0, 3000), seat, chance)).toSatisfy(between(500, 1000))
+  }
+})
