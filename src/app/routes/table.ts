@@ -1,6 +1,9 @@
 import type { ComponentType } from 'react'
 import { isJsonMap } from '#core/json.ts'
 import { parseRegionEndpoints } from '#core/net/endpoints.ts'
+import type { ChallengeLaunch } from '#features/local-play/training/challenge/challenge.ts'
+import type { TrainingLaunch } from '#features/local-play/training/play/launch.ts'
+import type { ReviewLaunch } from '#features/local-play/training/review/training-review.ts'
 import { isHandedProblem, type ProblemSetSettings, readProblemSetSettings } from '#features/problems/payloads.ts'
 import { type AppLocation, decodeSegment, matchPath, type PathParams, parseLocation } from './location.ts'
 
@@ -135,9 +138,33 @@ const coachPlay = page(
   () => import('#features/local-play/teaching/coach-play-page.tsx'),
   ({ query }) => ({ gameId: query.get('game') ?? undefined }),
 )
-const coachGame = game(coachPlay)
-const trainingHome = planned('local-play/training/ai-training-home')
-const trainingGame = game(planned('local-play/training/ai-training-game', ({ payload }) => ({ setup: payload })))
+const coachGame = wide(game(coachPlay))
+const trainingHome = page(() => import('#features/local-play/training/home/training-home-page.tsx'))
+const trainingGame = wide(
+  game(
+    page(
+      () => import('#features/local-play/training/play/training-game-page.tsx'),
+      // The address leads home without one.
+      ({ payload }) => ({ launch: payload as TrainingLaunch }),
+    ),
+  ),
+)
+const trainingReview = wide(
+  game(
+    page(
+      () => import('#features/local-play/training/review/training-review-page.tsx'),
+      ({ payload }) => ({ launch: payload as ReviewLaunch }),
+    ),
+  ),
+)
+const trainingMistakes = wide(
+  game(
+    page(
+      () => import('#features/local-play/training/challenge/challenge-page.tsx'),
+      ({ payload }) => ({ launch: payload as ChallengeLaunch }),
+    ),
+  ),
+)
 const regionTransfer = page(
   () => import('#features/account/region/region-transfer-page.tsx'),
   // The address leads elsewhere without one.
@@ -312,6 +339,8 @@ const routes: readonly Route[] = [
   ],
   ['/ai/training', trainingHome],
   ['/ai/training/play', (route) => (isJsonMap(route.payload) ? trainingGame : trainingHome)(route)],
+  ['/ai/training/review', (route) => (isJsonMap(route.payload) ? trainingReview : trainingHome)(route)],
+  ['/ai/training/mistakes', (route) => (isJsonMap(route.payload) ? trainingMistakes : trainingHome)(route)],
   ['/ai/local/setup', '/ai/training'],
   ['/ai/local/play', '/ai/training'],
 

@@ -1,0 +1,198 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { winRateFor } from '#core/engine/review-formulas.ts'
+import type { BoardPosition } from '#core/go/board-position.ts'
+import type { RecordMove } from '#core/go/sgf-reader.ts'
+import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
+import { isPass } from '../data/analysis.ts'
+import { firstPlayerOf, type TrainingConfig, usualTraining } from '../data/config.ts'
+import { type MistakeItem, recordAnswer } from '../data/mistake-book.ts'
+import { TrainingGame } from '../data/training-game.ts'
+import { logFailure, type TrainingStore } from '../data/training-store.ts'
+import type { TrainingEngine } from '../engine/training-engine.ts'
+
+export interface ChallengeLaunch {
+  readonly items: readonly MistakeItem[]
+  /** The mistake book hears how it went. */
+  readonly writeBack?: boolean
+}
+
+/** `free`: find a better move. `choice`: one of two. `demo`: this is how it goes on. */
+export type ChallengePhase = 'free' | 'judging' | 'choice' | 'demo' | 'done'
+
+interface Answer {
+  readonly isRight: boolean
+  /** Of the two points, the better one was chosen. */
+  readonly isChoiceRight: boolean
+}
+
+/** An answer that loses less is good enough. */
+const acceptedLoss = 0.05
+const longestLine = 12
+
+/** The position of a mistake, as a game that has come so far. */
+export function gameOfMistake({ size, handicap, rules, komi, color, moves }: MistakeItem): TrainingGame {
+  const config: TrainingConfig = { ...usualTraining, boardSize: size, handicap, rules, komi: handicap < 2 ? komi : 7.5 }
+  let toPlay = firstPlayerOf(config)
+  const played = moves.map((point): RecordMove => {
+    const move = { color: toPlay, point }
+    toPlay = opponentOf(toPlay)
+    return move
+  })
+  return new TrainingGame(config, color, played)
+}
+
+/** The player's own mistakes, met once more. */
+export class Challenge {
+  index = 0
+  phase: ChallengePhase
+  answers: readonly Answer[] = []
+  /** The same mistake again. */
+  isRepeated = false
+  /** The letter that stands at the better point. */
+  rightLetter: 'A' | 'B' = 'A'
+  /** The answer that is being judged. */
+  tapped: BoardPoint | undefined
+  hasFailed = false
+  /** How the game goes on from there, and how much of it is on the board. */
+  line: readonly BoardPoint[] = []
+  step = 0
+  readonly items: readonly MistakeItem[]
+
+  private isWritten = false
+  private readonly writeBack: boolean
+
+  constructor(
+    { items, writeBack = false }: ChallengeLaunch,
+    private readonly engine: TrainingEngine,
+    private readonly store: Pick<TrainingStore, 'changeMistakes'>,
+  ) {
+    this.items = items
+    this.writeBack = writeBack
+    this.phase = items.length ? 'free' : 'done'
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  start() {
+    return () => void this.engine.close()
+  }
+
+  get item(): MistakeItem | undefined {
+    return this.items[this.index]
+  }
+
+  get answer(): Answer | undefined {
+    return this.answers[this.index]
+  }
+
+  get game(): TrainingGame | undefined {
+    return this.item && gameOfMistake(this.item)
+  }
+
+  get board(): BoardPosition | undefined {
+    return this.game?.board
+  }
+
+  get rightCount(): number {
+    return this.answers.filter(({ isRight, isChoiceRight }) => isRight || isChoiceRight).length
+  }
+
+  pointOf(letter: 'A' | 'B'): BoardPoint | undefined {
+    return letter === this.rightLetter ? this.item?.best : this.item?.actual
+  }
+
+  async play(column: number, row: number) {
+    const { item, game, phase, index } = this
+    const point = { column, row }
+    if (phase !== 'free' || !item || !game || game.board.checkMoveLegality(column, row, item.color)) return
+    this.phase = 'judging'
+    this.tapped = point
+    this.hasFailed = false
+    const judged = await this.judge(item, game, point)
+    if (this.index !== index || this.phase !== 'judging') return
+    runInAction(() => {
+      if (judged) this.settle(item, point, judged)
+      else {
+        this.phase = 'free'
+        this.hasFailed = true
+      }
+    })
+  }
+
+  choose(letter: 'A' | 'B') {
+    const { item, phase } = this
+    if (phase !== 'choice' || !item) return
+    this.answers = [...this.answers.slice(0, -1), { isRight: false, isChoiceRight: letter === this.rightLetter }]
+    this.show(item.best, item.bestLine)
+  }
+
+  goTo(step: number) {
+    this.step = Math.min(Math.max(step, 0), this.line.length)
+  }
+
+  /** To the next mistake; one that is skipped counts as wrong. */
+  next() {
+    if (this.phase === 'free') this.answers = [...this.answers, { isRight: false, isChoiceRight: false }]
+    else if (this.phase !== 'demo') return
+    this.index++
+    this.phase = this.item ? 'free' : 'done'
+    this.isRepeated = false
+    this.tapped = undefined
+    this.hasFailed = false
+    this.line = []
+    this.step = 0
+    if (this.phase === 'done') this.writeResults()
+  }
+
+  private settle(item: MistakeItem, point: BoardPoint, { loss, line }: Judgement) {
+    this.isRepeated = samePoint(point, item.actual)
+    const isRight = !this.isRepeated && loss < acceptedLoss
+    this.answers = [...this.answers, { isRight, isChoiceRight: false }]
+    if (isRight) return this.show(point, line)
+    this.rightLetter = Math.random() < 0.5 ? 'A' : 'B'
+    this.phase = 'choice'
+  }
+
+  private show(first: BoardPoint, line: readonly BoardPoint[]) {
+    const rest = line[0] && samePoint(line[0], first) ? line.slice(1) : line
+    const end = rest.findIndex(isPass)
+    this.line = [first, ...(end < 0 ? rest : rest.slice(0, end))].slice(0, longestLine)
+    this.step = 1
+    this.phase = 'demo'
+  }
+
+  /** What is known of the position answers at once; for other moves the engine is asked. */
+  private async judge(item: MistakeItem, game: TrainingGame, point: BoardPoint): Promise<Judgement | undefined> {
+    const { color, actual, actualLoss, candidates, beforeWinRateBlack } = item
+    const lossAt = (winRate: number) => Math.max(winRateFor(color, beforeWinRateBlack) - winRateFor(color, winRate), 0)
+    if (samePoint(point, actual)) return { loss: actualLoss, line: [] }
+    const known = candidates.find((candidate) => samePoint(candidate, point))
+    if (known) return { loss: lossAt(known.winRate), line: known.line }
+    const analysis = await this.engine.run(async (session) => {
+      await session.show(game.config, [...game.moves, { color, point }])
+      return session.analyse(opponentOf(color), session.quickVisits, 8)
+    })
+    if (!analysis) return undefined
+    const [answer] = analysis.moves
+    return {
+      loss: lossAt(analysis.winrateBlack ?? beforeWinRateBlack),
+      line: answer ? [point, ...answer.variation.map(({ x, y }) => ({ column: x, row: y }))] : [],
+    }
+  }
+
+  private writeResults() {
+    if (this.isWritten || !this.writeBack) return
+    this.isWritten = true
+    const now = Date.now()
+    const results = this.items.map(({ key }, index) => ({ key, isRight: this.answers[index]?.isRight ?? false }))
+    void this.store
+      .changeMistakes((book) =>
+        results.reduce((changed, { key, isRight }) => recordAnswer(changed, key, isRight, now), book),
+      )
+      .catch(logFailure('Training.challenge.apply'))
+  }
+}
+
+interface Judgement {
+  readonly loss: number
+  readonly line: readonly BoardPoint[]
+}

@@ -1,0 +1,105 @@
+import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
+import type { BoardPosition } from '#core/go/board-position.ts'
+import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { type AnalysisCandidate, candidateOf, isPass } from '../data/analysis.ts'
+import type { TrainingLevel, TrainingStyle } from '../data/config.ts'
+import type { TrainingGame } from '../data/training-game.ts'
+import type { EngineMove, EngineSession } from './session.ts'
+
+/** The engine's strength at each level, by the visits that stand for it; the model's own at the last one. */
+const levelVisits: Readonly<Record<TrainingLevel, number>> = {
+  beginner: 8,
+  elementary: 20,
+  intermediate: 40,
+  advanced: Number.POSITIVE_INFINITY,
+}
+
+export const standardVisits = (level: TrainingLevel, modelVisits: number): number =>
+  Math.min(Math.max(modelVisits, 8), levelVisits[level])
+
+/** A style chooses among candidates, so there have to be some. */
+export const styleVisits = (style: TrainingStyle, level: TrainingLevel, modelVisits: number): number =>
+  style === 'sparring' ? Math.max(modelVisits, 64) : Math.max(standardVisits(level, modelVisits), 16)
+
+/** How many points a style may cost against the best move on 19 lines. */
+const margins: Readonly<Record<TrainingLevel, number>> = { beginner: 4, elementary: 3, intermediate: 2, advanced: 1 }
+
+/** The engine's move, as its level and style want it; it is played on the engine's own board too. */
+export async function chooseEngineMove(session: EngineSession, game: TrainingGame): Promise<EngineMove> {
+  const { config, moves, toPlay: color, board } = game
+  const { boardSize, level, style } = config
+  await session.show(config, moves)
+  if (style === 'standard') return session.chooseMove(color, standardVisits(level, session.visits))
+
+  const analysis = await session.analyse(color, styleVisits(style, level, session.visits), 8)
+  const moveNumber = moves.length + 1
+  if (moveNumber >= Math.floor(boardSize ** 2 / 2) && isLost(analysis, color)) return { resign: true }
+  const candidates = analysis.moves.map(candidateOf)
+  const [best] = candidates
+  const chosen = chooseStyledMove(candidates, { style, level, moveNumber, color, board }) ?? best
+  const point = chosen && !isPass(chosen) ? { column: chosen.column, row: chosen.row } : undefined
+  await session.play(color, point)
+  return { point, resign: false }
+}
+
+const isLost = ({ winrateBlack }: EngineAnalysis, color: StoneColor) =>
+  winrateBlack !== undefined && winRateFor(color, winrateBlack) < 0.02
+
+interface Turn {
+  readonly style: TrainingStyle
+  readonly level: TrainingLevel
+  readonly moveNumber: number
+  /** The engine's. */
+  readonly color: StoneColor
+  readonly board: BoardPosition
+}
+
+/** A move in the wanted style; nothing where the best one is to be played. */
+export function chooseStyledMove(candidates: readonly AnalysisCandidate[], turn: Turn): BoardPoint | undefined {
+  const { style, moveNumber, board } = turn
+  const [best] = candidates
+  if (!best || style === 'standard' || isPass(best)) return undefined
+  const usable = candidates.filter((move) => !isPass(move) && move.visits >= 2 && move.winRate !== undefined)
+  if (!usable.includes(best)) usable.unshift(best)
+  if (style === 'sparring') return sparringMove(usable, turn)
+  if (moveNumber > Math.floor(board.size ** 2 / 2)) return undefined
+  return styledMove(usable, turn)
+}
+
+/** Stays a little ahead, so that the game remains one. */
+function sparringMove(usable: readonly AnalysisCandidate[], { color }: Turn): BoardPoint | undefined {
+  const rateOf = ({ winRate }: AnalysisCandidate) => (winRate === undefined ? 0 : winRateFor(color, winRate))
+  if (rateOf(usable[0]!) < 0.55) return undefined
+  const ahead = usable.filter((move) => rateOf(move) >= 0.55)
+  const close = ahead.filter((move) => rateOf(move) <= 0.65)
+  return close.length
+    ? close.reduce((most, move) => (move.visits > most.visits ? move : most))
+    : ahead.reduce((least, move) => (rateOf(move) < rateOf(least) ? move : least))
+}
+
+function styledMove(usable: readonly AnalysisCandidate[], turn: Turn): BoardPoint | undefined {
+  const { style, level, color, board } = turn
+  const { size } = board
+  const best = usable[0]!
+  const margin = margins[level] * (size < 13 ? 0.4 : size < 19 ? 0.6 : 1)
+  const isGood = ({ scoreLead, winRate }: AnalysisCandidate) => {
+    if (best.scoreLead !== undefined) {
+      return scoreLead !== undefined && leadFor(color, best.scoreLead) - leadFor(color, scoreLead) <= margin
+    }
+    if (best.winRate === undefined || winRate === undefined) return false
+    return winRateFor(color, best.winRate) - winRateFor(color, winRate) <= 0.05
+  }
+  const theirs = board.listPlacedStones().filter((stone) => stone.color === opponentOf(color))
+  const scoreOf = ({ column, row }: BoardPoint): number => {
+    const fromEdge = Math.min(column, row, size - 1 - column, size - 1 - row)
+    if (style === 'center') return Math.min(fromEdge, Math.floor(size / 2))
+    if (style === 'territory') return fromEdge < 2 ? 0 : fromEdge === 2 ? 3 : fromEdge === 3 ? 2 : 1
+    return -Math.min(
+      size,
+      ...theirs.map((stone) => Math.max(Math.abs(stone.column - column), Math.abs(stone.row - row))),
+    )
+  }
+  const [chosen] = usable.filter(isGood).sort((a, b) => scoreOf(b) - scoreOf(a) || b.visits - a.visits)
+  return chosen
+}

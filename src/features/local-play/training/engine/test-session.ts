@@ -1,0 +1,62 @@
+import type { EngineAnalysis, EngineCandidate } from '#core/engine/analysis.ts'
+import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { EngineSession, type OpenSession, type TrainingEngineClient } from './session.ts'
+
+/** What an engine in a test thinks of the moves on its board, and what it plays; a failure is an error thrown. */
+export interface TestOpinion {
+  judge?: (moves: readonly (BoardPoint | undefined)[], visits: number, color: StoneColor) => Partial<EngineAnalysis>
+  choose?: (moves: readonly (BoardPoint | undefined)[]) => Partial<EngineMoveChoice>
+}
+
+export const candidate = (x: number, y: number, rest: Partial<EngineCandidate> = {}): EngineCandidate => ({
+  x,
+  y,
+  visits: 20,
+  variation: [{ x, y }],
+  ...rest,
+})
+
+/** An engine without thoughts of its own. `calls` tells what it was asked. */
+export function testSession({ judge = () => ({}), choose = () => ({}) }: TestOpinion = {}, visits = 64) {
+  const calls: string[] = []
+  const moves: (BoardPoint | undefined)[] = []
+  let open = 0
+  const place = (point?: BoardPoint) => (point ? `${point.column},${point.row}` : 'pass')
+  const engine: TrainingEngineClient = {
+    async reset(size, rules, komi) {
+      calls.push(`reset ${size} ${rules} ${komi}`)
+      moves.length = 0
+    },
+    async play(color, point) {
+      calls.push(`${color} ${place(point)}`)
+      moves.push(point)
+    },
+    async undo() {
+      calls.push('undo')
+      moves.pop()
+    },
+    async analyse(color, visits) {
+      calls.push(`analyse ${color} ${visits}`)
+      return { visits, moves: [], ...judge(moves, visits, color) }
+    },
+    async chooseMove(color, visits) {
+      calls.push(`choose ${color} ${visits}`)
+      const choice = { x: -1, y: -1, resign: false, ...choose(moves) }
+      if (!choice.resign) moves.push(choice.x < 0 ? undefined : { column: choice.x, row: choice.y })
+      return choice
+    },
+    interrupt() {},
+  }
+  const openSession: OpenSession = async () => {
+    open++
+    return new EngineSession({ engine, release: async () => void open-- }, visits)
+  }
+  return {
+    calls,
+    openSession,
+    get isOpen() {
+      return open > 0
+    },
+  }
+}

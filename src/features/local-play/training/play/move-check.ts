@@ -1,0 +1,72 @@
+import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
+import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
+import { suddenDeathLimit, warningLimit } from '../data/config.ts'
+import type { TrainingGame } from '../data/training-game.ts'
+import type { EngineSession } from '../engine/session.ts'
+
+/** A move that lost too much. */
+export interface MistakeReport {
+  readonly moveNumber: number
+  readonly pointsLost?: number | undefined
+  readonly winRateLoss?: number | undefined
+  /** What would have been better. */
+  readonly better?: BoardPoint | undefined
+}
+
+type Losses = Pick<MistakeReport, 'pointsLost' | 'winRateLoss'>
+
+/** How much must be lost for the player to hear of it; nothing while nobody watches. */
+export function mistakeRule({ config, practice }: TrainingGame): ((losses: Losses) => boolean) | undefined {
+  const { mistakeMode, boardSize } = config
+  if (practice || mistakeMode === 0) return undefined
+  const limit = suddenDeathLimit(mistakeMode, boardSize) || warningLimit(boardSize)
+  const isWarning = mistakeMode === 1
+  return ({ pointsLost, winRateLoss = 0 }) =>
+    pointsLost === undefined ? isWarning && winRateLoss >= 0.1 : pointsLost >= limit
+}
+
+/** So much thought goes into telling a mistake from a quick look's error. */
+const confirmingVisits = 200
+
+interface Check {
+  readonly isMistake: (losses: Losses) => boolean
+  /** What the engine thought before the move, when it has thought of it already. */
+  readonly before?: EngineAnalysis | undefined
+  /** It looks like a mistake; now comes the closer look. */
+  readonly onDoubt: () => void
+}
+
+/** Judges the last move of a game: quickly at first, and closely when it seems to be a mistake. */
+export async function checkLastMove(
+  session: EngineSession,
+  { config, moves }: Pick<TrainingGame, 'config' | 'moves'>,
+  { isMistake, before: known, onDoubt }: Check,
+): Promise<MistakeReport | false> {
+  const { color } = moves.at(-1)!
+  const look = async (count: number, visits: number) => {
+    await session.show(config, moves.slice(0, count))
+    return session.analyse(count < moves.length ? color : opponentOf(color), visits)
+  }
+  const lossesOf = (before: EngineAnalysis, after: EngineAnalysis): Losses => ({
+    pointsLost: drop(before.scoreLeadBlack, after.scoreLeadBlack, (lead) => leadFor(color, lead)),
+    winRateLoss: drop(before.winrateBlack, after.winrateBlack, (rate) => winRateFor(color, rate)),
+  })
+
+  const quick = session.quickVisits
+  const before = known ?? (await look(moves.length - 1, quick))
+  if (!isMistake(lossesOf(before, await look(moves.length, quick)))) return false
+  onDoubt()
+  const closeBefore = await look(moves.length - 1, confirmingVisits)
+  const losses = lossesOf(closeBefore, await look(moves.length, confirmingVisits))
+  if (!isMistake(losses)) return false
+  return { ...losses, moveNumber: moves.length, better: bestPointOf(closeBefore) ?? bestPointOf(before) }
+}
+
+function drop(before: number | undefined, after: number | undefined, view: (value: number) => number) {
+  return before === undefined || after === undefined ? undefined : Math.max(view(before) - view(after), 0)
+}
+
+export function bestPointOf({ moves: [best] }: EngineAnalysis): BoardPoint | undefined {
+  return best && best.x >= 0 && best.y >= 0 ? { column: best.x, row: best.y } : undefined
+}

@@ -1,0 +1,238 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
+import { memoryFiles } from '#core/platform/files.ts'
+import { type MistakeMode, type TrainingConfig, usualTraining } from '../data/config.ts'
+import { TrainingStore } from '../data/training-store.ts'
+import { candidate, type TestOpinion, testSession } from '../engine/test-session.ts'
+import { TrainingEngine } from '../engine/training-engine.ts'
+import type { TrainingLaunch } from './launch.ts'
+import { betterThanPass } from './pass-check.ts'
+import { StandingTracker, standingOf } from './standing.ts'
+import { TrainingPlay } from './training-play.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+/** Black's corner moves are his mistakes: each costs him four points. */
+const judge = (moves: readonly (BoardPoint | undefined)[]) => {
+  const mistakes = moves.filter((point, index) => index % 2 === 0 && point?.column === 0 && point.row === 0).length
+  return { winrateBlack: 0.5 - 0.125 * mistakes, scoreLeadBlack: -4 * mistakes, moves: [candidate(6, 6)] }
+}
+/** The first free point of the sixth row and below. */
+const choose = (moves: readonly (BoardPoint | undefined)[]) => ({ x: moves.length % 9, y: 7 })
+
+async function playing(launch: Partial<TrainingLaunch> = {}, opinion: TestOpinion = { judge, choose }) {
+  const session = testSession(opinion)
+  const store = new TrainingStore('anna', memoryFiles())
+  const open = async (more: Partial<TrainingLaunch> = {}) => {
+    const engine = new TrainingEngine(session.openSession)
+    const play = new TrainingPlay({ config: usualTraining, human: 'black', ...launch, ...more }, engine, store)
+    const leave = play.start()
+    await settle()
+    return { play, leave }
+  }
+  return { session, store, open, ...(await open()) }
+}
+/** Until the engine has answered. */
+const settle = () => vi.advanceTimersByTimeAsync(2000)
+const mode = (mistakeMode: MistakeMode): { config: TrainingConfig } => ({ config: { ...usualTraining, mistakeMode } })
+
+test('the engine answers after a moment, and two moves can be taken back', async () => {
+  const { play, session } = await playing()
+  expect(play.play(4, 4)).toBe(true)
+  expect(play.canMove).toBe(false)
+  await vi.advanceTimersByTimeAsync(1100)
+  expect(play.game.moves).toHaveLength(1)
+  await settle()
+  expect(play.game.moves).toHaveLength(2)
+  expect(play.standing).toBe('even')
+  play.undo()
+  expect(play.game.moves).toEqual([])
+  expect(play.canMove).toBe(true)
+  expect(session.isOpen).toBe(true)
+})
+
+test('a warned player takes the mistake back, or plays on', async () => {
+  const { play } = await playing(mode(1))
+  play.play(0, 0)
+  await settle()
+  expect(play.mistake).toEqual({ moveNumber: 1, pointsLost: 4, winRateLoss: 0.125, better: { column: 6, row: 6 } })
+  expect(play.game.moves).toHaveLength(1)
+  play.takeMistakeBack()
+  expect(play.canMove).toBe(true)
+  play.play(0, 0)
+  await settle()
+  play.playOnAfterMistake()
+  await settle()
+  expect(play.game.moves).toHaveLength(2)
+  play.play(4, 4)
+  await settle()
+  expect(play.mistake).toBeUndefined()
+})
+
+test('a quick look that errs is corrected by a closer one', async () => {
+  const { play, session } = await playing(mode(1), {
+    choose,
+    judge: (moves, visits) => ({ winrateBlack: 0.5, scoreLeadBlack: moves.length % 2 && visits < 200 ? -9 : 0 }),
+  })
+  play.play(4, 4)
+  await settle()
+  expect(session.calls).toContain('analyse white 200')
+  expect(play.mistake).toBeUndefined()
+  expect(play.game.moves).toHaveLength(2)
+})
+
+test('sudden death ends the game; after the retry nobody watches any more', async () => {
+  const { play, store } = await playing(mode(3))
+  play.play(0, 0)
+  await settle()
+  expect(play.game.end).toEqual({ endedBy: 'suddenDeath', winner: 'white' })
+  expect(await store.readCurrentGame()).toBeUndefined()
+  play.retryAfterSuddenDeath()
+  await settle()
+  play.play(0, 0)
+  await settle()
+  expect(play.game.isOver).toBe(false)
+  expect(play.game.moves).toHaveLength(2)
+})
+
+test('a game is there again after the app was closed', async () => {
+  const { play, leave, store, open } = await playing()
+  play.play(4, 4)
+  await settle()
+  leave()
+  const saved = await store.readCurrentGame()
+  expect(saved?.moves).toHaveLength(2)
+  const { play: resumed } = await open(saved)
+  expect(resumed.canMove).toBe(true)
+  expect(resumed.game.moves).toHaveLength(2)
+})
+
+test('a second try leaves the game that waits alone, and leaves nothing behind', async () => {
+  const moves: RecordMove[] = [
+    { color: 'black', point: { column: 2, row: 2 } },
+    { color: 'white', point: { column: 6, row: 2 } },
+  ]
+  const { play, leave, store, open } = await playing({ moves, copiedMoves: 2 })
+  play.play(4, 4)
+  await settle()
+  expect((await store.readCurrentGame())?.moves).toHaveLength(4)
+  leave()
+  await settle()
+  expect(await store.readCurrentGame()).toBeUndefined()
+
+  const other = { config: usualTraining, human: 'white' as const, moves, practice: false, copiedMoves: 0 }
+  await store.writeCurrentGame({ ...other, savedAt: new Date() })
+  const again = await open()
+  again.play.play(4, 4)
+  await settle()
+  again.leave()
+  await settle()
+  expect(await store.readCurrentGame()).toMatchObject(other)
+})
+
+test('a second try is measured against the first, and its best result is kept', async () => {
+  const bestResults = new Map<number, number>()
+  const checkpoint = { moveNumber: 1, targetMoves: 2, baselineLead: -6 }
+  const moves: RecordMove[] = []
+  const { play } = await playing({ checkpoint, bestResults, moves })
+  expect(play.movesUntilCheck).toBe(2)
+  play.play(4, 4)
+  await settle()
+  expect([play.retryResult, play.isRetryShown, play.canMove]).toEqual([6, true, false])
+  play.retryFromCheckpoint()
+  expect(play.movesUntilCheck).toBe(2)
+  play.play(0, 0)
+  await settle()
+  expect(play.retryResult).toBe(2)
+  expect(bestResults.get(1)).toBe(6)
+  play.playOnAfterRetry()
+  expect([play.canMove, play.movesUntilCheck]).toEqual([true, undefined])
+})
+
+test('an engine that fails can be started again', async () => {
+  let isBroken = true
+  const { play } = await playing(
+    {},
+    {
+      judge,
+      choose: (moves) => {
+        if (isBroken) throw new Error('The engine is gone')
+        return choose(moves)
+      },
+    },
+  )
+  play.play(4, 4)
+  await settle()
+  expect(play.phase).toBe('engineFailed')
+  isBroken = false
+  void play.startEngine()
+  await settle()
+  expect(play.game.moves).toHaveLength(2)
+})
+
+test('a pass is questioned once in a position, and again after a move was taken back', async () => {
+  const { play } = await playing()
+  void play.pass()
+  await settle()
+  expect(play.passWarning).toEqual({ reasons: ['movesLeft'], suggestion: { column: 6, row: 6 } })
+  expect(play.canMove).toBe(false)
+  play.dismissPassWarning()
+  void play.pass()
+  await settle()
+  expect(play.game.moves[0]?.point).toBeUndefined()
+  expect(play.game.moves).toHaveLength(2)
+  play.undo()
+  void play.pass()
+  await settle()
+  expect(play.passWarning).toBeDefined()
+})
+
+test('stones in atari, stones to take and an open ko speak against a pass', async () => {
+  const at = (column: number, row: number) => ({ column, row })
+  // White takes a ko with the last move; a black stone in the corner is in atari too.
+  const points = [at(3, 2), at(4, 2), at(2, 3), at(5, 3), at(3, 4), at(4, 4), at(4, 3), at(8, 7), at(8, 8), at(3, 3)]
+  const moves = points.map((point, index): RecordMove => ({ color: index % 2 ? 'white' : 'black', point }))
+  const { play } = await playing({ moves }, { judge: () => ({ moves: [candidate(-1, -1)] }), choose })
+  void play.pass()
+  await settle()
+  expect(play.passWarning).toEqual({ reasons: ['ownAtari', 'ko'], suggestion: undefined })
+})
+
+test('the engine speaks against a pass when a move gains enough', () => {
+  const line = { visits: 9, line: [] }
+  const gaining = (points: number, size: number) =>
+    betterThanPass(
+      [
+        { column: 2, row: 2, scoreLead: -points, ...line },
+        { column: -1, row: -1, scoreLead: 0, ...line },
+      ],
+      'white',
+      size,
+    )
+  expect(gaining(0.5, 9)).toEqual({ column: 2, row: 2 })
+  expect(gaining(0.4, 9)).toBeUndefined()
+  expect(gaining(0.9, 13)).toBeUndefined()
+})
+
+test('the standing changes one step at a time, at every second look', () => {
+  const tracker = new StandingTracker(9)
+  const follow = [0.5, 0.7, 0.7, 0.7, 0.98, 0.98, 0.98].map((rate) => tracker.follow(rate, 3))
+  expect(follow).toEqual(['even', 'even', 'ahead', 'ahead', 'big', 'big', 'peak'])
+  expect(standingOf(0.62, 'even', true)).toBe('even')
+  expect(standingOf(0.62, 'even', false)).toBe('ahead')
+  expect(standingOf(0.15, 'collapse', false)).toBe('collapse')
+})
+
+test('an engine that resigns early leaves no winner', async () => {
+  const { play } = await playing({}, { judge, choose: () => ({ resign: true }) })
+  play.play(4, 4)
+  await settle()
+  expect(play.game.end).toEqual({ endedBy: 'resign', winner: undefined })
+})

@@ -1,0 +1,56 @@
+import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { leadFor, severityOf, winRateFor } from '#core/engine/review-formulas.ts'
+import type { RecordMove } from '#core/go/sgf-reader.ts'
+import { type BoardPoint, samePoint } from '#core/go/stone.ts'
+import { type AnalysisCandidate, candidateOf, isPass, type MoveAnalysis, passPoint } from '../data/analysis.ts'
+
+/**
+ * Judges a move by what the engine thought before and after it. Where it had considered the move itself, that counts:
+ * both thoughts then come from one search.
+ */
+export function assessMove(
+  moveNumber: number,
+  { color, point }: RecordMove,
+  before: EngineAnalysis,
+  after: EngineAnalysis,
+): MoveAnalysis {
+  const candidates = before.moves.map(candidateOf)
+  const isPlayed = (move: BoardPoint) => (point ? samePoint(move, point) : isPass(move))
+  const considered = candidates.find(isPlayed)
+  const [best] = candidates
+  const winRateBefore = before.winrateBlack ?? 0.5
+  const winRateAfter = after.winrateBlack ?? winRateBefore
+  const loss = lostBy(color, winRateBefore, considered?.winRate ?? winRateAfter, winRateFor)
+  const scoreLeadReached = considered?.scoreLead ?? after.scoreLeadBlack
+  return {
+    moveNumber,
+    color,
+    played: point,
+    best: best && (isPass(best) ? passPoint : { column: best.column, row: best.row }),
+    winRateBefore,
+    winRateAfter,
+    loss,
+    grade: severityOf(loss) ?? 'good',
+    playedIsBest: best !== undefined && isPlayed(best),
+    scoreLeadBefore: before.scoreLeadBlack,
+    scoreLeadAfter: after.scoreLeadBlack,
+    scoreLoss:
+      before.scoreLeadBlack === undefined || scoreLeadReached === undefined
+        ? undefined
+        : lostBy(color, before.scoreLeadBlack, scoreLeadReached, leadFor),
+    rechecked: false,
+    bestLine: best?.line ?? [],
+    punishLine: after.moves[0] ? candidateOf(after.moves[0]).line : [],
+    candidates,
+    excluded: false,
+    pointsLoss: false,
+  }
+}
+
+function lostBy(color: RecordMove['color'], before: number, after: number, view: typeof winRateFor): number {
+  return Math.max(view(color, before) - view(color, after), 0)
+}
+
+/** A candidate's part of what is kept for practice. */
+export const hasWinRate = (move: AnalysisCandidate): move is AnalysisCandidate & { readonly winRate: number } =>
+  !isPass(move) && move.winRate !== undefined

@@ -1,0 +1,248 @@
+import { provider } from '#core/container.ts'
+import { severityOf } from '#core/engine/review-formulas.ts'
+import { handicapPointsBySize } from '#core/go/handicap.ts'
+import { gameRulesWireName } from '#core/go/rules.ts'
+import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
+import { type BoardPoint, samePoint } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
+import { isJsonMap, type JsonMap, jsonMapOrEmpty, readText } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import { isPass, isReviewMistake, type MoveAnalysis, passPoint, type TrainingAnalysis } from '../data/analysis.ts'
+import { komiOf } from '../data/config.ts'
+import type { TrainingGameEnd, TrainingReviewInput } from '../data/training-game.ts'
+import type { KeyMoveDetail, MistakeKind } from './key-move.ts'
+
+const jobFields = `status progress errorCode result {
+  moveAssessments {
+    moveNumber evidenceStatus winrateLoss scoreLoss
+    before { winrateBlack scoreLeadBlack }
+    after { winrateBlack scoreLeadBlack }
+  }
+  keyMoves {
+    moveNumber mistakeType reasonCode
+    candidates { row col pass winrateBlack scoreLeadBlack pv { row col pass } }
+    punishLine { row col pass }
+    marks { capturable { row col } savable { row col } endangered { row col } }
+  }
+}`
+
+const capabilities = gql`query gameAnalysisCapabilities { gameAnalysisCapabilities { specKey enabled maxMoves } }`
+
+const upload = gql`mutation updateGameRecord($id: ID!, $input: GameRecordUpdateInput!) {
+  updateGameRecord(id: $id, input: $input) { id }
+}`
+
+const known = gql`query gameAnalysisForRecord($recordId: ID!, $spec: GameAnalysisSpec!) {
+  gameAnalysisForRecord(recordId: $recordId, spec: $spec) { ${jobFields} }
+}`
+
+const request = gql`mutation requestGameAnalysis($id: ID!, $spec: GameAnalysisSpec!, $confirm: Boolean!) {
+  requestGameAnalysis(id: $id, spec: $spec, confirmQuotaCharge: $confirm) { analysisId status }
+}`
+
+const poll = gql`query gameAnalysis($id: ID!) { gameAnalysis(id: $id) { ${jobFields} } }`
+
+const spec = 'REVIEW_FULL_V1'
+
+export interface CloudJob {
+  readonly status: string
+  /** In percent. */
+  readonly progress: number
+  readonly result: JsonMap | undefined
+}
+
+function readJob(value: unknown): CloudJob {
+  const { status, progress, result } = jsonMapOrEmpty(value)
+  return {
+    status: typeof status === 'string' ? status : '',
+    progress: typeof progress === 'number' ? Math.trunc(progress) : 0,
+    result: isJsonMap(result) ? result : undefined,
+  }
+}
+
+export const finishedResult = ({ status, result }: CloudJob) => (status === 'SUCCEEDED' ? result : undefined)
+export const hasEnded = ({ status }: CloudJob) => ['SUCCEEDED', 'FAILED', 'CANCELLED'].includes(status)
+
+/** The server's closer look at a game that was played on this device. */
+export class CloudReviewService {
+  constructor(private readonly api: ApiClient) {}
+
+  canReview(moveCount: number): Promise<boolean> {
+    return runGraphQlRequest(this.api, capabilities, {
+      parse: (value) =>
+        Array.isArray(value) &&
+        value.some(
+          (each) =>
+            isJsonMap(each) &&
+            each.specKey === 'review-full-v1' &&
+            each.enabled === true &&
+            typeof each.maxMoves === 'number' &&
+            Math.trunc(each.maxMoves) >= moveCount,
+        ),
+    })
+  }
+
+  /** Gives the game's id as a record of the player. */
+  async upload(input: TrainingReviewInput, playerName: string): Promise<string> {
+    const id = ulid()
+    await runGraphQlRequest(this.api, upload, {
+      variables: { id, input: recordInputOf(input, playerName) },
+      parse: () => undefined,
+    })
+    return id
+  }
+
+  known(recordId: string): Promise<CloudJob> {
+    return runGraphQlRequest(this.api, known, { variables: { recordId, spec }, parse: readJob })
+  }
+
+  request(recordId: string): Promise<string> {
+    return runGraphQlRequest(this.api, request, {
+      variables: { id: recordId, spec, confirm: true },
+      parse: (value) => readText(jsonMapOrEmpty(value).analysisId, 'analysisId'),
+    })
+  }
+
+  poll(id: string): Promise<CloudJob> {
+    return runGraphQlRequest(this.api, poll, { variables: { id }, parse: readJob })
+  }
+}
+
+export const cloudReviewServiceProvider = provider((get) => new CloudReviewService(get(apiClientProvider)))
+
+export function recordInputOf(input: TrainingReviewInput, playerName: string): JsonMap {
+  const { config, human } = input
+  const [blackLabel, whiteLabel] = human === 'black' ? [playerName, 'AI'] : ['AI', playerName]
+  return {
+    boardSize: config.boardSize,
+    rules: gameRulesWireName(config.rules),
+    komi: komiOf(config),
+    blackLabel,
+    whiteLabel,
+    playedAt: new Date().toISOString(),
+    sgf: writeTrainingSgf(input),
+    metadata: {
+      origin: 'LOCAL_AI',
+      playerColor: sgfColorLetter(human),
+      aiLevel: config.level,
+      aiStyle: config.style,
+    },
+  }
+}
+
+/** "B+R", "W+3.5", or a dash where nobody won. */
+export function resultTextOf({ winner, endedBy, black, white }: TrainingGameEnd): string {
+  if (!winner) return '—'
+  const letter = sgfColorLetter(winner)
+  if (endedBy === 'resign') return `${letter}+R`
+  const isCounted = endedBy === 'score' && black !== undefined && white !== undefined
+  return isCounted ? `${letter}+${Math.abs(black - white).toFixed(1)}` : `${letter}+`
+}
+
+export function writeTrainingSgf({ config, moves, end }: TrainingReviewInput): string {
+  const { boardSize, rules, handicap } = config
+  const name = gameRulesWireName(rules)
+  const result = resultTextOf(end)
+  const stones = handicapPointsBySize(boardSize, handicap)
+  return [
+    `(;GM[1]FF[4]CA[UTF-8]SZ[${boardSize}]KM[${komiOf(config).toFixed(1)}]RU[${name[0]!.toUpperCase()}${name.slice(1)}]`,
+    result === '—' ? '' : `RE[${result}]`,
+    stones.length ? `HA[${stones.length}]` : '',
+    ...stones.map((point) => `AB[${sgfPointLetters(point)}]`),
+    ...moves.map(sgfMoveNode),
+    ')',
+  ].join('')
+}
+
+/** What the server says of win rates and losses takes the place of what the device has thought. */
+export function withCloudAssessments(analysis: TrainingAnalysis, result: JsonMap): TrainingAnalysis {
+  const assessments = byMoveNumber(result.moveAssessments)
+  const keyMoves = byMoveNumber(result.keyMoves)
+  const winRates = [...analysis.winRates]
+  const moves = analysis.moves.map((move) => {
+    const assessed = assess(move, assessments.get(move.moveNumber))
+    if (assessed !== move && assessed.rechecked) {
+      winRates[move.moveNumber] = assessed.winRateAfter
+      if (move.moveNumber === 1) winRates[0] = assessed.winRateBefore
+    }
+    return withLines(assessed, keyMoves.get(move.moveNumber))
+  })
+  return { winRates, moves, settled: true }
+}
+
+function assess(move: MoveAnalysis, json: JsonMap | undefined): MoveAnalysis {
+  if (!json) return move
+  const before = jsonMapOrEmpty(json.before)
+  const after = jsonMapOrEmpty(json.after)
+  const seen: MoveAnalysis = {
+    ...move,
+    winRateBefore: finite(before.winrateBlack) ?? move.winRateBefore,
+    winRateAfter: finite(after.winrateBlack) ?? move.winRateAfter,
+    scoreLeadBefore: finite(before.scoreLeadBlack) ?? move.scoreLeadBefore,
+    scoreLeadAfter: finite(after.scoreLeadBlack) ?? move.scoreLeadAfter,
+  }
+  if (json.evidenceStatus !== 'VALID') return seen
+  const loss = finite(json.winrateLoss) ?? 0
+  return { ...seen, loss, scoreLoss: finite(json.scoreLoss), rechecked: true, grade: severityOf(loss) ?? 'good' }
+}
+
+function withLines(move: MoveAnalysis, json: JsonMap | undefined): MoveAnalysis {
+  if (!json) return move
+  const [first] = mapsOf(json.candidates)
+  const punishLine = mapsOf(json.punishLine).map(pointOf)
+  const punished = punishLine.length ? { ...move, punishLine } : move
+  if (!first) return punished
+  const best = pointOf(first)
+  const bestLine = mapsOf(first.pv).map(pointOf)
+  const winRate = finite(first.winrateBlack)
+  const scoreLead = finite(first.scoreLeadBlack)
+  const { played } = move
+  return {
+    ...punished,
+    best,
+    bestLine,
+    playedIsBest: played ? samePoint(best, played) : isPass(best),
+    candidates: [{ ...best, visits: 0, winRate, scoreLead, line: bestLine }],
+  }
+}
+
+const kinds: Readonly<Record<string, MistakeKind>> = {
+  ONLY_MOVE: 'onlyMove',
+  WRONG_AREA: 'wrongArea',
+  WRONG_POINT: 'wrongPoint',
+  MISSED_URGENT: 'missedUrgent',
+}
+
+/** What the server has seen around the mistakes, by their move numbers. */
+export function cloudDetails({ moves }: TrainingAnalysis, result: JsonMap): Map<number, KeyMoveDetail> {
+  const details = new Map<number, KeyMoveDetail>()
+  for (const [number, { mistakeType, marks }] of byMoveNumber(result.keyMoves)) {
+    const move = moves[number - 1]
+    if (!move || !isReviewMistake(move) || typeof mistakeType !== 'string' || mistakeType === '') continue
+    const marked = jsonMapOrEmpty(marks)
+    details.set(number, {
+      kind: kinds[mistakeType] ?? 'general',
+      bestArea: [],
+      capturable: mapsOf(marked.capturable).map(pointOf),
+      savable: mapsOf(marked.savable).map(pointOf),
+      endangered: mapsOf(marked.endangered).map(pointOf),
+      fromCloud: true,
+    })
+  }
+  return details
+}
+
+const mapsOf = (value: unknown): readonly JsonMap[] => (Array.isArray(value) ? value.filter(isJsonMap) : [])
+
+const byMoveNumber = (value: unknown) =>
+  new Map(mapsOf(value).flatMap((each) => (typeof each.moveNumber === 'number' ? [[each.moveNumber, each]] : [])))
+
+const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
+
+function pointOf({ row, col, pass }: JsonMap): BoardPoint {
+  const column = finite(col)
+  if (pass === true || column === undefined) return passPoint
+  return { column: Math.trunc(column), row: Math.trunc(finite(row) ?? 0) }
+}

@@ -1,0 +1,176 @@
+import { leadFor } from '#core/engine/review-formulas.ts'
+import { type BoardGroup, boardGroups } from '#core/go/board-groups.ts'
+import { BoardPosition } from '#core/go/board-position.ts'
+import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { type AnalysisCandidate, isPass, type MoveAnalysis } from '../data/analysis.ts'
+
+/** What kind of mistake it was; `insufficient` when the engine hasn't looked closely enough to say. */
+export type MistakeKind = 'insufficient' | 'onlyMove' | 'wrongArea' | 'wrongPoint' | 'missedUrgent' | 'general'
+
+/** What there was to see on the board around a mistake. */
+export interface KeyMoveDetail {
+  readonly kind: MistakeKind
+  /** The moves that were about as good as the best. */
+  readonly bestArea: readonly BoardPoint[]
+  readonly capturable: readonly BoardPoint[]
+  readonly savable: readonly BoardPoint[]
+  readonly endangered: readonly BoardPoint[]
+  /** From the server, which looks more closely. */
+  readonly fromCloud: boolean
+}
+
+const noMarks = { capturable: [], savable: [], endangered: [] }
+
+/** How far apart, as a king walks. */
+export const pointDistance = (a: BoardPoint, b: BoardPoint): number =>
+  Math.max(Math.abs(a.column - b.column), Math.abs(a.row - b.row))
+
+const mostMarked = 6
+
+/** The first six by their distance, then from the top left. */
+export function nearestPoints(points: readonly BoardPoint[], to?: BoardPoint): BoardPoint[] {
+  const sorted = to
+    ? [...points].sort((a, b) => pointDistance(a, to) - pointDistance(b, to) || a.row - b.row || a.column - b.column)
+    : points
+  return sorted.slice(0, mostMarked)
+}
+
+interface Situation {
+  /** Before the mistake. */
+  readonly board: BoardPosition
+  /** Before the opponent's move ahead of it. */
+  readonly earlier?: BoardPosition | undefined
+  readonly lastPoint?: BoardPoint | undefined
+}
+
+export function classifyKeyMove(move: MoveAnalysis, situation: Situation): KeyMoveDetail {
+  const { color, played, candidates, rechecked } = move
+  const detail = { kind: 'insufficient', bestArea: [], ...noMarks, fromCloud: rechecked } as const
+  const [best] = candidates
+  if (!best || isPass(best) || best.scoreLead === undefined || best.visits <= 19) return detail
+  const isReliable = (candidate: AnalysisCandidate) =>
+    !isPass(candidate) && candidate.scoreLead !== undefined && candidate.visits >= 3
+  const reliable = candidates.filter(isReliable)
+  const behindBest = ({ scoreLead = 0 }: AnalysisCandidate) =>
+    leadFor(color, best.scoreLead!) - leadFor(color, scoreLead)
+  const isInArea = (candidate: AnalysisCandidate) => behindBest(candidate) <= 1.5
+  const bestArea = reliable.filter(isInArea).map(({ column, row }) => ({ column, row }))
+  const others = reliable.filter((candidate) => !isInArea(candidate))
+  const isOnlyMove =
+    reliable.length > 2 && bestArea.length < 3 && others.every((candidate) => behindBest(candidate) >= 8)
+  return {
+    ...detail,
+    kind: kindOf(played, bestArea, isOnlyMove, color, situation),
+    bestArea,
+    ...marksOf(played, bestArea, color, situation.board),
+  }
+}
+
+function kindOf(
+  played: BoardPoint | undefined,
+  bestArea: readonly BoardPoint[],
+  isOnlyMove: boolean,
+  color: StoneColor,
+  situation: Situation,
+): MistakeKind {
+  const { size } = situation.board
+  const near = size < 19 ? 3 : 4
+  const close = size < 13 ? 1 : 2
+  if (played) {
+    if (bestArea.some((point) => samePoint(point, played))) return 'general'
+    if (missesUrgent(played, bestArea, color, situation, { near, close })) return 'missedUrgent'
+  }
+  if (isOnlyMove) return 'onlyMove'
+  if (!played) return 'general'
+  const distances = bestArea.map((point) => pointDistance(point, played))
+  if (distances.every((distance) => distance >= near)) return 'wrongArea'
+  return distances.some((distance) => distance <= close) ? 'wrongPoint' : 'general'
+}
+
+/** The opponent's last move threatened something, and the answer went elsewhere. */
+function missesUrgent(
+  played: BoardPoint,
+  bestArea: readonly BoardPoint[],
+  color: StoneColor,
+  { board, earlier, lastPoint }: Situation,
+  { near, close }: { near: number; close: number },
+): boolean {
+  if (!earlier || !lastPoint) return false
+  const earlierGroups = boardGroups(earlier)
+  const own = boardGroups(board).filter((group) => group.color === color)
+  const urgent = own.filter(({ stones, liberties }) => {
+    const had = groupAt(earlierGroups, stones[0]!)
+    const libertiesBefore = had?.color === color ? had.liberties.length : Number.POSITIVE_INFINITY
+    const isNowInAtari = liberties.length === 1 && libertiesBefore >= 2
+    return isNowInAtari || (stones.length >= 4 && liberties.length <= 2 && libertiesBefore >= 3)
+  })
+  const threatened = urgent.flatMap(({ stones, liberties }) => [...stones, ...liberties])
+  const pressed = own.filter(
+    ({ stones, liberties }) => liberties.length < 4 && stones.some((stone) => isNextTo(stone, lastPoint)),
+  )
+  if (!threatened.length && pressed.length < 2) return false
+  const places = [...threatened, lastPoint]
+  return (
+    bestArea.some((point) => places.some((place) => pointDistance(point, place) <= close)) &&
+    places.every((place) => pointDistance(place, played) >= near)
+  )
+}
+
+/** What the better moves would have taken or saved, and what the played one left to be taken. */
+function marksOf(
+  played: BoardPoint | undefined,
+  bestArea: readonly BoardPoint[],
+  color: StoneColor,
+  board: BoardPosition,
+): Pick<KeyMoveDetail, 'capturable' | 'savable' | 'endangered'> {
+  if (played && bestArea.some((point) => samePoint(point, played))) return noMarks
+  const after = played ? playedOn(board, played, color)?.board : board
+  if (!after) return noMarks
+  const before = boardGroups(board)
+  const afterwards = boardGroups(after)
+  const isInAtari = (group: BoardGroup | undefined) => group?.liberties.length === 1
+  const capturable = new Map<string, BoardPoint>()
+  const savable = new Map<string, BoardPoint>()
+  for (const better of bestArea) {
+    const instead = playedOn(board, better, color)
+    if (!instead) continue
+    for (const stone of instead.captured) {
+      if (isInAtari(groupAt(before, stone)) && !(played && samePoint(stone, played)))
+        capturable.set(keyOf(stone), stone)
+    }
+    const saved = boardGroups(instead.board)
+    for (const group of before) {
+      const [first] = group.stones
+      if (group.color !== color || !isInAtari(group) || !isInAtari(groupAt(afterwards, first!))) continue
+      if ((groupAt(saved, first!)?.liberties.length ?? 0) > 1) {
+        for (const stone of group.stones) savable.set(keyOf(stone), stone)
+      }
+    }
+  }
+  const endangered = afterwards
+    .filter((group) => played && group.color === color && isInAtari(group))
+    .filter(
+      ({ stones }) =>
+        stones.some((stone) => samePoint(stone, played!)) || (groupAt(before, stones[0]!)?.liberties.length ?? 0) > 1,
+    )
+    .flatMap(({ stones }) => stones)
+    .filter((stone) => !savable.has(keyOf(stone)))
+  return {
+    capturable: nearestPoints([...capturable.values()], played),
+    savable: nearestPoints([...savable.values()], played),
+    endangered: nearestPoints(endangered, played),
+  }
+}
+
+const keyOf = ({ column, row }: BoardPoint) => `${column},${row}`
+
+const isNextTo = (a: BoardPoint, b: BoardPoint) => Math.abs(a.column - b.column) + Math.abs(a.row - b.row) === 1
+
+const groupAt = (groups: readonly BoardGroup[], point: BoardPoint) =>
+  groups.find(({ stones }) => stones.some((stone) => samePoint(stone, point)))
+
+function playedOn(board: BoardPosition, { column, row }: BoardPoint, color: StoneColor) {
+  const copy = BoardPosition.copyBoardFrom(board)
+  const captured = copy.placeStoneCaptures(column, row, color)
+  return captured && { board: copy, captured }
+}

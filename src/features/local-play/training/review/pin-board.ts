@@ -1,0 +1,106 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import type { BoardPosition } from '#core/go/board-position.ts'
+import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
+import { komiOf } from '../data/config.ts'
+import { mistakeKey } from '../data/mistake-book.ts'
+import { addPin, mostPins, normalNote, type PinnedMistake } from '../data/pins.ts'
+import type { TrainingReviewInput } from '../data/training-game.ts'
+import { logFailure, type TrainingStore } from '../data/training-store.ts'
+import type { KeyMoveDetail } from './key-move.ts'
+
+/** A mistake as it is pinned. */
+export function pinOf(
+  { config, moves }: TrainingReviewInput,
+  before: BoardPosition,
+  { moveNumber, color, played, best }: MoveAnalysis,
+  detail: KeyMoveDetail | undefined,
+): PinnedMistake | undefined {
+  if (!played) return undefined
+  const { boardSize: size, handicap } = config
+  const earlier = moves.slice(0, moveNumber - 1).map(({ point }) => point)
+  return {
+    key: mistakeKey({ size, handicap, komi: komiOf(config), color, moves: earlier }),
+    size,
+    number: moveNumber,
+    color,
+    stones: before.listPlacedStones(),
+    actual: played,
+    best: best && !isPass(best) ? best : undefined,
+    isOnlyMove: detail?.kind === 'onlyMove',
+    note: '',
+    createdMs: Date.now(),
+  }
+}
+
+/** Up to three mistakes that the player keeps in mind, each with a note. */
+export class PinBoard {
+  /** Missing until they have been read: nothing can be pinned before. */
+  pins: readonly PinnedMistake[] | undefined
+  /** It waits for the player to say which one it may replace. */
+  waiting: PinnedMistake | undefined
+  /** The pin whose note is being written. */
+  edited: PinnedMistake | undefined
+
+  constructor(private readonly store: Pick<TrainingStore, 'readPins' | 'writePins'>) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  start() {
+    void this.load()
+    return () => {}
+  }
+
+  /** Only the player's own mistakes are worth a pin. */
+  canPin({ color, played, ...move }: MoveAnalysis, human: MoveAnalysis['color']): boolean {
+    return this.pins !== undefined && color === human && played !== undefined && isReviewMistake(move)
+  }
+
+  find(key: string): PinnedMistake | undefined {
+    return this.pins?.find((pin) => pin.key === key)
+  }
+
+  toggle(pin: PinnedMistake) {
+    if (!this.pins) return
+    if (this.find(pin.key)) this.keep(this.pins.filter(({ key }) => key !== pin.key))
+    else if (this.pins.length >= mostPins) this.waiting = pin
+    else this.add(pin)
+  }
+
+  /** Without a key the pins stay as they are. */
+  replace(key?: string) {
+    const { waiting } = this
+    this.waiting = undefined
+    if (waiting && key !== undefined) this.add(waiting, key)
+  }
+
+  edit(pin: PinnedMistake | undefined) {
+    this.edited = pin
+  }
+
+  setNote(text: string) {
+    const { edited, pins = [] } = this
+    this.edited = undefined
+    if (edited) this.keep(pins.map((pin) => (pin.key === edited.key ? { ...pin, note: normalNote(text) } : pin)))
+  }
+
+  private add(pin: PinnedMistake, replaced?: string) {
+    this.keep(addPin(this.pins ?? [], pin, replaced))
+    this.edited = this.find(pin.key)
+  }
+
+  private keep(pins: readonly PinnedMistake[]) {
+    this.pins = pins
+    void this.store.writePins(pins).catch(logFailure('Training.pins'))
+  }
+
+  private async load() {
+    try {
+      const pins = await this.store.readPins()
+      runInAction(() => {
+        this.pins = pins
+      })
+    } catch (error) {
+      logFailure('TrainingStore.read pins')(error)
+    }
+  }
+}

@@ -1,0 +1,76 @@
+import { BoardPosition } from '#core/go/board-position.ts'
+import type { RecordMove } from '#core/go/sgf-reader.ts'
+import { type BoardPoint, type Move, opponentOf, samePoint } from '#core/go/stone.ts'
+import type { BoardMark } from '#ui/board/board-view.tsx'
+import { effectiveGrade, isPass, type MoveAnalysis, type ReviewGrade } from '../data/analysis.ts'
+
+/** A line that is played out on the board: the engine's own, or how a mistake is punished. */
+export type ReviewLine = 'ai' | 'punish'
+
+const longestLine = 12
+
+export const pointsOfLine = ({ bestLine, punishLine }: MoveAnalysis, line: ReviewLine): readonly BoardPoint[] =>
+  (line === 'ai' ? bestLine : punishLine).slice(0, longestLine)
+
+/** A board with numbered stones on it. */
+export interface NumberedBoard {
+  readonly stones: readonly Move[]
+  /** By "column,row". */
+  readonly numbers: ReadonlyMap<string, number>
+  readonly board: BoardPosition
+}
+
+/** Plays points in turn. A move that the rules refuse ends it. */
+export function playLine(start: BoardPosition, first: Move['color'], points: readonly BoardPoint[]): NumberedBoard {
+  const board = BoardPosition.copyBoardFrom(start)
+  const numbers = new Map<string, number>()
+  let color = first
+  for (const [index, point] of points.entries()) {
+    if (isPass(point)) board.recordPass(color)
+    else {
+      const captured = board.placeStoneCaptures(point.column, point.row, color)
+      if (!captured) break
+      numbers.set(`${point.column},${point.row}`, index + 1)
+      for (const { column, row } of captured) numbers.delete(`${column},${row}`)
+    }
+    color = opponentOf(color)
+  }
+  return { stones: board.listPlacedStones(), numbers, board }
+}
+
+/** The line's first steps: the engine's from before the move, the punishment from after it. */
+export function showLine(
+  move: MoveAnalysis,
+  line: ReviewLine,
+  step: number,
+  positions: readonly BoardPosition[],
+): NumberedBoard {
+  const isOwn = line === 'ai'
+  const start = positions[isOwn ? move.moveNumber - 1 : move.moveNumber]!
+  return playLine(start, isOwn ? move.color : opponentOf(move.color), pointsOfLine(move, line).slice(0, step))
+}
+
+export const gradeColors: Readonly<Record<ReviewGrade | 'best', string>> = {
+  best: '#06b6d4',
+  good: '#22c55e',
+  inaccuracy: '#f59e0b',
+  mistake: '#f97316',
+  blunder: '#ef4444',
+}
+
+export const gradeColorOf = (move: MoveAnalysis) => gradeColors[move.playedIsBest ? 'best' : effectiveGrade(move)]
+
+/** A ring around every stone, in the colour of the move that put it there. */
+export function ringsAfter(
+  count: number,
+  board: BoardPosition,
+  moves: readonly RecordMove[],
+  analysed: readonly MoveAnalysis[],
+): BoardMark[] {
+  return board.listPlacedStones().flatMap(({ column, row }): BoardMark[] => {
+    // The last stone that was placed there is the one that stands.
+    const index = moves.slice(0, count).findLastIndex(({ point }) => point && samePoint(point, { column, row }))
+    const move = analysed[index]
+    return move ? [{ column, row, type: 'ring', color: gradeColorOf(move) }] : []
+  })
+}

@@ -1,0 +1,116 @@
+import { observer } from 'mobx-react-lite'
+import { formatPointLabel } from '#core/go/notation.ts'
+import type { ShapeRule } from '#features/review/move-names/shapes.ts'
+import { SharePicture } from '#ui/kit/share-picture.tsx'
+import { useTexts } from '#ui/texts.ts'
+import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
+import { resultTextOf } from './cloud-recheck.ts'
+import { MistakeBoard } from './mistake-board.tsx'
+import { remarksOn } from './remarks.ts'
+import { moveQualities } from './summary.ts'
+import { percentText, qualityTexts, rankTexts } from './summary-card.tsx'
+import type { TrainingReview } from './training-review.ts'
+
+interface ShareReviewProps {
+  readonly review: TrainingReview
+  readonly shapes: readonly ShapeRule[] | undefined
+  readonly open: boolean
+  readonly onClose: () => void
+}
+
+/** A card of the reviewed game, to be shared as a picture. */
+export function ShareReview({ review, shapes, open, onClose }: ShareReviewProps) {
+  const texts = useTexts()
+  return (
+    <SharePicture
+      open={open}
+      onClose={onClose}
+      title={texts.shareReview}
+      fileName={() => `review-${Math.floor(Date.now() / 1000)}.png`}
+      shareKey="training.share_send"
+    >
+      <ReviewCard review={review} shapes={shapes} />
+    </SharePicture>
+  )
+}
+
+/** The move that the card shows: the one that lost the game, else the player's worst. */
+export function posterMove({ analysis, summary, input }: TrainingReview): MoveAnalysis | undefined {
+  const deciding = summary?.decidingMove && analysis?.moves[summary.decidingMove - 1]
+  if (deciding) return deciding
+  const [worst] = (analysis?.moves ?? [])
+    .filter((move) => move.color === input.human && move.played && isReviewMistake(move))
+    .sort((a, b) => (b.scoreLoss ?? 0) - (a.scoreLoss ?? 0) || b.loss - a.loss)
+  return worst
+}
+
+const dateText = (date: Date) =>
+  [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => `${part}`.padStart(2, '0')).join('-')
+
+const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareReviewProps, 'review' | 'shapes'>) {
+  const texts = useTexts()
+  const { input, summary, positions, details } = review
+  if (!summary) return null
+  const { boardSize } = input.config
+  const side = summary[input.human]
+  const move = posterMove(review)
+  const before = move && positions[move.moveNumber - 1]
+  const best = move?.best && !isPass(move.best) ? move.best : undefined
+  const label = (point: MoveAnalysis['played']) => (point ? formatPointLabel(boardSize, point.column, point.row) : '—')
+  const countsOf = (from: number, to: number): readonly [string, string] => {
+    const part = moveQualities.slice(from, to)
+    return [
+      part.map((quality) => texts[qualityTexts[quality]]).join(' / '),
+      part.map((quality) => side.counts[quality]).join(' / '),
+    ]
+  }
+  const [find] = side.finds
+  const rows: readonly (readonly [string, string])[] = [
+    [texts.accuracy, side.accuracy === undefined ? '—' : `${side.accuracy.toFixed(1)}%`],
+    [texts.aiMatch, percentText(side.matchRate)],
+    countsOf(0, 3),
+    countsOf(3, 6),
+    ...(side.rank ? [[texts.strengthEst, texts[rankTexts[side.rank]]] as const] : []),
+    ...(find ? [[texts.foundTheKeyPoint, label(input.moves[find - 1]?.point)] as const] : []),
+  ]
+  const remark =
+    move && before && shapes && remarksOn({ move, before, detail: details.get(move.moveNumber), shapes }, texts)[0]
+  return (
+    <div className="page-background flex h-full flex-col items-center px-5 py-4 text-center">
+      <h2 className="font-display text-lg leading-tight font-semibold">{texts.kaloranAiGameReview}</h2>
+      <p className="text-xs text-muted">
+        {texts.xXXYouPlayedX(boardSize, texts[input.human], resultTextOf(input.end), dateText(new Date()))}
+      </p>
+      {move?.played && before && (
+        <MistakeBoard
+          boardSize={boardSize}
+          stones={before.listPlacedStones()}
+          actual={move.played}
+          best={best}
+          className="my-2 size-45"
+        />
+      )}
+      <p className="text-sm leading-snug font-semibold">
+        {move
+          ? texts.moveXPlayedXAiSuggests(
+              move.moveNumber,
+              label(move.played),
+              label(best),
+              move.scoreLoss?.toFixed(1) ?? '—',
+              (100 * move.loss).toFixed(0),
+            )
+          : texts.noClearMistakeInThisGame}
+      </p>
+      {remark && <p className="truncate text-xs text-muted">{remark}</p>}
+      <dl className="mt-auto w-full text-xs">
+        {rows.map(([name, value]) => (
+          <div key={name} className="flex justify-between gap-2 border-line border-t py-0.5">
+            <dt className="truncate text-muted">{name}</dt>
+            <dd className="font-semibold tabular-nums">{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <p className="pt-1 text-[10px] text-muted">{texts.aiResultsAreEstimatesKaloran}</p>
+    </div>
+  )
+})

@@ -1,0 +1,156 @@
+import {
+  accuracyOf,
+  decidingMove,
+  type GamePhase,
+  gamePhaseOf,
+  leadFor,
+  mostPointsLost,
+  type RankBucket,
+  rankBucketOf,
+  winRateFor,
+} from '#core/engine/review-formulas.ts'
+import { opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { effectiveGrade, isReviewMistake, type MoveAnalysis, type TrainingAnalysis } from '../data/analysis.ts'
+
+/** From the best down. */
+export const moveQualities = ['best', 'good', 'acceptable', 'dubious', 'mistake', 'blunder'] as const
+export type TrainingQuality = (typeof moveQualities)[number]
+
+export interface BestRun {
+  readonly length: number
+  readonly first: number
+  readonly last: number
+}
+
+/** One side's game in figures. */
+export interface SideSummary {
+  /** From 0 to 100; missing where the side made no move. */
+  readonly accuracy: number | undefined
+  readonly byPhase: Readonly<Record<GamePhase, number | undefined>>
+  readonly counts: Readonly<Record<TrainingQuality, number>>
+  /** How often it played what the engine would have, in percent. */
+  readonly matchRate: number | undefined
+  readonly pointsLost: number | undefined
+  readonly rank: RankBucket | undefined
+  /** Moves that were better than all others, and were found. */
+  readonly finds: readonly number[]
+  readonly longestRun: BestRun | undefined
+}
+
+export interface ReviewSummary {
+  readonly black: SideSummary
+  readonly white: SideSummary
+  /** The move that lost the game. */
+  readonly decidingMove: number | undefined
+}
+
+export function summarizeReview(
+  { moves, winRates }: TrainingAnalysis,
+  boardSize: number,
+  winner: StoneColor | undefined,
+): ReviewSummary {
+  const counted = moves.filter(({ excluded }) => !excluded)
+  const sideOf = (color: StoneColor) =>
+    summarizeSide(
+      counted.filter((move) => move.color === color),
+      boardSize,
+    )
+  const loser = winner && opponentOf(winner)
+  const decided =
+    loser && winRates.length === moves.length + 1
+      ? decidingMove(winRates, loser, (number) => {
+          const move = moves[number - 1]
+          return move?.color === loser ? move.loss : 0
+        })
+      : undefined
+  return {
+    black: sideOf('black'),
+    white: sideOf('white'),
+    decidingMove: decided && !moves[decided - 1]?.excluded ? decided : undefined,
+  }
+}
+
+function summarizeSide(moves: readonly MoveAnalysis[], boardSize: number): SideSummary {
+  const accuracyIn = (phase?: GamePhase) =>
+    mean(
+      moves
+        .filter((move) => !phase || gamePhaseOf(boardSize, move.moveNumber) === phase)
+        .map(({ loss }) => accuracyOf(loss)),
+    )
+  const counts = { best: 0, good: 0, acceptable: 0, dubious: 0, mistake: 0, blunder: 0 }
+  for (const move of moves) counts[qualityOf(move)]++
+  const withBest = moves.filter(({ best }) => best)
+  const losses = moves.flatMap(({ scoreLoss }) => (scoreLoss === undefined ? [] : Math.min(scoreLoss, mostPointsLost)))
+  const pointsLost = mean(losses)
+  return {
+    accuracy: accuracyIn(),
+    byPhase: { opening: accuracyIn('opening'), middleGame: accuracyIn('middleGame'), endgame: accuracyIn('endgame') },
+    counts,
+    matchRate: mean(withBest.map(({ playedIsBest }) => (playedIsBest ? 100 : 0))),
+    pointsLost,
+    rank: rankBucketOf(boardSize, { moves: losses.length, pointsLost }),
+    finds: findsOf(moves, boardSize),
+    longestRun: longestRunOf(withBest),
+  }
+}
+
+function qualityOf(move: MoveAnalysis): TrainingQuality {
+  const grade = effectiveGrade(move)
+  if (grade === 'inaccuracy') return 'dubious'
+  if (grade !== 'good') return grade
+  if (move.playedIsBest) return 'best'
+  return move.loss < 0.02 ? 'good' : 'acceptable'
+}
+
+const mean = (values: readonly number[]) =>
+  values.length ? values.reduce((sum, value) => sum + value, 0) / values.length : undefined
+
+/** The three moves that stood out most from what else there was to play. */
+function findsOf(moves: readonly MoveAnalysis[], boardSize: number): number[] {
+  return moves
+    .flatMap((move) => {
+      const gap = gapOf(move, boardSize)
+      return gap === undefined ? [] : { number: move.moveNumber, gap }
+    })
+    .sort((a, b) => b.gap - a.gap || a.number - b.number)
+    .slice(0, 3)
+    .map(({ number }) => number)
+}
+
+/** How much the best move was ahead of the second, in win rate; nothing when that was no find. */
+function gapOf({ color, played, playedIsBest, winRateBefore, candidates }: MoveAnalysis, boardSize: number) {
+  const [best, second] = candidates
+  const before = winRateFor(color, winRateBefore)
+  if (!played || !playedIsBest || before <= 0.05 || before >= 0.95 || !best || !second || best.visits <= 7)
+    return undefined
+  const rateGap = difference(best.winRate, second.winRate, (rate) => winRateFor(color, rate)) ?? 0
+  const scoreGap = difference(best.scoreLead, second.scoreLead, (lead) => leadFor(color, lead)) ?? 0
+  return rateGap >= 0.1 || scoreGap >= (boardSize < 13 ? 2 : 3) ? rateGap : undefined
+}
+
+function difference(a: number | undefined, b: number | undefined, view: (value: number) => number) {
+  return a === undefined || b === undefined ? undefined : view(a) - view(b)
+}
+
+/** Passes neither make a run nor end one. */
+function longestRunOf(moves: readonly MoveAnalysis[]): BestRun | undefined {
+  let longest: BestRun | undefined
+  let run: BestRun | undefined
+  for (const { moveNumber, played, playedIsBest } of moves) {
+    if (!played) continue
+    run = playedIsBest
+      ? { length: (run?.length ?? 0) + 1, first: run?.first ?? moveNumber, last: moveNumber }
+      : undefined
+    if (run && run.length > (longest?.length ?? 2)) longest = run
+  }
+  return longest
+}
+
+/** A side's mistakes, the worst first: those in a decided game by the points that they lost. */
+export function worstMoves({ moves }: TrainingAnalysis, color: StoneColor): MoveAnalysis[] {
+  const weight = ({ loss, pointsLoss }: MoveAnalysis) => (pointsLoss ? 0 : loss)
+  return moves
+    .filter((move) => move.color === color && isReviewMistake(move))
+    .sort((a, b) => weight(b) - weight(a) || (b.scoreLoss ?? 0) - (a.scoreLoss ?? 0) || a.moveNumber - b.moveNumber)
+    .slice(0, 8)
+}

@@ -1,0 +1,329 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { pause } from '#core/alarm.ts'
+import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import type { BoardPosition } from '#core/go/board-position.ts'
+import { opponentOf, samePoint } from '#core/go/stone.ts'
+import type { JsonMap } from '#core/json.ts'
+import { isPass, isReviewMistake, type MoveAnalysis, type TrainingAnalysis, withFlags } from '../data/analysis.ts'
+import { firstPlayerOf, komiOf } from '../data/config.ts'
+import { addMistakes, type MistakeItem, newMistakeItem } from '../data/mistake-book.ts'
+import { TrainingGame, type TrainingReviewInput } from '../data/training-game.ts'
+import { logFailure, type TrainingStore } from '../data/training-store.ts'
+import type { TrainingEngine } from '../engine/training-engine.ts'
+import { assessMove, hasWinRate } from './assess.ts'
+import {
+  type CloudReviewService,
+  cloudDetails,
+  finishedResult,
+  hasEnded,
+  withCloudAssessments,
+} from './cloud-recheck.ts'
+import { classifyKeyMove, type KeyMoveDetail } from './key-move.ts'
+import { type ReviewSummary, summarizeReview, worstMoves } from './summary.ts'
+
+export type CloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'
+
+/** What the review page is opened with: a game, and its review where there is one already. */
+export interface ReviewLaunch {
+  readonly input: TrainingReviewInput
+  readonly analysis?: TrainingAnalysis
+  readonly selectedMove?: number
+}
+
+export interface ReviewServices {
+  readonly engine: TrainingEngine
+  readonly store: Pick<TrainingStore, 'writeLatestReview' | 'changeMistakes' | 'readPreferences'>
+  readonly cloud: CloudReviewService
+  readonly playerName: string
+}
+
+const closeVisits = 200
+/** The closer look takes about so long at most. */
+const recheckMs = 30_000
+const pollMs = 2000
+const mostPolls = 300
+const mostNewMistakes = 4
+/** With more good answers than these a position teaches little. */
+const mostGoodAnswers = 4
+
+/** The review of a finished game against the engine. */
+export class TrainingReview {
+  phase: 'analyzing' | 'ready' | 'failed' = 'analyzing'
+  /** So many moves have been looked at. */
+  progress = 0
+  /** The mistakes are looked at once more. */
+  rechecking: { readonly done: number; readonly total: number } | undefined
+  cloudStep: CloudStep | undefined
+  /** In percent. */
+  cloudProgress = 0
+  analysis: TrainingAnalysis | undefined
+  summary: ReviewSummary | undefined
+  details: ReadonlyMap<number, KeyMoveDetail> = new Map()
+  newMistakes: readonly MistakeItem[] = []
+  /** 0 is the start, n the position after move n. */
+  selected: number
+  readonly input: TrainingReviewInput
+  /** The board after so many moves. */
+  readonly positions: readonly BoardPosition[]
+
+  /** The engine or the server still works on it. */
+  isBusy = false
+
+  /** What second tries at the mistakes have brought, by move number. */
+  readonly bestResults = new Map<number, number>()
+
+  private isOpen = false
+  private readonly fromDisk: boolean
+
+  constructor(
+    { input, analysis, selectedMove = 0 }: ReviewLaunch,
+    private readonly services: ReviewServices,
+  ) {
+    this.input = input
+    this.positions = positionsOf(input)
+    this.selected = selectedMove
+    this.fromDisk = analysis !== undefined
+    if (analysis) this.finish(analysis)
+    makeAutoObservable(this, { input: false, positions: false, bestResults: false }, { autoBind: true, deep: false })
+  }
+
+  start() {
+    this.isOpen = true
+    if (this.phase !== 'ready') void this.run()
+    return () => {
+      this.isOpen = false
+      void this.services.engine.close()
+    }
+  }
+
+  get moveCount(): number {
+    return this.input.moves.length
+  }
+
+  get selectedMove(): MoveAnalysis | undefined {
+    return this.analysis?.moves[this.selected - 1]
+  }
+
+  get ownMistakes(): readonly MoveAnalysis[] {
+    return this.analysis?.moves.filter((move) => move.color === this.input.human && isReviewMistake(move)) ?? []
+  }
+
+  select(position: number) {
+    const selected = Math.min(Math.max(position, 0), this.moveCount)
+    if (selected === this.selected) return
+    this.selected = selected
+    this.archive()
+  }
+
+  async run() {
+    if (this.phase === 'ready') return
+    this.phase = 'analyzing'
+    this.progress = 0
+    this.isBusy = true
+    const analysis = await this.analyse()
+    if (analysis && this.isOpen) await this.lookCloser(analysis)
+    await this.services.engine.close()
+    runInAction(() => {
+      this.isBusy = false
+      if (!analysis) this.phase = 'failed'
+    })
+  }
+
+  /** The player sees the review while the mistakes are looked at again. */
+  private async lookCloser(analysis: TrainingAnalysis) {
+    this.finish(analysis)
+    const result = await this.recheckInCloud()
+    if (!this.isOpen) return
+    if (result) this.finish(withCloudAssessments(analysis, result), result)
+    else this.finish(await this.recheck(analysis))
+    if (!this.isOpen) return
+    this.archive()
+    this.keepMistakes()
+  }
+
+  /** Shows what is known by now. */
+  private finish(found: TrainingAnalysis, cloud?: JsonMap) {
+    const { config, human, moves, end, copiedMoves } = this.input
+    const analysis = withFlags(found, config.boardSize, copiedMoves)
+    const details = new Map<number, KeyMoveDetail>()
+    for (const move of analysis.moves) {
+      const before = move.moveNumber - 1
+      if (!move.best || !isReviewMistake(move)) continue
+      const situation = {
+        board: this.positions[before]!,
+        earlier: this.positions[before - 1],
+        lastPoint: moves[before - 1]?.point,
+      }
+      details.set(move.moveNumber, classifyKeyMove(move, situation))
+    }
+    if (cloud) for (const [number, detail] of cloudDetails(analysis, cloud)) details.set(number, detail)
+    this.analysis = analysis
+    this.details = details
+    this.summary = summarizeReview(analysis, config.boardSize, end.winner)
+    this.newMistakes = analysis.moves
+      .filter((move) => move.color === human && this.teaches(move))
+      .sort((a, b) => b.loss - a.loss)
+      .slice(0, mostNewMistakes)
+      .sort((a, b) => a.moveNumber - b.moveNumber)
+      .map((move) => this.mistakeOf(move))
+    this.phase = 'ready'
+  }
+
+  private teaches({ excluded, loss, played, best, moveNumber }: MoveAnalysis): boolean {
+    const detail = this.details.get(moveNumber)
+    const isOpenQuestion = detail && detail.kind !== 'insufficient' && detail.bestArea.length > mostGoodAnswers
+    return (
+      !excluded && loss >= 0.1 && !!played && !!best && !isPass(best) && !samePoint(best, played) && !isOpenQuestion
+    )
+  }
+
+  private mistakeOf({ moveNumber, color, played, best, bestLine, candidates, winRateBefore, loss }: MoveAnalysis) {
+    const { config, moves } = this.input
+    return newMistakeItem({
+      size: config.boardSize,
+      handicap: config.handicap,
+      komi: komiOf(config),
+      rules: config.rules,
+      color,
+      number: moveNumber,
+      moves: moves.slice(0, moveNumber - 1).map(({ point }) => point),
+      actual: played!,
+      best: best!,
+      bestLine,
+      candidates: candidates.filter(hasWinRate),
+      beforeWinRateBlack: this.analysis!.winRates[moveNumber - 1] ?? winRateBefore,
+      actualLoss: loss,
+      createdMs: Date.now(),
+    })
+  }
+
+  /** Looks at every position once; nothing when the engine can't, or the player has left. */
+  private async analyse(): Promise<TrainingAnalysis | undefined> {
+    const { config, moves } = this.input
+    let before = await this.look(0)
+    if (!before) return undefined
+    const winRates = [before.winrateBlack ?? 0.5]
+    const assessed: MoveAnalysis[] = []
+    for (const [index, move] of moves.entries()) {
+      const after = await this.look(index + 1)
+      if (!after) return undefined
+      const assessment = assessMove(index + 1, move, before, after)
+      assessed.push(assessment)
+      winRates.push(assessment.winRateAfter)
+      before = after
+      runInAction(() => {
+        this.progress = index + 1
+      })
+    }
+    return withFlags({ winRates, moves: assessed, settled: false }, config.boardSize, this.input.copiedMoves)
+  }
+
+  /** What the engine thinks of the position after so many moves, for the side to move. */
+  private look(count: number, visits?: number): Promise<EngineAnalysis | undefined> {
+    const { config, moves } = this.input
+    const last = moves[count - 1]
+    const color = last ? opponentOf(last.color) : firstPlayerOf(config)
+    return this.services.engine.run(async (session) => {
+      await session.show(config, moves.slice(0, count))
+      return session.analyse(color, visits ?? session.quickVisits, 8)
+    })
+  }
+
+  /** Looks at the player's mistakes again, more closely and not for too long. */
+  private async recheck(analysis: TrainingAnalysis): Promise<TrainingAnalysis> {
+    const found = worstMoves(analysis, this.input.human)
+    const moves = [...analysis.moves]
+    const started = Date.now()
+    for (const [done, { moveNumber }] of found.entries()) {
+      const spent = Date.now() - started
+      if (!this.isOpen || (done > 0 && spent + spent / done > recheckMs)) break
+      runInAction(() => {
+        this.rechecking = { done, total: found.length }
+      })
+      const before = await this.look(moveNumber - 1, closeVisits)
+      const after = before && (await this.look(moveNumber, closeVisits))
+      if (!before || !after) return this.endRecheck(analysis)
+      const assessed = assessMove(moveNumber, this.input.moves[moveNumber - 1]!, before, after)
+      moves[moveNumber - 1] = { ...assessed, rechecked: true }
+    }
+    return this.endRecheck({ ...analysis, moves, settled: true })
+  }
+
+  private endRecheck(analysis: TrainingAnalysis): TrainingAnalysis {
+    this.rechecking = undefined
+    return analysis
+  }
+
+  /** The server's result, if the player allows it to look and it can. */
+  private async recheckInCloud(): Promise<JsonMap | undefined> {
+    const { cloud, store, playerName } = this.services
+    const { copiedMoves } = this.input
+    if (copiedMoves > 0) return undefined
+    try {
+      const { cloudConsent } = await store.readPreferences()
+      if (!cloudConsent || !(await cloud.canReview(this.moveCount))) return undefined
+    } catch (error) {
+      logFailure('Training.cloud ready')(error)
+      return undefined
+    }
+    // It may take minutes: others on the device can have the engine meanwhile.
+    await this.services.engine.close()
+    let result: JsonMap | undefined
+    try {
+      this.goTo('uploading')
+      const recordId = await cloud.upload(this.input, playerName)
+      this.goTo('checking')
+      result = finishedResult(await cloud.known(recordId)) ?? (await this.waitForCloud(await cloud.request(recordId)))
+    } catch (error) {
+      logFailure('Training.cloud')(error)
+    }
+    this.goTo(result ? 'done' : 'fellBack')
+    return result
+  }
+
+  private async waitForCloud(id: string): Promise<JsonMap | undefined> {
+    this.goTo('running')
+    for (let polls = 0; polls < mostPolls && this.isOpen; polls++) {
+      const job = await this.services.cloud.poll(id)
+      runInAction(() => {
+        this.cloudProgress = job.progress
+      })
+      if (hasEnded(job)) return finishedResult(job)
+      await pause(pollMs)
+    }
+    return undefined
+  }
+
+  private goTo(step: CloudStep) {
+    if (this.isOpen) this.cloudStep = step
+  }
+
+  private archive() {
+    const { input, analysis, selected: selectedMove } = this
+    if (!analysis) return
+    void this.services.store
+      .writeLatestReview({ input, analysis, selectedMove, savedAt: new Date() })
+      .catch(logFailure('Training.reviewArchive'))
+  }
+
+  private keepMistakes() {
+    const { newMistakes } = this
+    if (!newMistakes.length || this.fromDisk) return
+    void this.services.store
+      .changeMistakes((book) => addMistakes(book, newMistakes))
+      .catch(logFailure('Training.mistakes'))
+  }
+}
+
+/** The boards of a whole game, so that stepping through it plays nothing again. */
+function positionsOf({ config, human, moves }: TrainingReviewInput): BoardPosition[] {
+  const game = new TrainingGame(config, human)
+  return [
+    game.board,
+    ...moves.map(({ point }) => {
+      if (point) game.play(point)
+      else game.pass()
+      return game.board
+    }),
+  ]
+}

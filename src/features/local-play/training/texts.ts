@@ -1,0 +1,32 @@
+import type { OwnText } from '#core/l10n/table.ts'
+
+export const trainingTexts = {
+  cloudConsent: {
+    en: 'Finished games are sent to the server, which looks at your mistakes more closely.',
+    ja: '終局した対局をサーバーに送り、ミスをさらに詳しく解析します。',
+    ko: '끝난 대국을 서버로 보내 실수를 더 자세히 분석해요.',
+    zhCn: '对局结束后会上传到服务器，更仔细地分析你的失误。',
+    zhTw: '對局結束後會上傳到伺服器，更仔細地分析你的失誤。',
+  },
+  repeatedMistake: {
+    en: "That's the move from your game.",
+    ja: 'それは対局で打った手です。',
+    ko: '대국에서 둔 바로 그 수예요.',
+    zhCn: '这就是你对局中下的那手。',
+    zhTw: '這就是你對局中下的那手。',
+  },
+  losesTooMuch: {
+    en: 'That move still loses too much.',
+    ja: 'その手もまだ損が大きいです。',
+    ko: '그 수도 아직 손해가 커요.',
+    zhCn: '这手还是亏得太多。',
+    zhTw: '這手還是虧得太多。',
+  },
+  couldNotJudge: {
+    en: "That move couldn't be checked. Try again.",
+    ja: 'その手を判定できませんでした。もう一度お試しください。',
+    ko: '그 수를 확인하지 못했어요. 다시 시도해 주세요.',
+    zhCn: '无法判断这手棋，请重试。',
+    zhTw: '無法判斷這手棋，請重試。',
+  },
+} as const satisfies Record<string, OwnText>
