@@ -7,6 +7,7 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
+import { appUpdatesProvider } from '#features/settings/update/app-updates.ts'
 import { followHome } from './home/follow-home.ts'
 import { appLanguageProvider } from './language.ts'
 import { reportLanguage } from './language-report.ts'
@@ -23,6 +24,7 @@ export function startBackground(get: Get): (() => void)[] {
     reportLanguage(get),
     get(arrivalsProvider).start(),
     get(pushRegistrationProvider).start(),
+    get(appUpdatesProvider).start(),
     get(offlineWeightsPrefetcherProvider).start(),
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
     followOtherWindows(get(sessionControllerProvider)),

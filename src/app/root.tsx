@@ -20,6 +20,7 @@ import { BareErrorScreen } from './errors/app-error-screen.tsx'
 import { AppErrorBoundary, QuietBoundary } from './errors/error-boundary.tsx'
 import { RequestFailureNotices } from './errors/request-failure-notices.tsx'
 import { appLanguageProvider } from './language.ts'
+import { LateViews } from './late-views.tsx'
 import { appLifeProvider } from './life.ts'
 import { routerProvider } from './routes/router.ts'
 import { PageStack } from './shell/page-stack.tsx'
@@ -54,7 +55,7 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
               <NavigationScope value={pages}>
                 <LaunchOverlay ready={isReady}>
                   <AppErrorBoundary>{isReady ? <PageStack /> : <SplashPage />}</AppErrorBoundary>
-                  {[RequestFailureNotices, EmailVerificationDialog, SnackBarHost].map((Beside) => (
+                  {[RequestFailureNotices, EmailVerificationDialog, LateViews, SnackBarHost].map((Beside) => (
                     <QuietBoundary key={Beside.displayName ?? Beside.name}>
                       <Beside />
                     </QuietBoundary>

@@ -16,6 +16,8 @@ export interface WantedFile {
   readonly file: string
   readonly bytes: number
   readonly sha256: string
+  /** Addresses that may answer, also after redirects; any without it. */
+  readonly from?: RegExp
 }
 
 export interface ReceiveOptions {
@@ -42,7 +44,7 @@ export async function receiveFile(part: GrowingFile, wanted: WantedFile, options
   }
 }
 
-async function transfer(part: GrowingFile, { url, bytes }: WantedFile, { signal, onProgress }: ReceiveOptions) {
+async function transfer(part: GrowingFile, { url, bytes, from }: WantedFile, { signal, onProgress }: ReceiveOptions) {
   const silence = silenceAlarm(signal)
   try {
     const offset = part.getSize() < bytes ? part.getSize() : 0
@@ -54,6 +56,10 @@ async function transfer(part: GrowingFile, { url, bytes }: WantedFile, { signal,
     }).catch(networkFailure('网络错误'))
     if (response.status !== 200 && response.status !== 206) {
       throw new OfflineWeightException('network', `${url} answers ${response.status}`)
+    }
+    if (from && !from.test(response.url)) {
+      part.truncate(0)
+      throw new OfflineWeightException('corrupted', `${response.url} may not answer for ${url}`)
     }
     // A server that knows no ranges sends all of it again.
     let received = response.status === 206 ? offset : 0

@@ -1,0 +1,13 @@
+import { type ComponentType, useEffect, useState } from 'react'
+
+/** What may lie over any page; it comes once the first view stands. */
+export function LateViews() {
+  const [Views, setViews] = useState<ComponentType>()
+  useEffect(() => {
+    import('#features/settings/update/update-prompt.tsx').then(
+      ({ UpdatePrompt }) => setViews(() => UpdatePrompt),
+      reportError,
+    )
+  }, [])
+  return Views && <Views />
+}
