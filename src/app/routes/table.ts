@@ -350,7 +350,7 @@ const routes: readonly Route[] = [
   ['/settings/play-style', planned('ranks/play-style')],
   ['/settings/rank', page(() => import('#features/ranks/rank-settings-page.tsx'))],
   ['/legal', page(() => import('#features/account/legal/legal-page.tsx'))],
-  ['/settings/about', planned('settings/update/about')],
+  ['/settings/about', page(() => import('#features/settings/update/about-page.tsx'))],
   ['/settings/report-error', page(() => import('#features/settings/error-report-page.tsx'))],
   ['/titles', planned('ranks/titles/titles')],
   ['/achievements', planned('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
