@@ -1,20 +1,15 @@
-import { createHmac, randomBytes } from 'node:crypto'
-import { playerOf } from '../accounts/players.ts'
-import { sameBytes } from '../accounts/tokens.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
 import { RoomFeed, toldNow } from './feed.ts'
 import { answerNegotiation, requestNegotiation } from './game/negotiation.ts'
 import { playMove, resign } from './game/play.ts'
 import { isOver, ownSeat, type Room, refused } from './game/room.ts'
 import { confirmScore, continuePlay, toggleDeadStone } from './game/scoring.ts'
-import { markBack, type ResumeStatus, setReadiness, sitDown, startGame, takeSeat } from './game/seats.ts'
+import { markBack, type ResumeStatus, setReadiness, takeSeat } from './game/seats.ts'
 import { iso, negotiationOf, sessionOf } from './game/wire.ts'
-import { canCarryGame, housePlayerFor } from './house/players.ts'
 import { countBoardOf, refereeRoom, wasCounted } from './referee.ts'
-import { activeRoom, drawLots, leaveWaitingRoom, readRules, readSize, seat, sitterOf } from './seating.ts'
+import { activeRoom } from './seating.ts'
 import type { Action } from './store.ts'
 
 type Input<T> = { readonly input: T }
@@ -44,7 +39,9 @@ async function command({ roomId, clientCommandId }: Command, context: Context, a
   } catch (error) {
     const repeated = error instanceof Refusal ? await rooms.eventOf(roomId, clientCommandId) : undefined
     if (!repeated) throw error
-    return { playerId, room: await rooms.get(roomId), repeated }
+    const room = await rooms.get(roomId)
+    ownSeat(room, playerId)
+    return { playerId, room, repeated }
   }
 }
 
@@ -119,22 +116,6 @@ function negotiationFor(room: Room, playerId: string) {
   }
 }
 
-interface RoomInput {
-  readonly mode: string
-  readonly creatorColor: string
-  readonly boardSize: number
-  readonly rules: string
-  readonly positionEstimateRequested?: boolean
-  readonly handicap?: number
-}
-
-interface QuickInput {
-  readonly boardSize: number
-  readonly playerColor: string
-  readonly opponentRank: string
-  readonly rules: string
-}
-
 interface ResumeInput extends InRoom {
   readonly deviceId: string
   readonly lastKnownStateVersion?: number
@@ -146,72 +127,6 @@ interface ReadyInput extends InRoom {
 }
 
 export const mutations = {
-  async createRoomSession({ input }: Input<RoomInput>, context: Context) {
-    const player = await playerOf(context)
-    const { handicap = 0 } = input
-    if (input.mode !== 'CASUAL') throw new Refusal('INVALID_REQUEST', 'Ranked games begin with a ticket')
-    if (handicap !== 0 && !(handicap >= 2 && handicap <= 9)) throw new Refusal('INVALID_REQUEST', 'Impossible handicap')
-    const creator = sitterOf(player)
-    const room = await seat(
-      context.region,
-      roomsOf(context.region),
-      {
-        mode: 'CASUAL',
-        size: readSize(input.boardSize),
-        rules: readRules(input.rules),
-        handicap,
-        estimate: input.positionEstimateRequested ? 'ASSISTED_CASUAL' : 'DISABLED',
-        byHand: true,
-      },
-      ...(input.creatorColor === 'WHITE' ? [undefined, creator] : [creator]),
-    )
-    return session({ room, playerId: player.id })
-  },
-
-  async startQuickGame({ input }: Input<QuickInput>, context: Context) {
-    const { region } = context
-    const player = await playerOf(context)
-    const size = readSize(input.boardSize)
-    const rules = readRules(input.rules)
-    if (!(await canCarryGame(region))) throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
-    const opponent = await housePlayerFor(region, input.opponentRank)
-    const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
-    const both = [sitterOf(player), sitterOf(opponent, true)] as const
-    const rooms = roomsOf(region)
-    const room = await seat(
-      region,
-      rooms,
-      { mode: 'CASUAL', size, rules, estimate: 'AI_CASUAL', byHand: false },
-      ...(isBlack ? both : ([both[1], both[0]] as const)),
-    )
-    return session({ room: await rooms.change(room.id, startGame), playerId: player.id })
-  },
-
-  async createFriendRoomInvite({ roomId }: InRoom, context: Context) {
-    const { id: playerId } = signedIn(context)
-    const room = await roomsOf(context.region).get(roomId)
-    ownSeat(room, playerId)
-    if (room.mode !== 'CASUAL' || room.status !== 'WAITING') throw refused('ROOM_FULL', 'Nobody can be invited here')
-    const open = `${roomId}-${randomBytes(6).toString('hex')}`
-    return `${open}-${seal(context.region, open)}`
-  },
-
-  async joinFriendRoomInvite({ token }: { token: string }, context: Context) {
-    const { region } = context
-    const player = await playerOf(context)
-    const [, open = '', roomId = '', given = ''] = /^((\w{26})-\w{12})-([\w-]{43})$/.exec(token) ?? []
-    if (!sameBytes(Buffer.from(given), Buffer.from(seal(region, open)))) {
-      throw new Refusal('INVITE_INVALID', 'This invitation is not good here', { httpStatus: 404 })
-    }
-    const rooms = roomsOf(region)
-    const room = await rooms.get(roomId)
-    if (!room.seats.some((other) => other.playerId === player.id)) {
-      await leaveWaitingRoom(region, rooms, player.id)
-      await rooms.change(roomId, (before, now) => sitDown(before, sitterOf(player), now))
-    }
-    return roomId
-  },
-
   /** Seats are taken by invitation or ticket; whoever has one gets the room. */
   joinRoomSession: (input: InRoom, context: Context) => queries.gameSession(input, context),
 
@@ -363,10 +278,6 @@ interface NegotiationInput extends InRoom {
   readonly expectedGameVersion: number
   readonly requestId: string
 }
-
-/** What only this region could have written under an invitation. */
-const seal = (region: Region, text: string) =>
-  createHmac('sha256', region.keys.codes).update(`room-invite:${text}`).digest('base64url')
 
 export const subscriptions = {
   roomChannel: {

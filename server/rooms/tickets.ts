@@ -9,7 +9,8 @@ import { strengthOf } from '../ranks/strength.ts'
 import { Refusal } from '../refusal.ts'
 import { roomsOf } from './all.ts'
 import { refused } from './game/room.ts'
-import { findOpponents, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
+import { sessionOf } from './game/wire.ts'
+import { findOpponents, matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
 import { activeRoom, leaveWaitingRoom, readRules, readSize } from './seating.ts'
 
 const searchSeconds = 180
@@ -98,6 +99,23 @@ export const mutations = {
     )
     if (ticket) await tellOfTicket(context.region, ticket)
     return { ok: ticket !== undefined }
+  },
+}
+
+interface TicketNotice {
+  readonly type: string
+  readonly ticketId: string
+  readonly status: string
+  readonly roomId: string | null
+}
+
+export const subscriptions = {
+  matchEvents: {
+    follow: (_: unknown, context: Context) => context.region.events.follow(matchTopic(signedIn(context).id)),
+    async answer(notice: TicketNotice, _: unknown, context: Context) {
+      const room = notice.roomId ? await roomsOf(context.region).find(notice.roomId) : undefined
+      return { ...notice, session: room && sessionOf(room, signedIn(context).id, Date.now()) }
+    },
   },
 }
 

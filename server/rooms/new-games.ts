@@ -1,0 +1,100 @@
+import { createHmac, randomBytes } from 'node:crypto'
+import { playerOf } from '../accounts/players.ts'
+import { sameBytes } from '../accounts/tokens.ts'
+import { type Context, signedIn } from '../context.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+import { roomsOf } from './all.ts'
+import { ownSeat, refused } from './game/room.ts'
+import { sitDown, startGame } from './game/seats.ts'
+import { sessionOf } from './game/wire.ts'
+import { canCarryGame, housePlayerFor } from './house/players.ts'
+import { drawLots, leaveWaitingRoom, readRules, readSize, seat, sitterOf } from './seating.ts'
+
+interface RoomInput {
+  readonly mode: string
+  readonly creatorColor: string
+  readonly boardSize: number
+  readonly rules: string
+  readonly positionEstimateRequested?: boolean
+  readonly handicap?: number
+}
+
+interface QuickInput {
+  readonly boardSize: number
+  readonly playerColor: string
+  readonly opponentRank: string
+  readonly rules: string
+}
+
+export const mutations = {
+  async createRoomSession({ input }: { input: RoomInput }, context: Context) {
+    const player = await playerOf(context)
+    const { handicap = 0 } = input
+    if (input.mode !== 'CASUAL') throw new Refusal('INVALID_REQUEST', 'Ranked games begin with a ticket')
+    if (handicap !== 0 && !(handicap >= 2 && handicap <= 9)) throw new Refusal('INVALID_REQUEST', 'Impossible handicap')
+    const creator = sitterOf(player)
+    const room = await seat(
+      context.region,
+      roomsOf(context.region),
+      {
+        mode: 'CASUAL',
+        size: readSize(input.boardSize),
+        rules: readRules(input.rules),
+        handicap,
+        estimate: input.positionEstimateRequested ? 'ASSISTED_CASUAL' : 'DISABLED',
+        byHand: true,
+      },
+      ...(input.creatorColor === 'WHITE' ? [undefined, creator] : [creator]),
+    )
+    return sessionOf(room, player.id, Date.now())
+  },
+
+  async startQuickGame({ input }: { input: QuickInput }, context: Context) {
+    const { region } = context
+    const player = await playerOf(context)
+    const size = readSize(input.boardSize)
+    const rules = readRules(input.rules)
+    if (!(await canCarryGame(region))) throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
+    const opponent = await housePlayerFor(region, input.opponentRank)
+    const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
+    const both = [sitterOf(player), sitterOf(opponent, true)] as const
+    const rooms = roomsOf(region)
+    const room = await seat(
+      region,
+      rooms,
+      { mode: 'CASUAL', size, rules, estimate: 'AI_CASUAL', byHand: false },
+      ...(isBlack ? both : ([both[1], both[0]] as const)),
+    )
+    return sessionOf(await rooms.change(room.id, startGame), player.id, Date.now())
+  },
+
+  async createFriendRoomInvite({ roomId }: { roomId: string }, context: Context) {
+    const { id: playerId } = signedIn(context)
+    const room = await roomsOf(context.region).get(roomId)
+    ownSeat(room, playerId)
+    if (room.mode !== 'CASUAL' || room.status !== 'WAITING') throw refused('ROOM_FULL', 'Nobody can be invited here')
+    const open = `${roomId}-${randomBytes(6).toString('hex')}`
+    return `${open}-${seal(context.region, open)}`
+  },
+
+  async joinFriendRoomInvite({ token }: { token: string }, context: Context) {
+    const { region } = context
+    const player = await playerOf(context)
+    const [, open = '', roomId = '', given = ''] = /^((\w{26})-\w{12})-([\w-]{43})$/.exec(token) ?? []
+    if (!sameBytes(Buffer.from(given), Buffer.from(seal(region, open)))) {
+      throw new Refusal('INVITE_INVALID', 'This invitation is not good here', { httpStatus: 404 })
+    }
+    const rooms = roomsOf(region)
+    const room = await rooms.get(roomId)
+    if (!room.seats.some((other) => other.playerId === player.id)) {
+      await leaveWaitingRoom(region, rooms, player.id)
+      await rooms.change(roomId, (before, now) => sitDown(before, sitterOf(player), now))
+    }
+    return roomId
+  },
+}
+
+/** What only this region could have written under an invitation. */
+const seal = (region: Region, text: string) =>
+  createHmac('sha256', region.keys.codes).update(`room-invite:${text}`).digest('base64url')
