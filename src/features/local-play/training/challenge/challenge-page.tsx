@@ -1,17 +1,20 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
+import { SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import type { BoardMark } from '#ui/board/board-view.tsx'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { EmptyState, FormError } from '#ui/kit/message.tsx'
-import { Page, PageBackground } from '#ui/kit/page.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { PracticeStage } from '#ui/kit/practice-stage.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -44,6 +47,7 @@ const Round = observer(function Round({ userId, launch }: { userId: string; laun
       ),
   )
   const { item, items, rightCount } = challenge
+  useVerdictSound(challenge)
   if (!item) {
     return (
       <Page title={texts.mistakePractice} back={home} data-key="training.challenge_done">
@@ -60,26 +64,38 @@ const Round = observer(function Round({ userId, launch }: { userId: string; laun
     )
   }
   return (
-    <PageBackground className="h-full" data-key="training.challenge">
-      <BoardScreenLayout
-        bar={<AppBar title={texts.mistakePractice} back={home} />}
-        top={
-          <p className="px-4 pb-2 text-center text-sm text-muted">
-            {texts.problemXOfX(challenge.index + 1, items.length)} ·{' '}
-            {texts.gameMoveXLossX(item.number, (100 * item.actualLoss).toFixed(0))}
-          </p>
-        }
-        board={<Board challenge={challenge} />}
-        drawer={
-          <div className="flex flex-col items-center gap-3 px-4 pt-2 pb-4 text-center">
-            <Prompt challenge={challenge} />
-            <Answers challenge={challenge} />
-          </div>
-        }
-      />
-    </PageBackground>
+    <PracticeStage
+      top={<AppBar title={texts.mistakePractice} back={home} />}
+      strip={
+        <p className="text-center text-sm text-muted" data-key="training.challenge">
+          {texts.problemXOfX(challenge.index + 1, items.length)} ·{' '}
+          {texts.gameMoveXLossX(item.number, (100 * item.actualLoss).toFixed(0))}
+        </p>
+      }
+      board={<Board challenge={challenge} />}
+      verdict={challenge.verdict}
+      bottom={
+        <div className="flex min-h-30 flex-col items-center justify-end gap-2 px-4 pb-4">
+          <Answers challenge={challenge} />
+        </div>
+      }
+    >
+      <Prompt challenge={challenge} />
+    </PracticeStage>
   )
 })
+
+function useVerdictSound(challenge: Challenge) {
+  const sounds = useService(soundEffectsProvider)
+  useEffect(
+    () =>
+      reaction(
+        () => challenge.verdict?.key,
+        () => challenge.verdict && void sounds.play(challenge.verdict.isRight ? 'correct' : 'wrong'),
+      ),
+    [challenge, sounds],
+  )
+}
 
 const Board = observer(function Board({ challenge }: { challenge: Challenge }) {
   const { item, game, phase, line, step, tapped } = challenge
@@ -132,7 +148,11 @@ const Prompt = observer(function Prompt({ challenge }: { challenge: Challenge })
   }
   return (
     <>
-      <p role="status" data-key="training.challenge_prompt" className="font-display text-lg font-semibold text-balance">
+      <p
+        role="status"
+        data-key="training.challenge_prompt"
+        className="pt-2 text-center font-display text-lg font-semibold text-balance"
+      >
         {prompts[phase]()}
       </p>
       {hasFailed && <FormError>{own.couldNotJudge}</FormError>}

@@ -3,6 +3,7 @@ import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import { isPass } from '../data/analysis.ts'
 import { firstPlayerOf, type TrainingConfig, usualTraining } from '../data/config.ts'
 import { type MistakeItem, recordAnswer } from '../data/mistake-book.ts'
@@ -90,6 +91,13 @@ export class Challenge {
 
   get board(): BoardPosition | undefined {
     return this.game?.board
+  }
+
+  /** A big tick or cross over the board, once the answer is known. */
+  get verdict(): { readonly key: string; readonly isRight: boolean; readonly title: PlainTextId } | undefined {
+    if (this.phase !== 'demo' || !this.answer) return undefined
+    const isRight = this.answer.isRight || this.answer.isChoiceRight
+    return { key: `outcome:${this.index}`, isRight, title: isRight ? 'practiceCorrect' : 'wrong' }
   }
 
   get rightCount(): number {

@@ -193,7 +193,7 @@ const standingColors: Readonly<Record<Standing, string>> = {
   peak: 'text-primary',
 }
 
-function statusOf({ phase, game, passWarning }: TrainingPlay): PlainTextId {
+function statusOf({ phase, game, passWarning, mistake }: TrainingPlay): PlainTextId {
   if (phase === 'engineFailed') return 'theOpponentCantKeepThinkingRight'
   if (game.isOver) {
     const outcome = outcomeOf(game)
@@ -201,6 +201,8 @@ function statusOf({ phase, game, passWarning }: TrainingPlay): PlainTextId {
   }
   if (phase === 'loading') return 'gettingReady'
   if (phase === 'aiThinking') return 'aiThinking'
+  // The player decides now, not the engine.
+  if (mistake) return 'paused'
   if (phase === 'checking') return !passWarning && game.isHumansTurn ? 'checkingThePosition' : 'checkingThatMove'
   return game.isHumansTurn ? 'yourMove' : 'waitingForAi'
 }
@@ -324,7 +326,7 @@ const Tools = observer(function Tools({ play, ask, onEstimate, onReview, onBack 
 const Below = observer(function Below({ play, onBack }: { play: TrainingPlay; onBack: () => void }) {
   const hasQuestion = play.mistake || play.passWarning || play.isRetryShown
   return (
-    <div className="px-3 pt-1 pb-3">
+    <div className="min-h-46 px-3 pt-1 pb-3">
       <PassPanel play={play} />
       <RetryPanel play={play} onBack={onBack} />
       <MistakePanel play={play} />

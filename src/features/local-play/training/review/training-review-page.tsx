@@ -348,7 +348,7 @@ function LineControls({ move, line, onLine }: { move: MoveAnalysis } & Pick<Sele
       >
         <ChevronLeft />
       </IconButton>
-      <span role="status" className="flex-1 text-center font-semibold">
+      <span role="status" className="flex-1 text-center text-sm font-semibold">
         {texts.xMoveXX(kind === 'ai' ? texts.aiLine : texts.punishLine, step, length)}
       </span>
       <IconButton

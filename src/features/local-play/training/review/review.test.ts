@@ -1,0 +1,265 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { EngineAnalysis, EngineCandidate } from '#core/engine/analysis.ts'
+import { BoardPosition } from '#core/go/board-position.ts'
+import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
+import { memoryFiles } from '#core/platform/files.ts'
+import type { MoveAnalysis, TrainingAnalysis } from '../data/analysis.ts'
+import { usualTraining } from '../data/config.ts'
+import { dueMistakes } from '../data/mistake-book.ts'
+import { usualPreferences } from '../data/preferences.ts'
+import type { TrainingReviewInput } from '../data/training-game.ts'
+import { TrainingStore } from '../data/training-store.ts'
+import { candidate, testSession } from '../engine/test-session.ts'
+import { TrainingEngine } from '../engine/training-engine.ts'
+import { assessMove } from './assess.ts'
+import { type CloudReviewService, recordInputOf, resultTextOf, writeTrainingSgf } from './cloud-recheck.ts'
+import { classifyKeyMove } from './key-move.ts'
+import { checkpointFor, launchFrom } from './retry.ts'
+import { playLine } from './review-board.ts'
+import { summarizeReview } from './summary.ts'
+import { TrainingReview } from './training-review.ts'
+
+beforeEach(() => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
+})
+
+const at = (column: number, row: number): BoardPoint => ({ column, row })
+const inTurn = (...points: readonly (BoardPoint | undefined)[]): RecordMove[] =>
+  points.map((point, index) => ({ color: index % 2 ? 'white' : 'black', point }))
+
+/** Black's move in the corner is a blunder that white's next one makes the most of. */
+const moves = inTurn(at(4, 4), at(2, 2), at(0, 0), at(6, 6), at(6, 2), at(2, 6))
+const input: TrainingReviewInput = {
+  config: usualTraining,
+  human: 'black',
+  moves,
+  end: { endedBy: 'resign', winner: 'white' },
+  copiedMoves: 0,
+}
+
+const judge = (played: readonly (BoardPoint | undefined)[]): EngineAnalysis => {
+  const isLost = played.length >= 3
+  const best = candidate(7, 7, { winrateBlack: isLost ? 0.2 : 0.6, scoreLeadBlack: isLost ? -8 : 2 })
+  return { visits: 50, winrateBlack: isLost ? 0.2 : 0.6, scoreLeadBlack: isLost ? -8 : 2, moves: [best] }
+}
+
+const noCloud = { canReview: async () => false } as unknown as CloudReviewService
+
+function reviewing(options: { cloud?: CloudReviewService; input?: TrainingReviewInput } = {}) {
+  const store = new TrainingStore('anna', memoryFiles())
+  const session = testSession({ judge })
+  const review = new TrainingReview(
+    { input: options.input ?? input },
+    { engine: new TrainingEngine(session.openSession), store, cloud: options.cloud ?? noCloud, playerName: 'Anna' },
+  )
+  return { review, store, session, leave: review.start() }
+}
+
+const finished = (review: TrainingReview) => vi.waitFor(() => expect(review.isBusy).toBe(false))
+
+test('a review finds the blunder, its better line and its punishment, and puts it into the mistake book', async () => {
+  const { review, store, session } = reviewing()
+  await finished(review)
+  expect(review.ownMistakes).toMatchObject([
+    { moveNumber: 3, grade: 'blunder', scoreLoss: 10, best: at(7, 7), rechecked: true, punishLine: [at(7, 7)] },
+  ])
+  expect(review.summary).toMatchObject({ decidingMove: 3, black: { counts: { blunder: 1 } } })
+  expect(session.calls).toContain('analyse black 200')
+  expect(session.isOpen).toBe(false)
+  const { items } = await store.readMistakes()
+  expect(dueMistakes({ items, mastered: 0 }, Date.now())).toMatchObject([
+    { number: 3, actual: at(0, 0), best: at(7, 7) },
+  ])
+  expect((await store.readLatestReview())?.analysis.settled).toBe(true)
+})
+
+test('the review of a game that began in the middle of another one blames nobody for that one', async () => {
+  const { review, store } = reviewing({ input: { ...input, copiedMoves: 4 } })
+  await finished(review)
+  expect(review.ownMistakes).toEqual([])
+  expect((await store.readMistakes()).items).toEqual([])
+})
+
+test('a review that is left ends, and gives the engine back', async () => {
+  const { review, session, leave } = reviewing()
+  leave()
+  await vi.waitFor(() => expect(session.isOpen).toBe(false))
+  expect(review.phase).not.toBe('ready')
+})
+
+const cloudResult = {
+  moveAssessments: [
+    {
+      moveNumber: 3,
+      evidenceStatus: 'VALID',
+      winrateLoss: 0.5,
+      scoreLoss: 12,
+      before: { winrateBlack: 0.7 },
+      after: {},
+    },
+    { moveNumber: 5, evidenceStatus: 'INSUFFICIENT', winrateLoss: 0.5, after: { winrateBlack: 0.1 } },
+  ],
+  keyMoves: [
+    {
+      moveNumber: 3,
+      mistakeType: 'ONLY_MOVE',
+      candidates: [{ row: 3, col: 5, pass: false, winrateBlack: 0.7, pv: [{ row: 3, col: 5 }, { pass: true }] }],
+      punishLine: [{ row: 1, col: 1 }],
+      marks: { endangered: [{ row: 0, col: 0 }] },
+    },
+  ],
+}
+
+test('with the consent of the player the server looks more closely', async () => {
+  const polls = [{ status: 'RUNNING', progress: 40, result: undefined }]
+  const cloud = {
+    canReview: async () => true,
+    upload: async () => 'record',
+    known: async () => ({ status: '', progress: 0, result: undefined }),
+    request: async () => 'job',
+    poll: async () => polls.pop() ?? { status: 'SUCCEEDED', progress: 100, result: cloudResult },
+  } as unknown as CloudReviewService
+  const { review, store, session, leave } = reviewing({ cloud })
+  await finished(review)
+  expect(review.cloudStep).toBeUndefined()
+  leave()
+
+  await store.writePreferences({ ...usualPreferences, cloudConsent: true })
+  const allowed = new TrainingReview(
+    { input },
+    { engine: new TrainingEngine(session.openSession), store, cloud, playerName: 'Anna' },
+  )
+  allowed.start()
+  await vi.waitFor(() => expect(allowed.cloudStep).toBe('running'))
+  expect(session.isOpen).toBe(false)
+  await vi.waitFor(() => expect(allowed.cloudStep).toBe('done'), { timeout: 4000 })
+  expect(allowed.analysis?.moves[2]).toMatchObject({
+    loss: 0.5,
+    scoreLoss: 12,
+    best: at(5, 3),
+    bestLine: [at(5, 3), at(-1, -1)],
+    punishLine: [at(1, 1)],
+  })
+  expect(allowed.analysis?.moves[4]).toMatchObject({ winRateAfter: 0.1, loss: 0, grade: 'good' })
+  expect(allowed.details.get(3)).toMatchObject({ kind: 'onlyMove', endangered: [at(0, 0)] })
+})
+
+test('a game is written as the server reads it', () => {
+  const handicapped = {
+    ...input,
+    config: { ...usualTraining, handicap: 2, rules: 'japanese' as const },
+    moves: [{ color: 'white' as const, point: at(2, 3) }, { color: 'black' as const }],
+  }
+  expect(writeTrainingSgf(handicapped)).toBe(
+    '(;GM[1]FF[4]CA[UTF-8]SZ[9]KM[0.5]RU[Japanese]RE[W+R]HA[2]AB[gc]AB[cg];W[cd];B[])',
+  )
+  expect(recordInputOf(input, 'Anna')).toMatchObject({ blackLabel: 'Anna', whiteLabel: 'AI', komi: 7.5 })
+  expect(resultTextOf({ endedBy: 'score', winner: 'black', black: 45, white: 42.5 })).toBe('B+2.5')
+  expect(resultTextOf({ endedBy: 'suddenDeath', winner: 'white' })).toBe('W+')
+  expect(resultTextOf({})).toBe('—')
+})
+
+const thought = (winrateBlack: number, scoreLeadBlack: number, candidates: readonly EngineCandidate[] = []) => ({
+  visits: 50,
+  winrateBlack,
+  scoreLeadBlack,
+  moves: candidates,
+})
+
+test('a move that the engine had considered is judged within one search', () => {
+  const considered = [
+    candidate(2, 2, { winrateBlack: 0.3, scoreLeadBlack: -4 }),
+    candidate(4, 4, { winrateBlack: 0.36, scoreLeadBlack: -3 }),
+  ]
+  const move = { color: 'white' as const, point: at(4, 4) }
+  const assessed = assessMove(2, move, thought(0.3, -4, considered), thought(0.9, 9))
+  expect(assessed).toMatchObject({ grade: 'inaccuracy', scoreLoss: 1, playedIsBest: false, winRateAfter: 0.9 })
+  expect(assessed.loss).toBeCloseTo(0.06)
+  expect(assessMove(2, { color: 'white' }, thought(0.3, -4, considered), thought(0.4, -2)).grade).toBe('mistake')
+})
+
+/** A move of black's with the engine's candidates as [column, row, lead]. */
+const mistakeWith = (
+  played: BoardPoint,
+  ...candidates: readonly (readonly [number, number, number])[]
+): MoveAnalysis => {
+  const thoughts = candidates.map(([x, y, scoreLeadBlack]) => candidate(x, y, { scoreLeadBlack, winrateBlack: 0.6 }))
+  return assessMove(5, { color: 'black', point: played }, thought(0.6, 5, thoughts), thought(0.2, -9))
+}
+
+test('a mistake is told from others by where the better moves were', () => {
+  const board = new BoardPosition(9, { stones: [{ ...at(4, 4), color: 'black' }] })
+  const kindOf = (move: MoveAnalysis) => classifyKeyMove(move, { board }).kind
+  expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongArea')
+  expect(kindOf(mistakeWith(at(7, 7), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongPoint')
+  expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [2, 2, -3], [3, 2, -4]))).toBe('onlyMove')
+  expect(kindOf(mistakeWith(at(6, 6), [6, 5, 5], [6, 6, 4]))).toBe('general')
+  const [first, ...rest] = mistakeWith(at(0, 0), [6, 6, 5]).candidates
+  expect(kindOf({ ...mistakeWith(at(0, 0)), candidates: [{ ...first!, visits: 19 }, ...rest] })).toBe('insufficient')
+})
+
+test('stones in atari that the mistake left behind are marked', () => {
+  // White has just put two black stones into atari; black plays elsewhere in place of running.
+  const black = [at(2, 2), at(3, 2)]
+  const white = [at(1, 2), at(2, 1), at(3, 1), at(4, 2)]
+  const lastPoint = at(2, 3)
+  const stones = [
+    ...black.map((point) => ({ ...point, color: 'black' as const })),
+    ...white.map((point) => ({ ...point, color: 'white' as const })),
+  ]
+  const earlier = new BoardPosition(9, { stones })
+  const board = new BoardPosition(9, { stones: [...stones, { ...lastPoint, color: 'white' }] })
+  const detail = classifyKeyMove(mistakeWith(at(8, 8), [3, 3, 5]), { board, earlier, lastPoint })
+  expect(detail).toMatchObject({ kind: 'missedUrgent', savable: [at(2, 2), at(3, 2)], endangered: [] })
+})
+
+test('the summary tells finds and runs of good moves', () => {
+  const find = (moveNumber: number, gap: number): MoveAnalysis => ({
+    ...mistakeWith(at(4, 4), [4, 4, 5]),
+    moveNumber,
+    loss: 0,
+    grade: 'good',
+    candidates: [0, gap].map((less) => ({ ...at(4, 4), visits: 20, winRate: 0.6 - less, scoreLead: 0, line: [] })),
+  })
+  const analysis: TrainingAnalysis = { winRates: [], settled: true, moves: [1, 3, 5].map((n) => find(n, n / 20)) }
+  const { black, white } = summarizeReview(analysis, 9, undefined)
+  expect(black).toMatchObject({
+    accuracy: 100,
+    matchRate: 100,
+    finds: [5, 3],
+    longestRun: { length: 3, first: 1, last: 5 },
+  })
+  expect(white.accuracy).toBeUndefined()
+})
+
+test('a line is played out with its numbers, and ends where the rules refuse it', () => {
+  const board = new BoardPosition(9, { stones: [{ ...at(1, 0), color: 'white' }] })
+  const { numbers, stones } = playLine(board, 'black', [at(0, 0), at(0, 1), at(-1, -1), at(5, 5), at(5, 5), at(6, 6)])
+  expect([...numbers]).toEqual([
+    ['0,1', 2],
+    ['5,5', 4],
+  ])
+  expect(stones).toHaveLength(3)
+})
+
+test('a second try is measured on the player’s turn, before the reviewed game ended', () => {
+  const analysisOf = (count: number): TrainingAnalysis => ({
+    winRates: [],
+    settled: true,
+    moves: Array.from({ length: count }, (_, index) => ({
+      ...mistakeWith(at(0, 0), [4, 4, 5]),
+      moveNumber: index + 1,
+      scoreLeadAfter: index + 1,
+    })),
+  })
+  const checkpoint = (moveNumber: number, count: number) => {
+    const analysis = analysisOf(count)
+    return checkpointFor(analysis, analysis.moves[moveNumber - 1]!, input)
+  }
+  expect(checkpoint(1, 44)).toEqual({ moveNumber: 1, targetMoves: 10, baselineLead: 10 })
+  expect(checkpoint(40, 44)).toMatchObject({ targetMoves: 43 })
+  expect(checkpoint(44, 44)).toBeUndefined()
+  const launch = launchFrom(input, analysisOf(6), { ...analysisOf(6).moves[2]! }, new Map())
+  expect(launch).toMatchObject({ copiedMoves: 2, moves: moves.slice(0, 2), human: 'black' })
+})
