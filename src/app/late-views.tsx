@@ -11,3 +11,6 @@ export function LateViews() {
   }, [])
   return Views && <Views />
 }
+
+/** Built files have no names of functions. */
+LateViews.displayName = 'LateViews'
