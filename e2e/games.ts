@@ -39,10 +39,10 @@ export async function choose(page: Page, row: 'entry_selector' | 'board_selector
 export const yourTurn = (page: Page) => page.locator('[data-key="online.turn"][data-turn]:visible')
 
 /** Plays a stone with two taps, once it is this player's turn. */
-export async function play(page: Page, label: string, boardSize: number) {
+export async function play(page: Page, label: string, boardSize: number, timeout = 10_000) {
   await yourTurn(page).waitFor()
   await choosePoint(page, label, boardSize)
-  await keyed(page, 'match.confirm_bar.play').tap()
+  await keyed(page, 'match.confirm_bar.play').tap({ timeout })
 }
 
 export async function choosePoint(page: Page, label: string, boardSize: number) {

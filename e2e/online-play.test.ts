@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
 import { choose, enter, newAccount, pass, play, playWalls, resign, yourTurn } from './games.ts'
@@ -12,16 +13,21 @@ async function openPlayer(name: string, rank?: string) {
   return page
 }
 
+/** Opens a room on 9 lines for a friend; gives the link to it. */
+async function invite(host: Page): Promise<string> {
+  await keyed(host, 'play.friends').tap()
+  await choose(host, 'board_selector', 'board_9')
+  await keyed(host, 'play.start').tap()
+  await host.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await keyed(host, 'match.copy_invite').tap()
+  await host.getByText('Invite copied').waitFor()
+  return host.evaluate(() => navigator.clipboard.readText())
+}
+
 /** A friends' game that has begun; the first plays black. */
-async function beginFriendsGame(boardSize: number) {
+async function beginFriendsGame() {
   const [black, white] = await Promise.all([openPlayer('Ann'), openPlayer('Bo')])
-  await keyed(black, 'play.friends').tap()
-  await choose(black, 'board_selector', `board_${boardSize}`)
-  await keyed(black, 'play.start').tap()
-  await black.context().grantPermissions(['clipboard-read', 'clipboard-write'])
-  await keyed(black, 'match.copy_invite').tap()
-  await black.getByText('Invite copied').waitFor()
-  await white.goto(await black.evaluate(() => navigator.clipboard.readText()))
+  await white.goto(await invite(black))
   for (const page of [black, white]) await keyed(page, 'online.start_ready').tap()
   await yourTurn(black).waitFor()
   return [black, white] as const
@@ -51,7 +57,7 @@ test('two strangers meet in the queue, play on 19 lines and count', async () => 
 })
 
 test('a friend takes a move back, declines a draw, resigns and plays again', async () => {
-  const [black, white] = await beginFriendsGame(9)
+  const [black, white] = await beginFriendsGame()
   await playWalls(black, white, 9, 11)
 
   // Black wants the last move back.
@@ -81,4 +87,24 @@ test('a friend takes a move back, declines a draw, resigns and plays again', asy
     await page.waitForURL((url) => url.href !== before && /\/play\/\w{20,}/.test(url.href))
     await keyed(page, 'online.game_board').last().waitFor()
   }
+})
+
+test('a friend who has no account yet registers on the way into the room', async () => {
+  const host = await openPlayer('Ann')
+  const link = await invite(host)
+  const friend = await app.openDevice()
+  await friend.goto(link)
+  await keyed(friend, 'login.register').tap()
+  await keyed(friend, 'register.email').fill('bo@example.org')
+  await keyed(friend, 'register.password').fill('secret-stones')
+  await keyed(friend, 'register.displayName').fill('Bo')
+  await keyed(friend, 'register.legalConsent').tap()
+  await keyed(friend, 'register.submit').tap()
+  await keyed(friend, 'onboarding.rank.beginner').tap()
+  await keyed(friend, 'onboarding.rank.continue').tap()
+  await keyed(friend, 'onboarding.rank.confirm').tap()
+  for (const page of [host, friend]) await keyed(page, 'online.start_ready').tap()
+  await play(host, 'E5', 9)
+  await play(friend, 'C3', 9)
+  await yourTurn(host).waitFor()
 })

@@ -108,6 +108,15 @@ describe('a move', () => {
     expect([moves(test), test.room.failure]).toEqual([1, undefined])
   })
 
+  it('may be a pass, which hands over the turn at once', async () => {
+    const test = await enter()
+    test.server.passTurn.mockRejectedValue(refused('ROOM_NOT_PLAYING'))
+    const passing = test.room.pass()
+    expect([test.room.session?.toPlay, test.room.isMyTurn]).toEqual(['white', false])
+    await passing
+    expect([test.room.session?.toPlay, test.room.failure]).toEqual(['black', 'theCurrentGameStateDoesNot'])
+  })
+
   it('is not sent against the rules, out of turn or while looking back', async () => {
     const taken = await enter({ board: boardText(9, { '2,6': 'W' }) })
     taken.room.playAtPoint(c3)

@@ -15,7 +15,7 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { MovePlacement } from '#ui/board/move-placement.ts'
 import { RoomService, type TurnCommand } from '../room-service.ts'
 import { type GameSession, isOver } from '../session/game-session.ts'
-import { buildOptimisticView, isTurnOf, preflightMove } from '../session/own-move.ts'
+import { buildOptimisticView, buildPassedView, isTurnOf, preflightMove } from '../session/own-move.ts'
 import type { RoomEvent } from '../session/room-event.ts'
 import { lastStoneMove, type MatchMoveNumberMode, moveNumbers, PositionHistory } from '../session/shown-position.ts'
 import { roomLineProvider } from '../transport.ts'
@@ -127,14 +127,34 @@ export class RoomController {
   // Playing
 
   playAtPoint(point: BoardPoint) {
-    const { link, session, myColor } = this
+    const { session, myColor } = this
     if (!session || !this.canPlaceNow || !this.isLegal(point.column, point.row)) return
+    return this.takeTurn('move', 'moveFailed', buildOptimisticView(session, point, myColor), (turn) =>
+      this.room.playMove(point, session.boardSize, turn),
+    )
+  }
+
+  pass() {
+    const { session, myColor } = this
+    if (!session || !this.canPlaceNow) return
+    this.placement.cancelPending()
+    return this.takeTurn('pass', 'passFailed', buildPassedView(session, myColor), (turn) => this.room.passTurn(turn))
+  }
+
+  /** Shows the move at once; a refusal takes it back. */
+  private takeTurn(
+    name: 'move' | 'pass',
+    otherwise: Sayable,
+    view: GameSession | undefined,
+    send: (turn: TurnCommand) => Promise<RoomEvent>,
+  ) {
+    const { link } = this
+    const { gameVersion = 0 } = link.session ?? {}
     const turn = this.turnCommand()
-    const view = buildOptimisticView(session, point, myColor)
-    this.pending = view && { gameVersion: session.gameVersion, view }
-    return this.run('move', 'moveFailed', async () => {
+    this.pending = view && { gameVersion, view }
+    return this.run(name, otherwise, async () => {
       try {
-        await this.deliver(turn.clientCommandId, () => this.room.playMove(point, session.boardSize, turn))
+        await this.deliver(turn.clientCommandId, () => send(turn))
       } catch (error) {
         runInAction(() => {
           this.pending = undefined
@@ -142,15 +162,8 @@ export class RoomController {
         throw error
       }
       // Without a state in its answer the move stands until the room's own news come.
-      if (link.session?.gameVersion === session.gameVersion) link.catchUp()
+      if (link.session?.gameVersion === gameVersion) link.catchUp()
     })
-  }
-
-  pass() {
-    if (!this.canPlaceNow) return
-    this.placement.cancelPending()
-    const turn = this.turnCommand()
-    return this.run('pass', 'passFailed', () => this.deliver(turn.clientCommandId, () => this.room.passTurn(turn)))
   }
 
   /** Needs neither the turn nor an answer to what else is on its way. */

@@ -51,3 +51,16 @@ export function buildOptimisticView(
     clock: clock && chargeClockForMove(clock, color, elapsedOnRunningClock(session)),
   }
 }
+
+/** The game as it will be once the server has taken the player's pass. */
+export function buildPassedView(session: GameSession, color: StoneColor | undefined): GameSession | undefined {
+  if (!isTurnOf(session, color)) return undefined
+  const { clock, moves } = session
+  return {
+    ...session,
+    moves: [...moves, { number: moves.length + 1, color, point: undefined, captured: [] }],
+    toPlay: opponentOf(color),
+    koPoint: undefined,
+    clock: clock && chargeClockForMove(clock, color, elapsedOnRunningClock(session)),
+  }
+}
