@@ -37,6 +37,12 @@ async function open(page: Page, path: string) {
   await page.locator(`[data-page="${path.split('?')[0]}"]`).waitFor()
 }
 
+/** On to the next problem of a session; `number` counts from 1. */
+async function goTo(page: Page, number: number) {
+  await keyed(page, 'problems.toolbar.next').tap()
+  await keyed(page, 'rpg.practice.objective').getByText(`${number}/10`).waitFor()
+}
+
 test('a guest opens the problems for the first time and solves three in a row', async () => {
   const { page, given } = await openApp(asGuest)
   // The app turns a guest's problems as chance will have it.
@@ -58,7 +64,7 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
     const problem = await given(index)
     if (index === 3 || index === 7) await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))
     else await solve(page, practiceBoard, problem)
-    if (index < 9) await keyed(page, 'problems.toolbar.next').tap()
+    if (index < 9) await goTo(page, index + 2)
   }
   await keyed(page, 'app_bar.back').tap()
   await keyed(page, 'problems.grade.28k').getByText('8/').waitFor()
@@ -83,8 +89,8 @@ test('the solution is played through, and tried out from its middle', async () =
   await open(page, '/problems/practice?startPractice=true&difficulty=12k&pool=GRADE')
   let index = 0
   while (solutionOf(await given(index)).length < 2) {
-    await keyed(page, 'problems.toolbar.next').tap()
     index++
+    await goTo(page, index + 1)
   }
   const problem = await given(index)
   await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))

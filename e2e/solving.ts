@@ -22,8 +22,7 @@ export async function tapPoint(page: Page, boardKey: string, problem: Problem, {
   const box = (await board.boundingBox())!
   const { boardSize } = problem
   const extent = cropExtent(boardSize, problemRegion(problem, false) ?? null, 0)
-  const place = placeOf(boardGeometry(box.width, boardSize, extent), column, row)
-  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
+  await board.tap({ position: placeOf(boardGeometry(box.width, boardSize, extent), column, row) })
 }
 
 /** The player's right moves. */
