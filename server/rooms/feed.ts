@@ -11,18 +11,20 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
   private readonly ready: RoomEvent[] = []
   private readonly stopHearing: () => void
   private waiting?: (result: IteratorResult<[RoomEvent]>) => void
-  private reading = false
-  private newest = 0
+  private isReading = false
+  private again = false
+  /** The newest event that was heard of; nothing before the first reading. */
+  private newest?: number
   private hasEnded = false
 
   constructor(
     region: Region,
-    private readonly rooms: Rooms,
+    private readonly rooms: Pick<Rooms, 'eventsAfter' | 'get'>,
     private readonly roomId: string,
     private after: number,
   ) {
-    this.stopHearing = region.events.hear(roomTopic(roomId), ({ sequence }) => this.read(Number(sequence)))
-    this.read(after + 1)
+    this.stopHearing = region.events.hear(roomTopic(roomId), ({ sequence }) => this.hear(Number(sequence)))
+    void this.read()
   }
 
   [Symbol.asyncIterator]() {
@@ -45,27 +47,31 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
     return Promise.resolve({ done: true, value: undefined })
   }
 
-  private async read(sequence: number): Promise<void> {
-    this.newest = Math.max(this.newest, sequence)
-    if (this.reading) return
-    this.reading = true
+  private hear(sequence: number): void {
+    if (sequence <= this.after) return
+    this.newest = Math.max(this.newest ?? 0, sequence)
+    void this.read()
+  }
+
+  private async read(): Promise<void> {
+    this.again = true
+    if (this.isReading) return
+    this.isReading = true
     try {
-      while (this.newest > this.after && !this.hasEnded) {
-        const wanted = this.newest
+      while (this.again && !this.hasEnded) {
+        this.again = false
         for (const event of await this.missed()) this.deliver(event)
-        // A number that does not exist yet comes with its own notice.
-        if (this.after < wanted) this.newest = this.after
       }
     } catch {
       // The app notices by its heartbeat that it lags behind, and asks again.
       await this.return()
     } finally {
-      this.reading = false
+      this.isReading = false
     }
   }
 
   private async missed(): Promise<readonly RoomEvent[]> {
-    const events = await this.rooms.eventsAfter(this.roomId, this.after)
+    const events = await this.rooms.eventsAfter(this.roomId, this.after, this.newest)
     if (events && events.length > 0 && events.length <= mostReplayed) return events
     const room = await this.rooms.get(this.roomId)
     return room.sequence > this.after ? [snapshotOf(room, Date.now())] : []

@@ -10,7 +10,7 @@ import { openRoom, type RoomSetting, type Sitter } from './game/seats.ts'
 import type { Rooms } from './store.ts'
 
 /** How long somebody who waits alone for a friend is led back to the room. */
-const waitingMs = 600_000
+const waitingMs = 300_000
 
 export const sitterOf = (player: Player, isHouse = false): Sitter => ({
   playerId: player.id,

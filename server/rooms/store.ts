@@ -119,10 +119,14 @@ export class Rooms {
     return this.settle(room)
   }
 
-  /** All events after this one, or nothing where some are gone. */
-  async eventsAfter(id: string, after: number): Promise<readonly RoomEvent[] | undefined> {
+  /**
+   * All events after this one, or nothing where some are gone. Who knows the number of the newest may get them without
+   * a way to the database: this process remembers its own, but not those of others.
+   */
+  async eventsAfter(id: string, after: number, newest?: number): Promise<readonly RoomEvent[] | undefined> {
     const recent = this.recent.get(id)?.filter(({ sequence }) => sequence > after) ?? []
-    if (recent[0]?.sequence === after + 1) return recent
+    const isWhole = recent.every(({ sequence }, index) => sequence === after + 1 + index)
+    if (newest !== undefined && isWhole && after + recent.length >= newest) return recent
     const rows = await this.region.database.query<{ event: string }>(
       'select event from room_events where room_id = $1 and sequence > $2 order by sequence',
       [id, after],

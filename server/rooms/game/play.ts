@@ -3,7 +3,7 @@ import { passesEndGame } from '#core/go/rules.ts'
 import { opponentOf } from '#core/go/stone.ts'
 import { pressClock } from './clock.ts'
 import { tell } from './event.ts'
-import { finish, lapsed } from './finish.ts'
+import { abort, finish, lapsed } from './finish.ts'
 import {
   boardAfterMove,
   labelOf,
@@ -82,10 +82,13 @@ export function playMove(room: Room, command: MoveCommand, now: number): Room {
   return isPass && passesEndGame(room.rules, passesInRow(played), color) ? startScoring(told, now) : told
 }
 
-/** Good at any moment of the game: whoever gives up does not mind what the opponent just played. */
+/**
+ * Good at any moment: whoever gives up does not mind what the opponent just played. Before the game has begun it only
+ * closes the room.
+ */
 export function resign(room: Room, command: { playerId: string; commandId?: string }, now: number): Room {
   const { color } = ownSeat(room, command.playerId)
   requireNotOver(room)
-  if (room.status === 'WAITING') throw refused('ROOM_NOT_PLAYING', 'The game has not begun')
+  if (room.status === 'WAITING') return abort(room, 'WAITING_TIMEOUT', now)
   return finish(room, 'RESIGN', now, { winner: opponentOf(color), commandId: command.commandId })
 }
