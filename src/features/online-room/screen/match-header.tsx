@@ -23,8 +23,8 @@ export const MatchHeader = observer(function MatchHeader({ room }: { room: RoomC
       {black + white > 0 && (
         // Beside each player lies what they have taken.
         <span data-key="match.captures_pill" className="match-captures">
-          <Stone black={false} /> {white}
-          <Stone black /> {black}
+          <Stone black /> {white}
+          <Stone black={false} /> {black}
         </span>
       )}
     </div>

@@ -9,6 +9,7 @@ import {
   History,
   type LucideIcon,
   Map as MapIcon,
+  ScanSearch,
   Trophy,
   Undo2,
 } from 'lucide-react'
@@ -26,6 +27,7 @@ import { refereeMovesOn, type ScoreCount } from '../controller/counting.ts'
 import { countableMoves } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
 import { describeResult } from '../results/outcome.ts'
+import { mayEstimate } from '../session/estimate-state.ts'
 
 interface Action {
   readonly key: string
@@ -43,11 +45,13 @@ export const RoomActions = observer(function RoomActions({
   onCount,
   onReview,
   onResult,
+  onEstimate,
 }: {
   room: RoomController
   onCount: () => void
   onReview: () => void
   onResult: () => void
+  onEstimate: () => void
 }) {
   const texts = useTexts()
   const say = useSay()
@@ -129,6 +133,13 @@ export const RoomActions = observer(function RoomActions({
     openMore,
   ]
   const more: readonly Action[] = [
+    {
+      key: 'online.more.estimate',
+      label: texts.boardEstimate,
+      icon: ScanSearch,
+      run: onEstimate,
+      isOn: link.session !== undefined && mayEstimate(link.session) && !commands.isRunning,
+    },
     { key: 'online.more.pass', label: texts.passTurn, icon: CircleSlash2, run: pass, isOn: room.canPlaceNow },
     {
       key: 'online.more.draw',

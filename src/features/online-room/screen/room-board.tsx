@@ -25,13 +25,15 @@ interface RoomBoardProps {
 export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }: RoomBoardProps) {
   const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
   const { session, lastStone, moveNumberMode, deadStones } = room
-  const { showCoordinates } = useBoardAppearance()
+  const { showCoordinates, board3d } = useBoardAppearance()
   const { isTablet } = useScreenLayout()
   const size = session?.boardSize ?? boardSize
+  // Tilted, the far lines of a large board lie too close together for a finger on a phone.
+  const isTilted = board3d && (isTablet || size <= 13)
   const effects = boardEffects(room)
   const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
   return (
-    <RoomBoardFrame room={room} layout={boardLayout} status={status}>
+    <RoomBoardFrame room={room} layout={boardLayout} status={status} glows={!isTilted}>
       <PlayableBoard
         dataKey="online.game_board"
         boardSize={size}
@@ -44,8 +46,7 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }
         layers={effects}
         layersKey={effects[0]?.id ?? ''}
         paddingFraction={showCoordinates ? 0.065 : 0.035}
-        // Tilted, the far lines of a large board lie too close together for a finger on a phone.
-        {...(size > 13 && !isTablet && { perspective: false })}
+        perspective={isTilted}
         placementAnimation={room.reviewCursor === undefined ? 'drop' : 'none'}
         removalAnimation={room.reviewCursor === undefined ? 'burst' : 'none'}
         toPlay={room.canPlaceNow ? (room.myColor ?? null) : null}
@@ -62,11 +63,14 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   room,
   layout,
   status,
+  glows,
   children,
 }: {
   room: RoomController
   layout: MatchBoardLayout
   status: ReactNode
+  /** Around a tilted board the frame is not in sight. */
+  glows: boolean
   children: ReactNode
 }) {
   const { width, height, isTabletLandscape } = useScreenLayout()
@@ -78,7 +82,7 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   return (
     <div className="room-board" data-layout={frame}>
       {status}
-      <div className="room-board-frame" data-pressure={clockPressure(left)}>
+      <div className="room-board-frame" data-pressure={glows ? clockPressure(left) : undefined}>
         {children}
       </div>
     </div>

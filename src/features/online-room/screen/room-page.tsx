@@ -2,9 +2,11 @@ import './room.css'
 import { ChevronLeft, Info, SlidersHorizontal, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
+import type { AuthoritativeGameState } from '#core/engine/estimate/game-state.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
 import { onlineGamePreferencesProvider, parseMovePlacementMode } from '#features/settings/online-game-preferences.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import { outdate } from '#ui/answer.ts'
@@ -18,7 +20,6 @@ import { useConfirm } from '#ui/kit/confirm.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { useScreenLayout } from '#ui/layout.ts'
 import { replacePage, useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { useService } from '#ui/services.ts'
@@ -27,6 +28,7 @@ import type { ScoreCount } from '../controller/counting.ts'
 import { newRoomController, type RoomController } from '../controller/room.ts'
 import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
 import { ResultDialog } from '../results/result-dialog.tsx'
+import { buildAuthoritativeGameState } from '../session/estimate-state.ts'
 import { RoomFeedback } from './feedback.ts'
 import { MatchHeader } from './match-header.tsx'
 import { CountSheet, RoomActions } from './room-actions.tsx'
@@ -44,17 +46,18 @@ interface RoomPageProps {
 const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps) {
   const texts = useTexts()
   const navigation = useNavigation()
-  const { isTabletLandscape } = useScreenLayout()
   const room = useController((get) => newRoomController(get, roomId))
   useController(
     (get) => new RoomFeedback(room, get(soundEffectsProvider), get(hapticsProvider), get(lifecycleProvider)),
   )
   usePlacementMode(room)
-  const failure = useFailureNotice(room)
+  useFailureNotice(room)
   const [ask, question] = useConfirm()
   const [isReviewing, setReviewing] = useState(false)
   const [sheet, setSheet] = useState<'info' | 'board'>()
   const [count, setCount] = useState<ScoreCount>()
+  const [estimated, setEstimated] = useState<AuthoritativeGameState>()
+  const snackBars = useService(snackBarsProvider)
   const [isResultClosed, setResultClosed] = useState(false)
   const { placement, isFinished, session } = room
 
@@ -64,7 +67,8 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
     room.setReviewCursor(on ? session?.moves.length : undefined)
   }
   const leave = async () => {
-    if (isReviewing) review(false)
+    if (estimated) setEstimated(undefined)
+    else if (isReviewing) review(false)
     else if (placement.pending) placement.cancelPending()
     else if (!session || isFinished) toHub()
     else {
@@ -78,7 +82,17 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       if (isSure) toHub()
     }
   }
-  useHoldBack(isReviewing || placement.pending !== null || (session !== undefined && !isFinished), leave)
+  useHoldBack(
+    estimated !== undefined || isReviewing || placement.pending !== null || (session !== undefined && !isFinished),
+    leave,
+  )
+  const openEstimate = () => {
+    try {
+      setEstimated(buildAuthoritativeGameState(room.link.session!))
+    } catch {
+      snackBars.show(texts.boardEstimateFailed)
+    }
+  }
   const countNow = async () => setCount(await room.counting.requestScoreCount())
 
   const bar = (
@@ -125,33 +139,23 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
           onCount={countNow}
           onReview={() => review(true)}
           onResult={() => setResultClosed(false)}
+          onEstimate={openEstimate}
         />
       )}
     </div>
   )
+  if (estimated) {
+    return (
+      <PositionEstimatePage
+        state={estimated}
+        currentState={() => buildAuthoritativeGameState(room.link.session!)}
+        onBack={() => setEstimated(undefined)}
+      />
+    )
+  }
   return (
-    <PageBackground className="h-full" data-key="online.room" data-failed={failure ? '' : undefined}>
-      {isTabletLandscape ? (
-        <div className="grid h-full grid-cols-[minmax(0,1fr)_360px]">
-          <div className="min-h-0 p-2">{board}</div>
-          <aside className="flex min-h-0 flex-col border-s border-line">
-            {bar}
-            <div className="min-h-0 flex-1 overflow-y-auto">{above}</div>
-            {below}
-          </aside>
-        </div>
-      ) : (
-        <BoardScreenLayout
-          top={
-            <>
-              {bar}
-              {above}
-            </>
-          }
-          board={board}
-          bottom={below}
-        />
-      )}
+    <PageBackground className="h-full" data-key="online.room">
+      <BoardScreenLayout bar={bar} top={above} board={board} bottom={below} />
       <GameEnd
         room={room}
         open={!isResultClosed}
@@ -217,9 +221,11 @@ const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController
         : session.status === 'scoring' || session.status === 'suspended'
           ? texts.paused
           : texts.waitingForOpponentDots
+  const isAssisted = !number && session.positionEstimate.policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
       {[...(number ? [texts.moveX(number)] : []), turn].join(' · ')}
+      {isAssisted && <small className="font-normal text-muted">{texts.bothPlayersMayUsePositionEstimate}</small>}
     </p>
   )
 })
@@ -278,7 +284,6 @@ function useFailureNotice(room: RoomController) {
   useEffect(() => {
     if (failure) snackBars.show(say(failure))
   }, [failure])
-  return failure
 }
 
 /** The way of placing stones as this device last knew it, then as the account has it, unless it is changed here first. */

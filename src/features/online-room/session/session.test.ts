@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { chargeClockForMove, clockRemaining, shownTime } from './clock.ts'
+import { buildAuthoritativeGameState } from './estimate-state.ts'
 import { GameSessionContractError, parseClock, parseGameSession } from './game-session.ts'
 import { buildOptimisticView, preflightMove } from './own-move.ts'
 import { applyRoomEvent } from './room-event.ts'
@@ -213,5 +214,27 @@ describe('the shown position', () => {
     expect([...moveNumbers(read, 9, 'lastNumber')]).toEqual([['4,4', 4]])
     expect(moveNumbers(read, 9, 'lastRed').size).toBe(0)
     expect(lastStoneMove(read)?.number).toBe(4)
+  })
+})
+
+describe('an estimate', () => {
+  const moves = [moveJson(1, 'C3'), moveJson(2, 'D4'), moveJson(3, null)]
+  const allowed = { positionEstimate: { allowed: true, policy: 'ASSISTED_CASUAL' }, moves, nextToPlay: 'WHITE' }
+  const board = boardText(9, { '2,6': 'B', '3,5': 'W' })
+
+  it('is made of the game as the server has it', () => {
+    expect(buildAuthoritativeGameState(testSession({ ...allowed, board }))).toMatchObject({
+      moveNo: 3,
+      toPlay: 'white',
+    })
+  })
+
+  it.each([
+    ['the room forbids it', { board, positionEstimate: null }],
+    ['the stones are being counted', { board, status: 'SCORING' }],
+    ['a move is missing', { board, moves: [moveJson(1, 'C3'), moveJson(3, 'D4')] }],
+    ['the moves lead to another board', { board: boardText(9, { '2,6': 'B', '3,5': 'B' }) }],
+  ])('is refused when %s', (_, changes) => {
+    expect(() => buildAuthoritativeGameState(testSession({ ...allowed, ...changes }))).toThrow()
   })
 })
