@@ -1,6 +1,7 @@
 import { retentionHours } from './accounts/blockers.ts'
 import { retentionDays } from './accounts/deletion.ts'
 import { resumeTransfers } from './accounts/move.ts'
+import { workOnAnalyses } from './analysis/analysis.ts'
 import { logFault } from './log.ts'
 import type { Region } from './region.ts'
 
@@ -42,6 +43,7 @@ export function keepInOrder(region: Region): () => void {
     repeat(60 * minute, `Cleaning up ${region.id}`, () => cleanUp(region)),
     // Those of any process: the one that began a move may be gone.
     repeat(minute, `Moving accounts from ${region.id}`, () => resumeTransfers(region)),
+    repeat(minute, `Analysing games of ${region.id}`, () => workOnAnalyses(region)),
   ]
   return () => {
     for (const stop of stops) stop()

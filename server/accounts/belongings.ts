@@ -7,6 +7,7 @@ export const moving: Readonly<Record<string, string>> = {
   identities: 'player_id = $1',
   legal_acceptances: 'player_id = $1',
   game_records: 'player_id = $1',
+  game_analyses: 'player_id = $1',
   ratings: 'player_id = $1',
   rating_changes: 'player_id = $1',
   player_settings: 'player_id = $1',

@@ -25,6 +25,7 @@ const doors = {
   provider: { times: 300, minutes: 60 },
   invite: { times: 20, minutes: 60 },
   report: { times: 200, minutes: 60 },
+  record: { times: 60, minutes: 60 },
 } as const
 
 export type Door = keyof typeof doors

@@ -9,6 +9,7 @@ const dailyLimits = {
   PROBLEM_AI_SOLVE: 5,
   PROBLEM_AI_POSITION: 200,
   LADDER_HINT: 10,
+  GAME_ANALYSIS: 20,
 } as const
 
 export type Resource = keyof typeof dailyLimits

@@ -1,5 +1,5 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
-import { leadFor, severityOf, winRateFor } from '#core/engine/review-formulas.ts'
+import { severityOf } from '#core/engine/review-formulas.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { type AnalysisCandidate, candidateOf, isPass, type MoveAnalysis, passPoint } from '../data/analysis.ts'
@@ -20,7 +20,7 @@ export function assessMove(
   const [best] = candidates
   const winRateBefore = before.winrateBlack ?? 0.5
   const winRateAfter = after.winrateBlack ?? winRateBefore
-  const loss = lostBy(color, winRateBefore, considered?.winRate ?? winRateAfter, winRateFor)
+  const loss = lostBy(color, winRateBefore, considered?.winRate ?? winRateAfter)
   const scoreLeadReached = considered?.scoreLead ?? after.scoreLeadBlack
   return {
     moveNumber,
@@ -37,7 +37,7 @@ export function assessMove(
     scoreLoss:
       before.scoreLeadBlack === undefined || scoreLeadReached === undefined
         ? undefined
-        : lostBy(color, before.scoreLeadBlack, scoreLeadReached, leadFor),
+        : lostBy(color, before.scoreLeadBlack, scoreLeadReached),
     rechecked: false,
     bestLine: best?.line ?? [],
     punishLine: after.moves[0] ? candidateOf(after.moves[0]).line : [],
@@ -47,9 +47,9 @@ export function assessMove(
   }
 }
 
-function lostBy(color: RecordMove['color'], before: number, after: number, view: typeof winRateFor): number {
-  return Math.max(view(color, before) - view(color, after), 0)
-}
+/** By whoever moved, of a value that is black's. */
+const lostBy = (color: RecordMove['color'], before: number, after: number) =>
+  Math.max(color === 'black' ? before - after : after - before, 0)
 
 /** A candidate's part of what is kept for practice. */
 export const hasWinRate = (move: AnalysisCandidate): move is AnalysisCandidate & { readonly winRate: number } =>

@@ -1,4 +1,5 @@
 import { provider } from '#core/container.ts'
+import type { KeyMoveDetail, MistakeKind } from '#core/engine/key-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
 import { handicapPointsBySize } from '#core/go/handicap.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
@@ -12,7 +13,6 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import { isPass, isReviewMistake, type MoveAnalysis, passPoint, type TrainingAnalysis } from '../data/analysis.ts'
 import { komiOf } from '../data/config.ts'
 import type { TrainingGameEnd, TrainingReviewInput } from '../data/training-game.ts'
-import type { KeyMoveDetail, MistakeKind } from './key-move.ts'
 
 const jobFields = `status progress errorCode result {
   moveAssessments {
@@ -228,7 +228,6 @@ export function cloudDetails({ moves }: TrainingAnalysis, result: JsonMap): Map<
       capturable: mapsOf(marked.capturable).map(pointOf),
       savable: mapsOf(marked.savable).map(pointOf),
       endangered: mapsOf(marked.endangered).map(pointOf),
-      fromCloud: true,
     })
   }
   return details

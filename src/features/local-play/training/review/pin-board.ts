@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
 import { komiOf } from '../data/config.ts'
@@ -6,7 +7,6 @@ import { mistakeKey } from '../data/mistake-book.ts'
 import { addPin, mostPins, normalNote, type PinnedMistake } from '../data/pins.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
-import type { KeyMoveDetail } from './key-move.ts'
 
 /** A mistake as it is pinned. */
 export function pinOf(

@@ -1,9 +1,9 @@
+import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { nameOfMove, textOfName } from '#features/review/move-names/name-of-move.ts'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
 import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
-import type { KeyMoveDetail } from './key-move.ts'
 
 interface Remarked {
   readonly move: MoveAnalysis

@@ -1,6 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { opponentOf, samePoint } from '#core/go/stone.ts'
 import type { JsonMap } from '#core/json.ts'
@@ -18,7 +19,6 @@ import {
   hasEnded,
   withCloudAssessments,
 } from './cloud-recheck.ts'
-import { classifyKeyMove, type KeyMoveDetail } from './key-move.ts'
 import { type ReviewSummary, summarizeReview, worstMoves } from './summary.ts'
 
 export type CloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'

@@ -2,10 +2,25 @@ import { leadFor } from '#core/engine/review-formulas.ts'
 import { type BoardGroup, boardGroups } from '#core/go/board-groups.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
-import { type AnalysisCandidate, isPass, type MoveAnalysis } from '../data/analysis.ts'
 
 /** What kind of mistake it was; `insufficient` when the engine hasn't looked closely enough to say. */
 export type MistakeKind = 'insufficient' | 'onlyMove' | 'wrongArea' | 'wrongPoint' | 'missedUrgent' | 'general'
+
+/** A move that the engine thought of; a pass has a negative coordinate. The lead is black's after it. */
+interface Candidate extends BoardPoint {
+  readonly visits: number
+  readonly scoreLead?: number | undefined
+}
+
+export interface JudgedMove {
+  readonly color: StoneColor
+  /** Missing for a pass. */
+  readonly played?: BoardPoint | undefined
+  /** What the engine thought of before it, best first. */
+  readonly candidates: readonly Candidate[]
+}
+
+const isPass = ({ column, row }: BoardPoint) => column < 0 || row < 0
 
 /** What there was to see on the board around a mistake. */
 export interface KeyMoveDetail {
@@ -15,8 +30,6 @@ export interface KeyMoveDetail {
   readonly capturable: readonly BoardPoint[]
   readonly savable: readonly BoardPoint[]
   readonly endangered: readonly BoardPoint[]
-  /** From the server, which looks more closely. */
-  readonly fromCloud: boolean
 }
 
 const noMarks = { capturable: [], savable: [], endangered: [] }
@@ -43,17 +56,16 @@ interface Situation {
   readonly lastPoint?: BoardPoint | undefined
 }
 
-export function classifyKeyMove(move: MoveAnalysis, situation: Situation): KeyMoveDetail {
-  const { color, played, candidates, rechecked } = move
-  const detail = { kind: 'insufficient', bestArea: [], ...noMarks, fromCloud: rechecked } as const
+export function classifyKeyMove(move: JudgedMove, situation: Situation): KeyMoveDetail {
+  const { color, played, candidates } = move
+  const detail = { kind: 'insufficient', bestArea: [], ...noMarks } as const
   const [best] = candidates
   if (!best || isPass(best) || best.scoreLead === undefined || best.visits <= 19) return detail
-  const isReliable = (candidate: AnalysisCandidate) =>
+  const isReliable = (candidate: Candidate) =>
     !isPass(candidate) && candidate.scoreLead !== undefined && candidate.visits >= 3
   const reliable = candidates.filter(isReliable)
-  const behindBest = ({ scoreLead = 0 }: AnalysisCandidate) =>
-    leadFor(color, best.scoreLead!) - leadFor(color, scoreLead)
-  const isInArea = (candidate: AnalysisCandidate) => behindBest(candidate) <= 1.5
+  const behindBest = ({ scoreLead = 0 }: Candidate) => leadFor(color, best.scoreLead!) - leadFor(color, scoreLead)
+  const isInArea = (candidate: Candidate) => behindBest(candidate) <= 1.5
   const bestArea = reliable.filter(isInArea).map(({ column, row }) => ({ column, row }))
   const others = reliable.filter((candidate) => !isInArea(candidate))
   const isOnlyMove =

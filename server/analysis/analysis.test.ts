@@ -1,0 +1,88 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { ulid } from '#core/ids.ts'
+import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+
+let server: TestServer
+let player: Awaited<ReturnType<typeof newPlayer>>
+beforeAll(async () => {
+  server = await startTestServer()
+  player = await newPlayer(server.home)
+})
+afterAll(() => server.close())
+
+const upload = `mutation updateGameRecord($id: ID!, $input: GameRecordUpdateInput!) { updateGameRecord(id: $id, input: $input) { id } }`
+const request = `mutation requestGameAnalysis($id: ID!, $spec: GameAnalysisSpec!, $confirm: Boolean!) {
+  requestGameAnalysis(id: $id, spec: $spec, confirmQuotaCharge: $confirm) { analysisId status quota { used } } }`
+const everything = `gameRecordId resultSummary finalWinrateBlack finalScoreLeadBlack
+  winrateCurve { moveNumber winrateBlack scoreLeadBlack }
+  keyMoves { moveNumber color row col pass winrateLoss scoreLoss severity reasonCode suggestedAction mistakeType
+    candidates { row col pass winrateBlack scoreLeadBlack prior pv { color row col pass } } punishLine { row col pass }
+    marks { capturable { row col } savable { row col } endangered { row col } } }
+  generatedAt cached specKey specRevision resultSchemaVersion sourceHash
+  intervalSwings { fromMoveNumber toMoveNumber } engineFingerprint { engineName modelSha256 configSha256 binarySha256 }
+  reviewIdentity { branchKey boardSize rules komi initialPositionIdentity analysisRevision
+    reportPerspective positionHashScheme }
+  coverage { state totalMoves evaluatedMoveCount targetMoveRanges { fromMoveNumber toMoveNumber }
+    evaluatedMoveRanges { fromMoveNumber toMoveNumber } missingMoveRanges { fromMoveNumber toMoveNumber }
+    unresolvedMoveRanges { fromMoveNumber toMoveNumber } }
+  resultCompleteness totalDetectedProblemMoves warnings terminationReason
+  moveAssessments { moveNumber color row col pass beforePositionHash afterPositionHash metricMethod signedWinrateDelta
+    signedScoreDelta winrateLoss scoreLoss gradePolicyRevision severity evidenceStatus warnings
+    before { positionNumber winrateBlack scoreLeadBlack visits } after { positionNumber winrateBlack scoreLeadBlack visits } }`
+const poll = `query gameAnalysis($id: ID!) { gameAnalysis(id: $id) { status progress errorCode result { ${everything} } } }`
+
+/** White's second move leaves four stones in atari for a corner point. */
+const sgf = '(;GM[1]FF[4]CA[UTF-8]SZ[9]KM[7.5]RU[Chinese]RE[B+R];B[ee];W[ed];B[dd];W[ec];B[fd];W[aa];B[eb];W[])'
+
+async function uploaded(input: object = {}) {
+  const id = ulid()
+  const metadata = { origin: 'LOCAL_AI', playerColor: 'W' }
+  const answer = await ask(server.home, upload, { id, input: { sgf, boardSize: 9, metadata, ...input } }, player)
+  return { id, code: answer.code }
+}
+
+const full = (id: string) => ({ id, spec: 'REVIEW_FULL_V1', confirm: true })
+
+test('the engine of the server judges every move of a game, once', { timeout: 120_000 }, async () => {
+  const { id } = await uploaded()
+  const { data: receipt } = await ask(server.home, request, full(id), player)
+  expect(receipt).toMatchObject({ status: 'QUEUED', quota: { used: 1 } })
+  const { code } = await ask(server.home, request, full((await uploaded()).id), player)
+  expect(code).toBe('ANALYSIS_CONCURRENCY_LIMIT')
+
+  const job = await vi.waitFor(
+    async () => {
+      const { data } = await ask(server.home, poll, { id: receipt.analysisId }, player)
+      expect(data.status).toBe('SUCCEEDED')
+      return data
+    },
+    { timeout: 100_000, interval: 300 },
+  )
+  const { keyMoves, coverage, winrateCurve } = job.result
+  expect([coverage.evaluatedMoveCount, winrateCurve.length]).toEqual([8, 9])
+  expect(keyMoves.find(({ moveNumber }: { moveNumber: number }) => moveNumber === 6)).toMatchObject({
+    color: 'W',
+    severity: 'BLUNDER',
+  })
+
+  // Asked again it is there at once, and nothing is counted.
+  expect((await ask(server.home, request, full(id), player)).data).toMatchObject({
+    analysisId: receipt.analysisId,
+    status: 'SUCCEEDED',
+    quota: { used: 1 },
+  })
+})
+
+test('records and analyses are their owner’s', async () => {
+  const { id } = await uploaded()
+  const stranger = await newPlayer(server.home)
+  expect((await ask(server.home, request, full(id), stranger)).code).toBe('GAME_RECORD_NOT_FOUND')
+})
+
+test.each([
+  ['an illegal move', { sgf: '(;SZ[9];B[ee];W[ee])' }],
+  ['another board than it says', { boardSize: 19 }],
+  ['no game', { sgf: 'hello' }],
+])('a record with %s is refused', async (_, input) => {
+  expect((await uploaded(input)).code).toBe('INVALID_GAME_RECORD')
+})

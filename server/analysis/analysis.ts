@@ -1,0 +1,218 @@
+import { createHash } from 'node:crypto'
+import { readdirSync, readFileSync } from 'node:fs'
+import { readAndReplaySgf } from '#core/go/game-replay.ts'
+import { opponentOf } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
+import { type Context, signedIn } from '../context.ts'
+import { setUp } from '../engine/position.ts'
+import { logFault } from '../log.ts'
+import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
+import { findRecord, type GameRecord } from '../records/records.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+import { reviewGame, reviewSpec } from './review.ts'
+
+/** A row of the table `game_analyses`. */
+interface Job {
+  readonly id: string
+  readonly player_id: string
+  readonly record_id: string
+  readonly spec: string
+  readonly source_hash: string
+  readonly status: 'QUEUED' | 'RUNNING' | 'SUCCEEDED' | 'FAILED'
+  readonly progress: number
+  readonly attempts: number
+  readonly error_code: string | null
+  readonly result: object | null
+}
+
+const offered = 'REVIEW_FULL_V1'
+const mostAttempts = 3
+
+const hashOf = ({ sgf }: Pick<GameRecord, 'sgf'>) => createHash('sha256').update(sgf).digest('hex')
+
+const answerOf = (job: Job, cached = false) => ({
+  analysisId: job.id,
+  status: job.status,
+  progress: job.progress,
+  errorCode: job.error_code,
+  result: job.result && { ...job.result, gameRecordId: job.record_id, cached },
+})
+
+export const queries = {
+  gameAnalysisCapabilities: () => [
+    {
+      specKey: reviewSpec.key,
+      specRevision: reviewSpec.revision,
+      resultSchemaVersion: reviewSpec.schemaVersion,
+      enabled: true,
+      maxMoves: reviewSpec.maxMoves,
+    },
+  ],
+  reviewKeyPointsSupported: () => false,
+
+  async gameAnalysis({ id }: { id: string }, context: Context) {
+    const [job] = await context.region.database.query<Job>(
+      'select * from game_analyses where id = $1 and player_id = $2',
+      [id, signedIn(context).id],
+    )
+    return job && answerOf(job)
+  },
+
+  async gameAnalysisForRecord({ recordId, spec }: { recordId: string; spec: string }, context: Context) {
+    const record = await findRecord(context.region, signedIn(context).id, recordId)
+    const job = record && (await newestJob(context.region, record, spec))
+    return job && answerOf(job, true)
+  },
+}
+
+export const mutations = {
+  async requestGameAnalysis(
+    { id, spec, confirmQuotaCharge }: { id: string; spec: string; confirmQuotaCharge: boolean },
+    context: Context,
+  ) {
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const record = await findRecord(region, playerId, id)
+    if (!record) throw new Refusal('GAME_RECORD_NOT_FOUND', 'There is no such record', { httpStatus: 404 })
+    if (spec !== offered || record.move_count > reviewSpec.maxMoves || record.move_count === 0) {
+      throw new Refusal('ANALYSIS_SPEC_UNAVAILABLE', 'There is no such analysis for this game')
+    }
+    const job = await region.database.transaction(async () => {
+      await region.database.hold(`analysis:${playerId}`)
+      const known = await newestJob(region, record, spec)
+      if (known && known.status !== 'FAILED') return known
+      return newJob(region, record, spec, confirmQuotaCharge)
+    })
+    void workOnAnalyses(region).catch((error: unknown) => logFault('An analysis', error))
+    return { analysisId: job.id, status: job.status, quota: await quotaOf(region, playerId, 'GAME_ANALYSIS') }
+  },
+}
+
+async function newJob(region: Region, record: GameRecord, spec: string, isConfirmed: boolean): Promise<Job> {
+  const { player_id: playerId, id: recordId } = record
+  const [other] = await region.database.query(
+    `select 1 from game_analyses where player_id = $1 and status in ('QUEUED', 'RUNNING')`,
+    [playerId],
+  )
+  if (other) {
+    throw new Refusal('ANALYSIS_CONCURRENCY_LIMIT', 'Another analysis of yours is running', { httpStatus: 409 })
+  }
+  if (!isConfirmed) throw new Refusal('ANALYSIS_CHARGE_CONFIRMATION_REQUIRED', 'An analysis counts for today')
+  const id = ulid()
+  if (!(await takeFromQuota(region, playerId, 'GAME_ANALYSIS', id))) {
+    throw new Refusal('RESOURCE_QUOTA_EXHAUSTED', "Today's analyses are used up", { httpStatus: 429 })
+  }
+  const [job] = await region.database.query<Job>(
+    'insert into game_analyses (id, player_id, record_id, spec, source_hash) values ($1, $2, $3, $4, $5) returning *',
+    [id, playerId, recordId, spec, hashOf(record)],
+  )
+  return job!
+}
+
+async function newestJob({ database }: Region, record: GameRecord, spec: string): Promise<Job | undefined> {
+  const [job] = await database.query<Job>(
+    `select * from game_analyses where player_id = $1 and record_id = $2 and spec = $3 and source_hash = $4
+     order by requested_at desc limit 1`,
+    [record.player_id, record.id, spec, hashOf(record)],
+  )
+  return job
+}
+
+const working = new Map<Region, Promise<void>>()
+
+/**
+ * Works through the analyses that wait, one after another. Each process of a region does so; a job whose process is gone
+ * is taken over by another one.
+ */
+export function workOnAnalyses(region: Region): Promise<void> {
+  const started = working.get(region) ?? Promise.resolve()
+  const run = started.then(async () => {
+    for (let job = await takeJob(region); job; job = await takeJob(region)) await work(region, job)
+  })
+  working.set(
+    region,
+    run.catch(() => {}),
+  )
+  return run
+}
+
+async function takeJob({ database }: Region): Promise<Job | undefined> {
+  const [job] = await database.query<Job>(
+    `update game_analyses set status = 'RUNNING', attempts = attempts + 1, worked_at = now()
+     where id = (
+       select id from game_analyses
+       where status = 'QUEUED' or (status = 'RUNNING' and worked_at < now() - interval '1 minute')
+       order by requested_at limit 1 for update skip locked
+     ) returning *`,
+  )
+  return job
+}
+
+async function work(region: Region, job: Job): Promise<void> {
+  const { database } = region
+  const fail = async (errorCode: string) => {
+    await database.query(`update game_analyses set status = 'FAILED', error_code = $2 where id = $1`, [
+      job.id,
+      errorCode,
+    ])
+    // What came to nothing does not count.
+    await database.query('delete from resource_uses where player_id = $1 and use_id = $2', [job.player_id, job.id])
+  }
+  if (job.attempts > mostAttempts) return fail('ANALYSIS_RETRY_EXHAUSTED')
+  const record = await findRecord(region, job.player_id, job.record_id)
+  if (!record || hashOf(record) !== job.source_hash) return fail('ANALYSIS_SOURCE_CHANGED')
+  try {
+    const result = await analyse(region, record, async (share) => {
+      await database.query('update game_analyses set progress = $2, worked_at = now() where id = $1', [
+        job.id,
+        Math.min(Math.floor(100 * share), 99),
+      ])
+    })
+    await database.query(`update game_analyses set status = 'SUCCEEDED', progress = 100, result = $2 where id = $1`, [
+      job.id,
+      JSON.stringify(result),
+    ])
+  } catch (error) {
+    logFault(`Analysis ${job.id}`, error)
+    await database.query(`update game_analyses set status = 'QUEUED' where id = $1`, [job.id])
+  }
+}
+
+async function analyse(region: Region, { sgf }: GameRecord, onProgress: (share: number) => Promise<void>) {
+  const game = readAndReplaySgf(sgf)
+  const { size, rules, komi, setupStones: stones, moves, firstPlayer } = game.record
+  const look = (count: number, visits: number) => {
+    const last = moves[count - 1]
+    // One position for each task: live games go in between.
+    return region.engines.run('analysis', async (engine) => {
+      await setUp(engine, { size, rules, komi, stones, moves: moves.slice(0, count) })
+      return engine.analyse(last ? opponentOf(last.color) : firstPlayer, visits, { moves: 8 })
+    })
+  }
+  return { ...(await reviewGame(game, look, onProgress)), engineFingerprint: engineFingerprint() }
+}
+
+/** Which engine has judged: its weights, its settings here, and its program. */
+function readFingerprint(): object {
+  const root = new URL('../../', import.meta.url)
+  const { grades } = JSON.parse(readFileSync(new URL('content/engine/weights.json', root), 'utf8')) as {
+    readonly grades: readonly { readonly sha256: string }[]
+  }
+  const program = createHash('sha256')
+  for (const file of readdirSync(new URL('engine/', root)).sort()) {
+    if (file.endsWith('.ts')) program.update(readFileSync(new URL(`engine/${file}`, root)))
+  }
+  return {
+    engineName: 'Kaloran engine',
+    modelSha256: grades.at(-1)!.sha256,
+    configSha256: createHash('sha256').update(reviewSpec.revision).digest('hex'),
+    binarySha256: program.digest('hex'),
+  }
+}
+
+let fingerprint: object | undefined
+function engineFingerprint(): object {
+  fingerprint ??= readFingerprint()
+  return fingerprint
+}

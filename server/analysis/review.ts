@@ -1,0 +1,244 @@
+import type { EngineAnalysis, EngineCandidate, EnginePoint } from '#core/engine/analysis.ts'
+import { classifyKeyMove, type KeyMoveDetail, type MistakeKind } from '#core/engine/key-move.ts'
+import { gamePhaseOf, severityOf } from '#core/engine/review-formulas.ts'
+import { BoardPosition } from '#core/go/board-position.ts'
+import { type PositionSnapshot, type ReplayedGame, stonesOfCells } from '#core/go/game-replay.ts'
+import { gameRulesWireName } from '#core/go/rules.ts'
+import { sgfColorLetter } from '#core/go/sgf-text.ts'
+import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
+
+export const reviewSpec = {
+  key: 'review-full-v1',
+  revision: 'review-adjacent-dev-r1-v80-f200-p64-m1000-t10800',
+  schemaVersion: 3,
+  maxMoves: 1000,
+} as const
+
+/** Every position gets the first; those around a mistake the second, so that none is told on a hasty look. */
+const usualVisits = 80
+const closeVisits = 200
+
+/** What the engine thinks of the position after so many moves. */
+type Look = (moveNumber: number, visits: number) => Promise<EngineAnalysis>
+
+interface Evaluation {
+  readonly analysis: EngineAnalysis
+  readonly visits: number
+}
+
+/** Judges a whole game by the positions before and after each of its moves. `onProgress` hears of it from 0 to 1. */
+export async function reviewGame(game: ReplayedGame, look: Look, onProgress: (share: number) => Promise<void>) {
+  const evaluations: Evaluation[] = []
+  const { moves } = game.record
+  const evaluate = async (position: number, visits: number) => {
+    evaluations[position] = { analysis: await look(position, visits), visits }
+  }
+  for (const { moveNumber } of game.snapshots) {
+    await evaluate(moveNumber, usualVisits)
+    await onProgress((0.7 * moveNumber) / moves.length)
+  }
+  const lossOf = (number: number) =>
+    lossBetween(moves[number - 1]!.color, evaluations[number - 1]!, evaluations[number]!)
+  const hasty = () => {
+    const mistakes = moves.map((_, index) => index + 1).filter((number) => lossOf(number).severity)
+    return [...new Set(mistakes.flatMap((number) => [number - 1, number]))].filter(
+      (position) => evaluations[position]!.visits < closeVisits,
+    )
+  }
+  // A closer look may find other mistakes beside the first ones.
+  for (let positions = hasty(); positions.length; positions = hasty()) {
+    for (const position of positions) {
+      await evaluate(position, closeVisits)
+      const close = evaluations.filter(({ visits }) => visits >= closeVisits).length
+      await onProgress(0.7 + (0.3 * close) / evaluations.length)
+    }
+  }
+  return resultOf(game, evaluations, lossOf)
+}
+
+function lossBetween(color: StoneColor, { analysis: before }: Evaluation, { analysis: after }: Evaluation) {
+  const difference = (a: number | undefined, b: number | undefined) =>
+    a === undefined || b === undefined ? null : color === 'black' ? a - b : b - a
+  const winrate = difference(before.winrateBlack, after.winrateBlack)
+  const score = difference(before.scoreLeadBlack, after.scoreLeadBlack)
+  return { winrate, score, severity: severityOf(winrate ?? 0, score ?? 0) }
+}
+
+const orNone = (loss: number | null) => (loss === null ? null : Math.max(loss, 0))
+
+function resultOf(
+  { record, snapshots }: ReplayedGame,
+  evaluations: readonly Evaluation[],
+  lossOf: (moveNumber: number) => ReturnType<typeof lossBetween>,
+) {
+  const total = record.moves.length
+  const everyMove = [{ fromMoveNumber: 1, toMoveNumber: total }]
+  const moveAssessments = record.moves.map(({ color, point }, index) => {
+    const number = index + 1
+    const { winrate, score, severity } = lossOf(number)
+    return {
+      moveNumber: number,
+      color: sgfColorLetter(color),
+      ...placeOf(point),
+      beforePositionHash: snapshots[index]!.digest,
+      afterPositionHash: snapshots[number]!.digest,
+      metricMethod: 'ADJACENT_POSITION_DELTA',
+      signedWinrateDelta: winrate,
+      signedScoreDelta: score,
+      winrateLoss: orNone(winrate),
+      scoreLoss: orNone(score),
+      gradePolicyRevision: reviewSpec.revision,
+      severity: severity?.toUpperCase() ?? null,
+      evidenceStatus: 'VALID',
+      warnings: [],
+      before: evaluationAt(index, evaluations),
+      after: evaluationAt(number, evaluations),
+      comparison: null,
+      candidates: [],
+    }
+  })
+  const keyMoves = moveAssessments
+    .filter(({ severity }) => severity)
+    .map(({ moveNumber, color, row, col, pass, winrateLoss, scoreLoss, severity }) => ({
+      ...{ moveNumber, color, row, col, pass, winrateLoss, scoreLoss, severity },
+      ...explain(moveNumber, record.size, snapshots, evaluations),
+    }))
+  const last = evaluations.at(-1)!.analysis
+  return {
+    resultSummary: leadText(last.scoreLeadBlack),
+    finalWinrateBlack: last.winrateBlack ?? null,
+    finalScoreLeadBlack: last.scoreLeadBlack ?? null,
+    winrateCurve: evaluations.map(({ analysis }, moveNumber) => ({
+      moveNumber,
+      winrateBlack: analysis.winrateBlack ?? null,
+      scoreLeadBlack: analysis.scoreLeadBlack ?? null,
+    })),
+    keyMoves,
+    generatedAt: new Date().toISOString(),
+    specKey: reviewSpec.key,
+    specRevision: reviewSpec.revision,
+    resultSchemaVersion: reviewSpec.schemaVersion,
+    sourceHash: record.sourceDigest,
+    // Every move is looked at: there are no gaps for the game to turn in.
+    intervalSwings: [],
+    reviewIdentity: {
+      branchKey: 'main',
+      boardSize: record.size,
+      rules: gameRulesWireName(record.rules),
+      komi: record.komi,
+      initialPositionIdentity: snapshots[0]!.digest,
+      analysisRevision: '1',
+      reportPerspective: 'BLACK',
+      positionHashScheme: 'app-position-sha256-v1',
+    },
+    coverage: {
+      state: 'COMPLETE',
+      totalMoves: total,
+      evaluatedMoveCount: total,
+      targetMoveRanges: everyMove,
+      evaluatedMoveRanges: everyMove,
+      missingMoveRanges: [],
+      unresolvedMoveRanges: [],
+    },
+    resultCompleteness: 'COMPLETE',
+    totalDetectedProblemMoves: keyMoves.length,
+    warnings: [],
+    terminationReason: 'COMPLETED',
+    moveAssessments,
+  }
+}
+
+const leadText = (lead = 0) => (Math.abs(lead) < 0.05 ? '0' : `${lead > 0 ? 'B' : 'W'}+${Math.abs(lead).toFixed(1)}`)
+
+function evaluationAt(positionNumber: number, evaluations: readonly Evaluation[]) {
+  const { analysis, visits } = evaluations[positionNumber]!
+  const { winrateBlack = null, scoreLeadBlack = null } = analysis
+  return { positionNumber, winrateBlack, scoreLeadBlack, visits }
+}
+
+const shownCandidates = 3
+
+/** What would have been better than a move, what it allowed, and what there was to see. */
+function explain(
+  moveNumber: number,
+  boardSize: number,
+  snapshots: readonly PositionSnapshot[],
+  evaluations: readonly Evaluation[],
+) {
+  const { toPlay: color } = snapshots[moveNumber - 1]!
+  const before = evaluations[moveNumber - 1]!.analysis
+  const [answer] = evaluations[moveNumber]!.analysis.moves
+  const detail = classifyKeyMove(
+    {
+      color,
+      played: snapshots[moveNumber]!.point,
+      candidates: before.moves.map(({ x, y, visits, scoreLeadBlack }) => ({
+        column: x,
+        row: y,
+        visits,
+        scoreLead: scoreLeadBlack,
+      })),
+    },
+    {
+      board: boardOf(snapshots[moveNumber - 1]!, boardSize),
+      earlier: snapshots[moveNumber - 2] && boardOf(snapshots[moveNumber - 2]!, boardSize),
+      lastPoint: snapshots[moveNumber - 1]!.point,
+    },
+  )
+  const isUseful = before.moves[0] !== undefined && before.moves[0].x >= 0
+  return {
+    reasonCode: reasonFor(detail, boardSize, moveNumber),
+    suggestedAction: isUseful ? 'PRACTICE_VARIATION' : 'REVIEW_POSITION',
+    mistakeType: mistakeTypes[detail.kind],
+    candidates: before.moves.slice(0, shownCandidates).map((move) => candidateOf(move, color, before)),
+    punishLine: answer ? lineOf(answer.variation, opponentOf(color)) : [],
+    marks: {
+      capturable: detail.capturable.map(pointOf),
+      savable: detail.savable.map(pointOf),
+      endangered: detail.endangered.map(pointOf),
+    },
+  }
+}
+
+const mistakeTypes: Readonly<Record<MistakeKind, string | null>> = {
+  onlyMove: 'ONLY_MOVE',
+  wrongArea: 'WRONG_AREA',
+  wrongPoint: 'WRONG_POINT',
+  missedUrgent: 'MISSED_URGENT',
+  general: 'GENERAL',
+  insufficient: null,
+}
+
+function reasonFor(detail: KeyMoveDetail, boardSize: number, moveNumber: number): string | null {
+  if (detail.capturable.length) return 'CAPTURE_OVERSIGHT'
+  if (detail.savable.length || detail.endangered.length) return 'LIFE_AND_DEATH'
+  const phase = gamePhaseOf(boardSize, moveNumber)
+  if (phase === 'endgame') return 'ENDGAME_LOSS'
+  return phase === 'opening' && detail.kind === 'wrongArea' ? 'OPENING_DIRECTION' : null
+}
+
+/** Its past doesn't matter here, only its stones. */
+const boardOf = ({ cells }: PositionSnapshot, size: number) =>
+  new BoardPosition(size, { stones: stonesOfCells(cells, size) })
+
+const candidateOf = (move: EngineCandidate, color: StoneColor, { visits }: EngineAnalysis) => ({
+  ...placeOf(pointIn(move)),
+  winrateBlack: move.winrateBlack ?? null,
+  scoreLeadBlack: move.scoreLeadBlack ?? null,
+  prior: visits ? Math.min(move.visits / visits, 1) : null,
+  pv: lineOf(move.variation, color),
+})
+
+const lineOf = (points: readonly EnginePoint[], first: StoneColor) =>
+  points.map((point, index) => ({
+    color: sgfColorLetter(index % 2 ? opponentOf(first) : first),
+    ...placeOf(pointIn(point)),
+  }))
+
+const pointIn = ({ x, y }: EnginePoint): BoardPoint | undefined => (x < 0 || y < 0 ? undefined : { column: x, row: y })
+const pointOf = ({ column, row }: BoardPoint) => ({ row, col: column })
+const placeOf = (point: BoardPoint | undefined) => ({
+  row: point?.row ?? null,
+  col: point?.column ?? null,
+  pass: point === undefined,
+})
