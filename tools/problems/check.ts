@@ -4,8 +4,8 @@ import { buildProblemPosition } from '#core/problems/problem.ts'
 import { followMove, type SolutionNode } from '#core/problems/solution.ts'
 import { allProblems, type ProblemBody } from '#server/problems/body.ts'
 import { handedOut } from '#server/problems/document.ts'
-import { Solver } from '#server/problems/solving/solver.ts'
 import { puzzleOf } from '#server/problems/solving/stored.ts'
+import { Judge } from './judge.ts'
 import { sameProblemKey } from './symmetry.ts'
 import { faultOf } from './verify.ts'
 
@@ -79,11 +79,11 @@ const threadStart = `import('tsx/esm/api').then(({ register }) => {
 
 if (!isMainThread && workerData?.parts) {
   const { part, parts } = workerData as Share
-  const solver = new Solver(19)
+  const judge = new Judge()
   const faults = allProblems()
     .filter((_, index) => index % parts === part)
     .flatMap((problem) => {
-      const fault = faultForPlayers(problem) ?? faultOf(solver, problem)
+      const fault = faultForPlayers(problem) ?? faultOf(judge, problem)
       return fault ? [[problem.id, fault]] : []
     })
   parentPort!.postMessage(faults)

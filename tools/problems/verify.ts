@@ -1,30 +1,27 @@
 import type { Answer } from '#server/problems/body.ts'
 import { forkedBy, takingMoves } from '#server/problems/solving/fork.ts'
-import { fightOf, type Puzzle, winningMoves } from '#server/problems/solving/puzzle.ts'
+import { fightOf, type Puzzle } from '#server/problems/solving/puzzle.ts'
 import type { Fight, Solver } from '#server/problems/solving/solver.ts'
 import { pointOf, puzzleOf, type Stored } from '#server/problems/solving/stored.ts'
 import { isFork } from './forks.ts'
+import type { Judge } from './judge.ts'
 import { nameOf } from './tree.ts'
 
-const LIMIT = 400_000
-
 /** Works out a problem again from what stands in its file alone, move by move: what is wrong with it, if anything. */
-export function faultOf(solver: Solver, problem: Stored): string | undefined {
+export function faultOf(judge: Judge, problem: Stored): string | undefined {
   const { kind, tree } = problem
   const puzzle = puzzleOf(problem)
-  const { mover, attacker } = puzzle
-  if (kind === 'fork') return faultOfFork(solver, puzzle, tree)
+  const { mover } = puzzle
+  if (kind === 'fork') return faultOfFork(judge.solver, puzzle, tree)
   const fight = fightOf(puzzle)
-  solver.open(fight, mover)
-  if (solver.takes(3 - mover, LIMIT) !== (mover !== attacker)) return 'nothing depends on the first move'
-  return faultIn(solver, fight, mover, tree)
+  if (!judge.succeeds(fight, 3 - mover)) return 'nothing depends on the first move'
+  return faultIn(judge, fight, mover, tree)
 }
 
 /** The right moves must all be listed, and nothing else as right; wrong ones must be refuted by their answer. */
-function faultIn(solver: Solver, fight: Fight, mover: number, answers: readonly Answer[]): string | undefined {
+function faultIn(judge: Judge, fight: Fight, mover: number, answers: readonly Answer[]): string | undefined {
   const { field } = fight
-  const { ko } = field
-  const wins = winningMoves(solver, fight, mover, LIMIT)?.filter((move) => move !== ko)
+  const wins = judge.rightMoves(fight, mover)
   if (!wins) return 'the solver gave up'
   const right = answers.filter(([, verdict]) => verdict !== '-').map(([move]) => pointOf(move))
   const other = [...wins.filter((move) => !right.includes(move)), ...right.filter((move) => !wins.includes(move))]
@@ -36,8 +33,10 @@ function faultIn(solver: Solver, fight: Fight, mover: number, answers: readonly 
     const fault = !isLegal
       ? `${reply} is no move`
       : verdict === '-'
-        ? faultOfRefutation(solver, fight, mover)
-        : next && faultIn(solver, fight, mover, next)
+        ? isLost(judge, fight, mover)
+          ? undefined
+          : 'the wrong move is not refuted'
+        : next && faultIn(judge, fight, mover, next)
     if (isLegal) field.undo()
     field.undo()
     if (fault) return `after ${move} ${reply}: ${fault}`
@@ -46,10 +45,10 @@ function faultIn(solver: Solver, fight: Fight, mover: number, answers: readonly 
 }
 
 /** After the answer to a wrong move the player must be without a way to win. */
-function faultOfRefutation(solver: Solver, { field, target, attacker }: Fight, mover: number): string | undefined {
+function isLost(judge: Judge, fight: Fight, mover: number): boolean {
+  const { field, target, attacker } = fight
   const isGone = !target.some((stone) => field.cells[stone] === 3 - attacker)
-  const isTaken = isGone || solver.takes(mover, LIMIT)
-  return isTaken === (mover !== attacker) ? undefined : 'the wrong move is not refuted'
+  return isGone ? mover !== attacker : !judge.succeeds(fight, mover)
 }
 
 function faultOfFork(solver: Solver, puzzle: Puzzle, tree: readonly Answer[]): string | undefined {
