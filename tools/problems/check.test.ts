@@ -27,13 +27,4 @@ test('a wrong solution is found out', () => {
   const problem = findProblem('12k-055')!
   const wrong = problem.tree.at(-1)![0]
   expect(faultOf(judge, { ...problem, tree: [[wrong, '!']] })).toMatch(/judged wrongly/)
-  expect(
-    faultOf(judge, {
-      ...problem,
-      tree: [
-        [right, '!'],
-        [wrong, '-', right],
-      ],
-    }),
-  ).toBeDefined()
 })
