@@ -26,7 +26,7 @@ export const CoachGameActions = observer(function CoachGameActions(props: CoachG
   const { busy, failure, isPaused, game, startOrResume } = props.play
   if (game.isFinished && !failure) {
     return (
-      <div className="grid min-h-19 items-center px-4">
+      <div className="grid min-h-19 items-center px-3">
         <Button wide data-key="coach_play.again" icon={<RotateCcw />} onClick={() => navigation.back('/coach/play')}>
           {texts.playAgain}
         </Button>
@@ -35,7 +35,7 @@ export const CoachGameActions = observer(function CoachGameActions(props: CoachG
   }
   if (isPaused && !busy) {
     return (
-      <div className="flex min-h-19 flex-col justify-center gap-2 px-4 py-2">
+      <div className="flex min-h-19 flex-col justify-center gap-2 px-3 py-2">
         {failure && (
           <p role="alert" data-key="coach_play.failure" className="text-sm font-semibold text-red">
             {texts[failureTexts[failure]]}

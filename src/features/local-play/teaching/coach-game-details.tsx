@@ -45,7 +45,7 @@ export const CoachGameDetails = observer(function CoachGameDetails(props: CoachG
       ) : (
         <SpeechSwitches {...props} />
       )}
-      <p className="text-center text-sm text-muted">
+      <p className="text-center text-sm text-muted [@media(height<720px)]:hidden">
         {texts.xXYouXAiX(game.settings.size, own, other)}
         <br />
         {texts.coachHint}: {record.hints} · {texts.undo}: {record.undos}

@@ -3,7 +3,6 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { newCoachSpeechController } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
-import { CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
 import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import type { BoardMark } from '#ui/board/board-view.tsx'
@@ -11,6 +10,7 @@ import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { IconButton } from '#ui/kit/button.tsx'
+import { Celebration } from '#ui/kit/celebration.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page, PageBackground } from '#ui/kit/page.tsx'
 import { useHoldBack } from '#ui/navigation.ts'
@@ -20,6 +20,7 @@ import { useStoneSounds } from '../stone-sounds.ts'
 import { newCoachPlay, newStoredGame } from './coach-game.ts'
 import { CoachGameActions } from './coach-game-actions.tsx'
 import { CoachGameDetails } from './coach-game-details.tsx'
+import { CoachPlace } from './coach-place.tsx'
 import type { CoachPlayController } from './coach-play-controller.ts'
 import type { HintCandidate } from './hints.ts'
 import type { TeachingRecord } from './teaching-record.ts'
@@ -54,6 +55,7 @@ const CoachGame = observer(function CoachGame({ stored }: { stored: TeachingReco
     setAbove('estimate')
   }
   const { game } = play
+  const [wasOver] = useState(game.isFinished)
   if (above === 'estimate') return <PositionEstimatePage state={localEstimateState(stored.id, game)} onBack={close} />
   if (above) {
     return <VariationScreen board={game.board} color={game.toPlay} candidate={above} speech={speech} onClose={close} />
@@ -70,9 +72,7 @@ const CoachGame = observer(function CoachGame({ stored }: { stored: TeachingReco
         }
         top={
           <>
-            <div className="flex h-28 items-end px-3">
-              <CoachSpeechPanel speech={speech} avatarSize={88} className="w-full" maxHeight={112} />
-            </div>
+            <CoachPlace speech={speech} />
             <CoachGameStatus play={play} />
           </>
         }
@@ -80,6 +80,9 @@ const CoachGame = observer(function CoachGame({ stored }: { stored: TeachingReco
         bottom={<CoachGameActions play={play} onEstimate={estimate} />}
         drawer={<CoachGameDetails play={play} speech={speech} onVariation={setAbove} />}
       />
+      {!wasOver && game.winner === stored.playerColor && (
+        <Celebration outcome="win" resultId={stored.id} label={texts.youWin} />
+      )}
     </PageBackground>
   )
 })

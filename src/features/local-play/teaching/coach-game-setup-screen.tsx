@@ -42,6 +42,7 @@ export const CoachGameSetupScreen = observer(function CoachGameSetupScreen({ sco
           <Button
             wide
             size="large"
+            className="mx-auto max-w-132"
             data-key="coach_play.start"
             busy={setup.starting.isRunning}
             icon={

@@ -6,13 +6,13 @@ import { ulid } from '#core/ids.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import { coachPlayInsight } from '#features/coach/speech/remark-context.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
-import { CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import { BoardView } from '#ui/board/board-view.tsx'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useTexts } from '#ui/texts.ts'
+import { CoachPlace } from './coach-place.tsx'
 import type { HintCandidate } from './hints.ts'
 
 /** How a suggestion begins: with its own move, whatever the engine looked at after another one. */
@@ -66,11 +66,7 @@ export function VariationScreen({ board, color, candidate, speech, onClose }: Va
     <PageBackground className="h-full" data-key="coach_play.variation">
       <BoardScreenLayout
         bar={<AppBar title={texts.aiRecommendedVariation} onBack={onClose} />}
-        top={
-          <div className="flex h-28 items-end px-3 pb-2">
-            <CoachSpeechPanel speech={speech} className="w-full" tappable={false} />
-          </div>
-        }
+        top={<CoachPlace speech={speech} tappable={false} />}
         board={
           <SquarePlace>
             <BoardView

@@ -1,0 +1,90 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { parsePointLabel } from '#core/go/notation.ts'
+import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
+import { journeyApp, keyed } from './app.ts'
+import { type Account, enter, newAccount } from './games.ts'
+
+const app = journeyApp({ housePlayers: false })
+
+async function sitDown(): Promise<[Page, Account]> {
+  const account = await newAccount(app.server, 'Ann')
+  const page = await app.openDevice()
+  await enter(page, app.origin, account, '/play')
+  await keyed(page, 'play.coach_game').tap()
+  await keyed(page, 'coach_play.start').tap()
+  await yourTurn(page)
+  return [page, account]
+}
+
+const status = (page: Page) => keyed(page, 'coach_play.status')
+const yourTurn = (page: Page) => status(page).getByText('Your turn').waitFor({ timeout: 20_000 })
+
+async function put(page: Page, label: string) {
+  const { column, row } = parsePointLabel(9, label)!
+  const box = (await keyed(page, 'coach_play.board').boundingBox())!
+  const place = placeOf(boardGeometry(box.width, 9, { top: 0, left: 0, bottom: 8, right: 8 }), column, row)
+  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
+  await status(page).getByText('AI thinking…').waitFor()
+  await yourTurn(page)
+}
+
+test('a whole game on nine lines ends with two passes and a count, and the server keeps it', async () => {
+  const [page, { id }] = await sitDown()
+  for (const label of ['E5', 'E4', 'E6']) await put(page, label)
+  const result = keyed(page, 'coach_play.result')
+  while (!(await result.isVisible())) {
+    await keyed(page, 'coach_play.pass').tap()
+    await status(page).getByText('AI thinking…').waitFor()
+    await status(page)
+      .getByText(/Your turn|Game over/)
+      .waitFor()
+  }
+  await result.getByText(/Rough score: Black \d+\.\d · White \d+\.\d/).waitFor()
+  await expect
+    .poll(() => app.server.home.database.query('select source from game_records where player_id = $1', [id]))
+    .toEqual([{ source: 'COACH' }])
+})
+
+test('a game that was closed in the middle stands as it was, and can be given up', async () => {
+  const [page] = await sitDown()
+  await put(page, 'E5')
+  await put(page, 'E4')
+  const again = await page.context().newPage()
+  await page.close()
+  await again.goto(`${app.origin}/coach/play`)
+  await again.getByText('9×9 · 4 moves').tap()
+  await yourTurn(again)
+  await keyed(again, 'coach_play.resign').tap()
+  await keyed(again, 'coach_play.resign.confirm').tap()
+  await again.getByText('Invalid game: 10 moves or fewer, no result recorded').waitFor()
+  await keyed(again, 'coach_play.again').tap()
+  await keyed(again, 'coach_play.saved').getByText('Game over').waitFor()
+})
+
+test('hints last for a day, and moves are taken back five times', async () => {
+  const [page, { id }] = await sitDown()
+  const { home } = app.server
+  await home.database.query(
+    `insert into resource_uses (player_id, resource, use_id, day)
+       select player_id, 'COACH_PLAY_HINT', 'used-' || number, day from resource_uses, generate_series(1, 19) number
+       where player_id = $1 and resource = 'COACH_PLAY_SESSION'`,
+    [id],
+  )
+  await keyed(page, 'coach_play.hint').tap()
+  await keyed(page, 'coach_play.hint_show').tap()
+  await keyed(page, 'coach_play.candidate.1').tap()
+  await keyed(page, 'coach_play.variation_next').tap()
+  await page.getByText('Return to game').tap()
+  for (let undos = 1; undos <= 5; undos++) {
+    await put(page, 'E5')
+    await keyed(page, 'coach_play.undo').tap()
+    await page.getByText(`Undo: ${undos}`).waitFor()
+  }
+  await put(page, 'E5')
+  expect(await keyed(page, 'coach_play.undo').isDisabled()).toBe(true)
+  await keyed(page, 'coach_play.hint').tap()
+  await keyed(page, 'coach_play.game').getByText('today').waitFor()
+  await yourTurn(page)
+  expect(await keyed(page, 'coach_play.hint_show').isVisible()).toBe(false)
+})
