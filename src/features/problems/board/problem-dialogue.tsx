@@ -40,21 +40,24 @@ export function ProblemDialogue({
   return (
     <>
       {prompt && <p className="px-1 text-center text-balance">{prompt}</p>}
-      <div className="grid min-h-11 place-items-center">
-        {message && (
-          <p
-            role="status"
-            data-key="problems.message"
-            data-tone={tone}
-            className={classNames('flex items-center gap-2 rounded-lg px-4 py-2 font-semibold', tones[tone])}
-          >
-            {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
-            {tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
-            {say(message)}
-            {children}
-          </p>
-        )}
-      </div>
+      {/* Its place stays free for it, unless something else needs the room. */}
+      {(message || !action) && (
+        <div className="grid min-h-11 place-items-center">
+          {message && (
+            <p
+              role="status"
+              data-key="problems.message"
+              data-tone={tone}
+              className={classNames('flex items-center gap-2 rounded-lg px-4 py-2 font-semibold', tones[tone])}
+            >
+              {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
+              {tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
+              {say(message)}
+              {children}
+            </p>
+          )}
+        </div>
+      )}
       {action}
       <CoachSpeechPanel speech={speech} avatarSize={64} className="mt-auto flex-none" />
     </>

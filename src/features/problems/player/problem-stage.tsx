@@ -35,7 +35,11 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
   return (
     <PracticeStage
       top={props.top}
-      strip={<ObjectiveStrip problem={problem}>{props.strip}</ObjectiveStrip>}
+      strip={
+        <ObjectiveStrip problem={problem} tries={player.tryPlay?.toPlay}>
+          {props.strip}
+        </ObjectiveStrip>
+      }
       board={
         <ProblemBoard
           dataKey={`${name}.board`}

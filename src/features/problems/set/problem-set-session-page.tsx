@@ -84,7 +84,7 @@ const Summary = observer(function Summary({ set }: { set: ProblemSet }) {
       <p className="text-muted">{texts.finishedXX(correct + wrong, count)}</p>
       <div className="mt-6 flex w-full max-w-100 flex-col gap-3">
         <Button wide onClick={set.begin}>
-          {texts.setReplay}
+          {texts.practiceAgain}
         </Button>
         <Button wide kind="secondary" onClick={() => navigation.go('/problems')}>
           {texts.backToProblems}
