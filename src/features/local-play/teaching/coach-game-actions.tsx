@@ -1,4 +1,4 @@
-import { CircleSlash2, Flag, Lightbulb, Map as MapIcon, Play, RotateCcw, Undo2, X } from 'lucide-react'
+import { CircleSlash2, Flag, Lightbulb, Map as MapIcon, Play, RotateCcw, Search, Undo2, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -7,6 +7,7 @@ import { ToolButton } from '#ui/kit/practice-stage.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { CoachPlayController, CoachPlayFailure } from './coach-play-controller.ts'
+import { reviewLaunchOf } from './review-launch.ts'
 
 const failureTexts: Readonly<Record<CoachPlayFailure, PlainTextId>> = {
   engine: 'theAiIsntAvailableRightNow',
@@ -22,17 +23,8 @@ interface CoachGameActionsProps {
 /** What the player can do beside placing stones; a game that rests or is over offers the way on. */
 export const CoachGameActions = observer(function CoachGameActions(props: CoachGameActionsProps) {
   const texts = useTexts()
-  const navigation = useNavigation()
   const { busy, failure, isPaused, game, startOrResume } = props.play
-  if (game.isFinished && !failure) {
-    return (
-      <div className="grid min-h-19 items-center px-3">
-        <Button wide data-key="coach_play.again" icon={<RotateCcw />} onClick={() => navigation.back('/coach/play')}>
-          {texts.playAgain}
-        </Button>
-      </div>
-    )
-  }
+  if (game.isFinished && !failure) return <AfterGame play={props.play} />
   if (isPaused && !busy) {
     return (
       <div className="flex min-h-19 flex-col justify-center gap-2 px-3 py-2">
@@ -48,6 +40,35 @@ export const CoachGameActions = observer(function CoachGameActions(props: CoachG
     )
   }
   return <Tools {...props} />
+})
+
+/** The review wants the engine, which the coach has until then. */
+const AfterGame = observer(function AfterGame({ play }: { play: CoachPlayController }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { record, game, busy } = play
+  const review = async () => {
+    await play.lendEngine()
+    navigation.push('/ai/training/review', reviewLaunchOf(record, game))
+  }
+  return (
+    <div className="flex min-h-19 items-center gap-3 px-3">
+      <Button
+        wide
+        kind="secondary"
+        data-key="coach_play.again"
+        icon={<RotateCcw />}
+        onClick={() => navigation.back('/coach/play')}
+      >
+        {texts.playAgain}
+      </Button>
+      {game.moves.length > 0 && (
+        <Button wide data-key="coach_play.review" icon={<Search />} disabled={busy} onClick={review}>
+          {texts.review}
+        </Button>
+      )}
+    </div>
+  )
 })
 
 const Tools = observer(function Tools({ play, onEstimate }: CoachGameActionsProps) {
