@@ -42,6 +42,8 @@ export class ApiClient {
   /** Failed requests that the person should hear of. */
   readonly apiFailures = new Events<ApiFailure>()
   readonly apiClientUpgrade = new Events<UpgradeRequirement>()
+  /** What the last of these events said, for whoever comes later. */
+  requiredUpgrade: UpgradeRequirement | undefined
   readonly apiSessionTerminations = new Events<SessionTerminationCode>()
   /** The backend refuses requests because the account is moving to another region. */
   readonly accountTransferring = new Events<void>()
@@ -57,6 +59,9 @@ export class ApiClient {
   ) {
     this.tokens = new TokenStorage(secrets)
     this.guests = new GuestCredentialStore(secrets)
+    this.apiClientUpgrade.listen((upgrade) => {
+      this.requiredUpgrade = upgrade
+    })
   }
 
   /** Answers whether there is a usable access token afterwards. */

@@ -100,7 +100,8 @@ export class AppUpdates {
       this.lifecycle.listen((state) => state === 'resumed' && void this.lookIfDue()),
       this.storeEvents.listen((_, event) => this.hearStore(event)),
     ]
-    void this.lookIfDue()
+    if (this.api.requiredUpgrade) void this.requireUpgrade(this.api.requiredUpgrade)
+    else void this.lookIfDue()
     return () => {
       for (const stop of stops) stop()
     }

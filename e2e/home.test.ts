@@ -1,0 +1,119 @@
+import type { Page } from 'playwright-core'
+import { expect, test, vi } from 'vitest'
+import { beginGame } from '../server/testing/players.ts'
+import { journeyApp, keyed } from './app.ts'
+import { type Account, enter, newAccount } from './games.ts'
+import { overhearProblems, solve } from './solving.ts'
+
+const app = journeyApp({ housePlayers: false })
+
+/** Waits until the four numbers of the home page say this. */
+const standsAt = (page: Page, numbers: RegExp) =>
+  vi.waitFor(
+    async () => {
+      const text = await keyed(page, 'home.open_progress_stats').innerText()
+      expect(text.replace(/\s+/g, ' ')).toMatch(numbers)
+    },
+    { timeout: 10_000 },
+  )
+
+/** A short game that counts; white resigns. */
+async function playGame(black: Account, white: Account) {
+  const roomId = await beginGame(black, white)
+  await vi.waitFor(async () => expect((await black.session(roomId)).status).toBe('PLAYING'), { timeout: 10_000 })
+  for (let move = 0; move < 12; move++) {
+    const column = move % 2 ? 'F' : 'D'
+    await (move % 2 ? white : black).play(roomId, `${column}${Math.floor(move / 2) + 1}`)
+  }
+  return {
+    roomId,
+    async end() {
+      const { gameVersion: expectedGameVersion } = await white.session(roomId)
+      const input = { roomId, clientCommandId: white.commandId(), expectedGameVersion }
+      expect((await white.send('resignGame', input, '{ status }')).data.status).toBe('FINISHED')
+    },
+  }
+}
+
+test("a guest finds today's problems, and the ways into the app", async () => {
+  const page = await app.openDevice()
+  await page.goto(app.origin)
+  await keyed(page, 'login.continue_as_guest').tap()
+  await keyed(page, 'home.open_problems').getByText('0/8 completed').waitFor()
+  expect(await keyed(page, 'home.open_progress_stats').count()).toBe(0)
+
+  for (const [tile, path] of [
+    ['open_problems', '/problems/daily'],
+    ['open_ladder', '/ladder'],
+    ['open_learn', '/learn'],
+    ['open_puzzle_path', '/puzzle-path'],
+    ['open_play', '/play'],
+    ['open_review', '/login?from=%2Freview%2Fqueue'],
+    ['open_notifications', '/login?from=%2Fnotifications'],
+    ['guest_sign_in', '/login'],
+  ]) {
+    await page.goto(`${app.origin}/home`)
+    await keyed(page, `home.${tile}`).tap()
+    await page.waitForURL(app.origin + path)
+  }
+})
+
+test('a player comes back to a running game, and sees what games and problems came to', async () => {
+  const [ann, bo] = [await newAccount(app.server, 'Ann', '12k'), await newAccount(app.server, 'Bo', '12k')]
+  const page = await app.openDevice()
+  const problems = overhearProblems(page)
+  await enter(page, app.origin, ann, '/home')
+  await standsAt(page, /^12 kyu Go rank — .* 0 Solved 0 Games/i)
+
+  const game = await playGame(ann, bo)
+  await page.reload()
+  await keyed(page, 'home.resume_play').tap()
+  await page.waitForURL(`**/play/${game.roomId}`)
+  await game.end()
+
+  await page.goto(`${app.origin}/home`)
+  await keyed(page, 'home.open_problems').tap()
+  await keyed(page, 'daily.slot.0').tap()
+  await solve(page, 'challenge.problem.board', await vi.waitFor(() => problems[0] ?? Promise.reject(), { timeout: 10_000 }))
+  await page.goBack()
+  await page.goBack()
+  await keyed(page, 'home.open_problems').getByText('1/8 completed').waitFor()
+  await standsAt(page, /100% Win rate 1 Solved 1 Games/i)
+  await keyed(page, 'home.streak').getByText('Day one of a streak').waitFor()
+  await expect.poll(() => keyed(page, 'home.resume_play').count()).toBe(0)
+
+  // The next start begins with these numbers, whatever the network does.
+  await page.route('**/graphql', (route) =>
+    /userStats|learningSummary/.test(route.request().postData()!) ? undefined : route.continue(),
+  )
+  await page.reload()
+  await standsAt(page, /100% Win rate 1 Solved 1 Games/i)
+
+  for (const [tile, path] of [
+    ['open_progress_stats', '/progress'],
+    ['open_records', '/game-records'],
+    ['open_review', '/review/queue'],
+    ['open_notifications', '/notifications'],
+  ]) {
+    await page.goto(`${app.origin}/home`)
+    const target = keyed(page, `home.${tile}`)
+    await (tile === 'open_progress_stats' ? target.getByRole('button').first() : target).tap()
+    await page.waitForURL(app.origin + path)
+  }
+})
+
+test('on a tablet held sideways the rail stands beside the pages', async () => {
+  const page = await app.openDevice({ viewport: { width: 1024, height: 768 }, isMobile: false })
+  await page.goto(app.origin)
+  await keyed(page, 'login.continue_as_guest').tap()
+  const boxes = async () =>
+    Promise.all(
+      ['tablet_navigation.rail', 'home.open_problems', 'home.guest_progress'].map(async (key) => {
+        await keyed(page, key).waitFor()
+        return (await keyed(page, key).boundingBox())!
+      }),
+    )
+  const [rail, problems, progress] = await boxes()
+  expect([rail!.height, rail!.x + rail!.width <= problems!.x]).toEqual([768, true])
+  expect(problems!.x + problems!.width).toBeLessThan(progress!.x)
+})
