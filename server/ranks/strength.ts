@@ -20,7 +20,7 @@ const middleRank = 18
 /** Whoever chooses a rank knows it roughly. */
 const chosenDeviation = 200
 
-export function strengthOfRank(rank: string | null, deviation = chosenDeviation): Strength {
+function strengthOfRank(rank: string | null, deviation = chosenDeviation): Strength {
   const rating = newcomer.rating + perRank * ((rankIndex(rank) ?? middleRank) - middleRank)
   return { ...newcomer, rating, deviation }
 }
@@ -76,7 +76,7 @@ export interface RatedSide {
   readonly result: number
 }
 
-export interface RatedResult extends Pick<FinishedGame, 'reason' | 'margin' | 'moveCount'> {
+interface RatedResult extends Pick<FinishedGame, 'reason' | 'margin' | 'moveCount'> {
   readonly recordId: string
   readonly resultText?: string
 }

@@ -55,7 +55,7 @@ async function rate(region: Region, room: Room, end: End, seats: readonly [Seat,
   return { ...room, end: { ...end, settlements } }
 }
 
-export function sgfOf(room: Room, black: Seat, white: Seat): string {
+function sgfOf(room: Room, black: Seat, white: Seat): string {
   const stones = initialStones(room)
   const property = (name: string, value: string | number | null | undefined) =>
     value === null || value === undefined || value === '' ? '' : `${name}[${escapeSgfText(String(value))}]`

@@ -40,7 +40,7 @@ const times: Readonly<Record<number, TimeControl>> = {
   19: { mainMs: 600 * seconds, periods: 3, periodMs: 30 * seconds },
 }
 
-export function timeFor({ settings }: Region, size: number): TimeControl {
+function timeFor({ settings }: Region, size: number): TimeControl {
   const [, main, periods, period] = /^(\d+)(?:\+(\d+)x(\d+))?$/.exec(settings.gameTime ?? '') ?? []
   if (main === undefined) return times[size]!
   return { mainMs: Number(main) * seconds, periods: Number(periods ?? 0), periodMs: Number(period ?? 0) * seconds }

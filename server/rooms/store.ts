@@ -1,4 +1,3 @@
-import type { Database } from '../database/database.ts'
 import { isDuplicate } from '../database/database.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
@@ -11,7 +10,7 @@ import { atTime, nextDue } from './game/time.ts'
 export type Action = (room: Room, now: number) => Room
 
 /** What else must be done in the transaction that ends a game. It may add to the room what came of it. */
-export type AtEnd = (region: Region, room: Room) => Promise<Room>
+type AtEnd = (region: Region, room: Room) => Promise<Room>
 
 const mostKept = 1000
 const mostRecentEvents = 8
@@ -94,28 +93,21 @@ export class Rooms {
   /** Opens a room with all who sit in it already. */
   async open(room: Room): Promise<Room> {
     const { database } = this.region
-    try {
-      await database.transaction(async () => {
-        await database.query(
-          `insert into rooms (id, state, sequence, game_version, presence_version, due_at, house_at)
-           values ($1, $2, $3, $4, $5, $6, $7)`,
-          [room.id, write(room), room.sequence, room.gameVersion, room.presenceVersion, ...duesOf(room)],
-        )
-        await this.keepSeats(undefined, room)
-        for (const event of room.news) {
-          await database.query('insert into room_events (room_id, sequence, event) values ($1, $2, $3)', [
-            room.id,
-            event.sequence,
-            JSON.stringify(event),
-          ])
-        }
-      })
-    } catch (error) {
-      if (isDuplicate(error, 'room_seats_one_game')) {
-        throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
+    await this.allOrNothing(async () => {
+      await database.query(
+        `insert into rooms (id, state, sequence, game_version, presence_version, due_at, house_at)
+         values ($1, $2, $3, $4, $5, $6, $7)`,
+        [room.id, write(room), room.sequence, room.gameVersion, room.presenceVersion, ...duesOf(room)],
+      )
+      await this.keepSeats(undefined, room)
+      for (const event of room.news) {
+        await database.query('insert into room_events (room_id, sequence, event) values ($1, $2, $3)', [
+          room.id,
+          event.sequence,
+          JSON.stringify(event),
+        ])
       }
-      throw error
-    }
+    })
     return this.settle(room)
   }
 
@@ -148,37 +140,37 @@ export class Rooms {
 
   /** Writes the change down, then tells of it. Nothing when somebody else changed the room first. */
   private async keep(before: Room, after: Room): Promise<Room | undefined> {
-    const { database } = this.region
     const hasEnded = isOver(after) && !isOver(before)
     if (!hasEnded && after.seats === before.seats && after.status === before.status) {
-      return (await this.write(database, before, after)) ? this.settle(after) : undefined
+      return (await this.write(before, after)) ? this.settle(after) : undefined
     }
+    const kept = await this.allOrNothing(async () => {
+      // First of all, so that whoever was slower waits here and then gives up.
+      if (!(await this.write(before, after))) return undefined
+      await this.keepSeats(before, after)
+      if (!hasEnded) return after
+      const concluded = await this.atEnd(this.region, after)
+      await this.region.database.query('update rooms set state = $2 where id = $1', [after.id, write(concluded)])
+      return concluded
+    })
+    return kept && this.settle(kept)
+  }
+
+  private async allOrNothing<T>(work: () => Promise<T>): Promise<T> {
     try {
-      const kept = await database.transaction(async () => {
-        // First of all, so that whoever was slower waits here and then gives up.
-        if (!(await this.write(database, before, after))) return undefined
-        await this.keepSeats(before, after)
-        if (!hasEnded) return after
-        const settled = await this.atEnd(this.region, after)
-        if (settled !== after) {
-          await database.query('update rooms set state = $2 where id = $1', [after.id, write(settled)])
-        }
-        return settled
-      })
-      return kept && this.settle(kept)
+      return await this.region.database.transaction(work)
     } catch (error) {
-      if (isDuplicate(error, 'room_seats_one_game')) {
-        throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
-      }
-      throw error
+      throw isDuplicate(error, 'room_seats_one_game')
+        ? refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
+        : error
     }
   }
 
   /** One statement, so that a move costs one way to the database. */
-  private async write(database: Database, before: Room, after: Room): Promise<boolean> {
+  private async write(before: Room, after: Room): Promise<boolean> {
     const { id, sequence, news } = after
     const [channel, notice] = this.region.events.parcel(roomTopic(id), { sequence })
-    const kept = await database.query(
+    const kept = await this.region.database.query(
       `with kept as (
          update rooms set state = $2, sequence = $3, game_version = $4, presence_version = $5,
            due_at = $6, house_at = $7, closed_at = case when $8 then coalesce(closed_at, now()) end

@@ -3,7 +3,7 @@ import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { Room } from './room.ts'
 
 /** A move may have been on its way for so long without costing its player time. */
-export const onTheWayMs = 500
+const onTheWayMs = 500
 
 type Clocks = Pick<Room, 'clocks' | 'running'>
 

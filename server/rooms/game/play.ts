@@ -21,7 +21,7 @@ import { startScoring } from './scoring.ts'
 import { present } from './seats.ts'
 import { passesInRow } from './wire.ts'
 
-export interface MoveCommand {
+interface MoveCommand {
   readonly playerId: string
   /** Missing for a pass. */
   readonly vertex?: string

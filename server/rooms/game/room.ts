@@ -4,6 +4,7 @@ import { handicapPointsBySize } from '#core/go/handicap.ts'
 import { formatPointLabel, parsePointLabel } from '#core/go/notation.ts'
 import type { GameRule } from '#core/go/rules.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import type { RatingSettlement } from '../../ranks/strength.ts'
 import { Refusal } from '../../refusal.ts'
 import type { RoomEvent } from './event.ts'
 
@@ -126,20 +127,7 @@ export interface End {
   readonly margin?: number
   readonly hasRecord: boolean
   /** What the game did to the players' ratings. */
-  readonly settlements?: readonly Settlement[]
-}
-
-export interface Settlement {
-  readonly userId: string
-  readonly delta: number
-  readonly ratingBefore: number
-  readonly ratingAfter: number
-  readonly goRankBefore: string
-  readonly goRankAfter: string
-  readonly performance: number
-  readonly rankPointsBefore: number
-  readonly rankPointsAfter: number
-  readonly rankChange: 'NONE' | 'UP' | 'DOWN'
+  readonly settlements?: readonly RatingSettlement[]
 }
 
 export type FinishReason =
@@ -227,7 +215,7 @@ export function boardAfter(room: Omit<Room, 'board'>, moves: readonly PlayedMove
   return { position, captured, ko }
 }
 
-export type AfterMove =
+type AfterMove =
   | { readonly board: Board; readonly taken: readonly Move[]; readonly rejection?: undefined }
   | { readonly rejection: GoMoveRejectionReason }
 

@@ -97,7 +97,7 @@ export function sitDown(room: Room, sitter: Sitter, now: number): Room {
   return tell({ ...room, seats, start }, 'PLAYER_JOINED', now, { changed: ['presence'] })
 }
 
-export interface Readiness {
+interface Readiness {
   readonly playerId: string
   readonly revision: number
   /** What the player said; undefined when only the app has loaded what it needs. */

@@ -17,8 +17,8 @@ import {
 } from './room.ts'
 
 export const iso = (time: number) => new Date(time).toISOString()
-export const isoOr = (time: number | undefined) => (time === undefined ? undefined : iso(time))
-export const wireColor = (color: StoneColor) => (color === 'black' ? 'BLACK' : 'WHITE')
+const isoOr = (time: number | undefined) => (time === undefined ? undefined : iso(time))
+const wireColor = (color: StoneColor) => (color === 'black' ? 'BLACK' : 'WHITE')
 const wireColorOr = (color: StoneColor | undefined) => color && wireColor(color)
 
 export function stateOf(room: Room) {
@@ -48,7 +48,7 @@ export function stateOf(room: Room) {
 }
 
 /** A game and its record have the same id. */
-export const recordIdOf = ({ id, end }: Room) => (end?.hasRecord ? id : undefined)
+const recordIdOf = ({ id, end }: Room) => (end?.hasRecord ? id : undefined)
 
 export function boardText({ board }: Room): string {
   return Array.from(board.position.copyCells(), (cell) => '.BW'[cell]).join('')
@@ -75,12 +75,12 @@ export function moveOf({ color, vertex, captured = [], at, version }: PlayedMove
 }
 
 /** The clock as it stood when its running side began to think. */
-export function clockOf({ time, clocks, running, start }: Room) {
+function clockOf({ time, clocks, running, start }: Room) {
   if (start.phase !== 'STARTED' && !running) return fullClock(time, clocks)
   return { ...fullClock(time, clocks), runningColor: wireColorOr(running?.color), lastTickAt: isoOr(running?.since) }
 }
 
-export interface WireClock {
+interface WireClock {
   readonly mainTimeMs: number
   readonly byoPeriods: number
   readonly byoPeriodMs: number

@@ -34,7 +34,7 @@ export function strengthAfter(
 }
 
 /** The share of games that a player should win against this opponent. */
-export function expectedResult(rating: number, opponent: Pick<Strength, 'rating' | 'deviation'>): number {
+function expectedResult(rating: number, opponent: Pick<Strength, 'rating' | 'deviation'>): number {
   const weight = 1 / Math.sqrt(1 + (3 * (opponent.deviation / scale) ** 2) / Math.PI ** 2)
   return 1 / (1 + Math.exp((-weight * (rating - opponent.rating)) / scale))
 }
