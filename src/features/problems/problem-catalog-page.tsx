@@ -1,4 +1,5 @@
 import { Lightbulb, Swords, Timer, TriangleAlert } from 'lucide-react'
+import { useEffect } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { GradeLevel } from '#core/problems/lists.ts'
 import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx'
@@ -33,6 +34,11 @@ export default function ProblemCatalogPage() {
   const navigation = useNavigation()
   const snackBars = useService(snackBarsProvider)
   const { data: levels, state, refresh } = useGradeLevels()
+
+  // Whoever comes here is about to solve something: the first problem shall not wait for its page.
+  useEffect(() => {
+    import('./solve/problem-page.tsx').catch(() => {})
+  }, [])
 
   const practise = ({ level }: GradeLevel, label: string) => {
     const query = { startPractice: 'true', difficulty: level, pool: 'GRADE', excludeSequence: 'true' }

@@ -1,6 +1,6 @@
 import { Check, CircleCheckBig } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { use } from 'react'
+import { use, useEffect } from 'react'
 import { ApiRequestError } from '#core/net/failure.ts'
 import { ProblemPreviewBoard } from '#features/problems/board/problem-preview.tsx'
 import { difficultyLabel } from '#features/problems/cards/grades.ts'
@@ -20,6 +20,9 @@ const DailyProblemsPage = observer(function DailyProblemsPage() {
   const texts = useTexts()
   const say = useSay()
   const { data, state, error, refresh } = useDailyEdition(use(Services)!.get)
+  useEffect(() => {
+    import('./daily-slot-page.tsx').catch(() => {})
+  }, [])
   const requestId = error instanceof ApiRequestError ? error.requestId : undefined
   return (
     <Page title={texts.dailyPuzzles} width="wide" onRefresh={refresh}>

@@ -47,6 +47,7 @@ export class PracticeSession implements ProblemHost {
   /** A problem of a session counts as it first went. */
   private firstResult: AttemptResult | undefined
   private startedAt = 0
+  /** Why there is no next problem. */
   private notice: Sayable | undefined
   private upcoming: Promise<Problem | undefined> | undefined
   private isHere = false
@@ -95,7 +96,7 @@ export class PracticeSession implements ProblemHost {
     })
   }
 
-  private open(found: Problem, notice?: Sayable) {
+  private open(found: Problem, message?: Sayable) {
     const { collection, startPractice, reviewSession, excludeSequence } = this.request
     const isVaried = Boolean(collection || startPractice || reviewSession || excludeSequence)
     const problem = presentProblem(found, isVaried, this.seed)
@@ -103,7 +104,8 @@ export class PracticeSession implements ProblemHost {
     this.leavePlayer?.()
     this.placement.cancelPending()
     this.player = new ProblemPlayer(problem, this, this.services, { afterMistake: 'explore', replyPause })
-    this.notice = notice
+    this.player.message = message
+    this.notice = undefined
     this.isClean = true
     this.hasLostStreak = false
     this.isFinished = false
