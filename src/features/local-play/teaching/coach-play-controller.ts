@@ -20,6 +20,7 @@ import {
   remarkOnOpening,
   remarksOnEngineMove,
   remarksOnUserMove,
+  remarksThatHold,
   sortRemarks,
 } from './game-remarks.ts'
 import { findHints, type HintCandidate } from './hints.ts'
@@ -438,7 +439,8 @@ export class CoachPlayController {
 
   private async remark() {
     if (!this.isRemarkDue) return
-    const remarks = sortRemarks([...this.remarks, ...remarkOnOpening(this.game)])
+    const seen = remarksThatHold(this.game, this.remarks)
+    const remarks = sortRemarks([...seen, ...remarkOnOpening(this.game)])
     runInAction(() => {
       this.isRemarkDue = false
       this.remarks = []

@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { LocalGame } from '#core/go/local-game.ts'
-import { remarkOnOpening, remarksOnEngineMove, remarksOnUserMove, sortRemarks } from './game-remarks.ts'
+import {
+  remarkOnOpening,
+  remarksOnEngineMove,
+  remarksOnUserMove,
+  remarksThatHold,
+  sortRemarks,
+} from './game-remarks.ts'
 import { maximTopicsFor, newRemarkPacer, pickRemark, recordMaxim, recordRemark } from './remark-pacer.ts'
 import { movesOf, pointOf, testRecord } from './test-game.ts'
 
@@ -25,6 +31,19 @@ test.each([
   ['after a pass', 'ee -- cc', ['endgame_start']],
   ['a pass', 'ee cc --', []],
 ])('%s', (_, text, remarks) => expect(remarksOn(text)).toEqual(remarks))
+
+test.each([
+  ['taken at once', 'ee ba aa', 'ab', []],
+  ['left there', 'ee ba aa', 'gg', ['self_atari']],
+  ['attacked, and saved', 'cd dd dc fd gd hh fc hb ed', 'de', []],
+])('once the coach has answered, stones %s', (_, text, reply, remarks) => {
+  const moves = movesOf(text)
+  const game = LocalGame.replay(settings, moves)
+  const before = LocalGame.replay(settings, moves.slice(0, -1)).board
+  const seen = remarksOnUserMove(game, before).filter(({ stones }) => stones.length)
+  game.play(pointOf(reply))
+  expect(remarksThatHold(game, seen).map(({ key }) => key)).toEqual(remarks)
+})
 
 test('a large group short of liberties is warned of, two weak ones are called cut', () => {
   const game = LocalGame.replay(settings, movesOf('aa ba ab bb ac bc ad bd ae be af bf'))

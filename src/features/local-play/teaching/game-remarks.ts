@@ -72,6 +72,17 @@ export function remarksOnUserMove(game: LocalGame, before: BoardPosition): reado
   return remarks
 }
 
+/** What of it is still to be seen, now that the coach has answered: stones may have been taken, or saved. */
+export function remarksThatHold({ board }: LocalGame, remarks: readonly BoardRemark[]): readonly BoardRemark[] {
+  const groups = boardGroups(board)
+  return remarks.filter(({ key, stones }) =>
+    stones.every((stone) => {
+      const group = groups.find((candidate) => holds(candidate, stone))
+      return group && (!key.includes('atari') || isInAtari(group))
+    }),
+  )
+}
+
 function topLeft(stones: readonly BoardPoint[]): BoardPoint {
   const [column, row] = groupKey(stones).split(',').map(Number)
   return { column: column!, row: row! }
