@@ -2,7 +2,7 @@ import { type ReactNode, use, useState } from 'react'
 import { Container } from '#core/container.ts'
 import { appLocalizationsForLocale, appUiLocales, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { type ColorScheme, useColorScheme } from '#ui/kit/color-scheme.ts'
-import { NavigationScope } from '#ui/navigation.ts'
+import { NavigationScope, PlaceScope } from '#ui/navigation.ts'
 import { PageElementScope } from '#ui/page-element.ts'
 import { Services } from '#ui/services.ts'
 import { LanguageScope } from '#ui/texts.ts'
@@ -13,6 +13,7 @@ const loading = appLocalizationsForLocale(locale)
 document.documentElement.lang = appUiLocales[locale].tag
 
 const log = (name: string) => (to?: string) => console.info(name, to)
+const place = { path: location.pathname, query }
 const navigation = { push: log('push'), go: log('go'), back: log('back') }
 
 /**
@@ -29,7 +30,9 @@ export function Stage({ container, children }: { container?: Container; children
       <LanguageScope value={{ locale, texts }}>
         <NavigationScope value={navigation}>
           <div ref={setPage} className="relative h-dvh">
-            <PageElementScope value={page}>{children}</PageElementScope>
+            <PageElementScope value={page}>
+              <PlaceScope value={place}>{children}</PlaceScope>
+            </PageElementScope>
           </div>
         </NavigationScope>
       </LanguageScope>

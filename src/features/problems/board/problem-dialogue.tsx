@@ -1,5 +1,5 @@
 import { Check, X } from 'lucide-react'
-import { type ReactNode, useEffect } from 'react'
+import type { ReactNode } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
@@ -35,8 +35,6 @@ export function ProblemDialogue({
   const say = useSay()
   const prompt = problemPrompt(problem, useAppLocale())
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
-  // Who leaves the problem has heard enough of it.
-  useEffect(() => speech.stopSpeaking, [speech])
   return (
     <>
       {prompt && <p className="px-1 text-center text-balance">{prompt}</p>}

@@ -3,7 +3,6 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
-import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { useController } from '#ui/controller.ts'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { ToolButton } from '#ui/kit/practice-stage.tsx'
@@ -12,7 +11,7 @@ import { AiSolveButton, aiSolveOf } from '../ai-solve/ai-solve-button.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
 import { ProblemStage } from './problem-stage.tsx'
-import { newPuzzleCoach } from './puzzle-coach.ts'
+import { newPuzzleCoach, usePuzzleCoach } from './puzzle-coach.ts'
 
 export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
   readonly problem: Problem
@@ -29,7 +28,7 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
 export const ProblemPlayerView = observer(function ProblemPlayerView(props: ProblemPlayerViewProps) {
   const { problem, attempt = 0, host, header, footer, ...options } = props
   const say = useSay()
-  useCoachSpeech('puzzlePlay')
+  usePuzzleCoach()
   const player = useController((get) => {
     const services = { sounds: get(soundEffectsProvider), coach: newPuzzleCoach(get), newAi: aiSolveOf(get, say) }
     return new ProblemPlayer(problem, host, services, options)

@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
 import type { Get } from '#core/container.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import { problemContext } from '#features/coach/speech/remark-context.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { type CoachEvent, coachEvents } from '#features/coach/speech/vocabulary.ts'
+import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 
 /** Tells the coach beside a problem what happens on the board; whether they say anything is up to them. */
 export class PuzzleCoach {
@@ -32,6 +34,12 @@ export class PuzzleCoach {
     const isPerfect = mistakeCount === 0 && !isFlawed && !usedHelp
     this.tell(isPerfect ? 'solvedPerfect' : 'solvedWithMistakes', problem, mistakeCount, usedHelp)
   }
+}
+
+/** For a page with problems: the player's coach comes with it, and falls silent when it is left. */
+export function usePuzzleCoach() {
+  const speech = useCoachSpeech('puzzlePlay')
+  useEffect(() => speech.stopSpeaking, [speech])
 }
 
 /** The coach beside the problems of one page. */

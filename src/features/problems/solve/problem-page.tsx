@@ -4,7 +4,6 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
@@ -17,7 +16,7 @@ import { aiSolveOf } from '../ai-solve/ai-solve-button.tsx'
 import { FavouriteButton } from '../favourites/favourite-button.tsx'
 import type { ProblemPlayer } from '../player/problem-player.ts'
 import { ProblemStage } from '../player/problem-stage.tsx'
-import { newPuzzleCoach } from '../player/puzzle-coach.ts'
+import { newPuzzleCoach, usePuzzleCoach } from '../player/puzzle-coach.ts'
 import type { ProblemRequest } from '../problem-source.ts'
 import { ProblemMenu } from '../report-sheet.tsx'
 import { problemServiceProvider } from '../service.ts'
@@ -35,7 +34,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
-  useCoachSpeech('puzzlePlay')
+  usePuzzleCoach()
   const session = useController(
     (get) =>
       new PracticeSession(request, handed, {
