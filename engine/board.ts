@@ -8,7 +8,8 @@ const FIELDS = 10
  * the point numbers, one for each stone that touches the liberty: enough to see at once whether only one is left.
  */
 export class Board {
-  private readonly memory = new Int32Array(FIELDS * POINTS)
+  /** All that follows, one field after the other. */
+  readonly memory = new Int32Array(FIELDS * POINTS)
   readonly stones = this.field(0)
   /** The eight points around each point, see surroundings.ts. */
   readonly around = this.field(1)

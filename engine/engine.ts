@@ -2,11 +2,14 @@ import { FirstSight } from './first-sight.ts'
 import { Game } from './game.ts'
 import { type Level, levelOfVisits } from './levels.ts'
 import { Network } from './network/network.ts'
-import { BLACK, columnOf, LARGEST_BOARD, PASS, pointAt, rowOf, WHITE } from './points.ts'
+import type { Playouts } from './playout.ts'
+import { BLACK, columnOf, LARGEST_BOARD, PASS, POINTS, pointAt, rowOf, WHITE } from './points.ts'
+import { loadPlayouts } from './quick-playout.ts'
 import { Random } from './random.ts'
 import { RULES } from './rules.ts'
 import { Search } from './search.ts'
-import { readWeights, type Weights } from './weights.ts'
+import { settleScore } from './territory.ts'
+import { readWeights } from './weights.ts'
 
 /** What a caller grants a search; zero means that the other limit alone counts. */
 export interface Limits {
@@ -39,6 +42,9 @@ const FEWEST_PLAYOUTS = 100
 /** The engine resigns when it has less than this chance to win, twice in a row, and is far behind. */
 const LOST = 0.06
 
+/** A game is young until there are moves for this share of the board. */
+const YOUNG = 0.35
+
 /** One engine with the game it follows. Every refusal is an error with a message for the caller. */
 export class Engine {
   private game = new Game(19, 7.5, RULES.chinese!)
@@ -50,18 +56,19 @@ export class Engine {
   private readonly lost = new Set<number>()
 
   private constructor(
-    weights: Weights,
     private readonly networks: readonly Network[],
+    playouts: Playouts,
     seed: number,
   ) {
     this.random = new Random(seed)
-    this.search = new Search(networks.at(-1)!, weights.playout, this.random)
+    this.search = new Search(networks.at(-1)!, playouts)
   }
 
   /** The same seed gives the same moves, as long as no search is stopped by the clock. */
   static async load(file: Uint8Array, seed = Date.now()): Promise<Engine> {
-    const weights = await readWeights(file)
-    return new Engine(weights, await Promise.all(weights.networks.map((network) => Network.create(network))), seed)
+    const { networks, playout } = await readWeights(file)
+    const ready = await Promise.all(networks.map((network) => Network.create(network)))
+    return new Engine(ready, await loadPlayouts(playout, seed), seed)
   }
 
   reset(size: number, komi: number, rulesName: string): void {
@@ -100,6 +107,12 @@ export class Engine {
   /** Chooses a move as a player of this level, and plays it; a resignation counts as a pass. */
   async chooseMoveAs(level: Level, colour: number, seconds = 0): Promise<Choice> {
     const { search, game } = this
+    const { sight } = level
+    if (sight && this.isYoung) {
+      const point = this.playerOf(sight).choose(game, colour)
+      game.play(point, colour)
+      return { ...coordinates(point), resign: false }
+    }
     const effort = { playouts: level.playouts, seconds: seconds || level.seconds }
     await this.think(colour, effort, true)
     const isLost = search.lead < -game.size && search.winShare < LOST
@@ -107,7 +120,7 @@ export class Engine {
     if (isLost) this.lost.add(colour)
     else this.lost.delete(colour)
     const best = search.tree.move[search.tree.ranked(0)[0]!]!
-    const point = level.sight ? this.playerOf(level.sight).choose(game, colour) : best
+    const point = sight ? this.playerOf(sight).choose(game, colour) : best
     const passes = point === PASS || (search.isSettled() && !this.interrupted && (await this.canPass(colour, effort)))
     if (resign || passes) {
       game.play(PASS, colour)
@@ -138,11 +151,20 @@ export class Engine {
   async estimate(colour: number, limits: Limits): Promise<Estimate> {
     const { search } = this
     await this.judge(colour, limits)
-    const { size } = this.game
+    const { board, size, komi, rules, extraBlackStones } = this.game
     const points = Array.from({ length: size * size }, (_, index) => pointAt(index % size, Math.floor(index / size)))
+    const owners = new Float32Array(POINTS)
+    for (const point of points) owners[point] = search.ownerOf(point)
+    const expected = owners.reduce((sum, owner) => sum + owner, 0)
+    // Prisoners and territory come to the area less the stones that one side has played more than the other.
+    const bonus = komi + (rules.counts === 'territory' ? extraBlackStones : 0)
+    const lead = settleScore(board, owners, expected) - bonus
+    const { winrateBlack } = forBlack(colour, search.winShare, 0)
     return {
-      ownership: points.map((point) => search.ownerOf(point)),
-      ...forBlack(colour, search.winShare, search.lead),
+      ownership: points.map((point) => owners[point]!),
+      scoreLeadBlack: lead,
+      // Whoever is ahead in points is not told that he is losing.
+      winrateBlack: lead > 0 ? Math.max(winrateBlack, 0.5) : lead < 0 ? Math.min(winrateBlack, 0.5) : winrateBlack,
     }
   }
 
@@ -153,6 +175,12 @@ export class Engine {
   describe(): string {
     const { size, komi, moves } = this.game
     return `board ${size}, komi ${komi}, ${moves.length} moves`
+  }
+
+  /** Whether nobody can have won the game yet, or think it over. */
+  private get isYoung(): boolean {
+    const { moves, size, lastMove } = this.game
+    return moves.length < YOUNG * size ** 2 && lastMove?.point !== PASS
   }
 
   private requireIdle(): void {

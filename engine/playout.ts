@@ -1,7 +1,8 @@
-import type { Board } from './board.ts'
+import { Board } from './board.ts'
 import { isSelfAtari } from './ladder.ts'
-import { BLACK, EMPTY, PASS, POINTS, ROW, STEPS } from './points.ts'
+import { BLACK, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW, STEPS } from './points.ts'
 import type { Random } from './random.ts'
+import { countArea } from './score.ts'
 import { EYES, OPEN } from './surroundings.ts'
 import type { PlayoutWeights } from './weights.ts'
 
@@ -44,13 +45,25 @@ export class UrgentMoves {
   }
 }
 
+/** Plays positions to their end. */
+export interface Playouts {
+  /** Which colour was first to play on a point, 0 for none. */
+  readonly first: Uint8Array
+  /** How often black more than white held each point at the end. */
+  readonly held: Int32Array
+  /** Leaves the board in any state. Gives black's points less white's. */
+  run(board: Board, toMove: number, lastMove: number, moveBefore: number): number
+}
+
 /**
  * Plays a position to its end with quick moves that know the obvious. Each empty point has a weight for each colour that
  * follows from the eight points around it, and moves are drawn by weight; near the last move other weights count.
  */
-export class Playout {
-  /** Which colour was first to play on a point, 0 for none. */
+export class Playout implements Playouts {
   readonly first = new Uint8Array(POINTS)
+  readonly held = new Int32Array(POINTS)
+  private readonly owners = new Int8Array(POINTS)
+  private board = new Board(LARGEST_BOARD)
   private readonly urgent = new UrgentMoves()
   /** The weight of each empty point, both colours in one number as in the tables. */
   private readonly chances = new Uint32Array(POINTS)
@@ -58,13 +71,13 @@ export class Playout {
   private readonly sums = new Int32Array(2 * ROW + 2)
 
   constructor(
-    private readonly board: Board,
-    private readonly random: Random,
     private readonly weights: PlayoutWeights,
+    private readonly random: Random,
   ) {}
 
-  run(toMove: number, lastMove: number, moveBefore: number): void {
-    const { board, first } = this
+  run(board: Board, toMove: number, lastMove: number, moveBefore: number): number {
+    const { first, held, owners } = this
+    this.board = board
     this.weighAll()
     let colour = toMove
     let last = lastMove
@@ -85,6 +98,9 @@ export class Playout {
       last = point
       colour = 3 - colour
     }
+    const balance = countArea(board, owners)
+    for (let point = 0; point < POINTS; point++) held[point]! += owners[point]!
+    return balance
   }
 
   private choose(colour: number, last: number, before: number): number {
@@ -137,6 +153,7 @@ export class Playout {
       left -= weights.urgent[urgent.kinds[i]!]!
       if (left < 0) return urgent.points[i]!
     }
+    if (last === PASS) return PASS
     for (let step = 0; step < 8; step++) {
       const point = last + STEPS[step]!
       if (stones[point] !== EMPTY) continue

@@ -1,6 +1,6 @@
 /** A small fast generator (xorshift): the same seed gives the same numbers. */
 export class Random {
-  private state = 1
+  state = 1
 
   constructor(seed: number) {
     this.restart(seed)

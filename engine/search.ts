@@ -2,13 +2,10 @@ import { Board } from './board.ts'
 import type { Game, Move } from './game.ts'
 import { isSelfAtari } from './ladder.ts'
 import type { Network } from './network/network.ts'
-import { Playout } from './playout.ts'
+import type { Playouts } from './playout.ts'
 import { BLACK, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW } from './points.ts'
-import type { Random } from './random.ts'
-import { countArea } from './score.ts'
 import { EYES } from './surroundings.ts'
 import { Tree } from './tree.ts'
-import type { PlayoutWeights } from './weights.ts'
 
 const TREE_SIZE = 1 << 17
 
@@ -44,9 +41,8 @@ const SETTLED = 0.75
  */
 export class Search {
   colour = BLACK
-  /** How many playouts have ended since the position came up, and how often black more than white held a point then. */
+  /** How many playouts have ended since the position came up. */
   counted = 0
-  private readonly held = new Int32Array(POINTS)
   /** The same as the network sees it, summed over the positions that it was asked about. */
   private looks = 0
   private readonly seen = new Float64Array(POINTS)
@@ -56,18 +52,13 @@ export class Search {
   private known: { readonly game: Game; readonly moves: readonly Move[]; readonly komi: number } | undefined
   private visitsToExpand = 0
   private readonly board = new Board(LARGEST_BOARD)
-  private readonly playout: Playout
-  private readonly owners = new Int8Array(POINTS)
   private readonly path = new Int32Array(4 * POINTS)
   private readonly moves: number[] = []
 
   constructor(
     private readonly network: Network,
-    playoutWeights: PlayoutWeights,
-    random: Random,
-  ) {
-    this.playout = new Playout(this.board, random, playoutWeights)
-  }
+    private readonly playout: Playouts,
+  ) {}
 
   start(game: Game, colour: number): void {
     const komi = areaKomi(game, colour)
@@ -76,7 +67,7 @@ export class Search {
     this.colour = colour
     if (node === 0) return
     this.visitsToExpand = visitsToExpand(game.size)
-    this.held.fill(0)
+    this.playout.held.fill(0)
     this.counted = 0
     this.seen.fill(0)
     this.looks = 0
@@ -105,7 +96,7 @@ export class Search {
   /** Whose each point will be, from 1 (black's) to -1: playouts know what is settled, the network what is likely. */
   ownerOf(point: number): number {
     const seen = this.seen[point]! / this.looks
-    const held = this.counted === 0 ? 0 : this.held[point]! / this.counted
+    const held = this.counted === 0 ? 0 : this.playout.held[point]! / this.counted
     return Math.tanh(certainty(seen) + PLAYOUT_CERTAINTY * certainty(held))
   }
 
@@ -151,9 +142,7 @@ export class Search {
       if (tree.childCount[node] === 0 && tree.visits[node]! >= this.visitsToExpand) this.expand(depth, colour)
       if (tree.childCount[node]! > 0) lead = tree.lead[node]!
     }
-    playout.run(colour, tree.move[node]!, before)
-    const score = countArea(board, this.owners) - komi
-    for (let point = 0; point < POINTS; point++) this.held[point]! += this.owners[point]!
+    const score = playout.run(board, colour, tree.move[node]!, before) - komi
     this.counted++
     this.learn(depth, score, lead)
   }
@@ -168,7 +157,8 @@ export class Search {
 
   /** Whether no move can change who holds what: every point is held for good, or nobody may touch it. */
   isSettled(): boolean {
-    const { colour, held, counted } = this
+    const { colour, counted } = this
+    const { held } = this.playout
     const { board } = this.known!.game
     for (let row = 1; row <= board.size; row++) {
       for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) {
