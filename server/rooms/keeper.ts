@@ -11,6 +11,7 @@ import { judge } from './judge.ts'
 import { findOpponents } from './matchmaker.ts'
 
 const tickMs = 500
+const afterFaultMs = 5000
 /** What comes sooner gets a timer of its own: a countdown should end when it says. */
 const soonMs = 15_000
 const slowTicks = 6
@@ -50,12 +51,17 @@ export class RoomKeeper {
     await this.running
   }
 
-  private schedule(): void {
+  private schedule(waitMs = tickMs): void {
     if (this.isStopped) return
     this.timer = setTimeout(() => {
-      this.running = this.tick().catch((error: unknown) => logFault(`Keeping the rooms of ${this.region.id}`, error))
-      void this.running.then(() => this.schedule())
-    }, tickMs)
+      this.running = this.tick().then(
+        () => this.schedule(),
+        (error: unknown) => {
+          if (!this.isStopped) logFault(`Keeping the rooms of ${this.region.id}`, error)
+          this.schedule(afterFaultMs)
+        },
+      )
+    }, waitMs)
   }
 
   private async tick(): Promise<void> {
@@ -66,7 +72,15 @@ export class RoomKeeper {
       [new Date()],
     )
     for (const { id, is_due: isDue, waits } of rooms) {
-      if (isDue) await this.catchUp(id)
+      if (isDue) {
+        try {
+          await this.catchUp(id)
+        } catch (error) {
+          // One broken room must not hold up all others.
+          logFault(`Something due in the room ${id}`, error)
+          await database.query(`update rooms set due_at = now() + interval '1 minute' where id = $1`, [id])
+        }
+      }
       if (waits) this.send(id)
     }
     await findOpponents(this.region)

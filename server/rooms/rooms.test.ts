@@ -125,6 +125,16 @@ test('a player who was away hears everything again, or gets the room as it stand
   all.close()
 })
 
+test('a clock that runs out ends the game although nobody asks', async () => {
+  const [roomId, ann, bob] = await game()
+  await playAll(roomId, [ann, bob], eleven)
+  const events = await ann.listen(roomId, (await ann.session(roomId)).lastEventSequence)
+  const almostUp = { mainMs: 300, periods: 0, periodMs: 0 }
+  await roomsOf(server.home).change(roomId, (room) => ({ ...room, clocks: { black: almostUp, white: almostUp } }))
+  expect(await events.next()).toMatchObject({ type: 'CLOCK_TIMEOUT', state: { result: 'B+T', recordId: roomId } })
+  events.close()
+})
+
 test('of two devices the one has the seat where the room was opened last', async () => {
   const [roomId, ann] = await game()
   const tablet = { ...ann, device: 'a tablet' }
