@@ -4,7 +4,7 @@ import type { RecordMove } from '../go/sgf-reader.ts'
 import type { StoneColor } from '../go/stone.ts'
 import { oneAtATime } from '../single-flight.ts'
 import type { EngineAnalysis } from './analysis.ts'
-import type { AnalysisLimits, EngineClient, EngineMoveChoice } from './engine-client.ts'
+import type { AnalysisLimits, EngineClient, EngineMoveChoice, EngineOwnership } from './engine-client.ts'
 import { KatagoEngineException, KatagoUnavailableException } from './exceptions.ts'
 import type { OfflineEngineLease, OfflineEngines } from './offline-engines.ts'
 import {
@@ -97,6 +97,16 @@ export class CoachEngineDriver {
     limits: AnalysisLimits = {},
   ): Promise<EngineAnalysis | undefined> {
     return this.ask(level, game, moves, (engine) => engine.analyse(color, visits, limits))
+  }
+
+  /** Whose each point is in the end, when `color` is to move. */
+  ownership(
+    color: StoneColor,
+    level: OfflineAiLevel,
+    game: EngineGame,
+    moves: readonly RecordMove[],
+  ): Promise<EngineOwnership | undefined> {
+    return this.ask(level, game, moves, (engine) => engine.ownership(game.size, color))
   }
 
   private async ask<T>(

@@ -26,6 +26,16 @@ test('two passes end a game with a count in which a region between the colours b
   expect([japanese.points, japanese.winner]).toEqual([{ black: 27, white: 27 }, undefined])
 })
 
+test('stones that are named dead with the last pass are off the board when it is counted', () => {
+  const dead = [{ column: 8, row: 8 }]
+  const count = (rules: LocalGameSettings['rules']) =>
+    LocalGame.replay({ ...nine, rules, komi: 0 }, movesOf(`${walls} ii -- --`), undefined, dead).points
+  expect([count('chinese'), count('japanese')]).toEqual([
+    { black: 36, white: 36 },
+    { black: 27, white: 28 },
+  ])
+})
+
 test.each([
   ['chinese', 'ee -- --', true],
   ['aga', 'ee -- --', false],

@@ -30,6 +30,8 @@ export class LocalGame {
   resignedBy: StoneColor | undefined
   /** Both sides' points, once the game was counted. */
   points: Readonly<Record<StoneColor, number>> | undefined
+  /** What was taken off before the count. */
+  deadStones: readonly BoardPoint[] = []
 
   /** The board before each move. */
   private before: readonly BoardPosition[] = []
@@ -47,11 +49,16 @@ export class LocalGame {
   }
 
   /** Plays a stored game again; one that the rules don't allow throws. */
-  static replay(settings: LocalGameSettings, moves: readonly RecordMove[], resignedBy?: StoneColor): LocalGame {
+  static replay(
+    settings: LocalGameSettings,
+    moves: readonly RecordMove[],
+    resignedBy?: StoneColor,
+    deadStones?: readonly BoardPoint[],
+  ): LocalGame {
     const game = new LocalGame(settings)
     for (const { color, point } of moves) {
       if (game.isFinished || color !== game.toPlay) throw new FormatError('Invalid teaching game turn')
-      if (!point) game.pass()
+      if (!point) game.pass(deadStones)
       else if (!game.play(point)) throw new FormatError('Invalid teaching game move')
     }
     if (resignedBy) {
@@ -86,13 +93,20 @@ export class LocalGame {
     return true
   }
 
-  pass(): void {
+  /** Whether the game is counted when the side to move passes. */
+  get isNextPassLast(): boolean {
+    return passesEndGame(this.settings.rules, this.passesInRow + 1, this.toPlay)
+  }
+
+  /** A pass that ends the game has it counted without these stones; where nobody names any, all are alive. */
+  pass(deadStones: readonly BoardPoint[] = []): void {
     if (this.isFinished) return
+    const isLast = this.isNextPassLast
     const board = BoardPosition.copyBoardFrom(this.board)
     const color = this.toPlay
     board.recordPass(color)
     this.goOn(board, { color, captured: [] })
-    if (passesEndGame(this.settings.rules, this.passesInRow, color)) this.finishByCount()
+    if (isLast) this.finishByCount(deadStones)
   }
 
   resign(color: StoneColor): void {
@@ -130,13 +144,13 @@ export class LocalGame {
     this.toPlay = opponentOf(move.color)
   }
 
-  /** Every stone on the board counts as alive. */
-  private finishByCount() {
+  private finishByCount(deadStones: readonly BoardPoint[]) {
     this.isCounted = true
     if (this.moves.length < fewestMoves) return
+    this.deadStones = deadStones
     const { rules, komi } = this.settings
     const captured = { black: this.stonesLostBy('black'), white: this.stonesLostBy('white') }
-    this.points = pointsOf(countBoard(this.board), { rules, komi, captured })
+    this.points = pointsOf(countBoard(this.board, deadStones), { rules, komi, captured })
   }
 }
 

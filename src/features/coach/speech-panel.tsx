@@ -42,7 +42,7 @@ export const CoachSpeechPanel = observer(function CoachSpeechPanel({
       speech={speech}
       avatarSize={avatarSize}
       tappable={tappable}
-      className={classNames('overflow-hidden', className)}
+      className={classNames(maxHeight !== undefined && 'overflow-hidden', className)}
       maxHeight={maxHeight}
     >
       {(below) => (

@@ -1,6 +1,7 @@
 import { Pause, Volume2, VolumeX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { estimateTerritory } from '#core/go/territory.ts'
 import { newCoachSpeechController } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
@@ -144,6 +145,7 @@ const CoachGameBoard = observer(function CoachGameBoard({
   speech: CoachSpeechController
 }) {
   const { game, record, canPlayerMove, pointedStones, shownCandidates } = play
+  const stones = game.board.listPlacedStones()
   const marks: BoardMark[] = [
     ...(speech.currentItem?.stones ?? []).map((point) => ({ ...point, type: 'circle' as const })),
     ...pointedStones.map((point) => ({ ...point, type: 'triangle' as const })),
@@ -156,8 +158,10 @@ const CoachGameBoard = observer(function CoachGameBoard({
       <PlayableBoard
         dataKey="coach_play.board"
         boardSize={game.settings.size}
-        stones={game.board.listPlacedStones()}
+        stones={stones}
         lastMove={game.lastMove?.point ?? null}
+        dimmedPoints={game.deadStones}
+        territory={game.points ? estimateTerritory(game.settings.size, stones, { dead: game.deadStones }) : []}
         marks={marks}
         placementAnimation="drop"
         removalAnimation="burst"

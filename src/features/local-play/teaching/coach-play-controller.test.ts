@@ -3,7 +3,7 @@ import type { JsonMap } from '#core/json.ts'
 import { testCoach, testLine } from '#features/coach/speech/test-coach.ts'
 import { guestCoachGameService } from './coach-game-service.ts'
 import { CoachPlayController } from './coach-play-controller.ts'
-import type { TeachingRecord } from './teaching-record.ts'
+import { gameOf, type TeachingRecord } from './teaching-record.ts'
 import { movesOf, ScriptedEngine, testRecord } from './test-game.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -152,15 +152,29 @@ test('two moves are taken back, five times in a game', async () => {
 const ten = movesOf('ee cc gc cg gg ce ed ef fe de')
 
 test.each([
-  ['resign', 'WIN', /^You won/],
-  ['--', 'LOSS', /^The game's over/],
-])('when the coach answers a pass with %s, the server hears %s', async (reply, resultCode, line) => {
-  const { controller, engine, reports, said } = await open({ moves: ten })
-  engine.plays(reply)
+  ['resign', 0, 'WIN', /^You won/],
+  ['--', 0, 'LOSS', /^The game's over/],
+  ['--', 1, 'WIN', /^The game's over/],
+])(
+  'when the coach answers a pass with %s on a board of %i, the server hears %s',
+  async (reply, owner, resultCode, line) => {
+    const { controller, engine, reports, said, saved } = await open({ moves: ten })
+    engine.plays(reply)
+    engine.owner = owner
+    await Promise.all([controller.playPass(), settle()])
+    expect(reports).toEqual([{ input: expect.objectContaining({ resultCode, sgf: expect.stringContaining(';B[]') }) }])
+    expect([said(), controller.record.endDelivered]).toEqual([expect.stringMatching(line), true])
+    const { isFinished, winner, deadStones } = gameOf(saved.at(-1)!)
+    expect([isFinished, winner, deadStones.length]).toEqual([true, resultCode === 'WIN' ? 'black' : 'white', owner * 5])
+  },
+)
+
+test('the player may be the one whose pass ends the game', async () => {
+  const { controller, engine, reports } = await open({ moves: [...ten, { color: 'black' }], playerColor: 'white' })
+  engine.owner = 1
   await Promise.all([controller.playPass(), settle()])
-  expect(controller.game.isFinished).toBe(true)
-  expect(reports).toEqual([{ input: expect.objectContaining({ resultCode, sgf: expect.stringContaining(';B[]') }) }])
-  expect([said(), controller.record.endDelivered]).toEqual([expect.stringMatching(line), true])
+  expect(reports).toEqual([{ input: expect.objectContaining({ resultCode: 'LOSS' }) }])
+  expect(controller.game.deadStones).toHaveLength(5)
 })
 
 test('a game given up early counts for nothing, and a report that was lost stays pending', async () => {

@@ -3,6 +3,7 @@ import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
 import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
+import { findDeadStones } from '#core/engine/estimate/score.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
@@ -33,7 +34,7 @@ export type CoachPlayFailure = 'engine' | 'storage' | 'analysis'
 
 export type GameEngine = Pick<
   CoachEngineDriver,
-  'ensureEngine' | 'engineMove' | 'analyse' | 'interrupt' | 'discardEngine'
+  'ensureEngine' | 'engineMove' | 'analyse' | 'ownership' | 'interrupt' | 'discardEngine'
 >
 
 export interface CoachPlayServices {
@@ -43,6 +44,8 @@ export interface CoachPlayServices {
   readonly speech: CoachSpeechController
   readonly lifecycle: Pick<Lifecycle, 'listen'>
 }
+
+const isPass = ({ x, y }: EngineMoveChoice) => x < 0 || y < 0
 
 const mostUndos = 5
 const longestHint = 45_000
@@ -147,9 +150,19 @@ export class CoachPlayController {
     return this.playerMove(() => this.game.play({ column, row }))
   }
 
-  playPass() {
-    return this.playerMove(() => {
-      this.game.pass()
+  /** Before the pass that ends the game the engine looks at what is dead, so that nobody has to take it off first. */
+  async playPass() {
+    if (!this.canPlayerMove) return
+    const { isCurrent } = this
+    let dead: readonly BoardPoint[] = []
+    if (this.game.isNextPassLast) {
+      await this.act(async () => {
+        dead = await this.findDeadStones()
+      })
+    }
+    if (!isCurrent()) return
+    await this.playerMove(() => {
+      this.game.pass(dead)
       return true
     })
   }
@@ -324,23 +337,35 @@ export class CoachPlayController {
     ])
     if (!isCurrent()) return
     if (!choice) throw new Error('Offline AI engine is unavailable')
-    this.applyReply(choice)
+    const endsGame = isPass(choice) && game.isNextPassLast
+    const dead = endsGame ? await this.findDeadStones() : []
+    if (!isCurrent()) return
+    this.applyReply(choice, dead)
     if (!(await this.saveRecord()) || !isCurrent()) return
     if (game.isFinished) this.finish()
     else this.answered(game.lastMove?.point)
   }
 
-  private applyReply({ x, y, resign }: EngineMoveChoice) {
+  private applyReply(choice: EngineMoveChoice, dead: readonly BoardPoint[]) {
     const { game } = this
     this.coach.cancelSpeech()
-    if (resign) {
+    if (choice.resign) {
       game.resign(opponentOf(this.record.playerColor))
       this.change({ revision: this.record.revision + 1 })
       return
     }
-    if (x < 0 || y < 0) game.pass()
-    else if (!game.play({ column: x, row: y })) throw new Error('AI move was not accepted')
+    if (isPass(choice)) game.pass(dead)
+    else if (!game.play({ column: choice.x, row: choice.y })) throw new Error('AI move was not accepted')
     this.countMove('aiMove')
+  }
+
+  /** Without an engine all stones are alive. */
+  private async findDeadStones(): Promise<readonly BoardPoint[]> {
+    const { settings, moves, toPlay, board } = this.game
+    const found = await this.services.engine
+      .ownership(toPlay, this.record.level, settings, moves)
+      .catch(() => undefined)
+    return found ? findDeadStones(board, found.values).map(({ column, row }) => ({ column, row })) : []
   }
 
   private answered(point: BoardPoint | undefined) {
@@ -373,9 +398,9 @@ export class CoachPlayController {
   /** Puts the game as it stands on the disk. */
   private async saveRecord(): Promise<boolean> {
     const { isCurrent } = this
-    const { moves, resignedBy } = this.game
+    const { moves, resignedBy, deadStones } = this.game
     const played = moves.map(({ color, point }) => ({ color, point }))
-    const record = withEndReport({ ...this.record, moves: played, resignedBy }, this.game)
+    const record = withEndReport({ ...this.record, moves: played, resignedBy, deadStones }, this.game)
     this.record = record
     try {
       await this.saveInTurn(() => this.services.journal.commitTeachingRecord(record))

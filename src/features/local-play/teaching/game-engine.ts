@@ -32,6 +32,10 @@ export class CoachGameEngine implements GameEngine {
     return this.driver.analyse(...asked)
   }
 
+  ownership(...asked: Parameters<GameEngine['ownership']>) {
+    return this.driver.ownership(...asked)
+  }
+
   interrupt() {
     this.driver.interrupt()
   }

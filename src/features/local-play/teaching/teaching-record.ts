@@ -4,7 +4,7 @@ import { type OfflineAiGrade, type OfflineAiLevel, offlineAiLevels } from '#core
 import { LocalGame, type LocalGameSettings } from '#core/go/local-game.ts'
 import { type GameRule, gameRules } from '#core/go/rules.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import {
   FormatError,
   type JsonMap,
@@ -37,6 +37,8 @@ export interface TeachingRecord {
   readonly reminders: boolean
   readonly moves: readonly RecordMove[]
   readonly resignedBy?: StoneColor | undefined
+  /** What was taken off the board before the count. */
+  readonly deadStones: readonly BoardPoint[]
   readonly hints: number
   readonly undos: number
   /** Counts changes, and `sequence` moves, those taken back included. */
@@ -73,6 +75,7 @@ export function newTeachingRecord(start: StartedRecord): TeachingRecord {
   return {
     ...start,
     moves: [],
+    deadStones: [],
     hints: 0,
     undos: 0,
     revision: 0,
@@ -86,8 +89,8 @@ export function newTeachingRecord(start: StartedRecord): TeachingRecord {
   }
 }
 
-export const gameOf = ({ settings, moves, resignedBy }: TeachingRecord): LocalGame =>
-  LocalGame.replay(settings, moves, resignedBy)
+export const gameOf = ({ settings, moves, resignedBy, deadStones }: TeachingRecord): LocalGame =>
+  LocalGame.replay(settings, moves, resignedBy, deadStones)
 
 type StoredMove = readonly [color: StoneColor, column: number | null, row: number | null, isPass: boolean]
 
@@ -126,6 +129,7 @@ export function writeTeachingRecord(record: TeachingRecord): string {
     reminders: record.reminders,
     moves: record.moves.map(storedMove),
     resignedBy: record.resignedBy ?? null,
+    deadStones: record.deadStones.map(({ column, row }) => [column, row]),
     hints: record.hints,
     undos: record.undos,
     revision: record.revision,
@@ -157,6 +161,11 @@ function readMove(value: unknown): RecordMove {
   const [color, column, row, isPass] = readList(value)
   const mover = readOneOf(colors, color, 'colour')
   return isPass === true ? { color: mover } : { color: mover, point: { column: readInt(column), row: readInt(row) } }
+}
+
+function readPoint(value: unknown): BoardPoint {
+  const [column, row] = readList(value)
+  return { column: readInt(column), row: readInt(row) }
 }
 
 function demand(holds: boolean, message: string) {
@@ -244,6 +253,7 @@ export function readTeachingRecord(text: string, expectedScope: string): Teachin
     reminders: readFlag(record.reminders, 'reminders'),
     moves,
     resignedBy,
+    deadStones: (optionalList(record.deadStones, 'deadStones') ?? []).map(readPoint),
     hints: hints!,
     undos: undos!,
     revision: revision!,

@@ -1,5 +1,5 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
-import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
+import type { EngineMoveChoice, EngineOwnership } from '#core/engine/engine-client.ts'
 import { defaultOfflineAiGrades } from '#core/engine/weights/grades.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import type { StoneColor } from '#core/go/stone.ts'
@@ -36,6 +36,8 @@ export function testRecord(changes: Partial<TeachingRecord> = {}): TeachingRecor
 export class ScriptedEngine {
   isThere = true
   candidates: readonly string[] = []
+  /** Whose the whole board is in the end: 1 is Black's, -1 White's. */
+  owner = 0
   private readonly replies: string[] = []
   private release: (() => void) | undefined
   private held: Promise<void> | undefined
@@ -69,6 +71,11 @@ export class ScriptedEngine {
     if (reply === 'resign') return { x: -1, y: -1, resign: true }
     const { column, row } = reply === '--' ? { column: -1, row: -1 } : pointOf(reply)
     return { x: column, y: row, resign: false }
+  }
+
+  async ownership(): Promise<EngineOwnership | undefined> {
+    if (!this.isThere) return undefined
+    return { size: 9, values: Array(81).fill(this.owner), winrateBlack: undefined, scoreLeadBlack: undefined }
   }
 
   async analyse(): Promise<EngineAnalysis | undefined> {
