@@ -55,11 +55,15 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
               <NavigationScope value={pages}>
                 <LaunchOverlay ready={isReady}>
                   <AppErrorBoundary>{isReady ? <PageStack /> : <SplashPage />}</AppErrorBoundary>
-                  {[RequestFailureNotices, EmailVerificationDialog, LateViews, SnackBarHost].map((Beside) => (
-                    <QuietBoundary key={Beside.displayName ?? Beside.name}>
-                      <Beside />
-                    </QuietBoundary>
-                  ))}
+                  <QuietBoundary>
+                    <RequestFailureNotices />
+                  </QuietBoundary>
+                  <QuietBoundary>
+                    <EmailVerificationDialog />
+                  </QuietBoundary>
+                  <QuietBoundary>
+                    <SnackBarHost />
+                  </QuietBoundary>
                 </LaunchOverlay>
               </NavigationScope>
             </BoardAppearanceScope>
