@@ -17,10 +17,10 @@ export function CoachPlace({ speech, tappable = true }: CoachPlaceProps) {
       </CoachAvatarHeight>
     )
   }
-  const isLow = height < 720
+  const [avatarSize, place] = height < 720 ? [64, 'h-24 text-sm'] : height < 880 ? [88, 'h-28'] : [120, 'h-34']
   return (
-    <div className={`flex items-end px-3 ${isLow ? 'h-24 text-sm' : 'h-28'}`}>
-      <CoachSpeechPanel speech={speech} avatarSize={isLow ? 64 : 88} tappable={tappable} className="w-full" />
+    <div className={`flex items-end px-3 ${place}`}>
+      <CoachSpeechPanel speech={speech} avatarSize={avatarSize} tappable={tappable} className="w-full" />
     </div>
   )
 }
