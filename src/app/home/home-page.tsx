@@ -13,6 +13,7 @@ import { Services } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { ModeCards } from './mode-cards.tsx'
 import { GuestProgressCard, ProgressStats, StreakTile } from './numbers.tsx'
+import { Steady } from './steady.tsx'
 import { homeTexts } from './texts.ts'
 import { useHome } from './use-home.ts'
 
@@ -44,17 +45,7 @@ const HomePage = observer(function HomePage() {
   )
   const playing = (
     <div className="mt-auto flex flex-col gap-2">
-      {viewer && (
-        <Button
-          wide
-          kind="secondary"
-          data-key="home.open_records"
-          icon={<ScrollText />}
-          onClick={() => navigation.push('/game-records')}
-        >
-          {texts.myRecords}
-        </Button>
-      )}
+      {/* On top of the others, so that they stay in place when it comes. */}
       {activeRoomId && (
         <Button
           wide
@@ -64,6 +55,17 @@ const HomePage = observer(function HomePage() {
           onClick={() => navigation.push(`/play/${encodeURIComponent(activeRoomId)}`)}
         >
           {texts.returnToGame}
+        </Button>
+      )}
+      {viewer && (
+        <Button
+          wide
+          kind="secondary"
+          data-key="home.open_records"
+          icon={<ScrollText />}
+          onClick={() => navigation.push('/game-records')}
+        >
+          {texts.myRecords}
         </Button>
       )}
       <Button
@@ -158,7 +160,11 @@ function QuickTiles({ mistakes }: { mistakes: number }) {
         accent="review"
         icon={<RotateCcw />}
         title={texts.reviewQueue}
-        subtitle={mistakes > 0 ? xToSolveAgain.replace('{count}', `${mistakes}`) : texts.strengthenMissedProblems}
+        subtitle={
+          <Steady as={texts.strengthenMissedProblems}>
+            {mistakes > 0 ? xToSolveAgain.replace('{count}', `${mistakes}`) : texts.strengthenMissedProblems}
+          </Steady>
+        }
         route="/review/queue"
       />
     </div>
@@ -169,7 +175,7 @@ interface QuickTileProps {
   accent: AccentKind
   icon: ReactNode
   title: string
-  subtitle: string
+  subtitle: ReactNode
   route: string
   'data-key': string
 }

@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react'
 import { ProblemPreviewBoard } from '#features/problems/board/problem-preview.tsx'
+import { MiniBoard } from '#ui/board/mini-board.tsx'
 import { AccentCard, type AccentKind } from '#ui/kit/accent.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import learnPicture from './learn.svg'
 import pathPicture from './path.svg'
+import { Steady } from './steady.tsx'
 import type { HomeDaily } from './use-home.ts'
 
 /** The ways to get better: on a phone one beside the other, to be pushed along. */
@@ -87,8 +89,8 @@ function ProblemsCard({ daily: { card, failure } }: { daily: HomeDaily }) {
       data-key="home.open_problems"
       accent="problems"
       title={texts.dailyPuzzles}
-      subtitle={failure ? say(failure) : (progress ?? texts.loading)}
-      picture={<ProblemPreviewBoard preview={card?.preview} />}
+      subtitle={<Steady as={texts.xXCompleted(8, 8)}>{failure ? say(failure) : (progress ?? texts.loading)}</Steady>}
+      picture={card?.preview ? <ProblemPreviewBoard preview={card.preview} /> : <MiniBoard boardSize={9} cells="" />}
       onTap={() => navigation.push('/problems/daily')}
     >
       {!failure && <SolvedStones count={card?.solvedCount ?? 0} />}

@@ -7,6 +7,7 @@ import { AppCard } from '#ui/kit/card.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { HomeDashboard } from './dashboard.ts'
+import { Steady } from './steady.tsx'
 import { homeTexts } from './texts.ts'
 import type { HomeDaily } from './use-home.ts'
 
@@ -69,7 +70,9 @@ export function StreakTile({ streak = 0, daily }: { streak: number | undefined; 
       </span>
       <span className="min-w-0 flex-1">
         <span className="block font-display text-lg font-semibold">{title}</span>
-        <span className="block text-sm text-muted">{streak > 0 ? advice : own.solveOneToBegin}</span>
+        <span className="block text-sm text-muted">
+          <Steady as={own.solveOneToBegin}>{streak > 0 ? advice : own.solveOneToBegin}</Steady>
+        </span>
       </span>
     </AppCard>
   )
