@@ -62,6 +62,9 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
                     <EmailVerificationDialog />
                   </QuietBoundary>
                   <QuietBoundary>
+                    <LateViews />
+                  </QuietBoundary>
+                  <QuietBoundary>
                     <SnackBarHost />
                   </QuietBoundary>
                 </LaunchOverlay>
