@@ -318,7 +318,7 @@ const routes: readonly Route[] = [
       ),
     ),
   ],
-  ['/spectate', planned('online-play/spectate/featured-games')],
+  ['/spectate', page(() => import('#features/online-play/spectate/watch-link-page.tsx'))],
   ['/spectate/:featuredId', game(planned('online-play/spectate/featured-game', ({ params }) => params))],
   ['/watch/:roomId', (route) => (isElsewhere(route) ? elsewhere.watch : watch)(route)],
   ['/play/invite', (route) => (isElsewhere(route) ? elsewhere.room : roomInvitation)(route)],
