@@ -124,12 +124,15 @@ export class TrainingHome {
         logFailure('TrainingStore.read')(error)
         return undefined
       })
-    const [saved, latestReview, mistakes] = await Promise.all([
+    const [saved, latestReview, mistakes, stored] = await Promise.all([
       orNothing(store.readCurrentGame()),
       orNothing(store.readLatestReview()),
       orNothing(store.readMistakes()),
+      orNothing(store.readPreferences()),
     ])
     runInAction(() => {
+      // The game page lets the player choose it.
+      if (stored) this.preferences = { ...this.preferences, directPlay: stored.directPlay }
       this.saved = saved
       this.latestReview = latestReview
       this.mistakes = mistakes ?? emptyMistakeBook

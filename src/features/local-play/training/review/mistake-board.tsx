@@ -22,7 +22,6 @@ export function MistakeBoard({ boardSize, stones, actual, best, className }: Mis
         marks={marks}
         perspective={false}
         showCoordinates={false}
-        paddingFraction={0.035}
         raised={false}
       />
     </div>

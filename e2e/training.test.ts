@@ -1,0 +1,127 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { journeyApp, keyed, signIn } from './app.ts'
+import { layBoardsFlat } from './solving.ts'
+import { movesPlayed, playOneOf, startTraining, tapPoint, yourMove } from './training.ts'
+
+const app = journeyApp()
+
+/** The training home of somebody whose device has the engine's weights. */
+async function openTraining(): Promise<Page> {
+  const page = await app.openDevice()
+  await layBoardsFlat(page)
+  await page.goto(app.origin)
+  await signIn(page)
+  await page.waitForURL('**/home')
+  await page.goto(`${app.origin}/ai/training`)
+  const start = keyed(page, 'training.start')
+  await start.waitFor()
+  if (await keyed(page, 'training.download').isVisible()) await keyed(page, 'training.download').tap()
+  await page.locator('[data-key="training.start"]:enabled').waitFor()
+  return page
+}
+
+const back = (page: Page) => keyed(page, 'app_bar.back').tap()
+
+test('a warned player takes a mistake back, leaves, and goes on with the game later', async () => {
+  const page = await openTraining()
+  await startTraining(page, { mistakes: 'Mistake alert' })
+  await playOneOf(page, ['E5'])
+  await tapPoint(page, 'training.board', 'J1')
+  await keyed(page, 'training.guide_offer')
+    .getByText(/lost about \d/)
+    .waitFor()
+  await keyed(page, 'training.guide_retry').tap()
+  await yourMove(page)
+  expect(await movesPlayed(page)).toBe(2)
+
+  await back(page)
+  await page.reload()
+  await page.getByText('Continue last game · 9×9 · move 2').waitFor()
+  await keyed(page, 'training.resume_game').tap()
+  await yourMove(page)
+  expect(await movesPlayed(page)).toBe(2)
+})
+
+test('a mistake ends the game at once; the retry goes on as practice', async () => {
+  const page = await openTraining()
+  await startTraining(page, { mistakes: 'Sudden death: 2 pts' })
+  await tapPoint(page, 'training.board', 'A1')
+  await page.getByText(/Move 1 lost .* points, more than 2/).waitFor()
+  await keyed(page, 'training.sudden_retry').tap()
+  await page.getByText('Practice game: sudden death is off').waitFor()
+  await playOneOf(page, ['A1'])
+  expect(await movesPlayed(page)).toBe(2)
+})
+
+test('with the consent of the player the server looks at a game more closely', async () => {
+  const page = await openTraining()
+  await keyed(page, 'training.cloud_switch').tap()
+  await startTraining(page, { mistakes: 'Sudden death: 2 pts' })
+  await tapPoint(page, 'training.board', 'A1')
+  await keyed(page, 'training.sudden_review').tap()
+  await keyed(page, 'training.cloud_line').getByText('Cloud review', { exact: true }).waitFor({ timeout: 60_000 })
+  await keyed(page, 'training.mistake.1').getByText('Winrate loss').waitFor()
+})
+
+test('a finished game shows where it turned; a mistake can be tried again, and comes back the next day', {
+  timeout: 180_000,
+}, async () => {
+  const page = await openTraining()
+  await startTraining(page, { level: 'Advanced' })
+  await playOneOf(page, ['E5'])
+  // On purpose.
+  for (const corner of ['J1', 'A9', 'A1', 'J9', 'A5']) await playOneOf(page, [corner, 'B9', 'H1'])
+  await keyed(page, 'training.resign').tap()
+  await keyed(page, 'training.resign_confirm').tap()
+  await keyed(page, 'local_ai_result.primary').tap()
+
+  // Once the share button is there, nothing is looked at any more.
+  await keyed(page, 'training.share').waitFor({ timeout: 60_000 })
+  const listed = page.locator('[data-key^="training.mistake."]:visible')
+  const better = new Map(
+    (await listed.allInnerTexts()).map((text) => {
+      const [, number, label] = /^Move (\d+).*Recommended move (\w+)/s.exec(text)!
+      return [number!, label!]
+    }),
+  )
+  await listed.first().tap()
+  const move = keyed(page, 'training.selected_move')
+  await move.getByText('Recommended move').waitFor()
+  await move.getByText(/the AI suggests/i).waitFor()
+  await keyed(page, 'training.line_ai').tap()
+  await keyed(page, 'training.line_next').tap()
+  await move.getByText('AI line: move 2').waitFor()
+  await keyed(page, 'training.line_close').tap()
+  await keyed(page, 'training.line_punish').tap()
+  await move.getByText('Punish line: move 1').waitFor()
+
+  await keyed(page, 'training.mistake.9').tap()
+  await keyed(page, 'training.retry_here').tap()
+  await keyed(page, 'training.retry_active').getByText('scored in 4 moves').waitFor()
+  await yourMove(page)
+  await playOneOf(page, [better.get('9')!])
+  await playOneOf(page, ['C3', 'G7', 'C7', 'G3'], keyed(page, 'training.retry_result'))
+  await keyed(page, 'training.retry_result').getByText('than the game').waitFor()
+  await keyed(page, 'training.retry_back').tap()
+  await keyed(page, 'confirm.accept').tap()
+  await keyed(page, 'training.review_page').waitFor()
+
+  await page.goto(`${app.origin}/ai/training`)
+  expect(await keyed(page, 'training.resume_game').count()).toBe(0)
+  const mistakes = keyed(page, 'training.mistakes')
+  await mistakes.getByText(/Mistake practice · \d due/).tap()
+  const done = keyed(page, 'training.challenge_close')
+  while (!(await done.isVisible())) {
+    const [, number] = /Game move (\d+)/.exec(await keyed(page, 'training.challenge').innerText())!
+    await tapPoint(page, 'training.challenge_board', better.get(number!)!)
+    await keyed(page, 'training.challenge_prompt').getByText('Correct').waitFor()
+    await keyed(page, 'training.challenge_next').tap()
+  }
+  await done.tap()
+  await mistakes.getByText('none due yet').waitFor()
+
+  await page.clock.setFixedTime(Date.now() + 25 * 60 * 60 * 1000)
+  await page.reload()
+  await mistakes.getByText(/Mistake practice · \d due/).waitFor()
+})

@@ -1,0 +1,61 @@
+import type { Locator, Page } from 'playwright-core'
+import { expect } from 'vitest'
+import { parsePointLabel } from '#core/go/notation.ts'
+import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
+import { keyed } from './app.ts'
+
+const size = 9
+
+/** Taps a point of a flat board of nine lines. */
+export async function tapPoint(page: Page, boardKey: string, label: string) {
+  const { column, row } = parsePointLabel(size, label)!
+  const box = (await keyed(page, boardKey).boundingBox())!
+  const whole = { top: 0, left: 0, bottom: size - 1, right: size - 1 }
+  const place = placeOf(boardGeometry(box.width, size, whole), column, row)
+  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
+}
+
+export interface Setup {
+  readonly color?: 'Black' | 'White'
+  readonly level?: 'Beginner' | 'Advanced'
+  readonly mistakes?: string
+}
+
+/** Sets up a game against the engine, with stones that a tap plays at once. */
+export async function startTraining(page: Page, { color = 'Black', level = 'Beginner', mistakes }: Setup = {}) {
+  await keyed(page, 'training.side').getByText(color).tap()
+  await keyed(page, 'training.level').getByText(level).tap()
+  if (mistakes) {
+    await keyed(page, 'training.mistake_mode.9').tap()
+    await page.getByText(mistakes).tap()
+  }
+  await keyed(page, 'training.start').tap()
+  await yourMove(page)
+  await keyed(page, 'training.settings').tap()
+  const direct = keyed(page, 'training.direct_play')
+  if (!(await direct.isChecked())) await direct.tap()
+  await page.keyboard.press('Escape')
+  await direct.waitFor({ state: 'hidden' })
+}
+
+export const yourMove = (page: Page) => keyed(page, 'training.status').getByText('Your move').waitFor()
+
+export const movesPlayed = async (page: Page): Promise<number> =>
+  Number(/(\d+) moves/.exec(await keyed(page, 'training.game').innerText())?.[1])
+
+/** Plays on the first of these points that is still free, and waits for what follows: the player's next move. */
+export async function playOneOf(page: Page, labels: readonly string[], next?: Locator) {
+  const before = await movesPlayed(page)
+  for (const label of labels) {
+    await tapPoint(page, 'training.board', label)
+    const isPlayed = await expect
+      .poll(() => movesPlayed(page), { timeout: 500, interval: 50 })
+      .toBeGreaterThan(before)
+      .then(
+        () => true,
+        () => false,
+      )
+    if (isPlayed) return next ? next.waitFor() : yourMove(page)
+  }
+  throw new Error(`None of these points is free: ${labels.join(' ')}`)
+}
