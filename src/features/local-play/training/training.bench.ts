@@ -1,0 +1,109 @@
+import { spawnEngine } from '#core/engine/spawn-engine.ts'
+import { StandInWorker } from '#core/engine/test-engine.ts'
+import { memoryFiles } from '#core/platform/files.ts'
+import * as engineLibrary from '#engine/index.ts'
+import { currentWeights } from '../../../../tools/engine-weights/current.ts'
+import type { Figure, Figures } from '../../../../tools/figure.ts'
+import { usualTraining } from './data/config.ts'
+import { TrainingGame } from './data/training-game.ts'
+import { TrainingStore } from './data/training-store.ts'
+import { EngineSession, type OpenSession } from './engine/session.ts'
+import { TrainingEngine } from './engine/training-engine.ts'
+import { checkLastMove, mistakeRule } from './play/move-check.ts'
+import type { CloudReviewService } from './review/cloud-recheck.ts'
+import { TrainingReview } from './review/training-review.ts'
+
+const weights = new Blob([currentWeights()])
+
+const openSession: OpenSession = async () => {
+  const engine = await spawnEngine(() => new StandInWorker(engineLibrary), weights)
+  return new EngineSession({ engine, release: () => engine.dispose() }, 64)
+}
+
+/** A game that the engine plays against itself, as far as the given move. */
+async function gameOf(boardSize: number, moves: number, session: EngineSession): Promise<TrainingGame> {
+  const game = new TrainingGame({ ...usualTraining, boardSize, mistakeMode: 1 }, 'black')
+  while (game.moves.length < moves && !game.isOver) {
+    await session.show(game.config, game.moves)
+    const { point } = await session.chooseMove(game.toPlay, 40)
+    if (point) game.play(point)
+    else game.pass()
+  }
+  return game
+}
+
+/** From the player's stone to the verdict: the middle one of several, for the engine's best move or one in the corner. */
+async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure> {
+  const session = await openSession()
+  const times: number[] = []
+  for (let opening = 6; times.length < 9; opening += 2) {
+    const game = await gameOf(boardSize, opening, session)
+    // As while the player thinks.
+    await session.show(game.config, game.moves)
+    const before = await session.analyse(game.toPlay, session.quickVisits)
+    const [best] = before.moves
+    if (!game.play(isMistake ? { column: 0, row: 0 } : { column: best!.x, row: best!.y })) continue
+    let isDoubted = false
+    const start = performance.now()
+    await checkLastMove(session, game, {
+      isMistake: mistakeRule(game)!,
+      before,
+      onDoubt: () => {
+        isDoubted = true
+      },
+    })
+    if (isDoubted === isMistake) times.push((performance.now() - start) / 1000)
+  }
+  await session.close()
+  return { value: times.sort((a, b) => a - b)[4]!, unit: 's' }
+}
+
+const noCloud = { canReview: async () => false } as unknown as CloudReviewService
+
+/** Seconds for the whole review of a game, its mistakes looked at twice. */
+async function reviewTime(game: TrainingGame): Promise<number> {
+  const store = new TrainingStore('bench', memoryFiles())
+  const start = performance.now()
+  const review = new TrainingReview(
+    { input: game.reviewInput },
+    { engine: new TrainingEngine(openSession), store, cloud: noCloud, playerName: '' },
+  )
+  const leave = review.start()
+  while (review.isBusy) await new Promise((done) => setTimeout(done, 20))
+  leave()
+  if (review.phase !== 'ready') throw new Error('The review failed')
+  return (performance.now() - start) / 1000
+}
+
+async function finishedGame(): Promise<TrainingGame> {
+  const session = await openSession()
+  const game = await gameOf(9, 60, session)
+  await session.close()
+  return game
+}
+
+/** What each review after the first leaves behind. Needs `node --expose-gc`. */
+async function memoryGrowth(): Promise<Figure | undefined> {
+  const { gc } = globalThis
+  if (!gc) return undefined
+  const game = await finishedGame()
+  const used = async () => {
+    await new Promise((done) => setTimeout(done, 200))
+    gc()
+    const { heapUsed, arrayBuffers } = process.memoryUsage()
+    return (heapUsed + arrayBuffers) / 2 ** 20
+  }
+  await reviewTime(game)
+  const first = await used()
+  for (let review = 1; review < 10; review++) await reviewTime(game)
+  return { value: (await used()) - first, unit: 'MB' }
+}
+
+export const figures: Figures = {
+  'training.check-9': () => checkTime(9, false),
+  'training.check-19': () => checkTime(19, false),
+  'training.check-mistake-9': () => checkTime(9, true),
+  'training.check-mistake-19': () => checkTime(19, true),
+  'training.review': async () => ({ value: await reviewTime(await finishedGame()), unit: 's' }),
+  'training.memory': memoryGrowth,
+}
