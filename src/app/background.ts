@@ -8,6 +8,8 @@ import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
 import { appUpdatesProvider } from '#features/settings/update/app-updates.ts'
+import { retryFailed } from '#ui/answer.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
 import { followHome } from './home/follow-home.ts'
 import { appLanguageProvider } from './language.ts'
 import { reportLanguage } from './language-report.ts'
@@ -27,6 +29,7 @@ export function startBackground(get: Get): (() => void)[] {
     get(appUpdatesProvider).start(),
     get(offlineWeightsPrefetcherProvider).start(),
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
+    get(reconnectionProvider).listen(() => void retryFailed(get(queryClientProvider))),
     followOtherWindows(get(sessionControllerProvider)),
     get(reconnectionProvider).listen(
       () =>

@@ -57,3 +57,8 @@ export function useAnswer<T>(
 export function outdate(client: QueryClient, ...names: readonly string[]): Promise<void> {
   return client.invalidateQueries({ predicate: ({ queryKey }) => names.includes(String(queryKey[1])) })
 }
+
+/** Asks again for what failed and is on a page: the network may be back. */
+export function retryFailed(client: QueryClient): Promise<void> {
+  return client.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' })
+}

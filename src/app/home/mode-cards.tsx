@@ -70,7 +70,7 @@ function ModeCard({ title, subtitle, picture, children, ...card }: ModeCardProps
       <span className="pointer-events-none size-27 flex-none">{picture}</span>
       <span className="flex min-w-0 flex-1 flex-col gap-1">
         <span className="line-clamp-4 font-display text-lg/5.5 font-semibold">{title}</span>
-        <span className="line-clamp-4 text-sm text-muted">{subtitle}</span>
+        <span className="text-sm text-muted">{subtitle}</span>
         {children}
       </span>
     </AccentCard>

@@ -7,7 +7,7 @@ export function Steady({ as, children }: { as: string; children: ReactNode }) {
       <span aria-hidden className="invisible">
         {as}
       </span>
-      <span>{children}</span>
+      <span className="line-clamp-4">{children}</span>
     </span>
   )
 }

@@ -16,11 +16,11 @@ export const homeTexts = {
     zhTw: '連續學習第 1 天',
   },
   solveOneToBegin: {
-    en: 'Solve one problem, and your streak begins.',
-    ja: '1問解くと、連続記録が始まります。',
-    ko: '한 문제만 풀면 연속 기록이 시작돼요.',
-    zhCn: '解开一道题，连续学习就开始了。',
-    zhTw: '解開一題，連續學習就開始了。',
+    en: 'One solved problem starts it.',
+    ja: '1問解くと始まります。',
+    ko: '한 문제만 풀면 시작돼요.',
+    zhCn: '解开一道题就开始了。',
+    zhTw: '解開一題就開始了。',
   },
   xMoreToday: {
     en: "{count} more to finish today's problems.",

@@ -2,7 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { use, useCallback, useEffect } from 'react'
 import type { Get } from '#core/container.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
-import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { matchmakingServiceProvider } from '#features/online-play/matchmaking/match-service.ts'
 import { outdateDailyEdition, useDailyEdition } from '#features/problem-modes/daily/daily-edition.ts'
@@ -38,7 +38,7 @@ export function useHome(get: Get) {
   const refreshNumbers = useCallback(() => void outdate(client, 'home', 'active-game'), [client])
   usePageReturn(refreshNumbers)
   useEffect(
-    () => (isInFront ? get(lifecycleProvider).listen((state) => state === 'resumed' && refreshNumbers()) : undefined),
+    () => (isInFront ? get(reconnectionProvider).listen(refreshNumbers) : undefined),
     [get, isInFront, refreshNumbers],
   )
 
