@@ -43,7 +43,7 @@ export function ModeCards({ daily, isWide }: { daily: HomeDaily; isWide: boolean
     )
   }
   return (
-    <div className="-mx-4 flex snap-x scroll-px-4 gap-3 overflow-x-auto px-4 pb-1 [scrollbar-width:none] *:w-61 *:flex-none *:snap-start">
+    <div className="-mx-4 flex snap-x scroll-px-4 gap-3 overflow-x-auto px-4 pb-1 [scrollbar-width:none] *:min-w-61 *:flex-1 *:snap-start">
       {problems}
       {others}
     </div>
