@@ -106,6 +106,7 @@ test('of two devices in one seat the last one plays, and the other can take it b
   await black.getByText('This game was taken over on another device').waitFor({ timeout: 20_000 })
   await expectAgreement(tablet, white, 4)
   await black.reload()
+  await yourTurn(black).waitFor()
   await black.locator('.launch').waitFor({ state: 'hidden' })
   await play(black, 'C5', 9)
   await yourTurn(white).waitFor()

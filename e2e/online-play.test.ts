@@ -60,6 +60,11 @@ test('a friend takes a move back, declines a draw, resigns and plays again', asy
   const [black, white] = await beginFriendsGame()
   await playWalls(black, white, 9, 11)
 
+  // Going back leads out of no game before one has said so.
+  await black.goBack()
+  await keyed(black, 'confirm.cancel').tap()
+  await keyed(black, 'online.game_board').waitFor()
+
   // Black wants the last move back.
   await keyed(black, 'online.more').tap()
   await keyed(black, 'online.more.undo').tap()
@@ -103,6 +108,7 @@ test('a friend who has no account yet registers on the way into the room', async
   await keyed(friend, 'onboarding.rank.beginner').tap()
   await keyed(friend, 'onboarding.rank.continue').tap()
   await keyed(friend, 'onboarding.rank.confirm').tap()
+  await keyed(friend, 'online.game_board').waitFor({ timeout: 20_000 })
   for (const page of [host, friend]) await keyed(page, 'online.start_ready').tap()
   await play(host, 'E5', 9)
   await play(friend, 'C3', 9)

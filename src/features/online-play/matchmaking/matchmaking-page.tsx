@@ -9,7 +9,7 @@ import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { useNavigation } from '#ui/navigation.ts'
+import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { useTick } from '#ui/tick.ts'
@@ -25,7 +25,9 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   const snackBars = useService(snackBarsProvider)
   const toHub = () => navigation.go('/play')
   const match = useController((get) =>
-    newMatchExperience(get, options, (roomId) => navigation.go(`/play/${encodeURIComponent(roomId)}`)),
+    newMatchExperience(get, options, (roomId) =>
+      replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play'),
+    ),
   )
   const { stage, queue } = match
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { useNavigation } from '#ui/navigation.ts'
+import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { roomInviteServiceProvider } from './room-invites.ts'
@@ -15,7 +15,7 @@ export default function RoomInvitationPage({ token, region }: { token: string; r
   useEffect(() => {
     let here = true
     invites.joinFriendRoomInvite(token, region).then(
-      (roomId) => here && navigation.go(`/play/${encodeURIComponent(roomId)}`),
+      (roomId) => here && replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play'),
       () => here && setFailed(true),
     )
     return () => {

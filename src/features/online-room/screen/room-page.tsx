@@ -35,6 +35,7 @@ import { CountSheet, RoomActions } from './room-actions.tsx'
 import { RoomBoard } from './room-board.tsx'
 import { NegotiationBar, ReviewBar, ScoringPanel, StartBanner } from './room-panels.tsx'
 import { BoardSettingsSheet, GameInfoSheet } from './room-sheets.tsx'
+import { roomTexts } from './texts.ts'
 
 interface RoomPageProps {
   roomId: string
@@ -211,7 +212,8 @@ const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController
       </p>
     )
   }
-  const number = session.moves.at(-1)?.number
+  const last = session.moves.at(-1)
+  const hasPassed = isMyTurn && last && !last.point
   const turn = isFinished
     ? texts.gameEnded
     : link.isInStartHandshake
@@ -221,10 +223,10 @@ const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController
         : session.status === 'scoring' || session.status === 'suspended'
           ? texts.paused
           : texts.waitingForOpponentDots
-  const isAssisted = !number && session.positionEstimate.policy === 'assistedCasual'
+  const isAssisted = !last && session.positionEstimate.policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
-      {[...(number ? [texts.moveX(number)] : []), turn].join(' · ')}
+      {[hasPassed ? say(roomTexts.opponentPassed) : last && texts.moveX(last.number), turn].filter(Boolean).join(' · ')}
       {isAssisted && <small className="font-normal text-muted">{texts.bothPlayersMayUsePositionEstimate}</small>}
     </p>
   )
