@@ -85,7 +85,7 @@ export class PlayHub {
     const isCurrent = this.loads.begin()
     const isWanted = this.autoStart.get()
     runInAction(() => this.autoStart.set(false))
-    if (!this.session.viewer) return
+    if (!this.session.viewer) return this.forgetGames()
     const [capabilities, active, elsewhere, ticket] = await Promise.all([
       this.matchmaking.capabilities().catch(() => undefined),
       this.matchmaking.activeGameSession().catch(() => undefined),
@@ -99,6 +99,11 @@ export class PlayHub {
       if (ticket?.status === 'queued' && !this.queue.ticket) this.queue.follow(ticket)
     })
     if (isWanted) await this.startWanted()
+  }
+
+  private forgetGames() {
+    this.activeRoomId = undefined
+    this.queue.stop()
   }
 
   private async startWanted() {

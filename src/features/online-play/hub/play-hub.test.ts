@@ -1,0 +1,103 @@
+import { observable, runInAction } from 'mobx'
+import { expect, it, vi } from 'vitest'
+import { memoryPreferences } from '#core/platform/preferences.ts'
+import type { SessionController } from '#features/account/session.ts'
+import { refused } from '#features/online-room/controller/test-room.ts'
+import type { GameSession } from '#features/online-room/session/game-session.ts'
+import { testSession } from '#features/online-room/session/test-session.ts'
+import type { UserSettingsService } from '#features/settings/user-settings.ts'
+import type { MatchTicket } from '../matchmaking/match-service.ts'
+import { testMatchmaking, testTicket } from '../matchmaking/test-matchmaking.ts'
+import { PlayHub, type PlayLobbyEntry } from './play-hub.ts'
+
+interface Circumstances {
+  readonly ticket?: MatchTicket
+  readonly game?: GameSession
+  readonly autoStart?: boolean
+}
+
+async function openHub({ ticket, game, autoStart = false }: Circumstances = {}, preferences = memoryPreferences()) {
+  const around = testMatchmaking()
+  around.server.fetchMyMatchTicket.mockResolvedValue(ticket)
+  around.server.activeGameSession.mockResolvedValue(game)
+  const session = observable({ viewer: { id: 'me' } as { id: string } | undefined })
+  const settings = { fetch: async () => ({ rulePreference: 'JAPANESE' }), update: vi.fn(async () => {}) }
+  const opened: [string, unknown][] = []
+  const hub = new PlayHub(
+    around.matchmaking,
+    session as unknown as SessionController,
+    preferences,
+    settings as unknown as UserSettingsService,
+    observable.box(autoStart),
+    { push: (to, payload) => void opened.push([to, payload]), go() {}, back() {} },
+  )
+  const leave = hub.start()
+  await vi.waitFor(() => expect(hub.isOpen).toBe(true))
+  return { ...around, hub, session, settings, preferences, opened, leave }
+}
+
+it.each<[PlayLobbyEntry, string, unknown]>([
+  ['ranked', '/play/match', { ticket: testTicket() }],
+  ['quick', '/play/room', undefined],
+  ['friend', '/play/match', { roomId: 'room' }],
+])('a %s game leads to %s', async (entry, to, payload) => {
+  const { hub, opened } = await openHub()
+  hub.choose(entry)
+  await hub.startSelected('chinese')
+  expect(opened).toEqual([[to, payload]])
+})
+
+it('keeps what was chosen, and takes the rules of the account', async () => {
+  const first = await openHub()
+  expect(first.hub.rulesFor('en')).toBe('japanese')
+  first.hub.choose('quick')
+  first.hub.setBoardSize(13)
+  first.hub.setRules('aga')
+  expect(first.settings.update).toHaveBeenCalledWith({ rulePreference: 'AGA' })
+  const second = await openHub({}, first.preferences)
+  expect([second.hub.entry, second.hub.boardSize]).toEqual(['quick', 13])
+})
+
+it('shows the way back into the game that stands in the way of a new one', async () => {
+  const { hub, server, opened } = await openHub()
+  server.enqueueRankedMatch.mockRejectedValue(refused('ACTIVE_GAME_EXISTS'))
+  server.activeGameSession.mockResolvedValue(testSession())
+  await hub.startSelected('chinese')
+  await vi.waitFor(() => expect(hub.activeRoomId).toBe('room'))
+  expect(hub.failure).toBe('youAlreadyHaveAGameIn')
+  hub.returnToGame()
+  expect(opened).toEqual([['/play/room', undefined]])
+  hub.choose('friend')
+  expect(hub.failure).toBeUndefined()
+})
+
+it('follows a search that goes on, holds the choices meanwhile and opens the room that it finds', async () => {
+  const { hub, tell, opened, server } = await openHub({ ticket: testTicket() })
+  expect(hub.isLocked).toBe(true)
+  await hub.startSelected('chinese')
+  expect(server.enqueueRankedMatch).not.toHaveBeenCalled()
+  tell({ roomId: 'room' })
+  expect(opened).toEqual([['/play/match', { roomId: 'room' }]])
+
+  const other = await openHub({ ticket: testTicket() })
+  other.tell({ outcome: 'expired' })
+  expect([other.hub.failure, other.hub.isLocked]).toEqual(['noOpponentFound', false])
+})
+
+it.each<[string, Circumstances, string, unknown]>([
+  ['begins a search', {}, '/play/match', { ticket: testTicket() }],
+  ['shows the search that goes on', { ticket: testTicket() }, '/play/match', { ticket: testTicket() }],
+  ['returns into the unfinished game', { game: testSession() }, '/play/room', undefined],
+])('asked by another page to find a game, it %s', async (_, circumstances, to, payload) => {
+  const { opened } = await openHub({ ...circumstances, autoStart: true })
+  await vi.waitFor(() => expect(opened).toEqual([[to, payload]]))
+})
+
+it('forgets the games of a player who signs out', async () => {
+  const { hub, session } = await openHub({ game: testSession(), ticket: testTicket() })
+  expect([hub.activeRoomId, hub.isLocked]).toEqual(['room', true])
+  runInAction(() => {
+    session.viewer = undefined
+  })
+  await vi.waitFor(() => expect([hub.activeRoomId, hub.isLocked]).toEqual([undefined, false]))
+})

@@ -1,0 +1,100 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { JsonMap } from '#core/json.ts'
+import type { RoomLink } from '#features/online-room/controller/room-link.ts'
+import type { GameSession } from '#features/online-room/session/game-session.ts'
+import { testSession } from '#features/online-room/session/test-session.ts'
+import { MatchExperience, type MatchStart } from './match-experience.ts'
+import { testMatchmaking, testTicket } from './test-matchmaking.ts'
+
+const now = Date.parse('2026-03-10T12:00:00Z')
+beforeEach(() => void vi.useFakeTimers({ now }))
+afterEach(() => void vi.useRealTimers())
+
+/** A session before its start, in the given phase. */
+const starting = (phase: string, start: JsonMap = {}) =>
+  testSession({ status: 'WAITING', start: { phase, revision: 1, serverTime: new Date(now).toISOString(), ...start } })
+
+function open(begun: MatchStart = {}, around = testMatchmaking()) {
+  const link = makeAutoObservable(
+    {
+      session: undefined as GameSession | undefined,
+      left: 0,
+      serverNow: () => Date.now(),
+      start: () => () => {
+        link.left++
+      },
+    },
+    { start: false, serverNow: false },
+    { deep: false },
+  )
+  const entered: string[] = []
+  const match = new MatchExperience(
+    begun,
+    around.matchmaking,
+    () => link as unknown as RoomLink,
+    (roomId) => entered.push(roomId),
+  )
+  const leave = match.start()
+  const become = (session: GameSession) =>
+    runInAction(() => {
+      link.session = session
+    })
+  return { ...around, match, link, entered, leave, become }
+}
+
+it('shows both players for a second, counts down and goes into the room once', async () => {
+  const { match, tell, become, entered, link, leave } = open({ ticket: testTicket() })
+  expect(match.stage).toBe('queued')
+  tell({ roomId: 'room' })
+  become(starting('COUNTDOWN', { startsAt: new Date(now + 3500).toISOString() }))
+  expect(match.stage).toBe('reveal')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([match.stage, match.countdownSeconds()]).toEqual(['countdown', 3])
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(match.countdownSeconds()).toBe(0)
+  become(testSession())
+  become(testSession({ turnSequence: 2 }))
+  expect(entered).toEqual(['room'])
+  leave()
+  expect(link.left).toBe(1)
+})
+
+it.each([
+  ['a friend who still has to come', starting('WAITING_FOR_PLAYERS'), 'preparing', []],
+  [
+    'players who say in the room that they are ready',
+    starting('PREPARING', { explicitReadyRequired: true }),
+    'playing',
+    ['room'],
+  ],
+  ['an opponent who did not come', starting('CANCELLED'), 'aborted', []],
+])('knows %s', async (_, session, stage, entered) => {
+  const opened = open({ roomId: 'room' })
+  opened.become(session)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(opened.match.stage).toBe(stage)
+  expect(opened.entered).toEqual(entered)
+})
+
+it('finds out after a reload what it was opened for', async () => {
+  const searching = open()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(searching.match.isSearching).toBe(true)
+
+  const around = testMatchmaking()
+  around.server.fetchMyMatchTicket.mockRejectedValue(new Error('offline'))
+  const { match } = open({}, around)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(match.failure).toBeDefined()
+  around.server.fetchMyMatchTicket.mockResolvedValue(undefined)
+  around.server.activeGameSession.mockResolvedValue(testSession())
+  await match.open()
+  expect(match.failure).toBeUndefined()
+  expect(match.link).toBeDefined()
+
+  around.server.activeGameSession.mockResolvedValue(undefined)
+  const nothing = open({}, around)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(nothing.match.stage).toBe('aborted')
+})

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest'
+import type { JsonMap } from '#core/json.ts'
+import { en } from '#core/l10n/messages/en.ts'
+import { sayIn } from '#core/l10n/say.ts'
+import { testSession } from '../session/test-session.ts'
+import { describeResult, outcomeOf, parseResultWinner } from './outcome.ts'
+
+it.each<[string, JsonMap, string, string]>([
+  ['a resignation', { winnerColor: 'BLACK', finishReason: 'RESIGN' }, 'win', 'A player resigned'],
+  ['an empty clock', { winnerColor: 'WHITE', finishReason: 'CLOCK_TIMEOUT' }, 'loss', 'Time expired'],
+  ['an agreement', { finishReason: 'DRAW_AGREED' }, 'draw', 'Both players agreed to a draw'],
+  ['an even count', { finishReason: 'SCORE_CONFIRMED', result: '0' }, 'draw', 'Scored under the game rules'],
+  ['a reason nobody knows yet', { finishReason: 'STARS' }, 'ended', 'Game ended'],
+  ['too few moves', { status: 'ABORTED', finishReason: 'TOO_FEW_MOVES' }, 'invalid', 'Invalid game'],
+  ['two players who left', { status: 'ABORTED', finishReason: 'MUTUAL_DISCONNECT' }, 'aborted', 'Both players'],
+])('black sees how %s ends the game', (_, changes, outcome, reason) => {
+  const seen = outcomeOf(testSession({ status: 'FINISHED', ...changes }), 'me')!
+  expect(seen.outcome).toBe(outcome)
+  expect(en[seen.reason]).toContain(reason)
+})
+
+it('has no outcome while the game goes on, and no rating from a game that was broken off', () => {
+  expect(outcomeOf(testSession({ status: 'SCORING' }), 'me')).toBeUndefined()
+  const rated = { ratingEligible: true, ratingSettlements: [{ userId: 'me', delta: 9.5 }], finishVersion: 'record' }
+  expect(outcomeOf(testSession({ ...rated, status: 'ABORTED' }), 'me')).toMatchObject({
+    isRated: false,
+    settlement: undefined,
+    recordId: undefined,
+  })
+  expect(outcomeOf(testSession({ ...rated, status: 'FINISHED' }), 'me')?.settlement?.delta).toBe(9.5)
+})
+
+it.each([
+  ['B+R', 'black', 'Black wins by resignation'],
+  ['w+time', 'white', 'White wins on time'],
+  ['B+F', 'black', 'Black wins by forfeit'],
+  ['W+3.5', 'white', 'White wins by 3.5'],
+  ['B+', 'black', 'Black wins'],
+  ['W+9999', 'white', 'White wins'],
+  ['Jigo', 'draw', 'Draw'],
+  ['Void', undefined, 'Void'],
+])('%s is a result for %s', (result, winner, words) => {
+  expect(parseResultWinner(result)).toBe(winner)
+  expect(sayIn(en, 'en', describeResult(result))).toBe(words)
+})
