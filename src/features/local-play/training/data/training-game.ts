@@ -90,8 +90,14 @@ export class TrainingGame {
     return !this.isOver && this.game.play(point)
   }
 
-  pass(): void {
-    if (!this.isOver) this.game.pass()
+  /** Whether the next pass has the game counted. */
+  get isNextPassLast(): boolean {
+    return this.game.isNextPassLast
+  }
+
+  /** A pass that ends the game has it counted without the dead stones. */
+  pass(deadStones: readonly BoardPoint[] = []): void {
+    if (!this.isOver) this.game.pass(deadStones)
   }
 
   resign(color: StoneColor): void {

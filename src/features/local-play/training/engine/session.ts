@@ -14,7 +14,7 @@ export type EngineGame = Pick<TrainingConfig, 'boardSize' | 'handicap' | 'rules'
 /** What training needs of an engine. */
 export type TrainingEngineClient = Pick<
   EngineClient,
-  'reset' | 'play' | 'undo' | 'chooseMove' | 'analyse' | 'interrupt'
+  'reset' | 'play' | 'undo' | 'chooseMove' | 'analyse' | 'ownership' | 'interrupt'
 >
 
 /** More moves than these are not taken back one by one. */
@@ -61,6 +61,11 @@ export class EngineSession {
 
   analyse(color: StoneColor, visits: number, candidates = 1): Promise<EngineAnalysis> {
     return this.lease.engine.analyse(color, visits, { moves: candidates })
+  }
+
+  /** Whose each point is, row by row, when this side is to move. */
+  async ownership(boardSize: number, color: StoneColor): Promise<readonly number[]> {
+    return (await this.lease.engine.ownership(boardSize, color)).values
   }
 
   async play(color: StoneColor, point?: BoardPoint): Promise<void> {

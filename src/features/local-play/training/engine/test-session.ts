@@ -7,6 +7,8 @@ import { EngineSession, type OpenSession, type TrainingEngineClient } from './se
 export interface TestOpinion {
   judge?: (moves: readonly (BoardPoint | undefined)[], visits: number, color: StoneColor) => Partial<EngineAnalysis>
   choose?: (moves: readonly (BoardPoint | undefined)[]) => Partial<EngineMoveChoice>
+  /** Whose everything is: 1 for black, -1 for white. */
+  owner?: number
 }
 
 export const candidate = (x: number, y: number, rest: Partial<EngineCandidate> = {}): EngineCandidate => ({
@@ -18,7 +20,7 @@ export const candidate = (x: number, y: number, rest: Partial<EngineCandidate> =
 })
 
 /** An engine without thoughts of its own. `calls` tells what it was asked. */
-export function testSession({ judge = () => ({}), choose = () => ({}) }: TestOpinion = {}, visits = 64) {
+export function testSession({ judge = () => ({}), choose = () => ({}), owner = 0 }: TestOpinion = {}, visits = 64) {
   const calls: string[] = []
   const moves: (BoardPoint | undefined)[] = []
   let open = 0
@@ -45,6 +47,9 @@ export function testSession({ judge = () => ({}), choose = () => ({}) }: TestOpi
       const choice = { x: -1, y: -1, resign: false, ...choose(moves) }
       if (!choice.resign) moves.push(choice.x < 0 ? undefined : { column: choice.x, row: choice.y })
       return choice
+    },
+    async ownership(size) {
+      return { size, values: Array<number>(size * size).fill(owner) }
     },
     interrupt() {},
   }

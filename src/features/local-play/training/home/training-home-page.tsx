@@ -1,6 +1,6 @@
 import { Download, GraduationCap, Play, RotateCcw, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { trainingModelsProvider } from '#core/engine/weights/training-model.ts'
 import { weightsFilesProvider } from '#core/engine/weights/weights-files.ts'
 import { defaultKomiFor, gameRules } from '#core/go/rules.ts'
@@ -60,7 +60,12 @@ const Home = observer(function Home({ userId }: { userId: string }) {
     (get) =>
       new TrainingHome(get(trainingStoresProvider).of(userId), get(trainingModelsProvider), get(weightsFilesProvider)),
   )
-  usePageReturn(home.reload)
+  const top = useRef<HTMLParagraphElement>(null)
+  usePageReturn(() => {
+    void home.reload()
+    // What waits for the player stands there.
+    top.current?.scrollIntoView({ block: 'end' })
+  })
   const begin = async () => {
     const { startANewGame: title, yourUnfinishedLastGameWillBe: message, startGame: confirm } = texts
     if (home.saved && !(await ask({ title, message, confirm }))) return
@@ -92,7 +97,9 @@ const Home = observer(function Home({ userId }: { userId: string }) {
         <LoadingState />
       ) : (
         <>
-          <p className="text-muted">{texts.practiceWithAiOnThisDevice}</p>
+          <p ref={top} className="text-muted">
+            {texts.practiceWithAiOnThisDevice}
+          </p>
           <GoOn home={home} />
           <Setup home={home} />
           <Model home={home} />

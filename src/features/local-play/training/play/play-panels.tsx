@@ -1,4 +1,3 @@
-import { Lightbulb, Redo2, RotateCcw, Undo2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
@@ -30,7 +29,7 @@ function Panel({
         <h2 className="font-semibold">{title}</h2>
         {children}
       </div>
-      <div className="flex flex-wrap gap-2 *:flex-1">{actions}</div>
+      <div className="flex flex-wrap gap-2 *:flex-auto *:px-3">{actions}</div>
     </AppCard>
   )
 }
@@ -48,7 +47,7 @@ export const MistakePanel = observer(function MistakePanel({ play }: PanelProps)
       title={texts.thisMoveLostAboutXPoints(pointsLost.toFixed(1), (100 * winRateLoss).toFixed(0))}
       actions={
         <>
-          <Button icon={<Undo2 />} data-key="training.guide_retry" onClick={play.takeMistakeBack}>
+          <Button data-key="training.guide_retry" onClick={play.takeMistakeBack}>
             {texts.retryThisMove}
           </Button>
           <Button kind="secondary" data-key="training.guide_continue" onClick={play.playOnAfterMistake}>
@@ -87,7 +86,7 @@ export const PassPanel = observer(function PassPanel({ play }: PanelProps) {
             {texts.passAnyway}
           </Button>
           {passWarning.suggestion && (
-            <Button kind="quiet" icon={<Lightbulb />} data-key="training.pass_show" onClick={play.showSuggestion}>
+            <Button kind="quiet" data-key="training.pass_show" onClick={play.showSuggestion}>
               {texts.showMe}
             </Button>
           )}
@@ -120,10 +119,10 @@ export const RetryPanel = observer(function RetryPanel({ play, onBack }: PanelPr
       title={title}
       actions={
         <>
-          <Button icon={<RotateCcw />} data-key="training.retry_again" onClick={play.retryFromCheckpoint}>
+          <Button data-key="training.retry_again" onClick={play.retryFromCheckpoint}>
             {texts.onceMore}
           </Button>
-          <Button kind="secondary" icon={<Redo2 />} data-key="training.retry_play_on" onClick={play.playOnAfterRetry}>
+          <Button kind="secondary" data-key="training.retry_play_on" onClick={play.playOnAfterRetry}>
             {texts.finishTheGame}
           </Button>
           <Button kind="quiet" data-key="training.retry_back" onClick={onBack}>

@@ -194,6 +194,18 @@ test('a pass is questioned once in a position, and again after a move was taken 
   expect(play.passWarning).toBeDefined()
 })
 
+test('a game is counted without the dead stones that nobody took off the board', async () => {
+  const point = (column: number, row: number) => ({ column, row })
+  const stones = Array.from({ length: 5 }, (_, row) => [point(4, row), point(8, row)]).flat()
+  const moves = [...stones, undefined].map(
+    (at, index): RecordMove => ({ color: index % 2 ? 'white' : 'black', point: at }),
+  )
+  const { play } = await playing({ moves, human: 'white' }, { owner: 1, judge: () => ({ moves: [candidate(-1, -1)] }) })
+  void play.pass()
+  await settle()
+  expect(play.game.end).toEqual({ endedBy: 'score', winner: 'black', black: 81, white: 7.5 })
+})
+
 test('stones in atari, stones to take and an open ko speak against a pass', async () => {
   const at = (column: number, row: number) => ({ column, row })
   // White takes a ko with the last move; a black stone in the corner is in atari too.

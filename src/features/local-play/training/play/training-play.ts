@@ -2,8 +2,9 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { findDeadStones } from '#core/engine/estimate/score.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
-import { opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { candidateOf } from '../data/analysis.ts'
 import type { TrainingConfig } from '../data/config.ts'
 import { TrainingGame } from '../data/training-game.ts'
@@ -155,7 +156,7 @@ export class TrainingPlay {
     runInAction(() => {
       this.phase = 'idle'
       if (reasons.length) this.passWarning = { reasons, suggestion }
-      else this.passAnyway()
+      else void this.passAnyway()
     })
   }
 
@@ -163,13 +164,20 @@ export class TrainingPlay {
     this.isSuggestionShown = true
   }
 
-  passAnyway() {
+  async passAnyway() {
+    const { game, isCurrent } = this
     this.passWarning = undefined
-    if (!this.game.isHumansTurn || this.phase !== 'idle') return
-    this.game.pass()
-    this.engine.interrupt()
-    this.save()
-    if (this.game.isEnginesTurn) void this.engineTurn()
+    if (!game.isHumansTurn || this.phase !== 'idle') return
+    this.phase = 'checking'
+    const dead = await this.findDeadStones()
+    if (!isCurrent()) return
+    runInAction(() => {
+      this.phase = 'idle'
+      game.pass(dead)
+      this.engine.interrupt()
+      this.save()
+      this.goOn()
+    })
   }
 
   dismissPassWarning() {
@@ -300,8 +308,9 @@ export class TrainingPlay {
     if (!game.isEnginesTurn) return
     this.phase = 'aiThinking'
     const [choice] = await Promise.all([engine.run((session) => chooseEngineMove(session, game)), pause(thinkingMs())])
+    const dead = choice && !choice.point && !choice.resign ? await this.findDeadStones() : []
     if (!isCurrent()) return
-    if (!choice || !this.applyChoice(choice)) {
+    if (!choice || !this.applyChoice(choice, dead)) {
       this.become('engineFailed')
       // An engine that answers nonsense is not asked again.
       return void engine.close()
@@ -312,11 +321,22 @@ export class TrainingPlay {
     else await this.followStanding()
   }
 
-  private applyChoice({ point, resign }: EngineMove): boolean {
+  /** Only the pass that ends the game needs to know: who leaves the engine's dead stones there has not lost by them. */
+  private async findDeadStones(): Promise<readonly BoardPoint[]> {
+    const { config, moves, board, toPlay, isNextPassLast } = this.game
+    if (!isNextPassLast) return []
+    const owners = await this.engine.run(async (session) => {
+      await session.show(config, moves)
+      return session.ownership(config.boardSize, toPlay)
+    })
+    return owners ? findDeadStones(board, owners) : []
+  }
+
+  private applyChoice({ point, resign }: EngineMove, dead: readonly BoardPoint[]): boolean {
     const { game } = this
     if (resign) game.resign(opponentOf(game.human))
     else if (point) return game.play(point)
-    else game.pass()
+    else game.pass(dead)
     return true
   }
 
