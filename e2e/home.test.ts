@@ -17,6 +17,17 @@ const standsAt = (page: Page, numbers: RegExp) =>
     { timeout: 10_000 },
   )
 
+/** Taps each tile of the home page, sees where it leads, and comes back. */
+async function follow(page: Page, tiles: readonly (readonly [tile: string, path: string])[]) {
+  for (const [tile, path] of tiles) {
+    const card = keyed(page, `home.${tile}`)
+    await (tile === 'open_progress_stats' ? card.getByRole('button').first() : card).tap()
+    await page.waitForURL(app.origin + path)
+    await page.goBack()
+    await page.waitForURL('**/home')
+  }
+}
+
 /** A short game that counts; white resigns. */
 async function playGame(black: Account, white: Account) {
   const roomId = await beginGame(black, white)
@@ -42,7 +53,7 @@ test("a guest finds today's problems, and the ways into the app", async () => {
   await keyed(page, 'home.open_problems').getByText('0/8 completed').waitFor()
   expect(await keyed(page, 'home.open_progress_stats').count()).toBe(0)
 
-  for (const [tile, path] of [
+  await follow(page, [
     ['open_problems', '/problems/daily'],
     ['open_ladder', '/ladder'],
     ['open_learn', '/learn'],
@@ -51,11 +62,7 @@ test("a guest finds today's problems, and the ways into the app", async () => {
     ['open_review', '/login?from=%2Freview%2Fqueue'],
     ['open_notifications', '/login?from=%2Fnotifications'],
     ['guest_sign_in', '/login'],
-  ]) {
-    await page.goto(`${app.origin}/home`)
-    await keyed(page, `home.${tile}`).tap()
-    await page.waitForURL(app.origin + path)
-  }
+  ])
 })
 
 test('a player comes back to a running game, and sees what games and problems came to', async () => {
@@ -74,7 +81,11 @@ test('a player comes back to a running game, and sees what games and problems ca
   await page.goto(`${app.origin}/home`)
   await keyed(page, 'home.open_problems').tap()
   await keyed(page, 'daily.slot.0').tap()
-  await solve(page, 'challenge.problem.board', await vi.waitFor(() => problems[0] ?? Promise.reject(), { timeout: 10_000 }))
+  await solve(
+    page,
+    'challenge.problem.board',
+    await vi.waitFor(() => problems[0] ?? Promise.reject(), { timeout: 10_000 }),
+  )
   await page.goBack()
   await page.goBack()
   await keyed(page, 'home.open_problems').getByText('1/8 completed').waitFor()
@@ -89,17 +100,12 @@ test('a player comes back to a running game, and sees what games and problems ca
   await page.reload()
   await standsAt(page, /100% Win rate 1 Solved 1 Games/i)
 
-  for (const [tile, path] of [
+  await follow(page, [
     ['open_progress_stats', '/progress'],
     ['open_records', '/game-records'],
     ['open_review', '/review/queue'],
     ['open_notifications', '/notifications'],
-  ]) {
-    await page.goto(`${app.origin}/home`)
-    const target = keyed(page, `home.${tile}`)
-    await (tile === 'open_progress_stats' ? target.getByRole('button').first() : target).tap()
-    await page.waitForURL(app.origin + path)
-  }
+  ])
 })
 
 test('on a tablet held sideways the rail stands beside the pages', async () => {
