@@ -4,6 +4,7 @@ import { appUiLocales } from '#core/l10n/locale.ts'
 import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { legalConsentGateProvider } from '#features/account/legal/legal-consent-gate.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { ladderCompletionsProvider } from '#features/problem-modes/ladder/completions.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
@@ -25,6 +26,7 @@ export function startBackground(get: Get): (() => void)[] {
     followHome(get),
     reportLanguage(get),
     get(arrivalsProvider).start(),
+    get(ladderCompletionsProvider).start(),
     get(pushRegistrationProvider).start(),
     get(appUpdatesProvider).start(),
     get(offlineWeightsPrefetcherProvider).start(),

@@ -299,7 +299,7 @@ const routes: readonly Route[] = [
   ['/learn/activity/:slug', game(planned('learn/capture-game/learning-activity', ({ params }) => params))],
   ['/quiz', planned('learn/quiz/quiz-home')],
   ['/quiz/history', planned('learn/quiz/quiz-history')],
-  ['/ladder', planned('problem-modes/ladder/ladder')],
+  ['/ladder', wide(page(() => import('#features/problem-modes/ladder/ladder-page.tsx')))],
   ['/ladder/group/:groupNo', (route) => ({ ...ladderGroup(route), prefersImmersive: false })],
   ['/groups', planned('social/groups/groups')],
   ['/groups/:id', planned('social/groups/group', ({ params }) => ({ groupId: params.id }))],

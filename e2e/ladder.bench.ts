@@ -1,0 +1,102 @@
+import { chromium, type Page } from 'playwright-core'
+import { startTestServer } from '../server/testing/server.ts'
+import { findBrowser } from '../tools/browser.mjs'
+import type { Figures } from '../tools/figure.ts'
+import { built, keyed, signIn } from './app.ts'
+
+const groups = 300
+const passed = 140
+
+/** Has the server tell of a ladder that is longer than its own. */
+const lengthenLadder = (page: Page) =>
+  page.route('**/graphql', async (route) => {
+    if (!route.request().postData()?.includes('ladderOverviewV2')) return route.fallback()
+    const response = await route.fetch()
+    const body = (await response.json()) as { data: { ladderOverviewV2: object } }
+    Object.assign(body.data.ladderOverviewV2, { totalGroups: groups, highestPassed: passed, currentGroup: passed + 1 })
+    return route.fulfill({ response, json: body })
+  })
+
+interface TraceEvent {
+  readonly name: string
+  readonly ph: string
+  readonly pid: number
+  readonly tid: number
+  readonly ts: number
+  readonly dur?: number
+  /** The part of it in which the thread had the processor: others may want it too. */
+  readonly tdur?: number
+  readonly args: { readonly name?: string }
+}
+
+/** Everything that the page's main thread did meanwhile, in microseconds. */
+async function traceMainThread(page: Page, work: () => Promise<unknown>): Promise<readonly TraceEvent[]> {
+  const session = await page.context().newCDPSession(page)
+  const events: TraceEvent[] = []
+  session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])))
+  const isComplete = new Promise((done) => session.once('Tracing.tracingComplete', done))
+  const traceConfig = { includedCategories: ['toplevel', 'disabled-by-default-devtools.timeline', 'devtools.timeline'] }
+  await session.send('Tracing.start', { traceConfig, transferMode: 'ReportEvents' })
+  await work()
+  await session.send('Tracing.end')
+  await isComplete
+  const scripts = events.find(({ name }) => name === 'EvaluateScript' || name === 'FunctionCall')
+  const main = events.filter(
+    ({ ph, name, args }) => ph === 'M' && name === 'thread_name' && args.name === 'CrRendererMain',
+  )
+  const { pid, tid } = main.find((thread) => thread.pid === scripts?.pid) ?? main[0]!
+  return events.filter((event) => event.pid === pid && event.tid === tid && event.name === 'RunTask' && event.dur)
+}
+
+/** A finger that throws the map down, again and again. */
+async function fling(page: Page) {
+  const session = await page.context().newCDPSession(page)
+  for (let turn = 0; turn < 6; turn++) {
+    await session.send('Input.synthesizeScrollGesture', {
+      x: 200,
+      y: turn < 3 ? 300 : 700,
+      yDistance: turn < 3 ? 420 : -420,
+      speed: 4000,
+      preventFling: false,
+      gestureSourceType: 'touch',
+    })
+    await page.waitForTimeout(700)
+  }
+}
+
+const frame = 1_000_000 / 60
+
+/** Main-thread milliseconds a frame while the map flies past: 19 of 20 frames take no longer. */
+async function scrollLadder() {
+  const server = await startTestServer(built)
+  const browser = await chromium.launch({ executablePath: findBrowser() })
+  try {
+    const viewport = { width: 412, height: 915 }
+    const context = await browser.newContext({ viewport, deviceScaleFactor: 2, hasTouch: true, isMobile: true })
+    const page = await context.newPage()
+    await lengthenLadder(page)
+    const origin = `http://localhost:${server.home.port}`
+    await page.goto(origin)
+    await signIn(page)
+    await page.waitForURL('**/home')
+    await page.goto(`${origin}/ladder`)
+    await keyed(page, 'ladder.map.scroll').waitFor()
+    await page.waitForTimeout(4000)
+    const tasks = await traceMainThread(page, () => fling(page))
+    const start = Math.min(...tasks.map(({ ts }) => ts))
+    const frames: number[] = []
+    for (const { ts, dur = 0, tdur } of tasks) {
+      const index = Math.floor((ts - start) / frame)
+      frames[index] = (frames[index] ?? 0) + (tdur ?? dur) / 1000
+    }
+    const times = Array.from(frames, (time = 0) => time).sort((a, b) => a - b)
+    return times[Math.floor(times.length * 0.95)]!
+  } finally {
+    await browser.close()
+    await server.close()
+  }
+}
+
+export const figures: Figures = {
+  'ladder.scroll': async () => ({ value: await scrollLadder(), unit: 'ms' }),
+}

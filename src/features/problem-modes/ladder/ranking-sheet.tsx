@@ -1,0 +1,127 @@
+import { Mountain, RefreshCw } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { LadderAvatar } from '#ui/kit/avatar.tsx'
+import { Button, IconButton } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
+import { Sheet } from '#ui/kit/dialog.tsx'
+import { CenteredMessage, LoadingState } from '#ui/kit/message.tsx'
+import { usePagedList } from '#ui/kit/paged-list.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { type LadderEntry, ladderServiceProvider } from './ladder-service.ts'
+
+interface RankingProps {
+  readonly open: boolean
+  readonly releaseVersion: number
+  readonly onClose: () => void
+}
+
+/** Who has climbed how far. */
+export function LadderRanking({ open, releaseVersion, onClose }: RankingProps) {
+  const texts = useTexts()
+  const title = (
+    <span className="flex items-baseline gap-2">
+      {texts.puzzleClimbRanking}
+      <small className="font-sans text-xs font-medium text-muted">v{releaseVersion}</small>
+    </span>
+  )
+  return (
+    <Sheet open={open} onClose={onClose} title={title} data-key="ladder.leaderboard">
+      <div className="h-[72dvh]">{open && <Ranking />}</div>
+    </Sheet>
+  )
+}
+
+const keyOf = ({ participantKey }: LadderEntry) => participantKey
+
+const Ranking = observer(function Ranking() {
+  const texts = useTexts()
+  const service = useService(ladderServiceProvider)
+  const isSignedIn = Boolean(useService(sessionControllerProvider).viewer)
+  const mine = useAnswer(['ladder-rank'], () => service.fetchMyRank(), { enabled: isSignedIn })
+  const list = usePagedList({
+    key: ['ladder-ranking'],
+    load: async (after: string | undefined) => {
+      const { entries, endCursor } = await service.fetchRanking(after)
+      return { items: entries, next: endCursor }
+    },
+    keyOf,
+  })
+  const refresh = () => void Promise.all([list.refresh(), isSignedIn && mine.refresh()])
+  if (list.state === 'loading') return <LoadingState />
+  if (list.state === 'failed') {
+    return (
+      <CenteredMessage>
+        <Button icon={<RefreshCw />} onClick={refresh}>
+          {texts.retry}
+        </Button>
+      </CenteredMessage>
+    )
+  }
+  const me = (isSignedIn && mine.data) || undefined
+  if (list.items.length === 0 && !me) return <CenteredMessage>{texts.noRankingDataYet}</CenteredMessage>
+  return (
+    <div className="px-4 pb-6">
+      {me && (
+        <section className="mb-7">
+          <div className="flex items-center justify-between">
+            <h3 className="font-semibold">{texts.myRank}</h3>
+            <IconButton label={texts.retry} onClick={refresh}>
+              <RefreshCw />
+            </IconButton>
+          </div>
+          <Climber entry={me} isMe />
+        </section>
+      )}
+      <ol className="flex flex-col gap-1.5">
+        {list.items.map((entry) => (
+          <li key={entry.participantKey}>
+            <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />
+          </li>
+        ))}
+      </ol>
+      {list.hasMore && (
+        <Button kind="quiet" wide className="mt-3" busy={list.more === 'loading'} onClick={list.loadMore}>
+          {texts.loadMore}
+        </Button>
+      )}
+    </div>
+  )
+})
+
+const medals = ['#e0a832', '#aab4c3', '#b8713f']
+
+function Climber({ entry, isMe }: { entry: LadderEntry; isMe: boolean }) {
+  const texts = useTexts()
+  const { rank, displayName, avatarUrl, currentGroup, currentGroupSolvedCount, currentGroupProblemCount } = entry
+  const medal = medals[rank - 1]
+  return (
+    <div
+      data-key={isMe ? 'ladder.leaderboard.me' : undefined}
+      className={classNames(
+        'flex items-center gap-3 rounded-lg px-3 py-2',
+        isMe ? 'bg-primary-soft text-on-primary-soft' : 'bg-surface-low',
+      )}
+    >
+      <span
+        className="grid h-8 min-w-8 place-items-center rounded-full px-1.5 font-display font-semibold"
+        style={medal ? { background: medal, color: '#fff' } : undefined}
+      >
+        {rank}
+      </span>
+      <LadderAvatar displayName={displayName} avatarUrl={avatarUrl ?? null} />
+      <span className="min-w-0 flex-1 truncate font-semibold">{displayName}</span>
+      <span className="flex flex-col items-end text-sm tabular-nums">
+        <span className="flex items-center gap-1 font-semibold">
+          <Mountain aria-hidden className="size-4" />
+          {texts.groupX(currentGroup)}
+        </span>
+        <span className="text-xs opacity-70">
+          {currentGroupSolvedCount}/{currentGroupProblemCount}
+        </span>
+      </span>
+    </div>
+  )
+}
