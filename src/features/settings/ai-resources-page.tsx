@@ -52,8 +52,10 @@ const AiResourcesPage = observer(function AiResourcesPage() {
               <StonesTurning className="text-2xl" />
             ) : failure ? (
               <CircleAlert className="text-red" />
+            ) : count > 0 ? (
+              <CircleCheckBig className="text-green" />
             ) : (
-              <CircleCheckBig className={count > 0 ? 'text-green' : 'text-muted'} />
+              <CloudDownload className="text-muted" />
             )
           }
           title={failure ? say(failure) : count > 0 ? texts.resourcesReady : texts.noResourcesAreReady}
@@ -69,7 +71,7 @@ const AiResourcesPage = observer(function AiResourcesPage() {
       <div className="flex flex-wrap gap-x-3 gap-y-2">
         <Button
           data-key="aiPractice.resources.prepare"
-          className="flex-1"
+          className="grow whitespace-nowrap"
           icon={<Download />}
           busy={work.running === 'fetch'}
           disabled={!viewer || work.isRunning}
@@ -80,7 +82,7 @@ const AiResourcesPage = observer(function AiResourcesPage() {
         <Button
           kind="secondary"
           data-key="aiPractice.resources.cleanup"
-          className="flex-1"
+          className="grow whitespace-nowrap"
           icon={<Trash2 />}
           disabled={work.isRunning}
           onClick={resources.remove}
