@@ -1,5 +1,6 @@
 import { type QueryClient, useQuery } from '@tanstack/react-query'
 import { createContext, use } from 'react'
+import type { Snapshots } from '#core/platform/snapshots.ts'
 
 /** Whose answers the views show: the session's scope, put in front of every key so that nobody sees another's. */
 export const SessionScope = createContext('guest')
@@ -51,6 +52,17 @@ export function useAnswer<T>(
       return (await query.refetch()).isSuccess
     },
   }
+}
+
+/**
+ * What this player was shown last time, also by an earlier run of the app: a placeholder until the backend has answered.
+ * Undefined until the device has found it. Who has the answer writes it: `snapshots.write(scope, answer)`.
+ */
+export function useSnapshot<T>(snapshots: Snapshots<T>): T | undefined {
+  const scope = use(SessionScope)
+  // Its end draws the view anew.
+  useAnswer(['snapshot', snapshots.name], async () => (await snapshots.read(scope)) !== undefined)
+  return snapshots.cached(scope)
 }
 
 /** What a player did has changed these answers: those on a page are asked for again, the others when next shown. */

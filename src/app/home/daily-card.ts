@@ -1,4 +1,7 @@
+import { provider } from '#core/container.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty } from '#core/json.ts'
+import { preferencesProvider } from '#core/platform/preferences.ts'
+import { Snapshots } from '#core/platform/snapshots.ts'
 import type { DailyProblemSet } from '#features/problem-modes/daily/daily-problems.ts'
 import { type BoardPreview, parseBoardPreview } from '#features/problems/board/problem-preview.tsx'
 
@@ -23,12 +26,12 @@ export function dailyCardToJson({ preview, ...card }: DailyCard): JsonMap {
   return { ...card, preview: { size, stones, ...(focusRegion && { focusRegion }) } }
 }
 
-/** What cannot be read is left out; undefined for the card of another day. */
-export function dailyCardFromJson(value: unknown, today: string): DailyCard | undefined {
+/** What cannot be read is left out. */
+export function dailyCardFromJson(value: unknown): DailyCard | undefined {
   const { editionDate, solvedCount, completed, preview } = jsonMapOrEmpty(value)
-  if (!today || editionDate !== today) return undefined
+  if (typeof editionDate !== 'string') return undefined
   return {
-    editionDate: today,
+    editionDate,
     solvedCount: typeof solvedCount === 'number' ? Math.trunc(solvedCount) : 0,
     completed: completed === true,
     preview: isJsonMap(preview) ? readPreview(preview) : undefined,
@@ -42,3 +45,13 @@ function readPreview(preview: JsonMap): BoardPreview | undefined {
     return undefined
   }
 }
+
+export const dailyCardSnapshotsProvider = provider(
+  (get) =>
+    new Snapshots(get(preferencesProvider), {
+      name: 'Home',
+      prefix: 'home.snapshot.v1.daily.',
+      toJson: dailyCardToJson,
+      fromJson: dailyCardFromJson,
+    }),
+)

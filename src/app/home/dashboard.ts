@@ -4,10 +4,11 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { sessionScopeKey } from '#core/net/credentials/session-scope.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
+import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
+import { Snapshots } from '#core/platform/snapshots.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
 import { type LearningSummary, parseLearningSummary } from '#features/problems/progress/summary.ts'
 import { fetchUserStats, type UserStats } from '#features/ranks/user-stats.ts'
-import { type HomeSnapshots, homeSnapshotsProvider } from './snapshots.ts'
 
 /** The player's numbers. What nobody has told yet is absent. */
 export interface HomeDashboard {
@@ -45,7 +46,7 @@ export function mergeDashboard({ stats, learning, unreadCount }: Answers, known:
   }
 }
 
-export function dashboardToJson(dashboard: HomeDashboard) {
+function dashboardToJson(dashboard: HomeDashboard) {
   return {
     unreadCount: dashboard.unreadCount ?? null,
     gamesPlayed: dashboard.gamesPlayed ?? null,
@@ -56,7 +57,7 @@ export function dashboardToJson(dashboard: HomeDashboard) {
   }
 }
 
-export function dashboardFromJson(value: unknown): HomeDashboard | undefined {
+function dashboardFromJson(value: unknown): HomeDashboard | undefined {
   if (!isJsonMap(value)) return undefined
   const number = (member: unknown) => (typeof member === 'number' ? member : undefined)
   const count = (member: unknown) => (typeof member === 'number' ? Math.trunc(member) : undefined)
@@ -70,17 +71,27 @@ export function dashboardFromJson(value: unknown): HomeDashboard | undefined {
   }
 }
 
+export const dashboardSnapshots = (preferences: Preferences) =>
+  new Snapshots(preferences, {
+    name: 'Home',
+    prefix: 'home.snapshot.v1.dashboard.',
+    toJson: dashboardToJson,
+    fromJson: dashboardFromJson,
+  })
+
+export const dashboardSnapshotsProvider = provider((get) => dashboardSnapshots(get(preferencesProvider)))
+
 /** Gathers the numbers of the home page, and keeps them for the next start. */
 export class HomeDashboardService {
   constructor(
     private readonly api: ApiClient,
     private readonly session: Pick<SessionController, 'viewer'>,
-    private readonly snapshots: HomeSnapshots,
+    private readonly snapshots: Snapshots<HomeDashboard>,
   ) {}
 
   async load(): Promise<HomeDashboard> {
     const { scope } = this
-    const known = dashboardFromJson(await this.snapshots.read('dashboard', scope))
+    const known = await this.snapshots.read(scope)
     const [stats, learning, unreadCount] = await Promise.all([
       answerOrNothing(fetchUserStats(this.api)),
       answerOrNothing(runGraphQlRequest(this.api, learningSummary, { parse: parseLearningSummary })),
@@ -88,7 +99,7 @@ export class HomeDashboardService {
     ])
     const dashboard = mergeDashboard({ stats, learning, unreadCount }, known)
     // Another player may sit here by now.
-    if (scope === this.scope) await this.snapshots.write('dashboard', scope, dashboardToJson(dashboard))
+    if (scope === this.scope) await this.snapshots.write(scope, dashboard)
     return dashboard
   }
 
@@ -100,5 +111,6 @@ export class HomeDashboardService {
 const answerOrNothing = <T>(answer: Promise<T>): Promise<T | undefined> => answer.catch(() => undefined)
 
 export const homeDashboardProvider = provider(
-  (get) => new HomeDashboardService(get(apiClientProvider), get(sessionControllerProvider), get(homeSnapshotsProvider)),
+  (get) =>
+    new HomeDashboardService(get(apiClientProvider), get(sessionControllerProvider), get(dashboardSnapshotsProvider)),
 )

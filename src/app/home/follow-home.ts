@@ -4,7 +4,8 @@ import { pushBridgeProvider } from '#core/platform/push.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { outdate } from '#ui/answer.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
-import { homeSnapshotsProvider } from './snapshots.ts'
+import { dailyCardSnapshotsProvider } from './daily-card.ts'
+import { dashboardSnapshotsProvider } from './dashboard.ts'
 
 /** Whoever signs out leaves no numbers on the device; a new notification counts at once. */
 export function followHome(get: Get): () => void {
@@ -13,7 +14,9 @@ export function followHome(get: Get): () => void {
     reaction(
       () => session.viewer,
       (viewer) => {
-        if (!viewer) void get(homeSnapshotsProvider).clear()
+        if (viewer) return
+        void get(dashboardSnapshotsProvider).clear()
+        void get(dailyCardSnapshotsProvider).clear()
       },
     ),
     get(pushBridgeProvider).inboxInvalidations.listen(() => void outdate(get(queryClientProvider), 'home')),

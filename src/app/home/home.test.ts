@@ -1,11 +1,10 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import { testBackend } from '#core/net/test-backend.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { parseViewer, type Viewer } from '#features/account/viewer.ts'
 import { parseDailyProblemSet } from '#features/problem-modes/daily/daily-problems.ts'
 import { dailyCardFromJson, dailyCardOf, dailyCardToJson } from './daily-card.ts'
-import { type HomeDashboard, HomeDashboardService } from './dashboard.ts'
-import { HomeSnapshots } from './snapshots.ts'
+import { dashboardSnapshots, type HomeDashboard, HomeDashboardService } from './dashboard.ts'
 
 const stats = { gamesPlayed: 3, wins: 2, losses: 1, draws: 0, winRate: 0.67, ratingVal: 1849.6, goRank: '12k' }
 const learning = { streakDays: 6, levels: [{ solved: 3 }, { solved: 4.9 }] }
@@ -25,7 +24,7 @@ function home(answers: Record<string, unknown>, stored: HomeDashboard = known) {
     operationName in answers ? { data: { [operationName]: answers[operationName] } } : 503,
   )
   const preferences = memoryPreferences({ [key]: JSON.stringify(stored) })
-  const snapshots = new HomeSnapshots(preferences)
+  const snapshots = dashboardSnapshots(preferences)
   return { session, preferences, snapshots, service: new HomeDashboardService(api, session, snapshots) }
 }
 
@@ -52,13 +51,6 @@ it('keeps nothing of a player who has signed out meanwhile', async () => {
   expect(await preferences.keys()).toEqual([])
 })
 
-it('reads a broken snapshot as none', async () => {
-  const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  const snapshots = new HomeSnapshots(memoryPreferences({ [key]: '{' }))
-  expect(await snapshots.read('dashboard', 'user.mei')).toBeUndefined()
-  warn.mockRestore()
-})
-
 const preview = { size: 9, stones: [{ color: 'white', row: 2, col: 3 }] }
 const edition = parseDailyProblemSet({
   editionId: 'e1',
@@ -71,14 +63,13 @@ const edition = parseDailyProblemSet({
   progress: { solvedCount: 2, completed: false },
 })
 
-it("keeps today's problems with the next one to solve, for that day only", () => {
+it("keeps today's problems with the next one to solve", () => {
   const card = dailyCardOf(edition)
   const stored = JSON.parse(JSON.stringify(dailyCardToJson(card)))
   expect(stored).toEqual({ editionDate: '2026-03-10', solvedCount: 2, completed: false, preview })
-  expect(dailyCardFromJson(stored, '2026-03-10')).toEqual(card)
-  expect(dailyCardFromJson(stored, '2026-03-11')).toBeUndefined()
+  expect(dailyCardFromJson(stored)).toEqual(card)
   const broken = { editionDate: '2026-03-10', solvedCount: '2', completed: 1, preview: { size: 'big' } }
-  expect(dailyCardFromJson(broken, '2026-03-10')).toEqual({
+  expect(dailyCardFromJson(broken)).toEqual({
     editionDate: '2026-03-10',
     solvedCount: 0,
     completed: false,

@@ -8,11 +8,10 @@ import { matchmakingServiceProvider } from '#features/online-play/matchmaking/ma
 import { outdateDailyEdition, useDailyEdition } from '#features/problem-modes/daily/daily-edition.ts'
 import { dailyFailureMessage } from '#features/problem-modes/daily/daily-problems.ts'
 import { problemServiceProvider } from '#features/problems/service.ts'
-import { outdate, SessionScope, useAnswer } from '#ui/answer.ts'
+import { outdate, SessionScope, useAnswer, useSnapshot } from '#ui/answer.ts'
 import { usePageInSight, usePageReturn } from '#ui/page-element.ts'
-import { dailyCardFromJson, dailyCardOf, dailyCardToJson } from './daily-card.ts'
-import { dashboardFromJson, type HomeDashboard, homeDashboardProvider } from './dashboard.ts'
-import { homeSnapshotsProvider } from './snapshots.ts'
+import { dailyCardOf, dailyCardSnapshotsProvider } from './daily-card.ts'
+import { dashboardSnapshotsProvider, type HomeDashboard, homeDashboardProvider } from './dashboard.ts'
 
 const pauseDuringGame = 5000
 
@@ -23,7 +22,7 @@ export function useHome(get: Get) {
   const isInFront = usePageInSight()
   const isPlayer = viewer !== undefined
 
-  const stored = useStored(get)
+  const stored = useSnapshot(get(dashboardSnapshotsProvider))
   const dashboard = useAnswer(['home'], () => get(homeDashboardProvider).load(), { enabled: isPlayer })
   const activeGame = useAnswer(
     ['active-game'],
@@ -53,33 +52,20 @@ export function useHome(get: Get) {
   }
 }
 
-function useStored(get: Get): HomeDashboard | undefined {
-  const scope = use(SessionScope)
-  const stored = useAnswer(
-    ['home-snapshot'],
-    async () => dashboardFromJson(await get(homeSnapshotsProvider).read('dashboard', scope)) ?? null,
-  )
-  return stored.data ?? undefined
-}
-
 export type HomeDaily = ReturnType<typeof useDaily>
 
 /** Today's problems; `failure` says why there are none. */
 function useDaily(get: Get) {
   const scope = use(SessionScope)
-  const snapshots = get(homeSnapshotsProvider)
-  const today = get(currentBusinessDay).value?.date ?? ''
-  const stored = useAnswer(
-    ['home-daily-snapshot', today],
-    async () => dailyCardFromJson(await snapshots.read('daily', scope), today) ?? null,
-    { enabled: today !== '' },
-  )
+  const snapshots = get(dailyCardSnapshotsProvider)
+  const last = useSnapshot(snapshots)
+  const isOfToday = last?.editionDate === get(currentBusinessDay).value?.date
   const { data: edition, state, error } = useDailyEdition(get)
   useEffect(() => {
-    if (edition) void snapshots.write('daily', scope, dailyCardToJson(dailyCardOf(edition)))
+    if (edition) void snapshots.write(scope, dailyCardOf(edition))
   }, [edition, scope, snapshots])
   return {
-    card: edition ? dailyCardOf(edition) : state === 'loading' ? (stored.data ?? undefined) : undefined,
+    card: edition ? dailyCardOf(edition) : state === 'loading' && isOfToday ? last : undefined,
     failure: state === 'failed' ? dailyFailureMessage(error) : undefined,
   }
 }

@@ -1,6 +1,7 @@
 import { provider } from '#core/container.ts'
-import { isJsonMap, type JsonMap } from '#core/json.ts'
+import { isJsonMap, type JsonMap, jsonMapOrEmpty } from '#core/json.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
+import { Snapshots } from '#core/platform/snapshots.ts'
 import { type GradeLevel, parseGradeLevel } from '#core/problems/lists.ts'
 
 /** How many problems each grade has, as far as the app can know before it has asked. */
@@ -41,69 +42,32 @@ const usualCounts: Readonly<Record<string, number>> = {
   '4-6d': 6053,
 }
 
-export const defaultGradeLevels: readonly GradeLevel[] = Object.entries(usualCounts).map(([level, totalCount]) =>
+/** So that the problems never open empty. */
+export const usualGradeLevels: readonly GradeLevel[] = Object.entries(usualCounts).map(([level, totalCount]) =>
   parseGradeLevel({ level, totalCount }),
 )
-
-const storageKey = (scope: string) => `problems.catalog.level.grade.v1.${scope.trim() || 'default'}`
 
 function gradeLevelToJson({ progressKnown, solvedCount, remainingCount, ...level }: GradeLevel): JsonMap {
   return { ...level, ...(progressKnown && { solvedCount, remainingCount }) }
 }
 
-export function decodeGradeCatalogSnapshot(text: string | undefined): readonly GradeLevel[] | undefined {
-  if (!text) return undefined
-  try {
-    const snapshot: unknown = JSON.parse(text)
-    if (!isJsonMap(snapshot) || !Array.isArray(snapshot.items)) return undefined
-    return snapshot.items
-      .filter(isJsonMap)
-      .map(parseGradeLevel)
-      .filter(({ level }) => level !== '')
-  } catch {
-    return undefined
-  }
+function gradeLevelsFromJson(json: unknown): readonly GradeLevel[] | undefined {
+  const { items } = jsonMapOrEmpty(json)
+  if (!Array.isArray(items)) return undefined
+  const levels = items
+    .filter(isJsonMap)
+    .map(parseGradeLevel)
+    .filter(({ level }) => level !== '')
+  return levels.length > 0 ? levels : undefined
 }
 
-/** The last grades that the server told, so that the problems never open empty. A scope is one backend or account. */
-export class GradeCatalogCache {
-  private readonly levels = new Map<string, readonly GradeLevel[]>()
+/** The grades that the server last told each player. */
+export const gradeSnapshots = (preferences: Preferences) =>
+  new Snapshots<readonly GradeLevel[]>(preferences, {
+    name: 'Problem catalog',
+    prefix: 'problems.catalog.level.grade.v1.',
+    toJson: (levels) => ({ items: levels.map(gradeLevelToJson) }),
+    fromJson: gradeLevelsFromJson,
+  })
 
-  constructor(private readonly preferences: Preferences) {}
-
-  cachedGradeLevels(scope: string): readonly GradeLevel[] {
-    return this.levels.get(storageKey(scope)) ?? defaultGradeLevels
-  }
-
-  hasCachedGradeLevels(scope: string): boolean {
-    return this.levels.has(storageKey(scope))
-  }
-
-  /** What an earlier run has stored, unless this one has learnt better meanwhile. */
-  async readGradeCatalogSnapshot(scope: string): Promise<readonly GradeLevel[] | undefined> {
-    const key = storageKey(scope)
-    try {
-      const before = this.levels.get(key)
-      const stored = decodeGradeCatalogSnapshot(await this.preferences.readText(key))
-      if (!stored?.length) return undefined
-      if (this.levels.get(key) === before) this.levels.set(key, stored)
-      return this.levels.get(key)
-    } catch (error) {
-      console.warn(`Problem catalog snapshot read failed: ${error}`)
-      return undefined
-    }
-  }
-
-  async writeGradeCatalogSnapshot(scope: string, levels: readonly GradeLevel[]): Promise<void> {
-    if (levels.length === 0) return
-    const key = storageKey(scope)
-    this.levels.set(key, levels)
-    try {
-      await this.preferences.write(key, JSON.stringify({ items: levels.map(gradeLevelToJson) }))
-    } catch (error) {
-      console.warn(`Problem catalog snapshot write failed: ${error}`)
-    }
-  }
-}
-
-export const gradeCatalogCacheProvider = provider((get) => new GradeCatalogCache(get(preferencesProvider)))
+export const gradeSnapshotsProvider = provider((get) => gradeSnapshots(get(preferencesProvider)))

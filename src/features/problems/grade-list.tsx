@@ -1,15 +1,15 @@
 import { Crown, Leaf, Mountain, Puzzle, Sprout } from 'lucide-react'
-import { use, useEffect, useState } from 'react'
+import { use } from 'react'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import type { GradeLevel } from '#core/problems/lists.ts'
-import { type Answer, SessionScope, useAnswer } from '#ui/answer.ts'
+import { type Answer, SessionScope, useAnswer, useSnapshot } from '#ui/answer.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { gradeLevelLabel, isDanLevel, type LevelBand, levelBandOf } from './cards/grades.ts'
-import { gradeCatalogCacheProvider } from './grade-levels.ts'
+import { gradeSnapshotsProvider, usualGradeLevels } from './grade-levels.ts'
 import { problemServiceProvider } from './service.ts'
 
 export const gradesKey = 'problem-grades'
@@ -17,18 +17,14 @@ export const gradesKey = 'problem-grades'
 /** The grades as they were last seen, at once, and as they are now as soon as the server has answered. */
 export function useGradeLevels(): Answer<readonly GradeLevel[]> {
   const problems = useService(problemServiceProvider)
-  const cache = useService(gradeCatalogCacheProvider)
+  const snapshots = useService(gradeSnapshotsProvider)
   const scope = use(SessionScope)
-  const [known, setKnown] = useState(() => cache.cachedGradeLevels(scope))
-  useEffect(() => {
-    if (!cache.hasCachedGradeLevels(scope)) {
-      void cache.readGradeCatalogSnapshot(scope).then((stored) => stored && setKnown(stored))
-    }
-  }, [cache, scope])
+  const known = useSnapshot(snapshots) ?? usualGradeLevels
   const load = async () => {
     const levels = await problems.fetchGradeLevels()
-    void cache.writeGradeCatalogSnapshot(scope, levels)
-    return levels.length > 0 ? levels : known
+    if (levels.length === 0) return known
+    void snapshots.write(scope, levels)
+    return levels
   }
   return useAnswer([gradesKey], load, { placeholder: known })
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
-import { use, useEffect, useState } from 'react'
+import { use } from 'react'
 import { problemKey } from '#core/problems/problem.ts'
-import { SessionScope, useAnswer } from '#ui/answer.ts'
+import { SessionScope, useAnswer, useSnapshot } from '#ui/answer.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -24,16 +24,12 @@ export default function ProgressPage() {
   const service = useService(progressServiceProvider)
   const snapshots = useService(progressSnapshotsProvider)
   const scope = use(SessionScope)
-  const [stored, setStored] = useState(() => snapshots.cached(scope))
-  useEffect(() => {
-    void snapshots.read(scope).then((summary) => summary && setStored(summary))
-  }, [snapshots, scope])
   const load = async () => {
     const summary = await service.fetch()
     void snapshots.write(scope, summary)
     return summary
   }
-  const { data, state, refresh } = useAnswer(['progress'], load, { placeholder: stored })
+  const { data, state, refresh } = useAnswer(['progress'], load, { placeholder: useSnapshot(snapshots) })
   return (
     <Page title={texts.trainingProgress} onRefresh={refresh} className="gap-5">
       {data ? (

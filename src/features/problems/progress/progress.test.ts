@@ -1,9 +1,9 @@
-import { describe, expect, it, vi } from 'vitest'
+import { describe, expect, it } from 'vitest'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { parseProblemSummary } from '#core/problems/lists.ts'
 import type { ProblemAttempt } from '../service.ts'
 import { earnsProgress } from './follow-progress.ts'
-import { ProgressSnapshots } from './snapshots.ts'
+import { progressSnapshots } from './snapshots.ts'
 import { buildProgressSummary, progressRankText, recentlySolvedKeys } from './summary.ts'
 
 const attempt = (problemId: string, result: string, day: number): ProblemAttempt => ({
@@ -66,33 +66,8 @@ describe('the progress of a player', () => {
   ])('%s with %j earns it: %s', (operation, data, earns) => expect(earnsProgress(operation, data)).toBe(earns))
 })
 
-describe('what is kept of it on the device', () => {
-  it('is there in the next run, and gone after signing out', async () => {
-    const preferences = memoryPreferences({ other: 1 })
-    await new ProgressSnapshots(preferences).write('me', summary)
-    const next = new ProgressSnapshots(preferences)
-    expect(next.cached('me')).toBeUndefined()
-    expect(await next.read('me')).toEqual(summary)
-    await next.clear()
-    expect([next.cached('me'), await next.read('me'), await preferences.keys()]).toEqual([
-      undefined,
-      undefined,
-      ['other'],
-    ])
-  })
-
-  it('is never older than what was written meanwhile', async () => {
-    const snapshots = new ProgressSnapshots(memoryPreferences())
-    const reading = snapshots.read('me')
-    void snapshots.write('me', summary)
-    expect(await reading).toBe(summary)
-  })
-
-  it('counts as nothing when it cannot be read', async () => {
-    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
-    const snapshots = new ProgressSnapshots(memoryPreferences({ 'progress.snapshot.v1.me': 'no JSON' }))
-    expect(await snapshots.read('me')).toBeUndefined()
-    expect(warn).toHaveBeenCalledOnce()
-    warn.mockRestore()
-  })
+it('is kept on the device as a whole', async () => {
+  const preferences = memoryPreferences()
+  await progressSnapshots(preferences).write('me', summary)
+  expect(await progressSnapshots(preferences).read('me')).toEqual(summary)
 })
