@@ -132,7 +132,10 @@ const problemRun = (mode: 'blitz' | 'endless') =>
     ),
   )
 const ladderGroup = game(
-  planned('problem-modes/ladder/ladder-group', ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 })),
+  page(
+    () => import('#features/problem-modes/ladder/ladder-group-page.tsx'),
+    ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 }),
+  ),
 )
 const coachPlay = page(
   () => import('#features/local-play/teaching/coach-play-page.tsx'),

@@ -66,11 +66,12 @@ export class LadderCompletions {
   private all: readonly LadderCompletion[] = []
   private readonly listeners = new Set<CompletionListener>()
   private restored: Promise<void> | undefined
+  private sending: Promise<void> | undefined
 
   constructor(private readonly services: Services) {
-    makeAutoObservable<this, 'listeners' | 'restored'>(
+    makeAutoObservable<this, 'listeners' | 'restored' | 'sending'>(
       this,
-      { listeners: false, restored: false },
+      { listeners: false, restored: false, sending: false },
       { autoBind: true, deep: false },
     )
   }
@@ -106,25 +107,27 @@ export class LadderCompletions {
     await this.retry()
   }
 
-  /** Sends what waits; once there is nothing more to do. */
-  async retry(): Promise<void> {
-    await this.restore()
-    if (this.isSending) return
-    runInAction(() => {
-      this.hasFailed = false
-      this.isSending = true
-    })
+  /** Sends what waits, and is done when nothing more can be sent. Whoever asks meanwhile waits for the same. */
+  retry(): Promise<void> {
+    this.sending ??= this.send()
+    return this.sending
+  }
+
+  private async send() {
+    this.isSending = true
+    this.hasFailed = false
+    let hasFailed = false
     try {
+      await this.restore()
       for (let next = this.waiting[0]; next; next = this.waiting[0]) await this.deliver(next)
     } catch {
-      runInAction(() => {
-        this.hasFailed = true
-      })
-    } finally {
-      runInAction(() => {
-        this.isSending = false
-      })
+      hasFailed = true
     }
+    this.sending = undefined
+    runInAction(() => {
+      this.hasFailed = hasFailed
+      this.isSending = false
+    })
   }
 
   private async deliver(completion: LadderCompletion) {

@@ -5,7 +5,7 @@ import { useTexts } from '#ui/texts.ts'
 import type { LadderOverview } from '../ladder-service.ts'
 import { groupStateOf } from '../standing.ts'
 import { type LadderMapLayout, type LadderSection, type MapNode, point, sectionsOf, wayAlong } from './layout.ts'
-import { type LadderPalette, type LadderScene, scenes } from './scenes.ts'
+import { colorsOf, type LadderScene, scenes } from './scenes.ts'
 
 export interface LadderMapProps {
   readonly overview: LadderOverview
@@ -37,15 +37,6 @@ export function LadderMap({ overview, layout, scroller, isAway, onTap }: LadderM
 }
 
 const style = (values: Readonly<Record<string, string | number>>) => values as CSSProperties
-
-/** The palette as style properties: "--locked-ring" and so on. */
-const colorsOf = (palette: LadderPalette) =>
-  Object.fromEntries(
-    Object.entries(palette).map(([role, color]) => [
-      `--${role.replace(/[A-Z]/g, (c) => `-${c.toLowerCase()}`)}`,
-      color,
-    ]),
-  )
 
 const thresholdHeight = 480
 

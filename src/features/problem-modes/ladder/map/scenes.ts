@@ -172,6 +172,15 @@ const palettes: readonly LadderPalette[] = [
   },
 ]
 
+/** The palette as style properties: "--locked-ring" and so on. */
+export const colorsOf = (palette: LadderPalette) =>
+  Object.fromEntries(
+    Object.entries(palette).map(([role, color]) => [
+      `--${role.replace(/[A-Z]/g, (c) => `-${c.toLowerCase()}`)}`,
+      color,
+    ]),
+  )
+
 const folder = '/assets/roadmap/ladder_maplevel'
 
 const scene = (name: PlainTextId, place: number, ground: string, accent: string, threshold?: number): LadderScene => ({
