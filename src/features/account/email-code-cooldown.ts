@@ -1,6 +1,6 @@
-import { useEffect, useReducer } from 'react'
 import { provider } from '#core/container.ts'
 import { useService } from '#ui/services.ts'
+import { useTick } from '#ui/tick.ts'
 
 const pause = 60_000
 
@@ -27,12 +27,6 @@ export const emailCodeCooldownProvider = provider(() => new EmailCodeCooldown())
 /** Counts down in a view. A cooldown that starts is seen with the view's next change. */
 export function useCooldownSeconds(key: string): number {
   const seconds = useService(emailCodeCooldownProvider).secondsLeft(key)
-  const [, redraw] = useReducer((ticks: number) => ticks + 1, 0)
-  const isRunning = seconds > 0
-  useEffect(() => {
-    if (!isRunning) return
-    const ticker = setInterval(redraw, 1000)
-    return () => clearInterval(ticker)
-  }, [isRunning])
+  useTick(seconds > 0 ? 1000 : undefined)
   return seconds
 }

@@ -7,7 +7,7 @@ import { useScreenSize } from '#ui/layout.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { MatchTicket } from './match-service.ts'
 import { searchRangeText } from './queue-card.tsx'
-import { formatQueueTime, useQueueElapsed } from './queue-elapsed.ts'
+import { useQueueElapsed } from './queue-elapsed.ts'
 import { QueuePortrait } from './queue-portrait.tsx'
 
 interface MatchSearchSurfaceProps {
@@ -40,7 +40,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
         <p className="text-muted">{rankLabel(texts, ticket.goRank)}</p>
         <QueuePortrait key={ticket.ticketId} size={isCompact ? 176 : 224} animate={!cancelling} />
         <p data-key="play.queue_elapsed" className="text-3xl font-semibold tabular-nums">
-          {formatQueueTime(waited)}
+          {waited}
         </p>
         <p className="text-sm text-muted">{texts.timeWaiting}</p>
         <p className="text-muted">{troubled ? texts.reconnectingDots : searchRangeText(texts, ticket)}</p>

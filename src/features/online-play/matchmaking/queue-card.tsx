@@ -9,7 +9,7 @@ import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { playTexts } from '../texts.ts'
 import type { MatchTicket } from './match-service.ts'
-import { formatQueueTime, useQueueElapsed } from './queue-elapsed.ts'
+import { useQueueElapsed } from './queue-elapsed.ts'
 import type { TicketWatch } from './ticket-watch.ts'
 
 /** How far from the own rank the opponent may be by now. */
@@ -51,7 +51,7 @@ function QueueCardView({
           </p>
           <p className="text-sm text-muted">{searchRangeText(texts, ticket)}</p>
         </div>
-        <span className="text-lg font-semibold tabular-nums">{formatQueueTime(waited)}</span>
+        <span className="text-lg font-semibold tabular-nums">{waited}</span>
       </div>
       <div className="grid grid-cols-2 gap-3">
         <Button kind="secondary" data-key="play.cancel_match" busy={cancelling} icon={<X />} onClick={onCancel}>

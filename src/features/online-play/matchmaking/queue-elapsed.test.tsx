@@ -2,12 +2,12 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { formatQueueTime, useQueueElapsed } from './queue-elapsed.ts'
+import { useQueueElapsed } from './queue-elapsed.ts'
 
 const now = new Date('2026-03-10T12:00:00Z')
 
 function Waiting(ticket: { ticketId: string; queuedAt: string }) {
-  return formatQueueTime(useQueueElapsed(ticket))
+  return useQueueElapsed(ticket)
 }
 
 beforeEach(() => void vi.useFakeTimers({ now }))

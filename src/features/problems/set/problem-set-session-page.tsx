@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button } from '#ui/kit/button.tsx'
+import { formatClock } from '#ui/kit/clock.tsx'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page, PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
@@ -9,7 +10,7 @@ import { useTexts } from '#ui/texts.ts'
 import type { ProblemSetSettings } from '../payloads.ts'
 import { ProblemPlayerView } from '../player/problem-player-view.tsx'
 import { problemServiceProvider } from '../service.ts'
-import { formatMinutesSeconds, ProblemSet } from './problem-set.ts'
+import { ProblemSet } from './problem-set.ts'
 
 const back = '/problems/set'
 
@@ -57,7 +58,7 @@ const SetHeader = observer(function SetHeader({ set }: { set: ProblemSet }) {
               data-key="problem_set.clock"
               className={`pr-4 text-lg font-semibold tabular-nums ${remaining <= 30 ? 'text-red' : ''}`}
             >
-              {formatMinutesSeconds(remaining)}
+              {formatClock(1000 * remaining)}
             </span>
           )
         }
@@ -80,7 +81,7 @@ const Summary = observer(function Summary({ set }: { set: ProblemSet }) {
         {texts.xCorrect(correct)}
       </p>
       <p className="text-lg">{texts.xWrong(wrong)}</p>
-      <p className="text-muted">{texts.timeX(formatMinutesSeconds(duration))}</p>
+      <p className="text-muted">{texts.timeX(formatClock(1000 * duration))}</p>
       <p className="text-muted">{texts.finishedXX(correct + wrong, count)}</p>
       <div className="mt-6 flex w-full max-w-100 flex-col gap-3">
         <Button wide onClick={set.begin}>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { Problem } from '#core/problems/problem.ts'
 import { readProblemSetSettings } from '../payloads.ts'
-import { formatMinutesSeconds, ProblemSet } from './problem-set.ts'
+import { ProblemSet } from './problem-set.ts'
 
 async function open({ timeLimit, found = 30 }: { timeLimit?: number; found?: number } = {}) {
   const problems = {
@@ -55,5 +55,3 @@ it('reads what the page before hands over, and nothing else', () => {
   expect(readProblemSetSettings({ ...settings, timeLimit: null })).toEqual(settings)
   expect(readProblemSetSettings({ problemId: '3' })).toBeUndefined()
 })
-
-it('shows minutes beyond an hour', () => expect(formatMinutesSeconds(4503)).toBe('75:03'))

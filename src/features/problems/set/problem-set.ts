@@ -139,9 +139,3 @@ export class ProblemSet implements ProblemHost {
     this.state = 'finished'
   }
 }
-
-/** Minutes are not wrapped: 75:03. */
-export function formatMinutesSeconds(seconds: number): string {
-  const twoDigits = (value: number) => `${value}`.padStart(2, '0')
-  return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`
-}
