@@ -1,4 +1,4 @@
-import type { EngineAnalysis, EngineCandidate, EnginePoint } from '#core/engine/analysis.ts'
+import { boardPointOf, type EngineAnalysis, type EngineCandidate, type EnginePoint } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail, type MistakeKind } from '#core/engine/key-move.ts'
 import { gamePhaseOf, severityOf } from '#core/engine/review-formulas.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
@@ -222,7 +222,7 @@ const boardOf = ({ cells }: PositionSnapshot, size: number) =>
   new BoardPosition(size, { stones: stonesOfCells(cells, size) })
 
 const candidateOf = (move: EngineCandidate, color: StoneColor, { visits }: EngineAnalysis) => ({
-  ...placeOf(pointIn(move)),
+  ...placeOf(boardPointOf(move)),
   winrateBlack: move.winrateBlack ?? null,
   scoreLeadBlack: move.scoreLeadBlack ?? null,
   prior: visits ? Math.min(move.visits / visits, 1) : null,
@@ -232,10 +232,9 @@ const candidateOf = (move: EngineCandidate, color: StoneColor, { visits }: Engin
 const lineOf = (points: readonly EnginePoint[], first: StoneColor) =>
   points.map((point, index) => ({
     color: sgfColorLetter(index % 2 ? opponentOf(first) : first),
-    ...placeOf(pointIn(point)),
+    ...placeOf(boardPointOf(point)),
   }))
 
-const pointIn = ({ x, y }: EnginePoint): BoardPoint | undefined => (x < 0 || y < 0 ? undefined : { column: x, row: y })
 const pointOf = ({ column, row }: BoardPoint) => ({ row, col: column })
 const placeOf = (point: BoardPoint | undefined) => ({
   row: point?.row ?? null,

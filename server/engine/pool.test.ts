@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest'
+import { boardPointOf } from '#core/engine/analysis.ts'
 import { EnginePool, type Purpose } from './pool.ts'
-import { chosenPoint, setUp } from './position.ts'
+import { setUp } from './position.ts'
 
 let pool: EnginePool
 afterEach(() => pool.close())
@@ -26,7 +27,7 @@ test('an engine of the pool knows the position that it is given', async () => {
   })
   expect(analysis.moves.length).toBeGreaterThan(0)
   const choice = await pool.run('game', (engine) => engine.chooseMove('black', 8))
-  expect(chosenPoint(choice)).toMatchObject({ column: expect.any(Number), row: expect.any(Number) })
+  expect(boardPointOf(choice)).toMatchObject({ column: expect.any(Number), row: expect.any(Number) })
 })
 
 test('live games go first, and analyses leave a thread to them', async () => {

@@ -1,4 +1,4 @@
-import type { EngineClient, EngineMoveChoice } from '#core/engine/engine-client.ts'
+import type { EngineClient } from '#core/engine/engine-client.ts'
 import type { GameRule } from '#core/go/rules.ts'
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 
@@ -26,7 +26,3 @@ export async function setUp(engine: EngineClient, { size, rules, komi, stones = 
     ...moves.map(({ color, point }) => engine.play(color, point)),
   ])
 }
-
-/** The point that an engine chose; nothing for a pass. */
-export const chosenPoint = ({ x, y }: EngineMoveChoice): BoardPoint | undefined =>
-  x < 0 || y < 0 ? undefined : { column: x, row: y }

@@ -1,5 +1,6 @@
+import { boardPointOf } from '#core/engine/analysis.ts'
 import { levelOfRank } from '#engine/levels.ts'
-import { chosenPoint, setUp } from '../../engine/position.ts'
+import { setUp } from '../../engine/position.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
 import { fewestMoves } from '../game/finish.ts'
@@ -45,7 +46,7 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
       return engine.chooseMove(color, levelOfRank(seat.rank ?? '18k').visits)
     })
     await ready
-    const point = chosenPoint(choice)
+    const point = boardPointOf(choice)
     const { turn, moves } = room
     await roomsOf(region).change(room.id, (now, at) => {
       // The player may have left, or taken a move back.

@@ -1,3 +1,4 @@
+import type { BoardPoint } from '../go/stone.ts'
 import { isJsonMap, optionalInt, optionalList, optionalNumber, readInt, readMap } from '../json.ts'
 import { KatagoEngineException } from './exceptions.ts'
 
@@ -6,6 +7,10 @@ export interface EnginePoint {
   readonly x: number
   readonly y: number
 }
+
+/** The point as the board knows it; undefined for a pass. */
+export const boardPointOf = ({ x, y }: EnginePoint): BoardPoint | undefined =>
+  x < 0 || y < 0 ? undefined : { column: x, row: y }
 
 export interface EngineAnalysis {
   readonly visits: number

@@ -3,7 +3,7 @@ import type { GameRule } from '../go/rules.ts'
 import type { RecordMove } from '../go/sgf-reader.ts'
 import type { StoneColor } from '../go/stone.ts'
 import { oneAtATime } from '../single-flight.ts'
-import type { EngineAnalysis } from './analysis.ts'
+import { boardPointOf, type EngineAnalysis } from './analysis.ts'
 import type { AnalysisLimits, EngineClient, EngineMoveChoice, EngineOwnership } from './engine-client.ts'
 import { KatagoEngineException, KatagoUnavailableException } from './exceptions.ts'
 import type { OfflineEngineLease, OfflineEngines } from './offline-engines.ts'
@@ -81,8 +81,7 @@ export class CoachEngineDriver {
   ): Promise<EngineMoveChoice | undefined> {
     return this.ask(level, game, moves, async (engine, known, grade) => {
       const choice = await engine.chooseMove(color, Math.max(grade.visits, 2), seconds)
-      const { x, y } = choice
-      known.push({ color, point: x < 0 || y < 0 ? undefined : { column: x, row: y } })
+      known.push({ color, point: boardPointOf(choice) })
       return choice
     })
   }

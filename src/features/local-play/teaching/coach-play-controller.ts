@@ -1,6 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
+import { boardPointOf } from '#core/engine/analysis.ts'
 import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
 import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
@@ -44,8 +45,6 @@ export interface CoachPlayServices {
   readonly speech: CoachSpeechController
   readonly lifecycle: Pick<Lifecycle, 'listen'>
 }
-
-const isPass = ({ x, y }: EngineMoveChoice) => x < 0 || y < 0
 
 const mostUndos = 5
 const longestHint = 45_000
@@ -337,7 +336,7 @@ export class CoachPlayController {
     ])
     if (!isCurrent()) return
     if (!choice) throw new Error('Offline AI engine is unavailable')
-    const endsGame = isPass(choice) && game.isNextPassLast
+    const endsGame = !boardPointOf(choice) && game.isNextPassLast
     const dead = endsGame ? await this.findDeadStones() : []
     if (!isCurrent()) return
     this.applyReply(choice, dead)
@@ -354,8 +353,9 @@ export class CoachPlayController {
       this.change({ revision: this.record.revision + 1 })
       return
     }
-    if (isPass(choice)) game.pass(dead)
-    else if (!game.play({ column: choice.x, row: choice.y })) throw new Error('AI move was not accepted')
+    const point = boardPointOf(choice)
+    if (!point) game.pass(dead)
+    else if (!game.play(point)) throw new Error('AI move was not accepted')
     this.countMove('aiMove')
   }
 

@@ -1,4 +1,4 @@
-import type { EnginePoint } from '#core/engine/analysis.ts'
+import { boardPointOf } from '#core/engine/analysis.ts'
 import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
@@ -14,8 +14,6 @@ export interface HintCandidate {
 const visits = 160
 const mostCandidates = 3
 
-const pointOf = ({ x, y }: EnginePoint): BoardPoint | undefined => (x < 0 || y < 0 ? undefined : { column: x, row: y })
-
 /** Good moves for the player, best first; none that the rules refuse. */
 export async function findHints(
   engine: Pick<CoachEngineDriver, 'analyse'>,
@@ -24,7 +22,7 @@ export async function findHints(
 ): Promise<readonly HintCandidate[]> {
   const analysis = await engine.analyse(playerColor, level, settings, moves, visits, { moves: mostCandidates })
   return (analysis?.moves ?? [])
-    .map((move) => ({ point: pointOf(move), variation: move.variation.map(pointOf) }))
+    .map((move) => ({ point: boardPointOf(move), variation: move.variation.map(boardPointOf) }))
     .filter(({ point }) => !point || !board.checkMoveLegality(point.column, point.row, playerColor))
     .slice(0, mostCandidates)
 }

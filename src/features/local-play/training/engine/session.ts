@@ -1,4 +1,4 @@
-import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { boardPointOf, type EngineAnalysis } from '#core/engine/analysis.ts'
 import type { EngineClient } from '#core/engine/engine-client.ts'
 import type { OfflineEngineLease, OfflineEngines } from '#core/engine/offline-engines.ts'
 import type { TrainingModels } from '#core/engine/weights/training-model.ts'
@@ -75,8 +75,9 @@ export class EngineSession {
 
   /** The engine plays as somebody of the strength that the visits stand for. */
   async chooseMove(color: StoneColor, visits: number): Promise<EngineMove> {
-    const { x, y, resign } = await this.lease.engine.chooseMove(color, visits)
-    const point = x < 0 || y < 0 ? undefined : { column: x, row: y }
+    const choice = await this.lease.engine.chooseMove(color, visits)
+    const { resign } = choice
+    const point = boardPointOf(choice)
     if (!resign) this.played.push({ color, point })
     return { point, resign }
   }

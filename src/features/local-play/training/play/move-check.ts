@@ -1,4 +1,4 @@
-import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { boardPointOf, type EngineAnalysis } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { suddenDeathLimit, warningLimit } from '../data/config.ts'
@@ -68,5 +68,5 @@ function drop(before: number | undefined, after: number | undefined, view: (valu
 }
 
 export function bestPointOf({ moves: [best] }: EngineAnalysis): BoardPoint | undefined {
-  return best && best.x >= 0 && best.y >= 0 ? { column: best.x, row: best.y } : undefined
+  return best && boardPointOf(best)
 }
