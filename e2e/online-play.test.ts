@@ -85,13 +85,16 @@ test('a friend takes a move back, declines a draw, resigns and plays again', asy
   await expect.poll(() => keyed(black, 'game_result.title').innerText()).toBe('You win')
   await expect.poll(() => keyed(white, 'game_result.title').innerText()).toBe('You lose')
 
+  // An invitation reaches also those who look at the board once more.
   const before = black.url()
+  await keyed(black, 'game_result.primary').tap()
   await keyed(white, 'game_result.rematch_request').tap()
   await keyed(black, 'game_result.rematch_accept').tap()
   for (const page of [black, white]) {
     await page.waitForURL((url) => url.href !== before && /\/play\/\w{20,}/.test(url.href))
-    await keyed(page, 'online.game_board').last().waitFor()
   }
+  await play(white, 'E5', 9)
+  await yourTurn(black).waitFor()
 })
 
 test('a friend who has no account yet registers on the way into the room', async () => {

@@ -87,6 +87,8 @@ export class Rematch {
       clearInterval(timer)
       stopListening()
       this.answering.leave()
+      // Nobody is to sit down at a board to which the one who asked does not come.
+      if (this.offer?.canCancel) void this.cancel()
     }
   }
 

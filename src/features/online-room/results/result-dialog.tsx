@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { useController } from '#ui/controller.ts'
@@ -17,14 +18,24 @@ interface ResultDialogProps {
   open: boolean
   onStay: () => void
   onLobby: () => void
+  /** The opponent asks for another game; the player may be looking at the board. */
+  onInvited: () => void
   onOpenRoom: (roomId: string) => void
 }
 
 /** How the game ended, what it was worth, and whether there is to be another one. */
 export const ResultDialog = observer(function ResultDialog(props: ResultDialogProps) {
-  const { session, outcome, open, onStay, onLobby, onOpenRoom } = props
+  const { session, outcome, open, onStay, onLobby, onInvited, onOpenRoom } = props
   const texts = useTexts()
   const say = useSay()
+  const rematch = useController(
+    (get) => new Rematch(get(apiClientProvider), session.roomId, get(lifecycleProvider), onOpenRoom),
+  )
+  const isInvited = rematch.offer?.canRespond === true
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one invitation opens the dialog once.
+  useEffect(() => {
+    if (isInvited) onInvited()
+  }, [isInvited])
   const winner = parseResultWinner(outcome.result)
   const isPlayed = outcome.outcome !== 'aborted' && outcome.outcome !== 'invalid'
   return (
@@ -69,7 +80,7 @@ export const ResultDialog = observer(function ResultDialog(props: ResultDialogPr
         ) : (
           isPlayed && <p className="text-sm text-muted">{texts.thisGameIsUnrated}</p>
         )}
-        {isPlayed && <RematchPanel roomId={session.roomId} onOpenRoom={onOpenRoom} />}
+        {isPlayed && <RematchPanel rematch={rematch} />}
       </div>
     </Dialog>
   )
@@ -81,17 +92,8 @@ const endedOffers = {
   CANCELLED: 'theInvitationWasCancelled',
 } as const
 
-const RematchPanel = observer(function RematchPanel({
-  roomId,
-  onOpenRoom,
-}: {
-  roomId: string
-  onOpenRoom: (roomId: string) => void
-}) {
+const RematchPanel = observer(function RematchPanel({ rematch }: { rematch: Rematch }) {
   const texts = useTexts()
-  const rematch = useController(
-    (get) => new Rematch(get(apiClientProvider), roomId, get(lifecycleProvider), onOpenRoom),
-  )
   const { offer, answering, canRequest } = rematch
   const busy = answering.isRunning
   const ended = offer && endedOffers[offer.status as keyof typeof endedOffers]

@@ -20,7 +20,7 @@ import { useConfirm } from '#ui/kit/confirm.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { replacePage, useHoldBack, useNavigation } from '#ui/navigation.ts'
+import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
@@ -165,6 +165,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
           review(true)
         }}
         onLobby={toHub}
+        onInvited={() => setResultClosed(false)}
       />
       <GameInfoSheet room={room} open={sheet === 'info'} onClose={() => setSheet(undefined)} />
       <BoardSettingsSheet room={room} open={sheet === 'board'} onClose={() => setSheet(undefined)} />
@@ -238,11 +239,13 @@ const GameEnd = observer(function GameEnd({
   open,
   onStay,
   onLobby,
+  onInvited,
 }: {
   room: RoomController
   open: boolean
   onStay: () => void
   onLobby: () => void
+  onInvited: () => void
 }) {
   const texts = useTexts()
   const navigation = useNavigation()
@@ -271,7 +274,12 @@ const GameEnd = observer(function GameEnd({
         open={open}
         onStay={onStay}
         onLobby={onLobby}
-        onOpenRoom={(roomId) => replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play')}
+        onInvited={onInvited}
+        // Whatever the player looks at just now, the new game does not wait for it.
+        onOpenRoom={(roomId) => {
+          onLobby()
+          navigation.push(`/play/${encodeURIComponent(roomId)}`)
+        }}
       />
     </>
   )
