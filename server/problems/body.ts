@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { ranksBetween } from '#core/rating/ranks.ts'
 
 /**
  * A move of the player: its point, whether it is right ('!'), right as well ('+') or wrong ('-'), the opponent's answer,
@@ -34,13 +35,7 @@ export interface ProblemBody {
 }
 
 /** The easiest first. */
-export const grades: readonly string[] = [
-  ...Array.from({ length: 30 }, (_, index) => `${30 - index}k`),
-  '1d',
-  '2d',
-  '3d',
-  '4-6d',
-]
+export const grades: readonly string[] = [...ranksBetween('30k', '3d'), '4-6d']
 
 export const problemFolder = new URL('../../content/problems/', import.meta.url)
 

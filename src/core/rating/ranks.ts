@@ -13,3 +13,7 @@ export function rankIndex(rank: string | null | undefined): number | undefined {
   const index = ranks.indexOf(rank ?? '')
   return index < 0 ? undefined : index
 }
+
+/** From the one to the other, both included; the weaker one comes first. */
+export const ranksBetween = (weakest: string, strongest: string): readonly string[] =>
+  ranks.slice(ranks.indexOf(weakest), ranks.indexOf(strongest) + 1)

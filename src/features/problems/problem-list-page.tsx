@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { problemKey } from '#core/problems/problem.ts'
+import { ranksBetween } from '#core/rating/ranks.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { ChoiceChips } from '#ui/kit/choice.tsx'
 import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
@@ -20,7 +21,7 @@ export interface ProblemListPageProps {
   readonly sessionTitle?: string | undefined
 }
 
-const grades = [...Array.from({ length: 20 }, (_, index) => `${20 - index}k`), '1d', '2d', '3d', '4d', '5d']
+const grades = ranksBetween('20k', '5d')
 
 /** The problems of one selection, grade by grade. */
 export default function ProblemListPage({ collection, knowledgeTag, sessionTitle, ...asked }: ProblemListPageProps) {

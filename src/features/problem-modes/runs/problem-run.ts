@@ -6,13 +6,13 @@ import { explain } from '#core/net/explain.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 import type { Haptics } from '#core/platform/haptics.ts'
 import type { Problem } from '#core/problems/problem.ts'
+import { ranksBetween } from '#core/rating/ranks.ts'
 import type { ProblemHost } from '#features/problems/player/problem-player.ts'
 import type { ChallengeModeService, RunResult } from '../challenge-modes.ts'
 
 export type RunMode = 'blitz' | 'endless'
 
-const kyu = Array.from({ length: 15 }, (_, index) => `${15 - index}k`)
-const difficulties: readonly string[] = [...kyu, '1d', '2d', '3d', '4d', '5d']
+const difficulties = ranksBetween('15k', '5d')
 
 /** Every three problems the next grade. */
 export const difficultyForCount = (count: number): string =>

@@ -55,6 +55,7 @@ describe('the progress of a player', () => {
     [0, '30k'],
     [58, '1k'],
     [60, '1d'],
+    [4000, '9d'],
   ])('%i solved problems make %s', (solved, rank) => expect(progressRankText(solved)).toBe(rank))
 
   it.each([

@@ -1,5 +1,6 @@
 import { isJsonMap, type JsonMap, optionalInt, optionalText, readInt, readList, readMap } from '#core/json.ts'
 import { type ProblemSummary, parseProblemSummary } from '#core/problems/lists.ts'
+import { ranks } from '#core/rating/ranks.ts'
 import type { ProblemAttempt } from '../service.ts'
 
 /** How far a player has come with problems. */
@@ -59,8 +60,7 @@ export function recentlySolvedKeys(attempts: readonly ProblemAttempt[]): readonl
 
 /** A rough rank for the problems solved: two for each step, from 30 kyu. */
 export function progressRankText(solved: number): string {
-  const steps = Math.floor(solved / 2)
-  return steps > 29 ? `${steps - 29}d` : `${30 - steps}k`
+  return ranks[Math.floor(solved / 2)] ?? ranks.at(-1)!
 }
 
 /** `recent` are the problems of `recentlySolvedKeys`, as far as they still exist. */

@@ -3,11 +3,12 @@ import { Alarm } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { ProblemSummary } from '#core/problems/lists.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
+import { ranksBetween } from '#core/rating/ranks.ts'
 import type { ProblemSetSettings } from '../payloads.ts'
 import type { ProblemHost } from '../player/problem-player.ts'
 import type { ProblemService } from '../service.ts'
 
-export const setRanks = [...Array.from({ length: 15 }, (_, index) => `${15 - index}k`), '1d', '2d', '3d'] as const
+export const setRanks = ranksBetween('15k', '3d')
 
 /** The solved board stays for so long. */
 const answeredShown = 700
