@@ -14,7 +14,7 @@ import { useScreenLayout } from '#ui/layout.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
-import { useSay, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { QueueCard } from '../matchmaking/queue-card.tsx'
 import { newPlayHub, type PlayHub } from './play-hub.ts'
 import { SetupCard } from './setup-card.tsx'
@@ -26,7 +26,8 @@ const PlayHubPage = observer(function PlayHubPage() {
   const navigation = useNavigation()
   const { isWide } = useScreenLayout()
   const { viewer } = useService(sessionControllerProvider)
-  const hub = useController((get) => newPlayHub(get, navigation))
+  const locale = useAppLocale()
+  const hub = useController((get) => newPlayHub(get, navigation, locale), locale)
   usePageReturn(hub.load)
 
   const isFree = viewer && !hub.activeRoomId

@@ -30,6 +30,7 @@ async function openHub({ ticket, game, autoStart = false }: Circumstances = {}, 
     settings as unknown as UserSettingsService,
     observable.box(autoStart),
     { push: (to, payload) => void opened.push([to, payload]), go() {}, back() {} },
+    'en',
   )
   const leave = hub.start()
   await vi.waitFor(() => expect(hub.isOpen).toBe(true))
@@ -43,13 +44,13 @@ it.each<[PlayLobbyEntry, string, unknown]>([
 ])('a %s game leads to %s', async (entry, to, payload) => {
   const { hub, opened } = await openHub()
   hub.choose(entry)
-  await hub.startSelected('chinese')
+  await hub.startSelected()
   expect(opened).toEqual([[to, payload]])
 })
 
 it('keeps what was chosen, and takes the rules of the account', async () => {
   const first = await openHub()
-  expect(first.hub.rulesFor('en')).toBe('japanese')
+  expect(first.hub.rules).toBe('japanese')
   first.hub.choose('quick')
   first.hub.setBoardSize(13)
   first.hub.setRules('aga')
@@ -62,7 +63,7 @@ it('shows the way back into the game that stands in the way of a new one', async
   const { hub, server, opened } = await openHub()
   server.enqueueRankedMatch.mockRejectedValue(refused('ACTIVE_GAME_EXISTS'))
   server.activeGameSession.mockResolvedValue(testSession())
-  await hub.startSelected('chinese')
+  await hub.startSelected()
   await vi.waitFor(() => expect(hub.activeRoomId).toBe('room'))
   expect(hub.failure).toBe('youAlreadyHaveAGameIn')
   hub.returnToGame()
@@ -74,7 +75,7 @@ it('shows the way back into the game that stands in the way of a new one', async
 it('follows a search that goes on, holds the choices meanwhile and opens the room that it finds', async () => {
   const { hub, tell, opened, server } = await openHub({ ticket: testTicket() })
   expect(hub.isLocked).toBe(true)
-  await hub.startSelected('chinese')
+  await hub.startSelected()
   expect(server.enqueueRankedMatch).not.toHaveBeenCalled()
   tell({ roomId: 'room' })
   expect(opened).toEqual([['/play/match', { roomId: 'room' }]])
@@ -91,6 +92,13 @@ it.each<[string, Circumstances, string, unknown]>([
 ])('asked by another page to find a game, it %s', async (_, circumstances, to, payload) => {
   const { opened } = await openHub({ ...circumstances, autoStart: true })
   await vi.waitFor(() => expect(opened).toEqual([[to, payload]]))
+})
+
+it('looks for the game that the player chose last time, also when another page asks', async () => {
+  const preferences = memoryPreferences()
+  await preferences.write('settings.play_lobby_board_size', 9)
+  const { server } = await openHub({ autoStart: true }, preferences)
+  await vi.waitFor(() => expect(server.enqueueRankedMatch).toHaveBeenCalledWith(9, 'japanese'))
 })
 
 it('forgets the games of a player who signs out', async () => {

@@ -44,6 +44,8 @@ export class PlayHub {
   readonly starting = new Task<PlayLobbyEntry>()
 
   private chosenRules: GameRule | undefined
+  /** Settles once it is known what the player chose last time. */
+  private choices = Promise.resolve()
   private hasExpired = false
   private readonly loads = new CurrentRun()
 
@@ -54,17 +56,18 @@ export class PlayHub {
     private readonly settings: UserSettingsService,
     private readonly autoStart: { get(): boolean; set(wanted: boolean): void },
     private readonly navigation: Navigation,
+    private readonly locale: AppUiLocale,
   ) {
     this.queue = new TicketWatch(matchmaking, this.endSearch.bind(this))
-    makeAutoObservable<this, 'autoStart' | 'navigation'>(
+    makeAutoObservable<this, 'autoStart' | 'navigation' | 'choices'>(
       this,
-      { autoStart: false, navigation: false },
+      { autoStart: false, navigation: false, choices: false },
       { autoBind: true, deep: false },
     )
   }
 
   start(): () => void {
-    void this.readChoices()
+    this.choices = this.readChoices()
     const stops = [
       reaction(() => this.session.viewer?.id, this.load, { fireImmediately: true }),
       reaction(
@@ -98,7 +101,9 @@ export class PlayHub {
       this.activeRoomId = active?.roomId ?? elsewhere
       if (ticket?.status === 'queued' && !this.queue.ticket) this.queue.follow(ticket)
     })
-    if (isWanted) await this.startWanted()
+    if (!isWanted) return
+    await this.choices
+    if (isCurrent()) await this.startWanted()
   }
 
   private forgetGames() {
@@ -111,7 +116,7 @@ export class PlayHub {
     else if (this.queue.ticket) this.openSearch()
     else {
       this.choose('ranked')
-      await this.startSelected('chinese')
+      await this.startSelected()
     }
   }
 
@@ -128,8 +133,8 @@ export class PlayHub {
     })
   }
 
-  rulesFor(locale: AppUiLocale): GameRule {
-    return this.queue.ticket?.rules ?? this.chosenRules ?? rulesOfLocale(locale)
+  get rules(): GameRule {
+    return this.queue.ticket?.rules ?? this.chosenRules ?? rulesOfLocale(this.locale)
   }
 
   /** Something is under way; the choices stand as they are. */
@@ -171,8 +176,8 @@ export class PlayHub {
     this.starting.error = undefined
   }
 
-  startSelected(rules: GameRule) {
-    const { entry, boardSize } = this
+  startSelected() {
+    const { entry, boardSize, rules } = this
     if (this.queue.ticket || !this.isOpen) return
     this.forgetFailure()
     return this.starting.run(async () => {
@@ -215,7 +220,7 @@ export class PlayHub {
   }
 }
 
-export function newPlayHub(get: Get, navigation: Navigation): PlayHub {
+export function newPlayHub(get: Get, navigation: Navigation, locale: AppUiLocale): PlayHub {
   return new PlayHub(
     get(matchmakingServiceProvider),
     get(sessionControllerProvider),
@@ -223,5 +228,6 @@ export function newPlayHub(get: Get, navigation: Navigation): PlayHub {
     get(userSettingsServiceProvider),
     get(rankedAutoStartProvider),
     navigation,
+    locale,
   )
 }

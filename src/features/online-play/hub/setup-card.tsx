@@ -9,7 +9,7 @@ import { AppCard } from '#ui/kit/card.tsx'
 import { SelectRow } from '#ui/kit/select-row.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useOwnTexts, useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { playTexts } from '../texts.ts'
 import { onlineBoardSizes, type PlayHub, type PlayLobbyEntry } from './play-hub.ts'
 
@@ -36,9 +36,8 @@ function termsOf(texts: AppLocalizations, rated: string, { entry, boardSize }: P
 export const SetupCard = observer(function SetupCard({ hub }: { hub: PlayHub }) {
   const texts = useTexts()
   const own = useOwnTexts(playTexts)
-  const rules = hub.rulesFor(useAppLocale())
   const haptics = useService(hapticsProvider)
-  const { entry, boardSize, isLocked } = hub
+  const { entry, boardSize, rules, isLocked } = hub
   const { name, start, starting } = entryTexts[entry]
   return (
     <section data-key="play.setup" className="flex flex-col gap-4">
@@ -115,7 +114,7 @@ export const SetupCard = observer(function SetupCard({ hub }: { hub: PlayHub }) 
         }
         onClick={() => {
           haptics.play('selection')
-          void hub.startSelected(rules)
+          void hub.startSelected()
         }}
       >
         {texts[isLocked ? starting : start]}
