@@ -4,7 +4,7 @@ import { gamePhaseOf, severityOf } from '#core/engine/review-formulas.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { type PositionSnapshot, type ReplayedGame, stonesOfCells } from '#core/go/game-replay.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
-import { sgfColorLetter } from '#core/go/sgf-text.ts'
+import { sgfColorLetter, sgfResult } from '#core/go/sgf-text.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 
 export const reviewSpec = {
@@ -148,7 +148,8 @@ function resultOf(
   }
 }
 
-const leadText = (lead = 0) => (Math.abs(lead) < 0.05 ? '0' : `${lead > 0 ? 'B' : 'W'}+${Math.abs(lead).toFixed(1)}`)
+const leadText = (lead = 0) =>
+  Math.abs(lead) < 0.05 ? '0' : sgfResult(lead > 0 ? 'black' : 'white', Math.abs(lead).toFixed(1))
 
 function evaluationAt(positionNumber: number, evaluations: readonly Evaluation[]) {
   const { analysis, visits } = evaluations[positionNumber]!

@@ -89,11 +89,14 @@ test('hints and games are counted by the day', async () => {
 
 const moves = ';B[ee];W[cc];B[gc];W[cg];B[gg];W[ce];B[ed];W[ef];B[fe];W[de]'
 
-test('a finished game is kept once, with the result that its moves have', async () => {
+/** Black has three lines of the board and White six. */
+const twoWalls = [...'abcdefghi'].map((row) => `;B[c${row}];W[d${row}]`).join('')
+
+test('a finished game is kept once, with the result that it has without dead stones', async () => {
   const player = await newPlayer(server.home, { name: 'Mei' })
   const id = ulid()
   await start(player, id, { humanColor: 'WHITE' })
-  const sgf = `(;GM[1]FF[4]CA[UTF-8]SZ[9]RU[chinese]KM[7.5]C[Teaching game]${moves};B[];W[])`
+  const sgf = `(;GM[1]FF[4]CA[UTF-8]SZ[9]RU[chinese]KM[7.5]C[Teaching game]${twoWalls};B[];W[ae];B[];W[])`
   const kept = await end(player, id, { resultCode: 'LOSS', sgf })
   expect(kept.data).toEqual({ sessionKey: `coach:${id}`, gameRecordId: id, replayed: false })
   expect((await end(player, id, { resultCode: 'ABORTED' })).data).toMatchObject({ gameRecordId: id, replayed: true })
@@ -102,9 +105,9 @@ test('a finished game is kept once, with the result that its moves have', async 
     source: 'COACH',
     black_player: 'Atlas',
     white_player: 'Mei',
-    result: 'W+7.5',
+    result: 'W+34.5',
     outcome: 'WIN',
-    move_count: 12,
+    move_count: 22,
   })
 })
 

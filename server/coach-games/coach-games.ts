@@ -1,13 +1,18 @@
 import { randomInt } from 'node:crypto'
+import { findDeadStones } from '#core/engine/estimate/score.ts'
 import { LocalGame } from '#core/go/local-game.ts'
 import { gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
 import { type GameRecord, readSgf } from '#core/go/sgf-reader.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
+import { sgfResult } from '#core/go/sgf-text.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { FormatError } from '#core/json.ts'
 import { type Player, playerOf } from '../accounts/players.ts'
 import { isInternalTester } from '../accounts/viewer.ts'
 import { nameOfCoach } from '../coaches/coaches.ts'
 import type { Context } from '../context.ts'
+import { setUp } from '../engine/position.ts'
+import { logFault } from '../log.ts'
 import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
 import { keepRecord } from '../records/records.ts'
 import { Refusal } from '../refusal.ts'
@@ -91,33 +96,59 @@ async function start(region: Region, playerId: string, input: Start, rules: stri
   return openGame(region, playerId, input.clientSessionId)
 }
 
+interface Played {
+  readonly record: GameRecord
+  readonly game: LocalGame
+}
+
 /** Plays the game again, so that its record says what the rules say. */
-function replay(sgf: string): { readonly record: GameRecord; readonly game: LocalGame } {
+function replay(sgf: string, deadStones?: readonly BoardPoint[]): Played {
   if (sgf.length > longestSgf) throw new Refusal('INVALID_GAME', 'This game is too long')
   try {
     const record = readSgf(sgf)
     const { size, rules, komi, handicap, moves, result } = record
     const winner = /^([BW])\+R/.exec(result ?? '')?.[1]
     const resignedBy: StoneColor | undefined = winner === 'B' ? 'white' : winner === 'W' ? 'black' : undefined
-    return { record, game: LocalGame.replay({ size, rules, komi, handicap }, moves, resignedBy) }
+    return { record, game: LocalGame.replay({ size, rules, komi, handicap }, moves, resignedBy, deadStones) }
   } catch (error) {
-    if (error instanceof FormatError || (error instanceof Error && error.name === 'SgfReplayException')) {
+    if (error instanceof FormatError || error instanceof SgfReplayException) {
       throw new Refusal('INVALID_GAME', 'This game does not follow the rules')
     }
     throw error
   }
 }
 
-function resultText({ winner, resignedBy, points }: LocalGame): string | undefined {
-  if (winner) {
-    const letter = winner === 'black' ? 'B' : 'W'
-    return `${letter}+${resignedBy ? 'R' : Math.abs(points!.black - points!.white)}`
+/** Nobody has to take dead stones off the board first. Without an engine they count as alive. */
+async function deadStonesOf({ engines }: Region, { settings, moves, toPlay, board }: LocalGame) {
+  try {
+    const { values } = await engines.run('analysis', async (engine) => {
+      await setUp(engine, { ...settings, moves })
+      return engine.ownership(settings.size, toPlay)
+    })
+    return findDeadStones(board, values)
+  } catch (error) {
+    logFault('Counting a game with a coach', error)
+    return []
   }
-  return points ? '0' : undefined
 }
 
-async function keepGame(region: Region, player: Player, started: CoachGame, sgf: string, { hintUsed, undoUsed }: End) {
-  const { record, game } = replay(sgf)
+async function count(region: Region, sgf: string): Promise<Played> {
+  const played = replay(sgf)
+  return played.game.points ? replay(sgf, await deadStonesOf(region, played.game)) : played
+}
+
+function resultOf({ winner, resignedBy, points }: LocalGame): string | undefined {
+  if (resignedBy) return winner && sgfResult(winner, 'R')
+  return points && sgfResult(winner, Math.abs(points.black - points.white))
+}
+
+async function keepGame(
+  region: Region,
+  player: Player,
+  started: CoachGame,
+  { record, game }: Played,
+  { sgf, hintUsed, undoUsed }: End,
+) {
   const coach = nameOfCoach(started.coach_slug)
   const isBlack = started.human_color === 'BLACK'
   await keepRecord(
@@ -131,10 +162,10 @@ async function keepGame(region: Region, player: Player, started: CoachGame, sgf:
       blackPlayer: isBlack ? player.display_name : coach,
       whitePlayer: isBlack ? coach : player.display_name,
       ...(isBlack ? { blackPlayerId: player.id } : { whitePlayerId: player.id }),
-      result: resultText(game),
+      result: resultOf(game),
       finishReason: game.resignedBy ? 'RESIGN' : 'SCORE',
       moveCount: game.moves.length,
-      sgf,
+      sgf: sgf!,
       metadata: { coachSlug: started.coach_slug, strengthTier: started.strength_tier, hintUsed, undoUsed },
       playedAt: started.started_at,
     },
@@ -184,14 +215,17 @@ export const mutations = {
     const { region } = context
     const { database } = region
     const player = await playerOf(context)
+    const { resultCode, sgf } = input
+    const { ended_at: endedAt } = await openGame(region, player.id, input.clientSessionId)
+    // It takes a moment, for which no transaction should wait.
+    const played = sgf && resultCode !== 'ABORTED' && !endedAt ? await count(region, sgf) : undefined
     return database.transaction(async () => {
       await database.hold(`coach game:${player.id}:${input.clientSessionId}`)
       const game = await openGame(region, player.id, input.clientSessionId)
       if (game.ended_at) {
         return { sessionKey: sessionKeyOf(game), gameRecordId: game.game_record_id, replayed: true }
       }
-      const { resultCode, sgf } = input
-      const gameRecordId = sgf && resultCode !== 'ABORTED' ? await keepGame(region, player, game, sgf, input) : null
+      const gameRecordId = played ? await keepGame(region, player, game, played, input) : null
       await database.query(
         `update coach_games set ended_at = now(), result_code = $3, game_record_id = $4
          where player_id = $1 and id = $2`,

@@ -1,3 +1,4 @@
+import { sgfResult } from '#core/go/sgf-text.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { turnClock } from './clock.ts'
 import { tell } from './event.ts'
@@ -28,7 +29,7 @@ export function finish(room: Room, reason: FinishReason, now: number, outcome: O
     status: isLongEnough ? 'FINISHED' : 'ABORTED',
     negotiation: lapsed(room.negotiation),
     end: isLongEnough
-      ? { reason, winner, margin, result: resultText(winner, letters[reason] ?? margin), at: now, hasRecord: true }
+      ? { reason, winner, margin, result: sgfResult(winner, letters[reason] ?? margin), at: now, hasRecord: true }
       : { reason: 'TOO_FEW_MOVES', at: now, hasRecord: false },
   }
   return tellEnd(finished, reason, now, commandId)
@@ -52,11 +53,6 @@ const tellEnd = (room: Room, reason: FinishReason, now: number, commandId?: stri
     changed: ['game', 'presence', 'negotiation'],
     commandId,
   })
-
-/** As records write it: B+R, W+3.5, 0. */
-export function resultText(winner: StoneColor | undefined, by: string | number | undefined): string {
-  return winner ? `${winner === 'black' ? 'B' : 'W'}+${by ?? ''}` : '0'
-}
 
 /** What a request becomes when the game goes on without an answer. */
 export function lapsed(negotiation: Negotiation | undefined): Negotiation | undefined {

@@ -1,9 +1,10 @@
 import { countBoard, pointsOf } from '#core/go/board-count.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
+import { sgfResult } from '#core/go/sgf-text.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { turnClock } from './clock.ts'
 import { tell } from './event.ts'
-import { finish, resultText } from './finish.ts'
+import { finish } from './finish.ts'
 import { labelOf, ownSeat, pointOf, type Room, refused, requireStatus, type Score, toPlay } from './room.ts'
 
 interface ScoringCommand {
@@ -127,5 +128,5 @@ export function scored(room: Room, dead: readonly string[]): Counted {
     captured: room.board.captured,
   })
   const { winner, margin } = leaderOf(black, white)
-  return { black, white, result: resultText(winner, margin) }
+  return { black, white, result: sgfResult(winner, margin) }
 }

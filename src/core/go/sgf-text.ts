@@ -22,6 +22,10 @@ export function sgfMoveNode({ color, point }: RecordMove): string {
   return `;${sgfColorLetter(color)}[${point ? sgfPointLetters(point) : ''}]`
 }
 
+/** How a game ended: B+R, W+3.5, or 0 when nobody won. */
+export const sgfResult = (winner: StoneColor | undefined, by?: string | number): string =>
+  winner ? `${sgfColorLetter(winner)}+${by ?? ''}` : '0'
+
 /** AB and AW, each only when there are such stones. */
 export function sgfSetupStones(stones: readonly Move[]): string {
   return (['black', 'white'] as const)
