@@ -1,4 +1,4 @@
-import SignInPage from '#features/account/sign-in-page.tsx'
+import SignInPage from '#features/account/sign-in/sign-in-page.tsx'
 import { PlaceScope } from '#ui/navigation.ts'
 import { Stage } from './stage.tsx'
 

@@ -131,10 +131,12 @@ const problemRun = (mode: 'blitz' | 'endless') =>
       () => ({ mode }),
     ),
   )
-const ladderGroup = game(
-  page(
-    () => import('#features/problem-modes/ladder/ladder-group-page.tsx'),
-    ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 }),
+const ladderGroup = wide(
+  game(
+    page(
+      () => import('#features/problem-modes/ladder/ladder-group-page.tsx'),
+      ({ params }) => ({ groupNo: wholeNumber(params.groupNo) ?? 1 }),
+    ),
   ),
 )
 const coachPlay = page(
@@ -182,7 +184,7 @@ const routes: readonly Route[] = [
   [
     '/login',
     page(
-      () => import('#features/account/sign-in-page.tsx'),
+      () => import('#features/account/sign-in/sign-in-page.tsx'),
       ({ query, payload }) => ({
         sessionRevoked: query.get('reason') === 'session-revoked',
         initialEmail: text(payload),
@@ -192,26 +194,26 @@ const routes: readonly Route[] = [
   [
     '/register',
     page(
-      () => import('#features/account/registration-page.tsx'),
+      () => import('#features/account/registration/registration-page.tsx'),
       ({ payload }) => ({ initialEmail: text(payload) }),
     ),
   ],
   [
     '/forgot-password',
     page(
-      () => import('#features/account/forgot-password-page.tsx'),
+      () => import('#features/account/password/forgot-password-page.tsx'),
       ({ payload }) => ({ initialEmail: text(payload) }),
     ),
   ],
   [
     '/reset-password',
     page(
-      () => import('#features/account/reset-password-page.tsx'),
+      () => import('#features/account/password/reset-password-page.tsx'),
       ({ payload }) => ({ email: text(payload) ?? '' }),
     ),
   ],
   ['/onboarding', '/home'],
-  ['/onboarding/profile', page(() => import('#features/account/profile-setup-page.tsx'))],
+  ['/onboarding/profile', page(() => import('#features/account/registration/profile-setup-page.tsx'))],
   ['/onboarding/rank', page(() => import('#features/ranks/rank-onboarding-page.tsx'))],
 
   ['/home', page(() => import('#app/home/home-page.tsx'))],
@@ -348,7 +350,7 @@ const routes: readonly Route[] = [
   ['/ai/local/play', '/ai/training'],
 
   ['/settings/edit-profile', planned('social/profile/profile-editor')],
-  ['/settings/change-password', page(() => import('#features/account/change-password-page.tsx'))],
+  ['/settings/change-password', page(() => import('#features/account/password/change-password-page.tsx'))],
   ['/settings/preferences', page(() => import('#features/settings/preferences-page.tsx'))],
   ['/settings/play-style', planned('ranks/play-style')],
   ['/settings/rank', page(() => import('#features/ranks/rank-settings-page.tsx'))],
@@ -363,8 +365,8 @@ const routes: readonly Route[] = [
     '/users/:userId',
     planned('social/user-profile', ({ params, query }) => ({ ...params, ...queries(query, 'roomId', 'recordId') })),
   ],
-  ['/settings/devices', page(() => import('#features/account/signed-in-devices-page.tsx'))],
-  ['/settings/delete-account', page(() => import('#features/account/account-deletion-page.tsx'))],
+  ['/settings/devices', page(() => import('#features/account/devices/signed-in-devices-page.tsx'))],
+  ['/settings/delete-account', page(() => import('#features/account/deletion/account-deletion-page.tsx'))],
   ['/account-transferring', page(() => import('#features/account/region/account-transferring-page.tsx'))],
   ['/settings/region', page(() => import('#features/account/region/service-region-page.tsx'))],
   [

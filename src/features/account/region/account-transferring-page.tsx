@@ -9,7 +9,7 @@ import { PageBackground } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { regionBlockerMessage } from '../blocker.ts'
+import { regionBlockerMessage } from '../deletion/blocker.ts'
 import type { RegionTransferPhase } from './region-transfer.ts'
 import { type RegionTransferProgress, regionTransferProgressProvider } from './transfer-progress.ts'
 

@@ -1,0 +1,16 @@
+import { inviteRejectionMessage } from '#features/social/invites/invite-rejection.ts'
+import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { sessionControllerProvider } from '../session.ts'
+
+/** Tells who has just come in why their invite code was not taken, if it was not. */
+export function useInviteRejectionNotice(): () => void {
+  const texts = useTexts()
+  const session = useService(sessionControllerProvider)
+  const snackBars = useService(snackBarsProvider)
+  return () => {
+    const reason = session.takeInviteRejected()
+    if (reason) snackBars.show(texts[inviteRejectionMessage(reason)])
+  }
+}
