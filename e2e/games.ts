@@ -41,6 +41,8 @@ export const yourTurn = (page: Page) => page.locator('[data-key="online.turn"][d
 /** Plays a stone with two taps, once it is this player's turn. */
 export async function play(page: Page, label: string, boardSize: number, timeout = 10_000) {
   await yourTurn(page).waitFor()
+  // After a reload the launch picture comes later than the page, and takes the tap.
+  await page.locator('.launch').waitFor({ state: 'hidden' })
   await choosePoint(page, label, boardSize)
   await keyed(page, 'match.confirm_bar.play').tap({ timeout })
 }
