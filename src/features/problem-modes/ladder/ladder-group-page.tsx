@@ -27,7 +27,6 @@ import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { RadioRows } from '#ui/kit/choice.tsx'
-import { formatClock } from '#ui/kit/clock.tsx'
 import { Sheet } from '#ui/kit/dialog.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
@@ -97,7 +96,7 @@ const Solving = observer(function Solving({
 }) {
   const texts = useTexts()
   const { problem, research, shownAnswer, secondsLeft, isLate, state } = playing
-  const clock = formatClock(secondsLeft * 1000)
+  const clock = `${Math.floor(secondsLeft / 60)}:${String(secondsLeft % 60).padStart(2, '0')}`
   const tone = state === 'solved' ? 'right' : shownAnswer.wrong || state === 'mistaken' ? 'wrong' : 'plain'
   return (
     <PracticeStage

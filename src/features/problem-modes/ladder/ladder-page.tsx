@@ -4,10 +4,10 @@ import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRe
 import { Alarm, pause } from '#core/alarm.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
 import { useAnswer } from '#ui/answer.ts'
 import { useBox } from '#ui/board/shape/use-box.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
-import { useConfirm } from '#ui/kit/confirm.tsx'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { reducedMotion } from '#ui/kit/motion.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
@@ -75,7 +75,7 @@ function Climb({ overview, lastClicked, returns }: ClimbProps) {
   const session = useService(sessionControllerProvider)
   const haptics = useService(hapticsProvider)
   const clickedGroups = useService(lastClickedGroupsProvider)
-  const [ask, question] = useConfirm()
+  const [askToSignIn, question] = useSignInQuestion()
   const page = useRef<HTMLDivElement>(null)
   const scroller = useRef<HTMLDivElement>(null)
   const { width, height } = useBox(page)
@@ -138,14 +138,13 @@ function Climb({ overview, lastClicked, returns }: ClimbProps) {
       navigation.push(address)
       return
     }
-    const wantsToSignIn = await ask({
+    const question = {
       title: own.signInToClimb,
       message: own.yourProgressIsKept,
-      confirm: texts.signIn,
       confirmKey: 'ladder.login_required.login',
       'data-key': 'ladder.login_required',
-    })
-    if (wantsToSignIn) navigation.push(`/login?${new URLSearchParams({ from: address })}`)
+    }
+    await askToSignIn(question, address)
   }
   const latestOpen = useRef(open)
   latestOpen.current = open

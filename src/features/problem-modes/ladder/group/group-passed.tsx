@@ -18,6 +18,7 @@ export function GroupPassed({ group, usedAnswer }: { group: LadderGroup; usedAns
   const look = { '--ground': ground, '--picture': `url("${picture}")`, ...colorsOf(palette) }
   return (
     <main className="ladder-passed" style={look as CSSProperties} data-key="ladder.passed">
+      <div className="ladder-night" />
       <div className="ladder-passed-card">
         <div className="relative grid size-32 place-items-center">
           <Confetti />
