@@ -12,6 +12,9 @@ export interface UsageQuota {
   readonly resetsAt: Date | undefined
 }
 
+/** What an operation asks of one. */
+export const usageQuotaFields = 'resourceCode mode limit used remaining resetsAt'
+
 export function parseUsageQuota(value: unknown): UsageQuota {
   const json = readMap(value)
   return {

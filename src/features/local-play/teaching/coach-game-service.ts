@@ -5,7 +5,7 @@ import { type JsonMap, jsonMapOrEmpty, optionalTextForm } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
-import { parseUsageQuota, type UsageQuota } from '#core/net/usage-quota.ts'
+import { parseUsageQuota, type UsageQuota, usageQuotaFields } from '#core/net/usage-quota.ts'
 
 export type ColorChoice = StoneColor | 'random'
 
@@ -52,18 +52,17 @@ export function isUsableLocalSession(start: CoachGameStart, level: OfflineAiLeve
   return execution === 'LOCAL' && sessionKey !== '' && !!humanColor && engineProfileKey === localEngineProfileKey(level)
 }
 
-const quota = 'resourceCode mode limit used remaining resetsAt'
-
 const startOperation = gql`
   mutation startCoachGame($input: StartCoachGameInput!) {
     startCoachGame(input: $input) {
-      sessionKey execution engineProfileKey humanColor replayed sessionQuota { ${quota} } hintQuota { ${quota} }
+      sessionKey execution engineProfileKey humanColor replayed sessionQuota { ${usageQuotaFields} }
+      hintQuota { ${usageQuotaFields} }
     }
   }`
 
 const hintOperation = gql`
   mutation useCoachGameHint($input: UseCoachGameHintInput!) {
-    useCoachGameHint(input: $input) { granted reason hintQuota { ${quota} } }
+    useCoachGameHint(input: $input) { granted reason hintQuota { ${usageQuotaFields} } }
   }`
 
 const endOperation = gql`

@@ -1,18 +1,17 @@
 import { CircleCheckBig, Flag, Frown, Trophy, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
 import { difficultyLabel } from '#features/problems/cards/grades.ts'
 import { ProblemPlayerView } from '#features/problems/player/problem-player-view.tsx'
 import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
-import { useConfirm } from '#ui/kit/confirm.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { EmptyState, ErrorState, FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { SkeletonRows } from '#ui/kit/skeleton.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { type ChallengeStage, challengeModeServiceProvider } from '../challenge-modes.ts'
@@ -35,24 +34,18 @@ const ChallengeStagesPage = observer(function ChallengeStagesPage() {
 const StageList = observer(function StageList({ play }: { play: StagePlay }) {
   const texts = useTexts()
   const say = useSay()
-  const navigation = useNavigation()
   const modes = useService(challengeModeServiceProvider)
-  const [ask, question] = useConfirm()
+  const [askToSignIn, question] = useSignInQuestion()
   const { data, state, refresh } = useAnswer(['challenge-stages'], () => modes.fetchChallengeStages())
 
-  const open = async (stage: ChallengeStage) => {
-    if (!play.needsAccount(stage)) {
-      await play.play(stage)
-      return
-    }
-    const wantsToSignIn = await ask({
-      title: texts.signInToTrackYourProgress,
-      message: texts.signingInKeepsYourRankGame,
-      confirm: texts.signIn,
-      cancel: texts.maybeLater,
-    })
-    if (wantsToSignIn) navigation.push(`/login?${new URLSearchParams({ from: '/challenge/stages' })}`)
-  }
+  const open = (stage: ChallengeStage) =>
+    play.needsAccount(stage)
+      ? askToSignIn({
+          title: texts.signInToTrackYourProgress,
+          message: texts.signingInKeepsYourRankGame,
+          cancel: texts.maybeLater,
+        })
+      : play.play(stage)
   return (
     <Page title={texts.stageChallenge} back="/challenge" onRefresh={refresh}>
       <p className="text-sm text-muted">{texts.pickAStageSolveASequence}</p>

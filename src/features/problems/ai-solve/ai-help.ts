@@ -4,8 +4,9 @@ import { isJsonMap, optionalInt, optionalList, optionalNumber, optionalText, rea
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
-import { parseUsageQuota, type UsageQuota } from '#core/net/usage-quota.ts'
+import { parseUsageQuota, type UsageQuota, usageQuotaFields } from '#core/net/usage-quota.ts'
 import type { Problem } from '#core/problems/problem.ts'
+import { answerPathInput } from '../player/wrong-problem.ts'
 
 export interface AiHelpStatus {
   readonly supported: boolean
@@ -47,10 +48,9 @@ export interface AiHelp {
   analyze(moves: readonly BoardPoint[], confirmUnlock: boolean): Promise<AiHelpAnswer>
 }
 
-export const aiStatusFields =
-  'supported unlockedToday analysesLeft quota { resourceCode mode limit used remaining resetsAt } region { top left bottom right }'
-export const aiAnswerFields = `outcome unlockedToday newlyUnlocked analysesLeft toPlay
-  quota { resourceCode mode limit used remaining resetsAt } region { top left bottom right }
+const useFields = `unlockedToday analysesLeft quota { ${usageQuotaFields} } region { top left bottom right }`
+export const aiStatusFields = `supported ${useFields}`
+export const aiAnswerFields = `outcome newlyUnlocked toPlay ${useFields}
   candidates { order row col visitShare pv { color row col pass } }`
 
 const readUse = ({ unlockedToday, analysesLeft, quota }: Readonly<Record<string, unknown>>) => ({
@@ -84,9 +84,6 @@ export function parseAiHelpAnswer(value: unknown): AiHelpAnswer {
   return { outcome, candidates: outcome === 'analyzed' ? candidates : [], ...readUse(map) }
 }
 
-export const aiMovesInput = (moves: readonly BoardPoint[]) =>
-  moves.map(({ row, column }) => ({ row, col: column, pass: false }))
-
 const problemAiSolveStatus = gql`
   query problemAiSolveStatus($problemId: ID!, $problemRevision: Int!, $variantKey: ID) {
     problemAiSolveStatus(problemId: $problemId, problemRevision: $problemRevision, variantKey: $variantKey) {
@@ -105,7 +102,7 @@ export function problemAiHelp(api: ApiClient, { id, revision, variantKey }: Prob
   return {
     status: () => runGraphQlRequest(api, problemAiSolveStatus, { variables: problem, parse: parseAiHelpStatus }),
     analyze: (moves, confirmUnlock) => {
-      const input = { ...problem, requestId: newIdempotencyKey(), moves: aiMovesInput(moves), confirmUnlock }
+      const input = { ...problem, requestId: newIdempotencyKey(), moves: answerPathInput(moves), confirmUnlock }
       return runGraphQlRequest(api, analyzeProblemWithAi, { variables: { input }, parse: parseAiHelpAnswer })
     },
   }

@@ -6,10 +6,9 @@ import type { Sayable } from '#core/l10n/say.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { useConfirm } from '#ui/kit/confirm.tsx'
+import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
 import { ToolButton } from '#ui/kit/practice-stage.tsx'
 import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
-import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { ProblemPlayer } from '../player/problem-player.ts'
@@ -34,25 +33,21 @@ export const AiSolveButton = observer(function AiSolveButton({
 }) {
   const texts = useTexts()
   const session = useService(sessionControllerProvider)
-  const navigation = useNavigation()
-  const { path, query } = usePlace()
-  const [ask, question] = useConfirm()
+  const [askToSignIn, question] = useSignInQuestion()
   const { ai } = player
   const isSignedIn = Boolean(session.viewer)
   useEffect(() => {
     if (isSignedIn) void ai?.loadStatus()
   }, [ai, isSignedIn])
   if (!ai || ai.status?.supported === false) return null
-  const run = async () => {
-    if (session.viewer) return player.askAi()
-    const wantsToSignIn = await ask({
-      title: texts.signInToUseAiSolve,
-      confirm: texts.aiSolveSignIn,
-      confirmKey: 'problems.aiSolve.dialogAction',
-    })
-    const from = query.size > 0 ? `${path}?${query}` : path
-    if (wantsToSignIn) navigation.push(`/login?${new URLSearchParams({ from })}`)
-  }
+  const run = () =>
+    session.viewer
+      ? player.askAi()
+      : askToSignIn({
+          title: texts.signInToUseAiSolve,
+          confirm: texts.aiSolveSignIn,
+          confirmKey: 'problems.aiSolve.dialogAction',
+        })
   return (
     <>
       <ToolButton
