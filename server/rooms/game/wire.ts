@@ -1,5 +1,6 @@
 import { type ClockTime, timeAfter } from '#core/go/game-clock.ts'
 import { positionDigest } from '#core/go/game-replay.ts'
+import { boardText } from '#core/go/notation.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { rankIndex } from '#core/rating/ranks.ts'
@@ -26,7 +27,7 @@ export function stateOf(room: Room) {
   const last = moves.at(-1)
   return {
     boardSize: size,
-    board: boardText(room),
+    board: boardText(board.position),
     moveNo: moves.length,
     turnSequence: room.turn,
     toPlay: wireColor(toPlay(room)),
@@ -49,10 +50,6 @@ export function stateOf(room: Room) {
 
 /** A game and its record have the same id. */
 const recordIdOf = ({ id, end }: Room) => (end?.hasRecord ? id : undefined)
-
-export function boardText({ board }: Room): string {
-  return Array.from(board.position.copyCells(), (cell) => '.BW'[cell]).join('')
-}
 
 export function positionHash(room: Room): string {
   return positionDigest(room, toPlay(room), room.moves.length, room.board.position.copyCells())

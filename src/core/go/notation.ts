@@ -1,3 +1,4 @@
+import type { BoardPosition } from './board-position.ts'
 import { type BoardPoint, type Move, numberedPoint, type StoneColor } from './stone.ts'
 
 /** The letters above the columns; there is no I. */
@@ -41,3 +42,7 @@ export function parseBoardText(size: number, text: string): Move[] | undefined {
   }
   return stones
 }
+
+/** Writes a board so that `parseBoardText` reads it. */
+export const boardText = (position: BoardPosition): string =>
+  Array.from(position.copyCells(), (cell) => '.BW'[cell]).join('')

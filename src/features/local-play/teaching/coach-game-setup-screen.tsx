@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { OfflineAiLevel } from '#core/engine/weights/grades.ts'
+import { boardText } from '#core/go/notation.ts'
 import { CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { MiniBoard } from '#ui/board/mini-board.tsx'
@@ -159,12 +160,10 @@ function SavedGame({ record }: { record: TeachingRecord }) {
   const navigation = useNavigation()
   const { size } = record.settings
   const game = gameOf(record)
-  const cells = Array.from({ length: size * size }, () => '.')
-  for (const { column, row, color } of game.board.listPlacedStones()) cells[row * size + column] = color[0]!
   return (
     <ListRow
       data-key={`coach_play.game.${record.id}`}
-      icon={<MiniBoard boardSize={size} cells={cells.join('')} className="size-14!" />}
+      icon={<MiniBoard boardSize={size} cells={boardText(game.board)} className="size-14!" />}
       title={`${texts.boardSizeX(size)} · ${texts.xMoves(record.moves.length)}`}
       subtitle={game.isFinished ? texts.gameOverTitle : texts.inProgress}
       onClick={() => navigation.push(gamePath(record.id))}

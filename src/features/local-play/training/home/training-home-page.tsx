@@ -3,10 +3,12 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useRef } from 'react'
 import { trainingModelsProvider } from '#core/engine/weights/training-model.ts'
 import { weightsFilesProvider } from '#core/engine/weights/weights-files.ts'
+import { boardText } from '#core/go/notation.ts'
 import { defaultKomiFor, gameRules } from '#core/go/rules.ts'
 import { ruleNames } from '#core/l10n/rule-names.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { byteSizeText } from '#features/settings/ai-resources.ts'
 import { MiniBoard } from '#ui/board/mini-board.tsx'
 import { useController } from '#ui/controller.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
@@ -158,11 +160,7 @@ const SavedGame = observer(function SavedGame({ home, saved }: { home: TrainingH
   }
   return (
     <div className="flex items-center gap-3 p-3">
-      <MiniBoard
-        boardSize={board.size}
-        cells={[...board.copyCells()].map((cell) => '.bw'[cell]).join('')}
-        className="size-20!"
-      />
+      <MiniBoard boardSize={board.size} cells={boardText(board)} className="size-20!" />
       <div className="flex min-w-0 flex-1 flex-col gap-2">
         <p className="font-semibold">{texts.continueLastGameXXMove(config.boardSize, moves.length)}</p>
         <div className="flex gap-2">
@@ -331,7 +329,7 @@ const Model = observer(function Model({ home }: { home: TrainingHome }) {
       <p>
         {downloading.isRunning
           ? texts.preparingTrainingResourcesX(Math.floor(progress * 100))
-          : texts.trainingResourcesAreNeededFirstX(sizeText(model.bytes))}
+          : texts.trainingResourcesAreNeededFirstX(byteSizeText(model.bytes))}
       </p>
       {downloading.isRunning && <AccentProgressBar value={progress} />}
       {downloadFailure && <FormError>{texts[downloadFailure]}</FormError>}
@@ -343,6 +341,3 @@ const Model = observer(function Model({ home }: { home: TrainingHome }) {
     </AppCard>
   )
 })
-
-const sizeText = (bytes: number) =>
-  bytes < 2 ** 20 ? `${Math.ceil(bytes / 2 ** 10)} KB` : `${(bytes / 2 ** 20).toFixed(1)} MB`
