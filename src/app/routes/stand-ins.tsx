@@ -20,12 +20,16 @@ export function NotFoundPage() {
   )
 }
 
-/** A page that is still to be built. */
+/** A page that is still to be built; meanwhile the problems are never far. */
 export function PlaceholderPage() {
   const texts = useTexts()
+  const navigation = useNavigation()
   return (
     <StandIn name="placeholder">
-      <EmptyState title={texts.notAvailableYet} />
+      <EmptyState
+        title={texts.notAvailableYet}
+        action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
+      />
     </StandIn>
   )
 }

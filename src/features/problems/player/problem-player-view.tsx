@@ -73,11 +73,13 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
   if (replay) {
     return <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.explore} onEnd={player.leaveSolution} />
   }
+  const hasFailed = player.verdict?.isRight === false && !player.canHint
   return (
     <ActionBar docked className="gap-1">
       <ToolButton
         icon={<RotateCcw />}
-        label={texts.reset}
+        label={hasFailed ? texts.tryAgain : texts.reset}
+        main={hasFailed}
         data-key="challenge.rpg.reset"
         onClick={isBusy ? undefined : player.reset}
       />
