@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx'
+import { makeAutoObservable, reaction } from 'mobx'
 import { Events } from '#core/events.ts'
 import { randomBytes } from '#core/ids.ts'
 import type { JsonMap } from '#core/json.ts'
@@ -42,6 +42,8 @@ export class RoomLink {
   isLive = false
   /** Whether this device may play: another one has not taken the seat over, and the player is signed in. */
   canAct = true
+  /** Another device of the player has taken the seat. */
+  isReplaced = false
   /** Why the room can't be entered or has been taken away. */
   trouble: Sayable | undefined
   /** The line was lost and is back since a moment ago. */
@@ -59,7 +61,6 @@ export class RoomLink {
   private joined = false
   private attemptsInVain = 0
   private wasLost = false
-  private replaced = false
   private epoch: number | undefined
   private beating = false
   private hiddenAt = 0
@@ -173,7 +174,13 @@ export class RoomLink {
   /** Ends the player's part on this device after a refusal that says so. */
   loseSeat(error: unknown): void {
     this.canAct = false
+    this.isReplaced = apiErrorCode(error) === 'SESSION_REPLACED'
     this.trouble = explainRoomFailure(error)
+  }
+
+  /** Takes the seat back from the player's other device. */
+  returnHere(): void {
+    void this.join()
   }
 
   /** Takes the seat, and tells the server what this device has seen so far. */
@@ -200,8 +207,9 @@ export class RoomLink {
 
   /** Who isn't in the room yet enters it first. */
   private async askForSeat(): Promise<RoomResumeResult> {
-    const resume = () =>
-      this.room.resumeRoom(roomClientInstanceId, { gameVersion: this.session?.gameVersion, sequence: this.order.last })
+    // Who asks without knowing the game has just opened it, and gets the seat from any other device.
+    const gameVersion = this.isReplaced ? undefined : this.session?.gameVersion
+    const resume = () => this.room.resumeRoom(roomClientInstanceId, { gameVersion, sequence: this.order.last })
     const answer = await resume().catch((error) => {
       if (apiErrorCode(error) === 'ROOM_FORBIDDEN') return undefined
       throw error
@@ -214,10 +222,10 @@ export class RoomLink {
   private sitDown({ status, session, connectionEpoch, serverTime }: RoomResumeResult): void {
     if (serverTime) this.readServerTime(serverTime)
     if (session) this.take(session)
-    this.replaced = status === 'sessionReplaced'
+    this.isReplaced = status === 'sessionReplaced'
     this.canAct = status === 'resumed'
-    if (this.replaced || status === 'notAPlayer') {
-      this.trouble = this.replaced ? 'thisGameWasTakenOverOn' : 'theCurrentGameStateDoesNot'
+    if (this.isReplaced || status === 'notAPlayer') {
+      this.trouble = this.isReplaced ? 'thisGameWasTakenOverOn' : 'theCurrentGameStateDoesNot'
       return
     }
     this.trouble = undefined
@@ -295,11 +303,7 @@ export class RoomLink {
   private async leaveSeat(code: string): Promise<void> {
     const { isHere } = this
     await this.reload().catch(() => {})
-    if (!isHere() || (this.session && isOver(this.session))) return
-    runInAction(() => {
-      this.replaced = code === 'SESSION_REPLACED'
-      this.loseSeat({ code })
-    })
+    if (isHere() && !(this.session && isOver(this.session))) this.loseSeat({ code })
   }
 
   private followSocket(status: GraphqlWsStatus): void {
@@ -309,7 +313,7 @@ export class RoomLink {
       if (this.wasLost && this.joined) this.noticeReturn()
       this.wasLost = false
       // Another device may have the seat by now; a line that comes back does not take it away again.
-      if (!this.replaced) void this.join()
+      if (!this.isReplaced) void this.join()
     } else {
       this.isLive = false
       if (status === 'connecting') return

@@ -220,6 +220,11 @@ describe('the seat', () => {
     expect(test.server.resumeRoom).toHaveBeenCalledTimes(1)
     test.appStates.emit('resumed')
     await soon()
+    // The server gives the seat to who has just opened the game, and knows nothing of it.
+    expect(test.server.resumeRoom).toHaveBeenLastCalledWith(
+      expect.anything(),
+      expect.objectContaining({ gameVersion: undefined }),
+    )
     expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([true, undefined])
   })
 

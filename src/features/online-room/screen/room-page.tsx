@@ -13,7 +13,7 @@ import { outdate } from '#ui/answer.ts'
 import { BoardScreenLayout } from '#ui/board/board-screen-layout.tsx'
 import { PlacementConfirmationBar } from '#ui/board/placement-confirmation-bar.tsx'
 import { useController } from '#ui/controller.ts'
-import { IconButton } from '#ui/kit/button.tsx'
+import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { Celebration } from '#ui/kit/celebration.tsx'
 import { useConfirm } from '#ui/kit/confirm.tsx'
@@ -189,6 +189,11 @@ const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController
     return (
       <p role="alert" data-key="match.status_bar" data-tone="error" className="room-status">
         {say(link.trouble)}
+        {link.isReplaced && (
+          <Button size="small" data-key="online.return_here" onClick={link.returnHere}>
+            {texts.continuePlay}
+          </Button>
+        )}
       </p>
     )
   }
