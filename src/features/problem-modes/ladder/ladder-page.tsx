@@ -12,7 +12,7 @@ import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { reducedMotion } from '#ui/kit/motion.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
-import { usePageReturn } from '#ui/page-element.ts'
+import { usePageInSight, usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { type LadderOverview, ladderServiceProvider } from './ladder-service.ts'
@@ -36,13 +36,10 @@ const LadderPage = observer(function LadderPage() {
     const clicked = viewer && (await lastClicked.read(viewer.id, overview).catch(() => undefined))
     return { overview, clicked }
   })
-  const [returns, setReturns] = useState(0)
-  usePageReturn(async () => {
-    if (await answer.refresh()) setReturns((count) => count + 1)
-  })
+  usePageReturn(() => void answer.refresh())
   const overview = answer.data && news.addTo(answer.data.overview, viewer?.id)
   if (overview && overview.totalGroups > 0) {
-    return <Climb overview={overview} lastClicked={answer.data?.clicked} returns={returns} />
+    return <Climb overview={overview} lastClicked={answer.data?.clicked} />
   }
   return (
     <PageBackground className="flex h-full flex-col">
@@ -61,14 +58,7 @@ const LadderPage = observer(function LadderPage() {
 /** How long it is told that a group is still closed. */
 const lockedShown = 3600
 
-interface ClimbProps {
-  readonly overview: LadderOverview
-  readonly lastClicked: number | undefined
-  /** How often the player has come back from a group. */
-  readonly returns: number
-}
-
-function Climb({ overview, lastClicked, returns }: ClimbProps) {
+function Climb({ overview, lastClicked }: { overview: LadderOverview; lastClicked: number | undefined }) {
   const texts = useTexts()
   const own = useOwnTexts(ladderTexts)
   const navigation = useNavigation()
@@ -111,14 +101,16 @@ function Climb({ overview, lastClicked, returns }: ClimbProps) {
     setAway(false)
   }
 
+  const isInSight = usePageInSight()
   const shown = useRef<typeof layout>(undefined)
+  // Whoever comes back from a group sees the way to the next one.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the map moves by itself only for these.
   useLayoutEffect(() => {
-    if (!scroller.current) return
+    if (!scroller.current || !isInSight) return
     if (shown.current === layout) void goTo(target)
     else scroller.current.scrollTop = placeOf(target)
     shown.current = layout
-  }, [layout, target, returns])
+  }, [layout, target, isInSight])
 
   const remember = (groupNo: number) => {
     if (session.viewer) void clickedGroups.write(session.viewer.id, overview, groupNo).catch(() => {})

@@ -50,40 +50,37 @@ const Ranking = observer(function Ranking() {
     keyOf,
   })
   const refresh = () => void Promise.all([list.refresh(), isSignedIn && mine.refresh()])
-  if (list.state === 'loading') return <LoadingState />
-  if (list.state === 'failed') {
-    return (
-      <CenteredMessage>
-        <Button icon={<RefreshCw />} onClick={refresh}>
-          {texts.retry}
-        </Button>
-      </CenteredMessage>
-    )
-  }
   const me = (isSignedIn && mine.data) || undefined
-  if (list.items.length === 0 && !me) return <CenteredMessage>{texts.noRankingDataYet}</CenteredMessage>
   return (
-    <div className="px-4 pb-6">
-      {me && (
-        <section className="mb-7">
-          <div className="flex items-center justify-between">
-            <h3 className="font-semibold">{texts.myRank}</h3>
-            <IconButton label={texts.retry} onClick={refresh}>
-              <RefreshCw />
-            </IconButton>
-          </div>
-          <Climber entry={me} isMe />
-        </section>
+    <div className="flex h-full flex-col px-4 pb-6">
+      <div className="flex items-center justify-between">
+        <h3 className="font-semibold">{me && texts.myRank}</h3>
+        <IconButton label={texts.retry} disabled={list.state === 'loading'} onClick={refresh}>
+          <RefreshCw />
+        </IconButton>
+      </div>
+      {me && <Climber entry={me} isMe />}
+      {list.state === 'loading' ? (
+        <LoadingState />
+      ) : list.state === 'failed' ? (
+        <CenteredMessage>
+          <Button icon={<RefreshCw />} onClick={refresh}>
+            {texts.retry}
+          </Button>
+        </CenteredMessage>
+      ) : list.items.length === 0 && !me ? (
+        <CenteredMessage>{texts.noRankingDataYet}</CenteredMessage>
+      ) : (
+        <ol className="mt-7 flex flex-col gap-1.5">
+          {list.items.map((entry) => (
+            <li key={entry.participantKey}>
+              <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />
+            </li>
+          ))}
+        </ol>
       )}
-      <ol className="flex flex-col gap-1.5">
-        {list.items.map((entry) => (
-          <li key={entry.participantKey}>
-            <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />
-          </li>
-        ))}
-      </ol>
       {list.hasMore && (
-        <Button kind="quiet" wide className="mt-3" busy={list.more === 'loading'} onClick={list.loadMore}>
+        <Button kind="quiet" wide className="mt-3 flex-none" busy={list.more === 'loading'} onClick={list.loadMore}>
           {texts.loadMore}
         </Button>
       )}
@@ -102,7 +99,7 @@ function Climber({ entry, isMe }: { entry: LadderEntry; isMe: boolean }) {
       data-key={isMe ? 'ladder.leaderboard.me' : undefined}
       className={classNames(
         'flex items-center gap-3 rounded-lg px-3 py-2',
-        isMe ? 'bg-primary-soft text-on-primary-soft' : 'bg-surface-low',
+        isMe ? 'bg-surface-mid outline-2 -outline-offset-2 outline-primary' : 'bg-surface-low',
       )}
     >
       <span

@@ -11,7 +11,7 @@ import type { SessionController } from '#features/account/session.ts'
 import type { PuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
 import { attemptDuration, deliverWrongProblem, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
 import type { ProblemService } from '#features/problems/service.ts'
-import type { CompletionListener, LadderCompletion, LadderCompletions } from '../completions.ts'
+import type { LadderCompletion, LadderCompletions } from '../completions.ts'
 import type {
   LadderAdvanceMode,
   LadderGroup,
@@ -22,7 +22,13 @@ import type {
   LadderService,
   LadderSlot,
 } from '../ladder-service.ts'
-import { covers, hasSlot, type LadderGroupProgress, mergeLadderProgress } from '../progress.ts'
+import {
+  covers,
+  hasSlot,
+  type LadderCompletionResult,
+  type LadderGroupProgress,
+  mergeLadderProgress,
+} from '../progress.ts'
 import { LadderProblem } from './ladder-problem.ts'
 
 export interface GroupClimbServices {
@@ -248,7 +254,7 @@ export class GroupClimb {
     this.isResting = false
   }
 
-  private followCompletion: CompletionListener = (completion, result) => {
+  private followCompletion(completion: LadderCompletion, result: LadderCompletionResult | undefined) {
     if (!this.isOwn(completion)) return
     if (!result) this.isOutdated = true
     else if (this.reached) this.reached = mergeLadderProgress(this.reached, result.progress)

@@ -1,5 +1,5 @@
 import './ladder-map.css'
-import { type CSSProperties, memo, type RefObject, useMemo } from 'react'
+import { type CSSProperties, memo, type RefObject, useMemo, useState } from 'react'
 import { clamp } from '#ui/board/shape/extent.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { LadderOverview } from '../ladder-service.ts'
@@ -80,16 +80,17 @@ const Way = memo(function Way({ section, layout, reached }: SectionProps & { rea
   const { nodes, width } = layout
   const places = nodes.slice(Math.max(0, section.first - 2), section.last)
   const steps = wayAlong(places)
-  if (steps.length === 0) return null
-  const top = places.at(-1)!.y
-  const walked = clamp(reached - places[0]!.groupNo, 0, steps.length)
-  const from = ({ x, y }: MapNode) => `M${point(x, y)}`
-  const { palette } = scenes[section.index]!
-  const parts = [
-    { d: from(places[walked]!) + steps.slice(walked).join(''), edge: palette.aheadEdge, surface: palette.ahead },
-    { d: from(places[0]!) + steps.slice(0, walked).join(''), edge: palette.wayEdge, surface: palette.way },
-  ].filter(({ d }) => /[CL]/.test(d))
-  const height = places[0]!.y - top
+  const walked = clamp(reached - (places[0]?.groupNo ?? 0), 0, steps.length)
+  // A step that was won since the map was opened is walked before the player's eyes.
+  const [walkedAtFirst] = useState(walked)
+  const behind = walked > walkedAtFirst ? walked - 1 : walked
+  const top = places.at(-1)?.y ?? 0
+  const height = (places[0]?.y ?? 0) - top
+  const { wayEdge, way, aheadEdge, ahead } = scenes[section.index]!.palette
+  const from = (start: number, end: number) => {
+    const { x, y } = places[start] ?? { x: 0, y: 0 }
+    return end > start ? `M${point(x, y)}${steps.slice(start, end).join('')}` : undefined
+  }
   return (
     <svg
       aria-hidden
@@ -99,15 +100,27 @@ const Way = memo(function Way({ section, layout, reached }: SectionProps & { rea
       height={height}
       viewBox={`0 ${top} ${width} ${height}`}
     >
-      {parts.map(({ d, edge, surface }) => (
-        <g key={edge}>
-          <path d={d} stroke={edge} strokeWidth={15} />
-          <path d={d} stroke={surface} strokeWidth={7} />
-        </g>
-      ))}
+      <Strokes line={from(behind, steps.length)} edge={aheadEdge} surface={ahead} />
+      <Strokes line={from(0, behind)} edge={wayEdge} surface={way} />
+      <Strokes key={walked} line={from(behind, walked)} edge={wayEdge} surface={way} isNew />
     </svg>
   )
 })
+
+interface StrokesProps {
+  readonly line: string | undefined
+  readonly edge: string
+  readonly surface: string
+  readonly isNew?: boolean
+}
+
+const Strokes = ({ line, edge, surface, isNew }: StrokesProps) =>
+  line && (
+    <g className={isNew ? 'ladder-step' : undefined}>
+      <path d={line} stroke={edge} strokeWidth={15} pathLength={1} />
+      <path d={line} stroke={surface} strokeWidth={7} pathLength={1} />
+    </g>
+  )
 
 const sizeOf = (groupNo: number) => (groupNo < 100 ? 22 : groupNo < 1000 ? 16 : 13)
 
