@@ -51,7 +51,7 @@ export async function choosePoint(page: Page, label: string, boardSize: number) 
   const { column, row } = parsePointLabel(boardSize, label)!
   const box = (await keyed(page, 'online.game_board').boundingBox())!
   const whole = { top: 0, left: 0, bottom: boardSize - 1, right: boardSize - 1 }
-  const place = placeOf(boardGeometry(box.width, boardSize, whole, 0, 0.035), column, row)
+  const place = placeOf(boardGeometry(box.width, boardSize, whole, 0, boardSize < 13 ? 0.065 : 0.035), column, row)
   await page.touchscreen.tap(box.x + place.x, box.y + place.y)
 }
 

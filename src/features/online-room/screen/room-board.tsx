@@ -45,7 +45,8 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }
         {...(moveNumberMode !== 'lastRed' && { moveNumbers: room.moveNumbers })}
         layers={effects}
         layersKey={effects[0]?.id ?? ''}
-        paddingFraction={showCoordinates ? 0.065 : 0.035}
+        // The big stones of a small board need a wide rim, or those on the first line are cut.
+        paddingFraction={showCoordinates || size < 13 ? 0.065 : 0.035}
         perspective={isTilted}
         placementAnimation={room.reviewCursor === undefined ? 'drop' : 'none'}
         removalAnimation={room.reviewCursor === undefined ? 'burst' : 'none'}
