@@ -113,7 +113,9 @@ export class Engine {
       game.play(point, colour)
       return { ...coordinates(point), resign: false }
     }
-    const effort = { playouts: level.playouts, seconds: seconds || level.seconds }
+    // Playouts take longer on a larger board, and fewer do there for the same level.
+    const playouts = sight ? level.playouts : (level.playouts * 9) / game.size
+    const effort = { playouts, seconds: seconds || level.seconds }
     await this.think(colour, effort, true)
     const isLost = search.lead < -game.size && search.winShare < LOST
     const resign = isLost && this.lost.has(colour)

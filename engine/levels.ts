@@ -4,35 +4,45 @@ export interface Level {
   /** The visit limit that means this level where callers name a level so. */
   readonly visits: number
   /** Players without reading: which network they see with, and how they choose. Between two networks there are more. */
-  readonly sight?: { readonly network: number; readonly clarity: number; readonly floor: number }
-  /** How much is searched for a move, and for how long at most. */
+  readonly sight?: Sight
+  /** How much is searched for a move on 9 lines, and for how long at most. */
   readonly playouts: number
   readonly seconds: number
+}
+
+interface Sight {
+  readonly network: number
+  /** See `Taste`. */
+  readonly clarity: number
+  readonly floor: number
 }
 
 /** So much must be searched to see that a game is over, or lost. */
 const WATCHING = { playouts: 100, seconds: 0.5 }
 
-const sight = (rank: string, visits: number, network: number, clarity = 1, floor = 0.1): Level => ({
+const sight = (rank: string, visits: number, network: number, clarity = 1): Level => ({
   rank,
   visits,
-  sight: { network, clarity, floor },
+  sight: { network, clarity, floor: 0.1 },
   ...WATCHING,
 })
 
-/** From one who has just learnt the rules to the best that the engine can do. */
+const search = (rank: string, visits: number, playouts: number): Level => ({ rank, visits, playouts, seconds: 1 })
+
+/** From one who has just learnt the rules to the best that the engine can do; each beats the one before in 3 of 4 games. */
 export const LEVELS: readonly Level[] = [
   sight('30k', 2, 0),
-  sight('25k', 8, 0.5),
+  sight('25k', 8, 0.3),
   sight('20k', 12, 1),
-  sight('17k', 16, 1.5),
-  sight('14k', 20, 2),
-  sight('11k', 24, 3),
-  sight('8k', 32, 4),
-  sight('5k', 40, 5),
-  { rank: '3k', visits: 48, playouts: 100, seconds: 1 },
-  { rank: '1k', visits: 56, playouts: 500, seconds: 1.5 },
-  { rank: '1d', visits: 64, playouts: Number.POSITIVE_INFINITY, seconds: 1 },
+  sight('16k', 16, 1.8),
+  sight('13k', 20, 3.2),
+  sight('10k', 24, 5, 1.4),
+  sight('8k', 28, 5, 2.5),
+  search('6k', 32, 250),
+  search('4k', 40, 600),
+  search('2k', 48, 1200),
+  search('1d', 56, 3000),
+  search('2d', 64, Number.POSITIVE_INFINITY),
 ]
 
 /** The strongest level that a visit limit reaches. */

@@ -18,6 +18,9 @@ const visitsToExpand = (size: number): number => Math.round(2 + 1200 / size ** 2
 /** How much the network's word on who wins counts beside that of the playouts. */
 const TRUST = 0.3
 
+/** The network is surer of its moves than it should be: chances are raised to this power. */
+const MODESTY = 0.7
+
 /** How much likely moves are favoured before they are tried (the constant of PUCT). */
 const CURIOSITY = 0.7
 
@@ -197,7 +200,7 @@ export class Search {
     const moves = this.sensibleMoves(colour, depth === 0)
     const { appeal } = network
     const most = Math.max(...moves.map((move) => appeal[move]!))
-    const weights = moves.map((move) => Math.exp(appeal[move]! - most))
+    const weights = moves.map((move) => Math.exp(MODESTY * (appeal[move]! - most)))
     const sum = weights.reduce((total, weight) => total + weight, 0)
     tree.firstChild[node] = tree.length
     tree.childCount[node] = moves.length

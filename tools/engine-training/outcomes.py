@@ -1,0 +1,80 @@
+"""
+Plays games at first sight, some fifty a second, to learn how positions end: outcomes.py NETWORK.pt SIZE MINUTES SEED
+(writes ends/SIZE-SEED.npz). In half of them a side passes now and then, so that not all are close.
+"""
+
+import ctypes
+import os
+
+os.environ["OMP_NUM_THREADS"] = "1"
+
+import sys
+import time
+
+import numpy as np
+import torch
+
+from games import Table
+from native import address
+from network import fitting, load
+
+PASS = 361
+NEVER = -1e9
+
+torch.set_num_threads(1)
+file, size, minutes, seed = sys.argv[1], int(sys.argv[2]), float(sys.argv[3]), int(sys.argv[4])
+count = {9: 256, 13: 128, 19: 64}[size]
+area = size * size
+net, _ = load(file, torch.bfloat16)
+table = Table(count, size, f"ends/{size}-{seed}.npz")
+random = np.random.default_rng(seed)
+sensible = np.zeros((count, 361), np.uint8)
+owners = np.zeros(361, np.int8)
+unsettled = ctypes.c_int()
+
+
+def some_passes():
+    if random.random() < 0.5:
+        return ()
+    most = 4 if size > 9 else 2
+    return tuple(2 * random.integers(0, area // 12, random.integers(1, most)) + random.integers(2))
+
+
+def choose(planes, turns):
+    """Draws moves by their chances; after the opening rather the likeliest."""
+    with torch.no_grad():
+        said = net(fitting(planes, size))[0].numpy()
+    appeal = np.full((count, 362), NEVER, np.float32)
+    appeal[:, :361].reshape(-1, 19, 19)[:, :size, :size] = said[:, :-1].reshape(-1, size, size)
+    appeal[:, :361][sensible == 0] = NEVER
+    appeal[:, PASS] = -50  # Who has a move plays on.
+    appeal -= appeal.max(1, keepdims=True)
+    appeal[appeal < np.log(0.1)] = NEVER
+    chances = np.cumsum(np.exp(appeal * np.where(turns < area // 10, 1, 2)[:, None]), 1)
+    return (chances < random.random(count)[:, None] * chances[:, -1:]).sum(1).clip(0, PASS)
+
+
+turns = np.zeros(count, int)
+passes = [some_passes() for _ in range(count)]
+end = time.time() + 60 * minutes
+number = 0
+while time.time() < end:
+    planes = table.look()
+    for game in range(count):
+        table.lib.sensible(table.games, game, address(sensible[game]))
+    moves = choose(planes, turns)
+    for game in range(count):
+        number += 1
+        move = PASS if turns[game] in passes[game] else int(moves[game])
+        table.lib.put(table.games, game, move)
+        turns[game] += 1
+        if turns[game] < area // 2 or (turns[game] % 6 and move != PASS):
+            continue
+        table.lib.count(table.games, game, 16, ctypes.c_uint64(number), ctypes.byref(unsettled))
+        if unsettled.value < 4 or turns[game] > 1.6 * area or move == PASS:
+            margin = table.lib.settle(table.games, game, 32, ctypes.c_uint64(number), address(owners))
+            table.finish(game, margin, owners)
+            turns[game] = 0
+            passes[game] = some_passes()
+    table.save_now_and_then()
+table.save()
