@@ -33,12 +33,13 @@ export interface BoardScreenLayoutProps {
 }
 
 /**
- * A page around a board. Upright everything lies below each other: bar, top, board, bottom, drawer. On a tablet held
+ * A page around a board. Upright everything lies below each other: bar, top, board, bottom, drawer. On a device held
  * sideways the board has one side for itself.
  */
 export function BoardScreenLayout({ bar, top, board, bottom, drawer }: BoardScreenLayoutProps) {
-  const { isTabletLandscape } = useScreenLayout()
-  if (!isTabletLandscape) {
+  const { isTabletLandscape, width, height } = useScreenLayout()
+  const isFlat = width > height && height < 500
+  if (!isTabletLandscape && !isFlat) {
     const above = (
       <>
         {bar}
@@ -48,7 +49,7 @@ export function BoardScreenLayout({ bar, top, board, bottom, drawer }: BoardScre
     return <Stacked top={above} board={board} bottom={bottom} drawer={drawer} />
   }
   return (
-    <div className="grid h-full grid-cols-[minmax(0,1fr)_360px]">
+    <div className="grid h-full grid-cols-[minmax(0,1fr)_min(360px,50%)]">
       <div data-key="board_workspace.board" className="min-h-0 p-3">
         {board}
       </div>

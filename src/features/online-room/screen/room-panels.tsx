@@ -1,5 +1,6 @@
 import { ChevronFirst, ChevronLast, ChevronLeft, ChevronRight, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
@@ -39,7 +40,13 @@ export const StartBanner = observer(function StartBanner({ room }: { room: RoomC
   return (
     <AppCard data-key="online.start_banner" className="mx-3 mt-2 flex items-center gap-3 p-3">
       <StonesTurning className="text-[24px]" />
-      <span className="flex-1 font-semibold tabular-nums">{text}</span>
+      <span className="flex-1 font-semibold tabular-nums">
+        {text.split(/(?<=·) /).map((part) => (
+          <span key={part} className="me-1 inline-block">
+            {part}
+          </span>
+        ))}
+      </span>
       {mayInvite && <CopyInviteButton size="small" roomId={session.roomId} data-key="online.copy_invite" />}
       {isPreparing && explicitReadyRequired && link.canAct && (
         <Button
@@ -70,7 +77,7 @@ export const ScoringPanel = observer(function ScoringPanel({
   const { score } = session
   const busy = commands.isRunning
   return (
-    <AppCard data-key="online.scoring_panel" className="mx-3 mt-2 flex flex-col gap-2 p-3">
+    <AppCard data-key="online.scoring_panel" className="scoring-panel mx-3 mt-2 flex flex-col gap-2 p-3">
       <p className="font-semibold">
         {score
           ? texts.scoreProposalXBlackXWhite(score.result, score.area.black.toFixed(1), score.area.white.toFixed(1))
@@ -147,12 +154,20 @@ function requestLine(
   }
 }
 
+const readingTime = 8000
+
 /** What one player has asked the other, until it is answered and read. */
 export const NegotiationBar = observer(function NegotiationBar({ room }: { room: RoomController }) {
   const texts = useTexts()
   const say = useSay()
   const { negotiation } = room
   const request = negotiation.shownRequest
+  const decided = request && !isNegotiationOpen(request) ? `${request.id} ${request.status}` : undefined
+  useEffect(() => {
+    if (!decided) return
+    const timer = setTimeout(negotiation.closeResult, readingTime)
+    return () => clearTimeout(timer)
+  }, [decided, negotiation])
   if (!request) return null
   const busy = negotiation.asking.isRunning
   return (
@@ -161,7 +176,7 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
         {requestLine(texts, request, say)}
       </p>
       {request.canRespond && request.status === 'PENDING' ? (
-        <>
+        <div className="flex gap-2">
           <Button
             size="small"
             kind="secondary"
@@ -180,9 +195,9 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
           >
             {texts.accept}
           </Button>
-        </>
+        </div>
       ) : (
-        !isNegotiationOpen(request) && (
+        decided && (
           <Button size="small" kind="secondary" data-key="online.negotiation.close" onClick={negotiation.closeResult}>
             {texts.ok}
           </Button>
