@@ -6,7 +6,7 @@ import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx
 import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { Stone, StonesTurning } from '#ui/kit/stones.tsx'
+import { StonesTurning, TwoStones } from '#ui/kit/stones.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { Services } from '#ui/services.ts'
@@ -68,19 +68,7 @@ const HomePage = observer(function HomePage() {
           {texts.myRecords}
         </Button>
       )}
-      <Button
-        wide
-        size="large"
-        data-key="home.open_play"
-        className="font-display"
-        icon={
-          <span aria-hidden className="flex text-[1.2em]">
-            <Stone black />
-            <Stone black={false} className="-ml-0.5" />
-          </span>
-        }
-        onClick={play}
-      >
+      <Button wide size="large" data-key="home.open_play" className="font-display" icon={<TwoStones />} onClick={play}>
         {texts.startPlaying}
       </Button>
     </div>

@@ -130,7 +130,7 @@ const CoachGameStatus = observer(function CoachGameStatus({ play }: { play: Coac
     <p
       role="status"
       data-key="coach_play.status"
-      className={`px-4 py-1.5 text-center text-sm font-semibold ${canPlayerMove ? 'text-primary' : 'text-muted'}`}
+      className={`px-4 py-1.5 text-center font-semibold ${canPlayerMove ? 'text-primary' : 'text-muted'}`}
     >
       {state}
     </p>

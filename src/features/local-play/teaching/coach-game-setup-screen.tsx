@@ -11,7 +11,7 @@ import { SegmentedControl } from '#ui/kit/choice.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { Stone } from '#ui/kit/stones.tsx'
+import { Stone, TwoStones } from '#ui/kit/stones.tsx'
 import { SwitchRow } from '#ui/kit/switch-row.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
@@ -46,12 +46,7 @@ export const CoachGameSetupScreen = observer(function CoachGameSetupScreen({ sco
             className="mx-auto max-w-132"
             data-key="coach_play.start"
             busy={setup.starting.isRunning}
-            icon={
-              <span className="-me-1 flex -space-x-1 text-xl">
-                <Stone black />
-                <Stone black={false} />
-              </span>
-            }
+            icon={<TwoStones />}
             onClick={begin}
           >
             {texts.startGame}

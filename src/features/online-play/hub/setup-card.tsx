@@ -7,7 +7,7 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { SelectRow } from '#ui/kit/select-row.tsx'
-import { Stone } from '#ui/kit/stones.tsx'
+import { TwoStones } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { playTexts } from '../texts.ts'
@@ -106,12 +106,7 @@ export const SetupCard = observer(function SetupCard({ hub }: { hub: PlayHub }) 
         data-key="play.start"
         busy={hub.starting.isRunning}
         disabled={isLocked || !hub.isOpen}
-        icon={
-          <span className="-me-1 flex -space-x-1 text-xl">
-            <Stone black />
-            <Stone black={false} />
-          </span>
-        }
+        icon={<TwoStones />}
         onClick={() => {
           haptics.play('selection')
           void hub.startSelected()

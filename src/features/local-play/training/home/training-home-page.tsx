@@ -20,7 +20,7 @@ import { ListRow } from '#ui/kit/list.tsx'
 import { CenteredMessage, FormError, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { SelectRow } from '#ui/kit/select-row.tsx'
-import { Stone } from '#ui/kit/stones.tsx'
+import { Stone, TwoStones } from '#ui/kit/stones.tsx'
 import { SwitchRow } from '#ui/kit/switch-row.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
@@ -85,7 +85,7 @@ const Home = observer(function Home({ userId }: { userId: string }) {
               wide
               size="large"
               data-key="training.start"
-              icon={<Play />}
+              icon={<TwoStones />}
               disabled={!home.canPlay}
               onClick={begin}
             >

@@ -214,7 +214,7 @@ const Status = observer(function Status({ play }: { play: TrainingPlay }) {
   const tone = phase === 'engineFailed' ? 'text-red' : canMove ? 'text-primary' : 'text-muted'
   return (
     <div className="flex flex-col items-center gap-0.5 px-4 pb-2 text-center">
-      <p role="status" data-key="training.status" className={`font-display text-lg font-semibold ${tone}`}>
+      <p role="status" data-key="training.status" className={`font-semibold ${tone}`}>
         {texts[statusOf(play)]}
       </p>
       {standingWanted && (
