@@ -1,12 +1,16 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, describe, expect, test } from 'vitest'
+import { afterAll, describe, expect, test, vi } from 'vitest'
 import { openEmbedded } from '../database/embedded.ts'
+import { emptyFiles } from '../testing/database.ts'
 import { type GamesProcess, hearStones, playStone, startGamesProcess } from '../testing/games.ts'
 import type { NewGame } from '../testing/games-process.ts'
 import { startPostgres } from '../testing/postgres.ts'
 import { ask } from '../testing/server.ts'
+
+// Each starts two servers of its own.
+vi.setConfig({ testTimeout: 180_000 })
 
 const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-processes-'))
 const postgres = await startPostgres()
@@ -24,6 +28,7 @@ const vertices = ({ moves }: { moves: { vertex: string }[] }) => moves.map(({ ve
 
 test("a process killed in the middle of a game goes on with it, and nobody's clock ran meanwhile", async () => {
   const env = { DATA_FOLDER: path.join(folder, 'data') }
+  await (await openEmbedded(env.DATA_FOLDER, await emptyFiles())).close()
   const first = await startGamesProcess(env)
   const { games } = await first.order({ games: 1, boardSize: 9 })
   const { roomId, black, white } = games[0]!

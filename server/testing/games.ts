@@ -21,7 +21,11 @@ export async function startGamesProcess(env: NodeJS.ProcessEnv) {
   child.on('message', (reply: Reply) => waiting.get(reply.id)?.(reply))
   const reply = (id: number) => new Promise<Reply>((resolve) => waiting.set(id, resolve))
   let orders = 0
-  const { port } = await reply(0)
+  const failed = new Promise<never>((_, reject) => {
+    child.once('exit', (code) => reject(new Error(`The server ended with ${code} before it had begun`)))
+  })
+  const { port } = await Promise.race([reply(0), failed])
+  failed.catch(() => {})
   return {
     port,
     order(order: Omit<Order, 'id'>): Promise<Reply> {
