@@ -81,10 +81,12 @@ export async function solve(page: Page, boardKey: string, problem: Problem) {
   // Until then the last problem still stands there, solved.
   await message.waitFor({ state: 'hidden' })
   for (const [index, point] of moves.entries()) {
+    // The board's answer is another message than the one that stands there; the moment without any is easily missed.
+    await message.evaluateAll((shown) => {
+      for (const each of shown) each.setAttribute('data-read', '')
+    })
     await tapPoint(page, boardKey, problem, point)
-    if (index === moves.length - 1) break
-    await message.waitFor({ state: 'hidden' })
-    await message.waitFor()
+    if (index < moves.length - 1) await page.locator('[data-key="problems.message"]:not([data-read]):visible').waitFor()
   }
   await page.locator('[data-key="problems.message"][data-tone="right"]:visible').waitFor()
 }
