@@ -41,4 +41,6 @@ process.on('message', async ({ id, games = 0, boardSize = 19 }: Order) => {
   const { user, system } = process.cpuUsage()
   process.send!({ id, games: made, cpuSeconds: (user + system) / 1_000_000 })
 })
+// It must not outlive a test that fails.
+process.on('disconnect', () => process.exit())
 process.send!({ id: 0, port: region.port })
