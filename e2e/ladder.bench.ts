@@ -48,20 +48,24 @@ async function traceMainThread(page: Page, work: () => Promise<unknown>): Promis
   return events.filter((event) => event.pid === pid && event.tid === tid && event.name === 'RunTask' && event.dur)
 }
 
-/** A finger that throws the map down, again and again. */
+/** A finger that throws the map down, again and again; it flies on by itself for a second and a half. */
 async function fling(page: Page) {
+  const placeOf = () => keyed(page, 'ladder.map.scroll').evaluate((map) => map.scrollTop)
   const session = await page.context().newCDPSession(page)
-  for (let turn = 0; turn < 6; turn++) {
-    await session.send('Input.synthesizeScrollGesture', {
-      x: 200,
-      y: turn < 3 ? 300 : 700,
-      yDistance: turn < 3 ? 420 : -420,
-      speed: 4000,
-      preventFling: false,
-      gestureSourceType: 'touch',
-    })
-    await page.waitForTimeout(700)
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', timestamp: number, y?: number) =>
+    session.send('Input.dispatchTouchEvent', { type, timestamp, touchPoints: y === undefined ? [] : [{ x: 200, y }] })
+  const before = await placeOf()
+  for (let turn = 0; turn < 4; turn++) {
+    let time = Date.now() / 1000
+    await touch('touchStart', time, 250)
+    for (let y = 290; y <= 730; y += 40) {
+      time += 0.008
+      await touch('touchMove', time, y)
+    }
+    await touch('touchEnd', time + 0.004)
+    await page.waitForTimeout(1400)
   }
+  if (before - (await placeOf()) < 5000) throw new Error('The map has not flown')
 }
 
 const frame = 1_000_000 / 60
@@ -89,6 +93,13 @@ async function scrollLadder() {
       const index = Math.floor((ts - start) / frame)
       frames[index] = (frames[index] ?? 0) + (tdur ?? dur) / 1000
     }
+    console.log(
+      frames.length,
+      Array.from(frames, (t = 0) => Math.round(t * 10) / 10)
+        .sort((a, b) => b - a)
+        .slice(0, 30)
+        .join(' '),
+    )
     const times = Array.from(frames, (time = 0) => time).sort((a, b) => a - b)
     return times[Math.floor(times.length * 0.95)]!
   } finally {
