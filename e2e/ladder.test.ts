@@ -74,8 +74,11 @@ test('climbs two groups with a hint, a mistake and a network that goes away', as
   expect(await keyed(page, 'ladder.toolbar.hint').locator('small').textContent()).toBe('9')
   await solve(page, first!)
 
-  // The next one comes by itself.
+  // The next one comes by itself, until the player wants to say when.
   await opened(page, 1)
+  await keyed(page, 'ladder.advance.settings').tap()
+  await keyed(page, 'ladder.advance.confirm').tap()
+  await keyed(page, 'ladder.advance.confirm').waitFor({ state: 'hidden' })
   await tapPoint(page, second!, wrongMoveOf(second!))
   await message(page, 'wrong').waitFor()
   await keyed(page, 'ladder.confirmWrong').tap()

@@ -1,5 +1,6 @@
 import {
   ArrowRight,
+  Ban,
   ChevronFirst,
   CloudOff,
   GitBranch,
@@ -102,7 +103,7 @@ const Solving = observer(function Solving({
     <PracticeStage
       top={top}
       strip={
-        <div className="flex flex-col gap-1">
+        <div className="flex flex-col gap-1" data-key={`ladder.to_play.${problem.playerToMove}`}>
           <ProblemDots climb={climb} />
           <ObjectiveStrip problem={problem} tries={research?.toPlay}>
             <span
@@ -262,7 +263,7 @@ const Actions = observer(function Actions({ climb, takeDown }: { climb: GroupCli
           disabled={takeDown.sending.isRunning}
           onClick={takeDown.send}
         >
-          <CloudOff />
+          <Ban className="text-red" />
         </IconButton>
       ) : (
         takeDown.isAllowed &&
@@ -273,7 +274,7 @@ const Actions = observer(function Actions({ climb, takeDown }: { climb: GroupCli
             disabled={climb.isHeld}
             onClick={takeDown.open}
           >
-            <CloudOff />
+            <Ban />
           </IconButton>
         )
       )}

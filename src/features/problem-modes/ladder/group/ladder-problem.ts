@@ -278,6 +278,7 @@ export class LadderProblem {
   toggleResearch() {
     if (this.host.isHeld || this.state !== 'active') return
     this.refusal.clear()
+    if (this.remark.wrong) this.remark = {}
     this.research = this.research ? undefined : new TryPlay(this.board.position, this.board.player)
     this.researchRemark = { message: 'triedMovesStayOnThisDevice' }
   }
