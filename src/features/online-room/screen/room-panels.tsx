@@ -1,10 +1,11 @@
-import { ChevronFirst, ChevronLast, ChevronLeft, ChevronRight, X } from 'lucide-react'
+import { X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { MoveSteps } from '#ui/kit/move-steps.tsx'
 import { Slider } from '#ui/kit/slider.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useSay, useTexts } from '#ui/texts.ts'
@@ -212,32 +213,20 @@ export const ReviewBar = observer(function ReviewBar({ room, onExit }: { room: R
   const texts = useTexts()
   const count = room.session?.moves.length ?? 0
   const cursor = room.reviewCursor ?? count
-  const step = (label: string, icon: React.ReactNode, to: number) => (
-    <IconButton
-      kind="raised"
-      label={label}
-      disabled={to === cursor || to < 0 || to > count}
-      onClick={() => room.setReviewCursor(to)}
-    >
-      {icon}
-    </IconButton>
-  )
   return (
     <div data-key="match.inplace_review_bar" className="flex items-center gap-1.5 px-3 py-2">
-      {step(texts.startOfGame, <ChevronFirst />, 0)}
-      {step(texts.previousMove, <ChevronLeft />, cursor - 1)}
-      {count > 0 && (
-        <Slider
-          label={texts.moveX(cursor)}
-          className="min-w-0 flex-1"
-          min={0}
-          max={count}
-          value={cursor}
-          onValueChange={room.setReviewCursor}
-        />
-      )}
-      {step(texts.nextMove, <ChevronRight />, cursor + 1)}
-      {step(texts.lastMoveMarker, <ChevronLast />, count)}
+      <MoveSteps isGame name="match.review" at={cursor} last={count} onGo={room.setReviewCursor}>
+        {count > 0 && (
+          <Slider
+            label={texts.moveX(cursor)}
+            className="min-w-0 flex-1"
+            min={0}
+            max={count}
+            value={cursor}
+            onValueChange={room.setReviewCursor}
+          />
+        )}
+      </MoveSteps>
       <IconButton label={texts.close} data-key="workspace.exit_review" onClick={onExit}>
         <X />
       </IconButton>

@@ -1,4 +1,3 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect } from 'react'
@@ -11,8 +10,9 @@ import type { BoardMark } from '#ui/board/board-view.tsx'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
-import { Button, IconButton } from '#ui/kit/button.tsx'
+import { Button } from '#ui/kit/button.tsx'
 import { EmptyState, FormError } from '#ui/kit/message.tsx'
+import { MoveSteps } from '#ui/kit/move-steps.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { PracticeStage } from '#ui/kit/practice-stage.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
@@ -185,23 +185,7 @@ const Answers = observer(function Answers({ challenge }: { challenge: Challenge 
   }
   return (
     <>
-      <div className="flex items-center gap-3">
-        <IconButton label={texts.previousMove} disabled={step < 2} onClick={() => challenge.goTo(step - 1)}>
-          <ChevronLeft />
-        </IconButton>
-        <span className="min-w-14 tabular-nums">
-          {step} / {line.length}
-        </span>
-        <IconButton
-          kind="raised"
-          label={texts.nextMove}
-          disabled={step >= line.length}
-          data-key="training.challenge_step"
-          onClick={() => challenge.goTo(step + 1)}
-        >
-          <ChevronRight />
-        </IconButton>
-      </div>
+      <MoveSteps name="training.challenge_line" at={step} first={1} last={line.length} onGo={challenge.goTo} />
       <Button wide data-key="training.challenge_next" onClick={challenge.next}>
         {texts.next}
       </Button>

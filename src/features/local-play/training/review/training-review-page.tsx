@@ -1,15 +1,4 @@
-import {
-  ChevronFirst,
-  ChevronLast,
-  ChevronLeft,
-  ChevronRight,
-  GraduationCap,
-  Pin,
-  PinOff,
-  RotateCcw,
-  Share2,
-  X,
-} from 'lucide-react'
+import { GraduationCap, Pin, PinOff, RotateCcw, Share2, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
@@ -26,8 +15,8 @@ import { AppCard } from '#ui/kit/card.tsx'
 import { WinRateChart } from '#ui/kit/charts/win-rate-chart.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { ErrorState } from '#ui/kit/message.tsx'
+import { MoveSteps } from '#ui/kit/move-steps.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
-import { RepeatButton } from '#ui/kit/repeat-button.tsx'
 import { SwitchRow } from '#ui/kit/switch-row.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -186,39 +175,10 @@ const Steps = observer(function Steps({
   review: TrainingReview
   onSelect: (position: number) => void
 }) {
-  const texts = useTexts()
   const { selected, moveCount } = review
   return (
-    <div className="flex items-center justify-center gap-2 py-1">
-      <IconButton label={texts.goToTheStartingPosition} disabled={selected === 0} onClick={() => onSelect(0)}>
-        <ChevronFirst />
-      </IconButton>
-      <RepeatButton
-        kind="raised"
-        label={texts.previousMove}
-        disabled={selected === 0}
-        onStep={() => onSelect(review.selected - 1)}
-      >
-        <ChevronLeft />
-      </RepeatButton>
-      <b data-key="training.review_position" className="min-w-20 text-center tabular-nums">
-        {selected} / {moveCount}
-      </b>
-      <RepeatButton
-        kind="raised"
-        label={texts.nextMove}
-        disabled={selected === moveCount}
-        onStep={() => onSelect(review.selected + 1)}
-      >
-        <ChevronRight />
-      </RepeatButton>
-      <IconButton
-        label={texts.goToTheFinalPosition}
-        disabled={selected === moveCount}
-        onClick={() => onSelect(moveCount)}
-      >
-        <ChevronLast />
-      </IconButton>
+    <div className="flex py-1">
+      <MoveSteps isGame name="training.review" at={selected} last={moveCount} onGo={onSelect} />
     </div>
   )
 })
@@ -340,26 +300,11 @@ function LineControls({ move, line, onLine }: { move: MoveAnalysis } & Pick<Sele
   const length = pointsOfLine(move, kind).length
   return (
     <div className="flex items-center gap-2">
-      <IconButton
-        label={texts.previousMove}
-        disabled={step < 2}
-        data-key="training.line_back"
-        onClick={() => onLine({ kind, step: step - 1 })}
-      >
-        <ChevronLeft />
-      </IconButton>
-      <span role="status" className="flex-1 text-center text-sm font-semibold">
-        {texts.xMoveXX(kind === 'ai' ? texts.aiLine : texts.punishLine, step, length)}
-      </span>
-      <IconButton
-        kind="raised"
-        label={texts.nextMove}
-        disabled={step >= length}
-        data-key="training.line_next"
-        onClick={() => onLine({ kind, step: step + 1 })}
-      >
-        <ChevronRight />
-      </IconButton>
+      <MoveSteps name="training.line" at={step} first={1} last={length} onGo={(step) => onLine({ kind, step })}>
+        <span role="status" className="flex-1 text-center text-sm font-semibold">
+          {texts.xMoveXX(kind === 'ai' ? texts.aiLine : texts.punishLine, step, length)}
+        </span>
+      </MoveSteps>
       <IconButton label={texts.closeLine} data-key="training.line_close" onClick={() => onLine(undefined)}>
         <X />
       </IconButton>
