@@ -28,6 +28,16 @@ export function jsonMapOrEmpty(value: unknown): JsonMap {
   return isJsonMap(value) ? value : {}
 }
 
+/** The objects in a list. What is no object is left out, and what is no list has none. */
+export function jsonMapsIn(value: unknown): readonly JsonMap[] {
+  return Array.isArray(value) ? value.filter(isJsonMap) : []
+}
+
+/** Only a number that one can count with. */
+export function finiteNumber(value: unknown): number | undefined {
+  return typeof value === 'number' && Number.isFinite(value) ? value : undefined
+}
+
 /** Any value as text: what a lenient reader makes of a number or a flag where it wants a text. */
 export function textForm(value: unknown): string {
   return typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value)

@@ -1,4 +1,4 @@
-import { isJsonMap } from '#core/json.ts'
+import { jsonMapsIn } from '#core/json.ts'
 import type { Files } from '#core/platform/files.ts'
 import { oneAtATime } from '#core/single-flight.ts'
 import { type ClientErrorReport, manualKind, reportFromJson, reportToJson } from './error-report.ts'
@@ -19,7 +19,7 @@ export class ClientErrorQueue {
   async loadQueue() {
     try {
       const json: unknown = JSON.parse((await this.files.readText(file)) ?? '[]')
-      this.entries = Array.isArray(json) ? json.filter(isJsonMap).map(reportFromJson) : []
+      this.entries = jsonMapsIn(json).map(reportFromJson)
     } catch {
       this.entries = []
     }

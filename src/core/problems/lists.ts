@@ -1,4 +1,13 @@
-import { isJsonMap, type JsonMap, jsonMapOrEmpty, optionalInt, optionalList, optionalText, readMap } from '../json.ts'
+import {
+  isJsonMap,
+  type JsonMap,
+  jsonMapOrEmpty,
+  jsonMapsIn,
+  optionalInt,
+  optionalList,
+  optionalText,
+  readMap,
+} from '../json.ts'
 
 /** A problem in a list. */
 export interface ProblemSummary {
@@ -60,7 +69,7 @@ export interface ReviewProblemPage {
 
 export function parseReviewProblemPage(map: JsonMap): ReviewProblemPage {
   const info = jsonMapOrEmpty(map.pageInfo)
-  const edges = Array.isArray(map.edges) ? map.edges.filter(isJsonMap) : []
+  const edges = jsonMapsIn(map.edges)
   return {
     items: edges.map((edge) => parseReviewProblemItem(jsonMapOrEmpty(edge.node))),
     hasNextPage: info.hasNextPage === true,

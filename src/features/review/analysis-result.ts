@@ -1,7 +1,9 @@
 import {
   FormatError,
+  finiteNumber,
   isJsonMap,
   type JsonMap,
+  jsonMapsIn,
   optionalFlag,
   optionalNumber,
   optionalText,
@@ -172,7 +174,7 @@ export function parseGameAnalysisResult(json: JsonMap): GameAnalysisResult {
     specRevision: optionalTextForm(json.specRevision),
     resultSchemaVersion,
     sourceHash: optionalTextForm(json.sourceHash),
-    intervalSwings: mapsIn(json.intervalSwings).map((swing) => ({
+    intervalSwings: jsonMapsIn(json.intervalSwings).map((swing) => ({
       fromMoveNumber: cutNumber(swing.fromMoveNumber) ?? 0,
       toMoveNumber: cutNumber(swing.toMoveNumber) ?? 0,
       winrateSwingBlack: optionalNumber(swing.winrateSwingBlack),
@@ -211,8 +213,8 @@ function readKeyMove(value: unknown): KeyMove {
     reasonCode: optionalText(json.reasonCode),
     suggestedAction: word(json.suggestedAction, ['unknown', 'reviewPosition', 'practiceVariation']),
     classification: optionalText(json.classification),
-    candidates: mapsIn(json.candidates).map(readCandidate),
-    keyPoints: Array.isArray(json.keyPoints) ? mapsIn(json.keyPoints).flatMap(readKeyPoint) : undefined,
+    candidates: jsonMapsIn(json.candidates).map(readCandidate),
+    keyPoints: Array.isArray(json.keyPoints) ? jsonMapsIn(json.keyPoints).flatMap(readKeyPoint) : undefined,
   }
 }
 
@@ -223,7 +225,7 @@ const readCandidate = (json: JsonMap): CandidateMove => ({
   winrateBlack: optionalNumber(json.winrateBlack),
   scoreLeadBlack: optionalNumber(json.scoreLeadBlack),
   prior: optionalNumber(json.prior),
-  pv: mapsIn(json.pv).map(({ color, row, col, pass }) => ({
+  pv: jsonMapsIn(json.pv).map(({ color, row, col, pass }) => ({
     color: optionalTextForm(color) ?? '',
     row: cutNumber(row),
     col: cutNumber(col),
@@ -242,7 +244,7 @@ function readKeyPoint({ code, exposure, evidence, stones, count }: JsonMap): Rev
   const shown = Object.hasOwn(exposures, String(exposure)) ? exposures[String(exposure)] : undefined
   if (typeof code !== 'string' || !code || !shown || !['RULE', 'SEARCH', 'PATTERN'].includes(String(evidence)))
     return []
-  const places = mapsIn(stones).flatMap(({ row, col }) =>
+  const places = jsonMapsIn(stones).flatMap(({ row, col }) =>
     typeof row === 'number' && typeof col === 'number' ? { row: Math.trunc(row), col: Math.trunc(col) } : [],
   )
   return [{ code, exposure: shown, stones: places, count: cutNumber(count) }]
@@ -254,7 +256,7 @@ function readReview(json: JsonMap): ReviewAnalysisDetail {
       branchKey: optionalText(identity.branchKey),
       boardSize: wholeNumber(identity.boardSize),
       rules: optionalText(identity.rules),
-      komi: finite(identity.komi),
+      komi: finiteNumber(identity.komi),
       initialPositionIdentity: optionalText(identity.initialPositionIdentity),
       analysisRevision: optionalText(identity.analysisRevision),
       reportPerspective: optionalText(identity.reportPerspective),
@@ -289,10 +291,10 @@ const readAssessment = (json: JsonMap): MoveAssessment => ({
   beforePositionHash: optionalText(json.beforePositionHash),
   afterPositionHash: optionalText(json.afterPositionHash),
   metricMethod: word(json.metricMethod, ['unknown', 'adjacentPositionDelta', 'samePositionMoveCompare']),
-  signedWinrateDelta: finite(json.signedWinrateDelta),
-  signedScoreDelta: finite(json.signedScoreDelta),
-  winrateLoss: finite(json.winrateLoss),
-  scoreLoss: finite(json.scoreLoss),
+  signedWinrateDelta: finiteNumber(json.signedWinrateDelta),
+  signedScoreDelta: finiteNumber(json.signedScoreDelta),
+  winrateLoss: finiteNumber(json.winrateLoss),
+  scoreLoss: finiteNumber(json.scoreLoss),
   gradePolicyRevision: optionalText(json.gradePolicyRevision),
   severity: word(json.severity, severities),
   evidenceStatus: word(json.evidenceStatus, ['unknown', 'valid', 'insufficient', 'invalid']),
@@ -302,8 +304,8 @@ const readAssessment = (json: JsonMap): MoveAssessment => ({
 
 const readEvaluation = (json: JsonMap): PositionEvaluation => ({
   positionNumber: wholeNumber(json.positionNumber),
-  winrateBlack: finite(json.winrateBlack),
-  scoreLeadBlack: finite(json.scoreLeadBlack),
+  winrateBlack: finiteNumber(json.winrateBlack),
+  scoreLeadBlack: finiteNumber(json.scoreLeadBlack),
   visits: wholeNumber(json.visits),
 })
 
@@ -319,11 +321,8 @@ function readEvidence<T>(value: unknown, read: (json: JsonMap) => T): T[] | unde
   return value.map(read)
 }
 
-const mapsIn = (value: unknown): readonly JsonMap[] => (Array.isArray(value) ? value.filter(isJsonMap) : [])
-
 const whenMap = <T>(value: unknown, read: (json: JsonMap) => T): T | undefined =>
   isJsonMap(value) ? read(value) : undefined
 
 const cutNumber = (value: unknown) => (typeof value === 'number' ? Math.trunc(value) : undefined)
 const wholeNumber = (value: unknown) => (Number.isInteger(value) ? (value as number) : undefined)
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)

@@ -6,7 +6,7 @@ import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
-import { isJsonMap, type JsonMap, jsonMapOrEmpty, readText } from '#core/json.ts'
+import { finiteNumber, isJsonMap, type JsonMap, jsonMapOrEmpty, jsonMapsIn, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
@@ -178,26 +178,26 @@ function assess(move: MoveAnalysis, json: JsonMap | undefined): MoveAnalysis {
   const after = jsonMapOrEmpty(json.after)
   const seen: MoveAnalysis = {
     ...move,
-    winRateBefore: finite(before.winrateBlack) ?? move.winRateBefore,
-    winRateAfter: finite(after.winrateBlack) ?? move.winRateAfter,
-    scoreLeadBefore: finite(before.scoreLeadBlack) ?? move.scoreLeadBefore,
-    scoreLeadAfter: finite(after.scoreLeadBlack) ?? move.scoreLeadAfter,
+    winRateBefore: finiteNumber(before.winrateBlack) ?? move.winRateBefore,
+    winRateAfter: finiteNumber(after.winrateBlack) ?? move.winRateAfter,
+    scoreLeadBefore: finiteNumber(before.scoreLeadBlack) ?? move.scoreLeadBefore,
+    scoreLeadAfter: finiteNumber(after.scoreLeadBlack) ?? move.scoreLeadAfter,
   }
   if (json.evidenceStatus !== 'VALID') return seen
-  const loss = finite(json.winrateLoss) ?? 0
-  return { ...seen, loss, scoreLoss: finite(json.scoreLoss), rechecked: true, grade: severityOf(loss) ?? 'good' }
+  const loss = finiteNumber(json.winrateLoss) ?? 0
+  return { ...seen, loss, scoreLoss: finiteNumber(json.scoreLoss), rechecked: true, grade: severityOf(loss) ?? 'good' }
 }
 
 function withLines(move: MoveAnalysis, json: JsonMap | undefined): MoveAnalysis {
   if (!json) return move
-  const [first] = mapsOf(json.candidates)
-  const punishLine = mapsOf(json.punishLine).map(pointOf)
+  const [first] = jsonMapsIn(json.candidates)
+  const punishLine = jsonMapsIn(json.punishLine).map(pointOf)
   const punished = punishLine.length ? { ...move, punishLine } : move
   if (!first) return punished
   const best = pointOf(first)
-  const bestLine = mapsOf(first.pv).map(pointOf)
-  const winRate = finite(first.winrateBlack)
-  const scoreLead = finite(first.scoreLeadBlack)
+  const bestLine = jsonMapsIn(first.pv).map(pointOf)
+  const winRate = finiteNumber(first.winrateBlack)
+  const scoreLead = finiteNumber(first.scoreLeadBlack)
   const { played } = move
   return {
     ...punished,
@@ -225,23 +225,19 @@ export function cloudDetails({ moves }: TrainingAnalysis, result: JsonMap): Map<
     details.set(number, {
       kind: kinds[mistakeType] ?? 'general',
       bestArea: [],
-      capturable: mapsOf(marked.capturable).map(pointOf),
-      savable: mapsOf(marked.savable).map(pointOf),
-      endangered: mapsOf(marked.endangered).map(pointOf),
+      capturable: jsonMapsIn(marked.capturable).map(pointOf),
+      savable: jsonMapsIn(marked.savable).map(pointOf),
+      endangered: jsonMapsIn(marked.endangered).map(pointOf),
     })
   }
   return details
 }
 
-const mapsOf = (value: unknown): readonly JsonMap[] => (Array.isArray(value) ? value.filter(isJsonMap) : [])
-
 const byMoveNumber = (value: unknown) =>
-  new Map(mapsOf(value).flatMap((each) => (typeof each.moveNumber === 'number' ? [[each.moveNumber, each]] : [])))
-
-const finite = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : undefined)
+  new Map(jsonMapsIn(value).flatMap((each) => (typeof each.moveNumber === 'number' ? [[each.moveNumber, each]] : [])))
 
 function pointOf({ row, col, pass }: JsonMap): BoardPoint {
-  const column = finite(col)
+  const column = finiteNumber(col)
   if (pass === true || column === undefined) return passPoint
-  return { column: Math.trunc(column), row: Math.trunc(finite(row) ?? 0) }
+  return { column: Math.trunc(column), row: Math.trunc(finiteNumber(row) ?? 0) }
 }
