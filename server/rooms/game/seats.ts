@@ -1,5 +1,5 @@
 import { defaultKomiFor, type GameRule } from '#core/go/rules.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { tell } from './event.ts'
 import {
   boardAfter,
@@ -87,7 +87,7 @@ export function sitDown(room: Room, sitter: Sitter, now: number): Room {
   if (room.seats.some((seat) => seat.playerId === sitter.playerId)) return room
   const [first, second] = room.seats
   if (!first || second || room.status !== 'WAITING') throw refused('ROOM_FULL', 'There is no free seat')
-  const color = first.color === 'black' ? 'white' : 'black'
+  const color = opponentOf(first.color)
   const seats = [...room.seats, seatFor(sitter, color)].map((seat) =>
     seat.isHouse
       ? seat

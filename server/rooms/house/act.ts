@@ -1,4 +1,6 @@
+import { pause } from '#core/alarm.ts'
 import { boardPointOf } from '#core/engine/analysis.ts'
+import { opponentOf } from '#core/go/stone.ts'
 import { levelOfRank } from '#engine/levels.ts'
 import { setUp } from '../../engine/position.ts'
 import type { Region } from '../../region.ts'
@@ -75,7 +77,7 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     await roomsOf(region).change(room.id, (now, at) => {
       const { score } = now
       if (now.status !== 'SCORING' || !score || score.confirmed.includes(color)) return now
-      const other = color === 'black' ? 'white' : 'black'
+      const other = opponentOf(color)
       const found = scored(now, score.proposed)
       if (score[color] - score[other] < found[color] - found[other]) return now
       return confirmScore(now, { playerId, version: now.gameVersion }, at)
@@ -94,5 +96,3 @@ async function isFair(region: Region, room: Room): Promise<boolean> {
   const letter = winner === 'black' ? 'B' : winner === 'white' ? 'W' : '0'
   return room.negotiation?.scoreResult?.startsWith(letter) === true
 }
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))

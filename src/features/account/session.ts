@@ -1,4 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
+import { pause } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
@@ -202,7 +203,7 @@ export class SessionController {
   /** Where the backend gives no answer, the last player stays signed in on this device. */
   private async restoreViewer() {
     this.isUnconfirmed = true
-    const limit = new Promise<void>((resolve) => setTimeout(resolve, restoreLimit))
+    const limit = pause(restoreLimit)
     await Promise.race([this.confirm(), limit])
     if (this.viewer || !this.isUnconfirmed) return
     const viewer = await this.lastPlayer.read().catch(logFailure('Reading the last player failed'))

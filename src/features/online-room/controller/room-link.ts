@@ -1,4 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx'
+import { pause } from '#core/alarm.ts'
 import { Events } from '#core/events.ts'
 import { randomBytes } from '#core/ids.ts'
 import type { JsonMap } from '#core/json.ts'
@@ -32,8 +33,6 @@ export interface RoomSurroundings {
   readonly lifecycle: Lifecycle
   readonly connectivity: Connectivity
 }
-
-const pauseFor = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time))
 
 /** Holds the player's seat in a room, and a picture of the room that is as new as the line allows. */
 export class RoomLink {
@@ -390,8 +389,8 @@ export class RoomLink {
   /** The news of the end don't tell what it does to the ratings. */
   private async awaitSettlement(): Promise<void> {
     const { isHere } = this
-    for (const pause of settlementPauses) {
-      await pauseFor(pause)
+    for (const milliseconds of settlementPauses) {
+      await pause(milliseconds)
       if (!isHere()) return
       await this.reload().catch(() => {})
       const { session } = this

@@ -1,4 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
+import { pause } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
@@ -257,12 +258,12 @@ export class RoomController {
   }
 
   private async persist(send: () => Promise<RoomEvent>, isConfirmed: () => boolean) {
-    for (const pause of [...repeatPauses, undefined]) {
+    for (const milliseconds of [...repeatPauses, undefined]) {
       try {
         return await send()
       } catch (error) {
-        if (pause === undefined || !(isUnanswered(error) || isUndecided(error))) throw error
-        await new Promise((resolve) => setTimeout(resolve, pause))
+        if (milliseconds === undefined || !(isUnanswered(error) || isUndecided(error))) throw error
+        await pause(milliseconds)
         if (isConfirmed()) return undefined
       }
     }

@@ -2,7 +2,7 @@ import { CircleSlash2, Flag, Map as MapIcon, Pin, Play, RotateCcw, ScanSearch, S
 import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
-import { samePoint } from '#core/go/stone.ts'
+import { opponentOf, samePoint } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
@@ -350,13 +350,7 @@ const Details = observer(function Details({ play }: { play: TrainingPlay }) {
   return (
     <div className="flex flex-col items-center gap-1 text-center text-sm">
       <p className="font-semibold">{texts.xXYouXAiX(local.settings.size, you, ai)}</p>
-      <p>
-        {texts.xMovesYouCapturedXAi(
-          game.moves.length,
-          capturedBy(human),
-          capturedBy(human === 'black' ? 'white' : 'black'),
-        )}
-      </p>
+      <p>{texts.xMovesYouCapturedXAi(game.moves.length, capturedBy(human), capturedBy(opponentOf(human)))}</p>
       {end.black !== undefined && end.white !== undefined && (
         <p className="font-semibold">{texts.roughScoreBlackXWhiteX(end.black.toFixed(1), end.white.toFixed(1))}</p>
       )}
