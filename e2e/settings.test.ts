@@ -21,12 +21,12 @@ test('what is set on one device holds on another', async () => {
   await keyed(tablet, 'settings.rule_preference').getByText('Japanese rules').waitFor()
 
   await keyed(phone, 'settings.language').tap()
-  await phone.getByText('한국어').tap()
-  await keyed(phone, 'settings.rule_preference').getByText('일본 규칙').waitFor()
+  await phone.getByText('简体中文').tap()
+  await keyed(phone, 'settings.rule_preference').getByText('日本规则').waitFor()
   // The screen changes at once; the row waits until the account knows it.
   await phone.locator('[data-key="settings.language"]:enabled').waitFor()
   await tablet.reload()
-  await keyed(tablet, 'settings.language').getByText('한국어').waitFor()
+  await keyed(tablet, 'settings.language').getByText('简体中文').waitFor()
 })
 
 test('a report of a problem arrives, and can be spoken of', async () => {

@@ -346,10 +346,12 @@ test('a profile is changed by whoever saw its newest version', async () => {
   const player = await join()
   const update = `mutation updateProfile($input: UpdateProfileInput!) {
     updateProfile(input: $input) { displayName preferredLanguage profileVersion } }`
-  const input = { displayName: ' Kenji ', biography: null, preferredLanguage: 'zh_Hant', expectedVersion: 0 }
+  const input = { displayName: ' Kenji ', biography: null, preferredLanguage: 'zh-TW', expectedVersion: 0 }
   const { data } = await ask(server.home, update, { input }, player)
-  expect(data).toEqual({ displayName: 'Kenji', preferredLanguage: 'zh_Hant', profileVersion: 1 })
+  expect(data).toEqual({ displayName: 'Kenji', preferredLanguage: 'zh-TW', profileVersion: 1 })
   expect((await ask(server.home, update, { input }, player)).code).toBe('VERSION_CONFLICT')
+  const unknown = { ...input, preferredLanguage: 'tlh', expectedVersion: 1 }
+  expect((await ask(server.home, update, { input: unknown }, player)).code).toBe('LANGUAGE_INVALID')
 })
 
 test('a rank is chosen once for each command, and no longer after rated games', async () => {

@@ -10,7 +10,8 @@ interface ProfileInput {
   readonly expectedVersion: number
 }
 
-const languages = ['system', 'zh', 'zh_Hant', 'en', 'ja', 'ko']
+/** As the settings name them, and Chinese also as the tags under which the app tells it. */
+const languages = ['system', 'zh', 'zh-CN', 'zh_Hant', 'zh-TW', 'en', 'ja', 'ko']
 const longestBiography = 500
 
 export const mutations = {
