@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { provider } from '#core/container.ts'
 import {
   FormatError,
@@ -17,7 +18,6 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import type { UsageQuota } from '#core/net/usage-quota.ts'
 import { parseProblemContentEnvelope, problemContentFields } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem, type Problem } from '#core/problems/problem.ts'
-import { clamp } from '#ui/board/shape/extent.ts'
 import { countSlots, hasSlot, type LadderGroupProgress, parseLadderGroupProgress } from './progress.ts'
 
 const quotaFields = 'mode limit used remaining resetsAt'

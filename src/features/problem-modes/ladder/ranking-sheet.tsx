@@ -71,7 +71,7 @@ const Ranking = observer(function Ranking() {
       ) : list.items.length === 0 && !me ? (
         <CenteredMessage>{texts.noRankingDataYet}</CenteredMessage>
       ) : (
-        <ol className="mt-7 flex flex-col gap-1.5">
+        <ol className={classNames('flex flex-col gap-1.5', me && 'mt-7')}>
           {list.items.map((entry) => (
             <li key={entry.participantKey}>
               <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />

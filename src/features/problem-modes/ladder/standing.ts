@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
+import { clamp } from '#core/clamp.ts'
 import { provider } from '#core/container.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
-import { clamp } from '#ui/board/shape/extent.ts'
 import type { LadderOverview } from './ladder-service.ts'
 import type { LadderCompletionResult } from './progress.ts'
 

@@ -1,6 +1,6 @@
+import { clamp } from '#core/clamp.ts'
 import './ladder-map.css'
 import { type CSSProperties, memo, type RefObject, useMemo, useState } from 'react'
-import { clamp } from '#ui/board/shape/extent.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { LadderOverview } from '../ladder-service.ts'
 import { groupStateOf } from '../standing.ts'

@@ -1,4 +1,4 @@
-import { clamp } from '#ui/board/shape/extent.ts'
+import { clamp } from '#core/clamp.ts'
 
 /** Some groups in a row that lie in one landscape. */
 export interface LadderSection {

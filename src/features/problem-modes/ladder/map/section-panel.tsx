@@ -1,5 +1,6 @@
 import { Check, Map as MapIcon } from 'lucide-react'
 import { type CSSProperties, memo } from 'react'
+import { clamp } from '#core/clamp.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { LadderOverview } from '../ladder-service.ts'
 import { type LadderSection, sectionsOf } from './layout.ts'
@@ -12,7 +13,7 @@ export function sectionStateOf({ first, last }: LadderSection, overview: LadderO
   const isIn = (group: number) => group >= first && group <= last
   const played =
     lastPlayedGroup >= 1 && lastPlayedGroup <= totalGroups ? lastPlayedGroup : highestPassed || currentGroup
-  if (isIn(Math.min(Math.max(played, 1), totalGroups))) return 'lastPlayed'
+  if (isIn(clamp(played, 1, totalGroups))) return 'lastPlayed'
   if (highestPassed >= last) return 'completed'
   return highestPassed >= first || isIn(currentGroup) ? 'reached' : 'unreached'
 }
