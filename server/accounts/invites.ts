@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { clamp } from '#core/clamp.ts'
 import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
@@ -48,7 +49,7 @@ export const types = {
       return inviter
     },
     async invites({ id }: Player, { first, after }: { first?: number; after?: string }, { region }: Context) {
-      const size = Math.min(Math.max(first ?? 20, 1), mostOnPage)
+      const size = clamp(first ?? 20, 1, mostOnPage)
       const rows = await region.database.query<{ invitee_id: string }>(
         `select invites.*, display_name, avatar_url from invites join players on players.id = invitee_id
          where inviter_id = $1 and ($2::text is null or invitee_id < $2) order by invitee_id desc limit $3`,

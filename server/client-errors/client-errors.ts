@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
 import { parseIsoDate } from '#core/json.ts'
 import { passDoor } from '../accounts/limits.ts'
@@ -59,7 +60,7 @@ export const mutations = {
         cut(input.route),
         cut(input.requestId),
         cut(input.userNote, longestText),
-        Math.min(Math.max(input.occurrenceCount ?? 1, 1), 999),
+        clamp(input.occurrenceCount ?? 1, 1, 999),
         occurredAt,
       ],
     )

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { type Context, known, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { ProblemBody } from './body.ts'
@@ -185,7 +186,7 @@ export const mutations = {
     const stage = stageNumbered(input.stageId)
     const score = Math.min(pointsIn(input.score), stage.problemCount)
     const passed = input.passed && score === stage.problemCount
-    const stars = passed ? Math.min(Math.max(input.stars, 1), 3) : 0
+    const stars = passed ? clamp(input.stars, 1, 3) : 0
     const { best } = await keepResult(context, challengeOf(stage), { score, stars, passed })
     return { id: best.tries, beanReward: 0, passed, stars }
   },

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import type { BranchOutcome } from '#core/problems/solution.ts'
 import { getPlayer } from '../accounts/players.ts'
 import { businessDay } from '../business-day/business-day.ts'
@@ -37,7 +38,7 @@ const usualGrades = ['30k', '28k', '26k', '23k', '20k', '17k', '14k', '11k']
 function gradesFor(rank: string | null | undefined): readonly string[] {
   const own = grades.indexOf(gradeOfRank(rank) ?? '')
   if (own < 0) return usualGrades
-  return steps.map((step) => grades[Math.min(Math.max(own + step, 0), grades.length - 1)]!)
+  return steps.map((step) => grades[clamp(own + step, 0, grades.length - 1)]!)
 }
 
 /**

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
 import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { passDoor } from '../accounts/limits.ts'
@@ -103,7 +104,7 @@ export const queries = {
   async problems({ filter }: { filter?: (Wish & { page?: number; size?: number }) | null }, context: Context) {
     const { page = 0, size = 50, ...wish } = filter ?? {}
     const found = problemsFor(wish)
-    const most = Math.min(Math.max(size, 1), mostListed)
+    const most = clamp(size, 1, mostListed)
     const listed = wish.problemIds?.length ? found : await unsolvedFirst(context, found)
     const locale = await languageOf(context)
     return listed.slice(page * most, (page + 1) * most).map((problem) => summaryOf(problem, locale))

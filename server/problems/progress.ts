@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
 import type { Region } from '../region.ts'
 
@@ -22,7 +23,7 @@ export async function recordAttempt({ database }: Region, attempt: Attempt): Pro
     await database.query(
       `insert into problem_attempts (id, player_id, problem_id, result, source, move_count, duration_ms)
        values ($1, $2, $3, $4, $5, $6, $7)`,
-      [ulid(), playerId, problemId, result, source, Math.max(0, moveCount), Math.min(Math.max(0, durationMs), aDay)],
+      [ulid(), playerId, problemId, result, source, Math.max(0, moveCount), clamp(durationMs, 0, aDay)],
     )
     const [before] = await database.query<{ in_review: boolean }>(
       'select in_review from problem_progress where player_id = $1 and problem_id = $2 for update',

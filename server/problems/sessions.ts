@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
 import { playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
@@ -51,7 +52,7 @@ async function startSession(
     region,
     { playerId, key: input.idempotencyKey, input: { kind, ...input } },
     async () => {
-      const chosen = await choose(Math.min(Math.max(input.count ?? usualCount, 1), mostInSession))
+      const chosen = await choose(clamp(input.count ?? usualCount, 1, mostInSession))
       const problems = chosen.map(
         ({ id }): Position => ({ problemId: id, ordinal: Math.floor(Math.random() * 8), state: 'OPEN' }),
       )

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import type { Page } from '../http/server.ts'
 import { findProblem, type ProblemBody } from './body.ts'
 import { focusOf, namesIn, pointOf, problemIdOf } from './document.ts'
@@ -12,8 +13,7 @@ export function drawProblem(problem: ProblemBody): string {
   const { size } = problem
   const { top, left, bottom, right } = focusOf(problem)
   const lines = Math.max(bottom - top, right - left) + 1
-  const first = (from: number, to: number) =>
-    Math.min(Math.max(0, Math.round((from + to + 1 - lines) / 2)), size - lines)
+  const first = (from: number, to: number) => clamp(Math.round((from + to + 1 - lines) / 2), 0, size - lines)
   const row = first(top, bottom)
   const column = first(left, right)
   const at = (line: number, start: number) => (line - start + 0.5) * pitch

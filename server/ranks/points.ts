@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { ranks } from '#core/rating/ranks.ts'
 
 /** A rating value counts 100 for each rank from 30k up; what is beyond the last hundred are the points of the rank. */
@@ -11,7 +12,7 @@ export const pointsAt = (value: number): number => round(value - 100 * indexAt(v
 export const valueOfRank = (rank: string): number => 100 * Math.max(ranks.indexOf(rank), 0) + 50
 
 function indexAt(value: number): number {
-  return Math.min(Math.max(Math.floor(value / 100), 0), ranks.length - 1)
+  return clamp(Math.floor(value / 100), 0, ranks.length - 1)
 }
 
 export const round = (value: number) => Math.round(value * 100) / 100
@@ -47,8 +48,8 @@ export function worthOf({ result, rankGap, reason, margin, moveCount }: Finished
   const rankGapAdj = 0.5 * Math.sign(rankGap)
   const byCount = reason === 'SCORE_CONFIRMED' || reason === 'ADMIN_ADJUDICATED'
   const clarity = byCount ? (margin ?? 0) / 60 : reason === 'RESIGN' ? 1 - moveCount / 250 : 0
-  const performanceAdj = round(side * Math.min(Math.max(clarity, 0), 1))
-  const adjustment = Math.min(Math.max(performanceAdj + rankGapAdj, -mostAdjusted), mostAdjusted)
+  const performanceAdj = round(side * clamp(clarity))
+  const adjustment = clamp(performanceAdj + rankGapAdj, -mostAdjusted, mostAdjusted)
   return {
     base: base * side,
     adjustment,

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { jsonMapsIn } from '#core/json.ts'
 import type { Files } from '#core/platform/files.ts'
 import { oneAtATime } from '#core/single-flight.ts'
@@ -31,7 +32,7 @@ export class ClientErrorQueue {
       ? this.entries.find((entry) => isAutomatic(entry) && entry.fingerprint === report.fingerprint)
       : undefined
     const count = (same?.occurrenceCount ?? 0) + report.occurrenceCount
-    const merged = same && { ...same, occurrenceCount: Math.min(Math.max(count, 1), 999) }
+    const merged = same && { ...same, occurrenceCount: clamp(count, 1, 999) }
     this.entries = trimQueue(
       merged ? this.entries.map((entry) => (entry === same ? merged : entry)) : [...this.entries, report],
     )

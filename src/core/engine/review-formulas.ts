@@ -1,3 +1,4 @@
+import { clamp } from '../clamp.ts'
 import type { StoneColor } from '../go/stone.ts'
 
 /** What every review of a game calculates alike, whoever analysed it. Win rates are shares from 0 to 1. */
@@ -19,7 +20,7 @@ export function gamePhaseOf(boardSize: number, moveNumber: number): GamePhase {
 /** How well a move was played, from 0 to 100, by the win rate that it lost. */
 export function accuracyOf(winRateLoss: number): number {
   if (winRateLoss <= 0.001) return 100
-  return Math.min(Math.max(100 * Math.exp(-4 * winRateLoss), 0), 100)
+  return clamp(100 * Math.exp(-4 * winRateLoss), 0, 100)
 }
 
 /** No move counts as more points lost than this, else one blunder would outweigh a whole game. */

@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
+import { clamp } from '../clamp.ts'
 import { decimal } from '../l10n/forms.ts'
 import { BoardPosition } from './board-position.ts'
 import { gameRulesWireName } from './rules.ts'
@@ -73,7 +74,7 @@ export function readAndReplaySgf(text: string): ReplayedGame {
 
 /** The position after so many moves; before the start the first one, after the end the last one. */
 export function snapshotAt({ snapshots }: ReplayedGame, moveNumber: number): PositionSnapshot {
-  return snapshots[Math.min(Math.max(moveNumber, 0), snapshots.length - 1)]!
+  return snapshots[clamp(moveNumber, 0, snapshots.length - 1)]!
 }
 
 /** Names a position of one game. */

@@ -1,4 +1,5 @@
 import { makeAutoObservable, onBecomeObserved, onBecomeUnobserved, runInAction } from 'mobx'
+import { clamp } from '../clamp.ts'
 import { provider } from '../container.ts'
 import { CurrentRun } from '../current-run.ts'
 import { optionalText, readDate, readMap } from '../json.ts'
@@ -83,7 +84,7 @@ export class CurrentBusinessDay {
 
   /** With a device clock that runs ahead every reset seems past: the pauses grow, or the question would never rest. */
   private awaitReset(rest: number) {
-    const pause = Math.min(Math.max(rest, this.pause), longestPause)
+    const pause = clamp(rest, this.pause, longestPause)
     this.pause = rest > 0 ? shortestPause : Math.min(this.pause * 2, longestPause)
     this.timer = setTimeout(this.discard, pause)
   }

@@ -1,3 +1,4 @@
+import { clamp } from '../clamp.ts'
 import type { BoardPoint, BoardRegion } from '../go/stone.ts'
 
 /** The eight ways in which a board can be turned and mirrored; the server's names for them. */
@@ -29,7 +30,7 @@ const turns: Readonly<Record<ProblemOrientation, Turn>> = {
 export function orientPoint<T extends BoardPoint>(point: T, size: number, orientation: ProblemOrientation): T {
   const last = size - 1
   const [row, column] = turns[orientation](point.row, point.column, last)
-  const onBoard = (line: number) => Math.min(Math.max(line, 0), last)
+  const onBoard = (line: number) => clamp(line, 0, last)
   return { ...point, column: onBoard(column), row: onBoard(row) }
 }
 

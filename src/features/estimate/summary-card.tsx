@@ -1,4 +1,5 @@
 import { ChartNoAxesCombined, Scale } from 'lucide-react'
+import { clamp } from '#core/clamp.ts'
 import type { PositionEstimate } from '#core/engine/estimate/position-estimate.ts'
 import { AccentIconBadge } from '#ui/kit/accent.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -11,7 +12,7 @@ import { estimateLeadText } from './lead-text.ts'
 export function EstimateSummaryCard({ estimate }: { estimate: PositionEstimate }) {
   const texts = useTexts()
   const { blackWinRate, blackScore, whiteScore, deadStones } = estimate
-  const blackPercent = blackWinRate === undefined ? undefined : Math.min(Math.max(blackWinRate * 100, 0), 100)
+  const blackPercent = blackWinRate === undefined ? undefined : clamp(blackWinRate * 100, 0, 100)
   return (
     <AppCard role="group" aria-label={texts.positionEstimate} data-key="ai.estimate_summary_card">
       <header className="flex items-center gap-2.5 border-b border-line px-4 py-2.5">

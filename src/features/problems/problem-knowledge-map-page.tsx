@@ -1,5 +1,6 @@
 import { Shuffle } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { clamp } from '#core/clamp.ts'
 import { appUiLocales } from '#core/l10n/locale.ts'
 import type { KnowledgePracticeTag } from '#core/problems/lists.ts'
 import { Task } from '#core/task.ts'
@@ -57,8 +58,7 @@ const ProblemKnowledgeMapPage = observer(function ProblemKnowledgeMapPage() {
   }
   const row = (place: 'weak' | 'tag') => (tag: KnowledgePracticeTag) => {
     const { slug, name, practiceProblemCount, recentAccuracy } = tag
-    const percent =
-      recentAccuracy === undefined ? undefined : Math.round(Math.min(Math.max(recentAccuracy, 0), 1) * 100)
+    const percent = recentAccuracy === undefined ? undefined : Math.round(clamp(recentAccuracy) * 100)
     return (
       <ListRow
         key={slug}

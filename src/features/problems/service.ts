@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { provider } from '#core/container.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
@@ -203,7 +204,7 @@ export class ProblemService {
         ...(reviewedOnly && { reviewedOnly }),
         ...(excludeSequence && { excludeSequence }),
         page: 0,
-        size: Math.min(Math.max(size, 1), 100),
+        size: clamp(size, 1, 100),
       },
     })
   }

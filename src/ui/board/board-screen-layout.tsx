@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import { clamp } from '#core/clamp.ts'
 import { useScreenLayout } from '../layout.ts'
-import { clamp } from './shape/extent.ts'
 
 export interface BoardScreenHeights {
   readonly board: number

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { clamp } from '#core/clamp.ts'
 import { classNames } from './class-names.ts'
 import { PressableSurface, type PressableSurfaceProps } from './pressable.tsx'
 
@@ -54,7 +55,7 @@ export function AccentProgressBar({
   label?: string
   accent?: AccentKind
 }) {
-  const share = Number.isNaN(value) ? 0 : Math.min(Math.max(value, 0), 1)
+  const share = Number.isNaN(value) ? 0 : clamp(value)
   return (
     <div
       role="progressbar"

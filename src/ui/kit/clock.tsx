@@ -1,8 +1,9 @@
+import { clamp } from '#core/clamp.ts'
 import { classNames } from './class-names.ts'
 
 /** Time left as minutes and seconds, never as hours: "05:00", "123:45". */
 export function formatClock(ms: number): string {
-  const seconds = Math.min(Math.max(Math.floor(ms / 1000), 0), 356_400)
+  const seconds = clamp(Math.floor(ms / 1000), 0, 356_400)
   const twoDigits = (value: number) => String(value).padStart(2, '0')
   return `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(seconds % 60)}`
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
+import { clamp } from '#core/clamp.ts'
 
 const triggerPixels = 72
 
@@ -30,9 +31,7 @@ export function usePullToRefresh(scroller: RefObject<HTMLElement | null>, onRefr
     listen('touchmove', (event) => {
       if (startY === undefined) return
       if (element.scrollTop > 0) startY = undefined
-      become(
-        startY === undefined ? 0 : Math.min(Math.max((event.touches[0]!.clientY - startY) / 2 / triggerPixels, 0), 1),
-      )
+      become(startY === undefined ? 0 : clamp((event.touches[0]!.clientY - startY) / 2 / triggerPixels))
     })
     listen('touchcancel', () => become(0))
     listen('touchend', () => {

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { classNames } from './class-names.ts'
 
 /** A grey shape in the place of something that loads. */
@@ -7,13 +8,7 @@ export function PlaceholderBlock({ className }: { className?: string }) {
 
 /** In the place of a line of text: `width` is its share of the room. */
 export function PlaceholderBar({ width, height = 16 }: { width: number; height?: number }) {
-  return (
-    <div
-      aria-hidden
-      className="placeholder rounded-full"
-      style={{ width: `${Math.min(Math.max(width, 0), 1) * 100}%`, height }}
-    />
-  )
+  return <div aria-hidden className="placeholder rounded-full" style={{ width: `${clamp(width) * 100}%`, height }} />
 }
 
 /** In the place of a list: a picture beside two lines, again and again. */

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { type AppUiLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
@@ -32,7 +33,7 @@ export interface ChosenLine extends CoachUtterance {
 
 /** How long a reader takes. */
 export function textReadingTime(text: string): number {
-  return Math.min(Math.max([...text].length * 70 + 1200, 1600), 6000)
+  return clamp([...text].length * 70 + 1200, 1600, 6000)
 }
 
 const longStay = ['greeting', 'switchCoach']

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import './results.css'
 import type { CSSProperties } from 'react'
 import { rankLabel } from '#features/ranks/rank.ts'
@@ -6,7 +7,7 @@ import type { RatingSettlement } from '../session/game-session.ts'
 import { formatRatingDelta } from './outcome.ts'
 import { resultTexts } from './texts.ts'
 
-const share = (points: number | undefined) => Math.min(Math.max((points ?? 0) / 100, 0), 1)
+const share = (points: number | undefined) => clamp((points ?? 0) / 100)
 
 /** What the game has done to the player's rating; the bar moves from before to after. */
 export function RatingChangePanel({ settlement }: { settlement: RatingSettlement }) {

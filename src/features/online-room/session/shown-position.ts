@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, type Move, pointNumber } from '#core/go/stone.ts'
 import type { GameMove, GameSession } from './game-session.ts'
@@ -20,7 +21,7 @@ export class PositionHistory {
   stonesAfter(count: number, session: GameSession): readonly Move[] {
     const { moves } = session
     const board = this.continues(session) && this.board ? this.board : this.begin(session)
-    const wanted = Math.min(Math.max(count, 0), moves.length)
+    const wanted = clamp(count, 0, moves.length)
     while (this.played.length < wanted) {
       const { color, point } = moves[this.played.length]!
       if (point) board.tryPlayStone(point.column, point.row, color)

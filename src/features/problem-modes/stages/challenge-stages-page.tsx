@@ -1,5 +1,6 @@
 import { CircleCheckBig, Flag, Frown, Trophy, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { clamp } from '#core/clamp.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
 import { difficultyLabel } from '#features/problems/cards/grades.ts'
@@ -18,7 +19,7 @@ import { type ChallengeStage, challengeModeServiceProvider } from '../challenge-
 import { livesOf, StagePlay } from './stage-play.ts'
 
 const row = (full: string, empty: string, count: number, most: number) => {
-  const filled = Math.min(Math.max(count, 0), most)
+  const filled = clamp(count, 0, most)
   return full.repeat(filled) + empty.repeat(most - filled)
 }
 export const starsText = (count: number) => row('★', '☆', count, 3)

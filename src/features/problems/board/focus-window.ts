@@ -1,5 +1,5 @@
+import { clamp } from '#core/clamp.ts'
 import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
-import { clamp } from '#ui/board/shape/extent.ts'
 
 /** The smallest region that holds the points; undefined without any. */
 export function boundsOf(points: readonly BoardPoint[]): BoardRegion | undefined {

@@ -1,8 +1,9 @@
+import { clamp } from '#core/clamp.ts'
 import { starPointsFor } from '#core/go/star-points.ts'
 import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import type { SolutionNode } from '#core/problems/solution.ts'
-import { clamp, contains, isWholeBoard } from '#ui/board/shape/extent.ts'
+import { contains, isWholeBoard } from '#ui/board/shape/extent.ts'
 import { boundsOf, focusWindow, isOnBoard } from './focus-window.ts'
 
 type Shown = Pick<Problem, 'boardSize' | 'initialStones' | 'focusRegion' | 'solutionTree'>

@@ -1,4 +1,5 @@
 import { makeAutoObservable } from 'mobx'
+import { clamp } from '#core/clamp.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { buildProblemPosition, type Problem } from '#core/problems/problem.ts'
@@ -68,6 +69,6 @@ export class SolutionReplay {
   }
 
   goTo(step: number): void {
-    this.step = Math.min(Math.max(step, 0), this.last)
+    this.step = clamp(step, 0, this.last)
   }
 }

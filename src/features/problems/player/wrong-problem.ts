@@ -1,4 +1,5 @@
 import { pause } from '#core/alarm.ts'
+import { clamp } from '#core/clamp.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
 import type { JsonMap } from '#core/json.ts'
@@ -8,7 +9,7 @@ import type { ProblemService } from '../service.ts'
 const longest = 24 * 60 * 60 * 1000
 
 /** How long an answer took, as the backend takes it: whole milliseconds, a day at the most. */
-export const attemptDuration = (milliseconds: number) => Math.min(Math.max(Math.trunc(milliseconds), 0), longest)
+export const attemptDuration = (milliseconds: number) => clamp(Math.trunc(milliseconds), 0, longest)
 
 export const answerPathInput = (path: readonly BoardPoint[]) =>
   path.map(({ column, row }) => ({ row, col: column, pass: false }))

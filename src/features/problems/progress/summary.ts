@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { isJsonMap, type JsonMap, optionalInt, optionalText, readInt, readList, readMap } from '#core/json.ts'
 import { type ProblemSummary, parseProblemSummary } from '#core/problems/lists.ts'
 import { ranks } from '#core/rating/ranks.ts'
@@ -74,7 +75,7 @@ export function buildProgressSummary(
     .map(({ level, total, solved }) => ({
       difficulty: level,
       total,
-      solved: Math.min(Math.max(solved, 0), total),
+      solved: clamp(solved, 0, total),
     }))
   const sum = (field: 'total' | 'solved') => difficultyProgress.reduce((whole, level) => whole + level[field], 0)
   const keys = recentlySolvedKeys(attempts ?? [])

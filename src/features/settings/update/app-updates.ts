@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { clamp } from '#core/clamp.ts'
 import { provider } from '#core/container.ts'
 import { fileReceiverProvider } from '#core/engine/weights/file-receiver.ts'
 import { FormatError, jsonMapOrEmpty, optionalNumber } from '#core/json.ts'
@@ -314,7 +315,7 @@ export class AppUpdates {
       if (phase !== 'storeAvailable' && phase !== 'storeDownloading') return
       const total = optionalNumber(totalBytesToDownload) ?? 0
       this.phase = 'storeDownloading'
-      this.progress = total > 0 ? Math.min(Math.max((optionalNumber(bytesDownloaded) ?? 0) / total, 0), 1) : 0
+      this.progress = total > 0 ? clamp((optionalNumber(bytesDownloaded) ?? 0) / total) : 0
     } else if (status === 'DOWNLOADED' && this.store) {
       this.phase = 'storeReadyToRestart'
       this.progress = 1

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import { type BoardPoint, pointNumber, type StoneColor } from '#core/go/stone.ts'
 import { contains } from '../shape/extent.ts'
 import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
@@ -124,7 +125,7 @@ export function paintLooks(
       const lastColor = onBlack ? '#ff8a70' : '#d92323'
       const text = String(look.number)
       // A digit is some 0.6 of the size wide; all of them stay on their stone.
-      const size = Math.min(Math.max(8, 0.68 * radius), (1.7 * radius) / (0.6 * text.length))
+      const size = clamp(0.68 * radius, 8, (1.7 * radius) / (0.6 * text.length))
       drawText(context, text, x, y, scale * size, look.isLastMove ? lastColor : color)
     } else if (look.isLastMove) {
       strokeCircle(context, x, y, 0.42 * radius * scale, Math.max(1.5, 0.14 * radius), onBlack ? '#ffffff' : '#000000')

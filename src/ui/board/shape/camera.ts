@@ -1,5 +1,5 @@
+import { clamp } from '#core/clamp.ts'
 import type { BoardRegion } from '#core/go/stone.ts'
-import { clamp } from './extent.ts'
 import { type Offset, turned } from './geometry.ts'
 
 /** How a tilted board of a given side lies in the view. */

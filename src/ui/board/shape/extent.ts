@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
 
 export function wholeBoard(boardSize: number): BoardRegion {
@@ -11,10 +12,6 @@ export function isWholeBoard(extent: BoardRegion, boardSize: number): boolean {
 
 export function contains(region: BoardRegion, { column, row }: BoardPoint): boolean {
   return column >= region.left && column <= region.right && row >= region.top && row <= region.bottom
-}
-
-export function clamp(value: number, low: number, high: number): number {
-  return Math.min(Math.max(value, low), high)
 }
 
 /** The square part of the board that shows `region` with `margin` more lines around it. */

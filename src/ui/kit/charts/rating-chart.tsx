@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import './charts.css'
 import { classNames } from '../class-names.ts'
 
@@ -73,6 +74,6 @@ export function ratingScale(ratings: readonly number[]) {
 
 /** Each hundred points are a rank: 0 is 30k, 30 is 1d. */
 function rankOfLevel(level: number): string {
-  const rank = Math.min(Math.max(level, 0), 38)
+  const rank = clamp(level, 0, 38)
   return rank > 29 ? `${rank - 29}d` : `${30 - rank}k`
 }

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useRef } from 'react'
+import { clamp } from '#core/clamp.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { useService } from '#ui/services.ts'
 
@@ -30,7 +31,7 @@ export function useScrub({ label, last, current, onMove, onSeek, clicks }: Scrub
   }
   const follow = (event: PointerEvent<Element>) => {
     const { left, width } = event.currentTarget.getBoundingClientRect()
-    if (width > 0) go(Math.round(Math.min(Math.max((event.clientX - left) / width, 0), 1) * last))
+    if (width > 0) go(Math.round(clamp((event.clientX - left) / width) * last))
   }
   return {
     role: 'slider',
@@ -60,7 +61,7 @@ export function useScrub({ label, last, current, onMove, onSeek, clicks }: Scrub
       const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
       if (!step) return
       event.preventDefault()
-      const move = Math.min(Math.max((current ?? 0) + step, 0), last)
+      const move = clamp((current ?? 0) + step, 0, last)
       onMove?.(move)
       onSeek?.(move)
     },

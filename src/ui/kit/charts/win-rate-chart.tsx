@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import './charts.css'
 import { classNames } from '../class-names.ts'
 import { type MoveQuality, moveQualityDot } from '../move-quality.tsx'
@@ -139,6 +140,5 @@ export function WinRateStrip(props: WinRateStripProps) {
   )
 }
 
-const clamp = (share: number) => Math.min(Math.max(share, 0), 1)
 const across = (move: number, last: number) => `${last > 0 ? clamp(move / last) * 100 : 0}%`
 const down = (rate: number) => `${(1 - clamp(rate)) * 100}%`

@@ -1,3 +1,5 @@
+import { clamp } from '#core/clamp.ts'
+
 /** The curve that CSS calls `cubic-bezier`, at the share `x` of its time. */
 export function cubicBezier(x1: number, y1: number, x2: number, y2: number): (x: number) => number {
   const along = (a: number, b: number, t: number) => 3 * a * t * (1 - t) ** 2 + 3 * b * t * t * (1 - t) + t ** 3
@@ -35,7 +37,6 @@ const wavesPerSecond = 1.62
 export const raising = cubicBezier(0.215, 0.61, 0.355, 1)
 export const lowering = cubicBezier(0.645, 0.045, 0.355, 1)
 
-const clamp = (value: number) => Math.min(1, Math.max(0, value))
 const swell = (share: number) => Math.sin((clamp(share) * Math.PI) / 2) ** 2
 
 export function waveGesture(seconds: number): WavePose {

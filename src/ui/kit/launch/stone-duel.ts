@@ -1,3 +1,5 @@
+import { clamp } from '#core/clamp.ts'
+
 /** The picture is laid out on a square of this side, its origin in the middle, y pointing up. */
 const sceneSide = 960
 const stoneRadius = 88
@@ -74,7 +76,6 @@ export function paintStoneDuel(
   context.restore()
 }
 
-const clamp = (x: number) => Math.min(Math.max(x, 0), 1)
 const smooth = (x: number) => clamp(x) ** 2 * (3 - 2 * clamp(x))
 
 function poseAt(time: number, sign: number): Pose {

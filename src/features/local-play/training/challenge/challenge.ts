@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { clamp } from '#core/clamp.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
@@ -134,7 +135,7 @@ export class Challenge {
   }
 
   goTo(step: number) {
-    this.step = Math.min(Math.max(step, 0), this.line.length)
+    this.step = clamp(step, 0, this.line.length)
   }
 
   /** To the next mistake; one that is skipped counts as wrong. */

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { FormatError, type JsonMap, optionalInt, optionalNumber, readInt, readList, readMap } from '#core/json.ts'
@@ -109,7 +110,7 @@ export const readLatestReview = (json: JsonMap): LatestReviewRecord | undefined 
     return {
       input: { config, human, moves, end, copiedMoves },
       analysis: withFlags(analysis, config.boardSize, copiedMoves),
-      selectedMove: Math.min(Math.max(optionalInt(json.selectedMove) ?? 0, 0), moves.length),
+      selectedMove: clamp(optionalInt(json.selectedMove) ?? 0, 0, moves.length),
       savedAt: new Date(readInt(launch.savedUtcMs)),
     }
   })

@@ -1,3 +1,4 @@
+import { clamp } from '#core/clamp.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
@@ -16,7 +17,7 @@ const levelVisits: Readonly<Record<TrainingLevel, number>> = {
 }
 
 export const standardVisits = (level: TrainingLevel, modelVisits: number): number =>
-  Math.min(Math.max(modelVisits, 8), levelVisits[level])
+  clamp(modelVisits, 8, levelVisits[level])
 
 /** A style chooses among candidates, so there have to be some. */
 export const styleVisits = (style: TrainingStyle, level: TrainingLevel, modelVisits: number): number =>

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
+import { clamp } from '#core/clamp.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
@@ -109,7 +110,7 @@ export class TrainingReview {
   }
 
   select(position: number) {
-    const selected = Math.min(Math.max(position, 0), this.moveCount)
+    const selected = clamp(position, 0, this.moveCount)
     if (selected === this.selected) return
     this.selected = selected
     this.archive()
