@@ -110,25 +110,31 @@ const roomInvitation = game(
   ),
 )
 const problemSetSetup = page(() => import('#features/problems/set/problem-set-setup-page.tsx'))
-const problemSetSession = game(
-  page(
-    () => import('#features/problems/set/problem-set-session-page.tsx'),
-    // Without settings the address opens the page that asks for them.
-    ({ payload }) => ({ settings: payload as ProblemSetSettings }),
+const problemSetSession = wide(
+  game(
+    page(
+      () => import('#features/problems/set/problem-set-session-page.tsx'),
+      // Without settings the address opens the page that asks for them.
+      ({ payload }) => ({ settings: payload as ProblemSetSettings }),
+    ),
   ),
 )
 const dailyProblems = page(() => import('#features/problem-modes/daily/daily-problems-page.tsx'))
-const dailySlot = game(
-  page(
-    () => import('#features/problem-modes/daily/daily-slot-page.tsx'),
-    ({ params }) => ({ slotNo: wholeNumber(params.slotNo) ?? 0 }),
+const dailySlot = wide(
+  game(
+    page(
+      () => import('#features/problem-modes/daily/daily-slot-page.tsx'),
+      ({ params }) => ({ slotNo: wholeNumber(params.slotNo) ?? 0 }),
+    ),
   ),
 )
 const problemRun = (mode: 'blitz' | 'endless') =>
-  game(
-    page(
-      () => import('#features/problem-modes/runs/problem-run-page.tsx'),
-      () => ({ mode }),
+  wide(
+    game(
+      page(
+        () => import('#features/problem-modes/runs/problem-run-page.tsx'),
+        () => ({ mode }),
+      ),
     ),
   )
 const ladderGroup = wide(
@@ -264,24 +270,26 @@ const routes: readonly Route[] = [
   ],
   [
     '/problems/:id',
-    game(
-      page(
-        () => import('#features/problems/solve/problem-page.tsx'),
-        ({ params, query, payload }) => ({
-          problem: decodeSegment(params.id ?? ''),
-          ...queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sequenceCategory', 'sessionTitle'),
-          pool: query.get('pool') === 'GRADE' ? 'GRADE' : undefined,
-          excludeSequence: isOn(query.get('excludeSequence'), 'true', '1'),
-          reviewSession: isOn(query.get('reviewSession'), 'true', '1'),
-          startPractice: query.get('startPractice') === 'true',
-          handed: isHandedProblem(payload) ? payload : undefined,
-        }),
+    wide(
+      game(
+        page(
+          () => import('#features/problems/solve/problem-page.tsx'),
+          ({ params, query, payload }) => ({
+            problem: decodeSegment(params.id ?? ''),
+            ...queries(query, 'collection', 'difficulty', 'knowledgeTag', 'sequenceCategory', 'sessionTitle'),
+            pool: query.get('pool') === 'GRADE' ? 'GRADE' : undefined,
+            excludeSequence: isOn(query.get('excludeSequence'), 'true', '1'),
+            reviewSession: isOn(query.get('reviewSession'), 'true', '1'),
+            startPractice: query.get('startPractice') === 'true',
+            handed: isHandedProblem(payload) ? payload : undefined,
+          }),
+        ),
       ),
     ),
   ],
   ['/notifications', planned('social/notifications')],
   ['/challenge', page(() => import('#features/problem-modes/problem-mode-hub-page.tsx'))],
-  ['/challenge/stages', game(page(() => import('#features/problem-modes/stages/challenge-stages-page.tsx')))],
+  ['/challenge/stages', wide(game(page(() => import('#features/problem-modes/stages/challenge-stages-page.tsx'))))],
   ['/challenge/endless', problemRun('endless')],
   ['/challenge/blitz', problemRun('blitz')],
   ['/favorites', page(() => import('#features/problems/favourites/favorite-problems-page.tsx'))],

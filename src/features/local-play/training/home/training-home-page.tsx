@@ -14,14 +14,14 @@ import { useController } from '#ui/controller.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { ActionBar, AppCard } from '#ui/kit/card.tsx'
-import { type Choice, ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
-import { useConfirm } from '#ui/kit/confirm.tsx'
+import { type Choice, ChoiceChips, SegmentedControl } from '#ui/kit/fields/choice.tsx'
+import { SelectRow } from '#ui/kit/fields/select-row.tsx'
+import { SwitchRow } from '#ui/kit/fields/switch-row.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
 import { CenteredMessage, FormError, LoadingState } from '#ui/kit/message.tsx'
+import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { SelectRow } from '#ui/kit/select-row.tsx'
 import { Stone, TwoStones } from '#ui/kit/stones.tsx'
-import { SwitchRow } from '#ui/kit/switch-row.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
@@ -84,6 +84,7 @@ const Home = observer(function Home({ userId }: { userId: string }) {
             <Button
               wide
               size="large"
+              className="mx-auto max-w-132"
               data-key="training.start"
               icon={<TwoStones />}
               disabled={!home.canPlay}
