@@ -5,7 +5,7 @@ import { BoardAppearanceScope, defaultBoardAppearance } from '#ui/board/appearan
 import { BoardView, type BoardViewProps } from '#ui/board/board-view.tsx'
 import type { BoardEffect } from '#ui/board/painting/effect.ts'
 import { boardThemes, stoneStyles } from '#ui/board/painting/style.ts'
-import { ChoiceChips, FilterChips } from '#ui/kit/choice.tsx'
+import { ChoiceChips, FilterChips } from '#ui/kit/fields/choice.tsx'
 import { Stage } from './stage.tsx'
 
 // A quiet middle game of 19 lines; smaller boards take what lies on them.

@@ -9,7 +9,7 @@ import { lastRoomLinkProvider } from '#features/online-room/invites/room-invites
 import { claimableInvite } from '#features/social/invites/claimable-invite.ts'
 import { pendingInviteProvider } from '#features/social/invites/pending-invite.ts'
 import { notificationRoute } from '#features/social/notification-route.ts'
-import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { appLanguageProvider } from '../language.ts'
 import { locationOf } from '../routes/location.ts'
 import { routerProvider } from '../routes/router.ts'

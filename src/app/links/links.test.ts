@@ -9,7 +9,7 @@ import { type LifecycleState, lifecycleProvider } from '#core/platform/lifecycle
 import { preferencesProvider } from '#core/platform/preferences.ts'
 import { pushBridgeProvider } from '#core/platform/push.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { appLanguageProvider } from '../language.ts'
 import { routerProvider } from '../routes/router.ts'
 import { appLinkToRoute, inviteCodeFromLink, inviteCodeFromReferrer } from './addresses.ts'

@@ -1,9 +1,9 @@
 import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
-import { ChoiceChips } from '#ui/kit/choice.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { Sheet } from '#ui/kit/dialog.tsx'
-import { SmallBoard } from '#ui/kit/small-board.tsx'
+import { ChoiceChips } from '#ui/kit/fields/choice.tsx'
+import { SmallBoard } from '#ui/kit/game/small-board.tsx'
+import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { rankLabel, ranks, recommendedBoardSize, recommendedBoardText } from './rank.ts'
 

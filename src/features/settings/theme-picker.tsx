@@ -1,7 +1,7 @@
 import { Palette } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { AppCard } from '#ui/kit/card.tsx'
-import { ChoiceChips } from '#ui/kit/choice.tsx'
+import { ChoiceChips } from '#ui/kit/fields/choice.tsx'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { settingsTexts } from './texts.ts'

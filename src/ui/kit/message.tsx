@@ -2,8 +2,8 @@ import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { Button } from './button.tsx'
 import { classNames } from './class-names.ts'
+import { type DrawnStone, SmallBoard } from './game/small-board.tsx'
 import { reducedMotion } from './motion.ts'
-import { type DrawnStone, SmallBoard } from './small-board.tsx'
 import { StonesTurning } from './stones.tsx'
 
 /** A line of text in the middle of the space it is given. */

@@ -1,4 +1,4 @@
-import { TextField, type TextFieldProps } from '#ui/kit/text-field.tsx'
+import { TextField, type TextFieldProps } from '#ui/kit/fields/text-field.tsx'
 import { useTexts } from '#ui/texts.ts'
 
 /** An address, which password managers take for the name of an account unless `autoComplete` says otherwise. */

@@ -1,5 +1,5 @@
 import { Button } from '#ui/kit/button.tsx'
-import { TextField, type TextFieldProps } from '#ui/kit/text-field.tsx'
+import { TextField, type TextFieldProps } from '#ui/kit/fields/text-field.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { useCooldownSeconds } from './email-code-cooldown.ts'
 

@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { type Ref, useId } from 'react'
-import { Checkbox } from '#ui/kit/checkbox.tsx'
+import { Checkbox } from '#ui/kit/fields/checkbox.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'

@@ -1,5 +1,5 @@
 import { inviteRejectionMessage } from '#features/social/invites/invite-rejection.ts'
-import { snackBarsProvider } from '#ui/kit/snack-bars.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { sessionControllerProvider } from '../session.ts'

@@ -1,4 +1,4 @@
-import { type Question, useConfirm } from '#ui/kit/confirm.tsx'
+import { type Question, useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { parseIsoDate } from '#core/json.ts'
-import { formatClock } from '#ui/kit/clock.tsx'
+import { formatClock } from '#ui/kit/game/clock.tsx'
 import { useTick } from '#ui/tick.ts'
 
 /** When the wait began; a time that cannot be read or has yet to come counts as now. */

@@ -2,7 +2,7 @@ import { ChevronFirst, ChevronLast, ChevronLeft, ChevronRight, Hand } from 'luci
 import { observer } from 'mobx-react-lite'
 import { Button } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
-import { ToolButton } from '#ui/kit/practice-stage.tsx'
+import { ToolButton } from '#ui/kit/game/practice-stage.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { SolutionReplay } from '../player/solution-replay.ts'
 

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import type { ProblemSummary } from '#core/problems/lists.ts'
 import { problemKey } from '#core/problems/problem.ts'
 import { AccentChip } from '#ui/kit/accent.tsx'
-import { RemoteImage } from '#ui/kit/remote-image.tsx'
+import { RemoteImage } from '#ui/kit/picture/remote-image.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { difficultyLabel } from './grades.ts'
 

@@ -1,7 +1,7 @@
 import { Play } from 'lucide-react'
 import { useState } from 'react'
 import { Button } from '#ui/kit/button.tsx'
-import { ChoiceChips, SegmentedControl } from '#ui/kit/choice.tsx'
+import { ChoiceChips, SegmentedControl } from '#ui/kit/fields/choice.tsx'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'

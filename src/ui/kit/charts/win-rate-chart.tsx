@@ -1,7 +1,7 @@
 import { clamp } from '#core/clamp.ts'
 import './charts.css'
 import { classNames } from '../class-names.ts'
-import { type MoveQuality, moveQualityDot } from '../move-quality.tsx'
+import { type MoveQuality, moveQualityDot } from '../game/move-quality.tsx'
 import { useScrub } from './scrub.ts'
 
 /** How likely Black wins after a move, from 0 to 1; unknown for moves that nobody has judged. */

@@ -1,5 +1,5 @@
 import { User } from 'lucide-react'
-import { RemoteImage } from '../remote-image.tsx'
+import { RemoteImage } from '../picture/remote-image.tsx'
 
 /** What a view needs to know of a coach to show them. */
 export interface CoachFigureEntry {

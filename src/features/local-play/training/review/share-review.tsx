@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
-import { SharePicture } from '#ui/kit/share-picture.tsx'
+import { SharePicture } from '#ui/kit/picture/share-picture.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
 import { resultTextOf } from './cloud-recheck.ts'

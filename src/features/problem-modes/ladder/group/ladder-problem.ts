@@ -9,7 +9,7 @@ import type { ShownAnswer } from '#features/problems/board/answer-marks.ts'
 import type { PuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
 import { BrokenSolution, SolvingBoard } from '#features/problems/player/solving-board.ts'
 import { TryPlay } from '#features/problems/player/try-play.ts'
-import type { Verdict } from '#ui/kit/practice-stage.tsx'
+import type { Verdict } from '#ui/kit/game/practice-stage.tsx'
 
 /** What the board and the line below it tell of the last move. */
 interface Remark {

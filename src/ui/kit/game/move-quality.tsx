@@ -1,7 +1,7 @@
 import './move-quality.css'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { useTexts } from '#ui/texts.ts'
-import type { BoardEffect } from '../board/painting/effect.ts'
+import type { BoardEffect } from '../../board/painting/effect.ts'
 
 /** How good a move was. */
 export type MoveQuality = 'divine' | 'brilliant' | 'best' | 'book' | 'good' | 'inaccuracy' | 'mistake' | 'blunder'

@@ -1,5 +1,5 @@
 import { type ComponentProps, useId } from 'react'
-import { RowBody, type RowContent } from './list.tsx'
+import { RowBody, type RowContent } from '../list.tsx'
 
 export interface SwitchProps extends Omit<ComponentProps<'input'>, 'onChange' | 'value' | 'title'> {
   checked: boolean

@@ -1,10 +1,10 @@
 import './player-card.css'
 import type { ComponentProps, ReactNode } from 'react'
 import { useTexts } from '#ui/texts.ts'
-import { PlayerAvatar } from './avatar.tsx'
-import { classNames } from './class-names.ts'
+import { classNames } from '../class-names.ts'
+import { PlayerAvatar } from '../picture/avatar.tsx'
+import { Stone } from '../stones.tsx'
 import { ClockText, clockPressure, formatClock } from './clock.tsx'
-import { Stone } from './stones.tsx'
 
 interface TurnCardProps extends Omit<ComponentProps<'div'>, 'onClick'> {
   readonly isTurn: boolean

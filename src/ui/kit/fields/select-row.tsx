@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react'
+import { ListRow, type RowContent } from '../list.tsx'
+import { Sheet } from '../overlay/dialog.tsx'
 import { type ChoiceProps, RadioRows } from './choice.tsx'
-import { Sheet } from './dialog.tsx'
-import { ListRow, type RowContent } from './list.tsx'
 
 /** A row that shows what is chosen and opens a sheet with the choices. */
 export function SelectRow<T extends string | number | boolean>({

@@ -3,7 +3,7 @@ import { Check, X } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { useTexts } from '#ui/texts.ts'
-import { classNames } from './class-names.ts'
+import { classNames } from '../class-names.ts'
 
 /** What a board tells without words: a big tick or cross, for a moment. */
 export interface Verdict {

@@ -1,7 +1,7 @@
 import { EllipsisVertical } from 'lucide-react'
 import { type ReactNode, type RefObject, Suspense, useRef, useState } from 'react'
 import { useTexts } from '#ui/texts.ts'
-import { IconButton } from './button.tsx'
+import { IconButton } from '../button.tsx'
 import { MenuView } from './overlay-views.ts'
 
 export interface MenuItem {

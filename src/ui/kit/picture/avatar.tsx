@@ -1,9 +1,9 @@
 import { User } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { classNames } from './class-names.ts'
+import { classNames } from '../class-names.ts'
+import { Stone } from '../stones.tsx'
 import { initialOf } from './initial.ts'
 import { RemoteImage } from './remote-image.tsx'
-import { Stone } from './stones.tsx'
 
 export interface PlayerAvatarProps {
   name?: string | null

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from 'react'
 import { currentRegionEndpoints } from '#core/net/endpoints.ts'
 import { resolveMediaUrl } from '#core/net/media-url.ts'
 import { useService } from '#ui/services.ts'
-import { classNames } from './class-names.ts'
+import { classNames } from '../class-names.ts'
 import { remoteImageCacheProvider } from './remote-image-cache.ts'
 
 export interface RemoteImageProps {

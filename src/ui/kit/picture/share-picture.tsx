@@ -5,9 +5,9 @@ import { shareSheetProvider } from '#core/platform/share.ts'
 import { Task } from '#core/task.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-import { Button } from './button.tsx'
-import { Dialog } from './dialog.tsx'
-import { FormError } from './message.tsx'
+import { Button } from '../button.tsx'
+import { FormError } from '../message.tsx'
+import { Dialog } from '../overlay/dialog.tsx'
 import { pictureOf } from './picture.ts'
 
 export interface SharePictureProps {

@@ -1,8 +1,8 @@
 import { ChevronFirst, ChevronLast, ChevronLeft, ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { useTexts } from '#ui/texts.ts'
-import { IconButton } from './button.tsx'
-import { RepeatButton } from './repeat-button.tsx'
+import { IconButton } from '../button.tsx'
+import { RepeatButton } from '../repeat-button.tsx'
 
 interface MoveStepsProps {
   /** So many moves are on the board, of so many. */

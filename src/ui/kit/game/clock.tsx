@@ -1,5 +1,5 @@
 import { clamp } from '#core/clamp.ts'
-import { classNames } from './class-names.ts'
+import { classNames } from '../class-names.ts'
 
 /** Time left as minutes and seconds, never as hours: "05:00", "123:45". */
 export function formatClock(ms: number): string {

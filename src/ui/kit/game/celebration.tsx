@@ -1,7 +1,7 @@
 import './celebration.css'
 import type { CSSProperties } from 'react'
 import { randomFrom } from '#core/random.ts'
-import { useMotionAllowed } from './motion.ts'
+import { useMotionAllowed } from '../motion.ts'
 
 /** A piece that flies away from the middle. */
 interface Piece {

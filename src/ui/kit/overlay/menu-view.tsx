@@ -1,5 +1,5 @@
 import { Menu } from '@base-ui/react/menu'
-import { classNames } from './class-names.ts'
+import { classNames } from '../class-names.ts'
 import type { MenuViewProps } from './menu.tsx'
 import { usePageOverlay } from './overlay.ts'
 
