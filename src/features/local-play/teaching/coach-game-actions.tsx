@@ -112,12 +112,12 @@ const Tools = observer(function Tools({ play, onEstimate }: CoachGameActionsProp
 /** The coach looks for good moves, which can be given up. */
 const HintTool = observer(function HintTool({ play }: { play: CoachPlayController }) {
   const texts = useTexts()
-  const { hintStage, hintsEnabled, canPlayerMove } = play
+  const { hint, hintsEnabled, canPlayerMove } = play
   if (!hintsEnabled) return null
-  if (hintStage === 'running') {
-    return <ToolButton icon={<X />} label={texts.cancel} data-key="coach_play.hint_cancel" onClick={play.cancelHint} />
+  if (hint.stage === 'running') {
+    return <ToolButton icon={<X />} label={texts.cancel} data-key="coach_play.hint_cancel" onClick={hint.cancel} />
   }
-  const mayAsk = canPlayerMove && hintStage === 'none'
+  const mayAsk = canPlayerMove && hint.stage === 'none'
   return (
     <ToolButton
       icon={<Lightbulb />}

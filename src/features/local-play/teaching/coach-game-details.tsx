@@ -24,12 +24,12 @@ interface CoachGameDetailsProps {
  */
 export const CoachGameDetails = observer(function CoachGameDetails(props: CoachGameDetailsProps) {
   const texts = useTexts()
-  const { record, game, hintStage, shownCandidates } = props.play
+  const { record, game, hint } = props.play
   if (game.isFinished) return <Result play={props.play} />
   const [own, other] = record.playerColor === 'black' ? [texts.black, texts.white] : [texts.white, texts.black]
   return (
     <div className="flex flex-col gap-2 px-3 pt-1 pb-3">
-      {hintStage === 'ready' ? (
+      {hint.stage === 'ready' ? (
         <Button
           wide
           kind="soft"
@@ -40,7 +40,7 @@ export const CoachGameDetails = observer(function CoachGameDetails(props: CoachG
         >
           {texts.showSuggestedMoves}
         </Button>
-      ) : shownCandidates.length ? (
+      ) : hint.shown.length ? (
         <Candidates {...props} />
       ) : (
         <SpeechSwitches {...props} />
@@ -80,10 +80,10 @@ const SpeechSwitches = observer(function SpeechSwitches({ play, speech }: CoachG
 
 const Candidates = observer(function Candidates({ play, onVariation }: CoachGameDetailsProps) {
   const texts = useTexts()
-  const { shownCandidates, game } = play
+  const { hint, game } = play
   return (
     <fieldset aria-label={texts.aiRecommendedVariation} className="flex gap-2">
-      {shownCandidates.map((candidate, index) => {
+      {hint.shown.map((candidate, index) => {
         const { point } = candidate
         const name = point ? formatPointLabel(game.settings.size, point.column, point.row) : texts.pass
         return (

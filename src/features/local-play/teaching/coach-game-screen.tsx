@@ -144,12 +144,12 @@ const CoachGameBoard = observer(function CoachGameBoard({
   play: CoachPlayController
   speech: CoachSpeechController
 }) {
-  const { game, record, canPlayerMove, pointedStones, shownCandidates } = play
+  const { game, record, canPlayerMove, pointedStones, hint } = play
   const stones = game.board.listPlacedStones()
   const marks: BoardMark[] = [
     ...(speech.currentItem?.stones ?? []).map((point) => ({ ...point, type: 'circle' as const })),
     ...pointedStones.map((point) => ({ ...point, type: 'triangle' as const })),
-    ...shownCandidates.flatMap(({ point }, index) =>
+    ...hint.shown.flatMap(({ point }, index) =>
       point ? { ...point, type: 'label' as const, label: `${index + 1}` } : [],
     ),
   ]

@@ -193,12 +193,12 @@ test('a hint is looked for, then shown; in one position it is asked for once', a
   engine.candidates = ['ee', 'gc', '--', 'gg', 'cg']
   backend.isAway = true
   await Promise.all([controller.prepareHint(), settle()])
-  expect([controller.hintStage, said()]).toEqual(['none', expect.stringMatching(/^No suggestions/)])
+  expect([controller.hint.stage, said()]).toEqual(['none', expect.stringMatching(/^No suggestions/)])
   backend.isAway = false
   await Promise.all([controller.prepareHint(), settle()])
-  expect([new Set(hints).size, controller.hintStage, controller.shownCandidates]).toEqual([1, 'ready', []])
+  expect([new Set(hints).size, controller.hint.stage, controller.hint.shown]).toEqual([1, 'ready', []])
   await controller.revealHint()
-  const points = controller.shownCandidates.map(({ point }) => point)
+  const points = controller.hint.shown.map(({ point }) => point)
   expect(points).toEqual([{ column: 6, row: 2 }, undefined, { column: 6, row: 6 }])
   expect([controller.record.hints, said()]).toEqual([1, expect.stringMatching(/also considers passing/)])
 })
@@ -209,10 +209,10 @@ test('a search for a hint can be given up, and then the game goes on', async () 
   engine.hold()
   void controller.prepareHint()
   await settle()
-  expect([controller.hintStage, controller.busy]).toEqual(['running', true])
-  controller.cancelHint()
+  expect([controller.hint.stage, controller.busy]).toEqual(['running', true])
+  controller.hint.cancel()
   await settle()
-  expect([controller.hintStage, controller.failure, controller.canPlayerMove]).toEqual(['none', undefined, true])
+  expect([controller.hint.stage, controller.failure, controller.canPlayerMove]).toEqual(['none', undefined, true])
 })
 
 test('the coach speaks of what a move has done, or points without a word', async () => {

@@ -25,7 +25,8 @@ import {
   remarksThatHold,
   sortRemarks,
 } from './game-remarks.ts'
-import { findHints, type HintCandidate } from './hints.ts'
+import { HintSearch } from './hint-search.ts'
+import { findHints } from './hints.ts'
 import { deliverEndReport, type TeachingJournal } from './teaching-journal.ts'
 import { gameOf, mostFeatureEvents, type TeachingRecord, teachingPositionKey } from './teaching-record.ts'
 import { withEndReport } from './teaching-report.ts'
@@ -47,7 +48,6 @@ export interface CoachPlayServices {
 }
 
 const mostUndos = 5
-const longestHint = 45_000
 /** A reply that comes at once hides the player's own stone. */
 const shortestReply = 600
 /** For what the coach has to say in games; the game begins without it. */
@@ -59,13 +59,11 @@ export class CoachPlayController {
   failure: CoachPlayFailure | undefined
   /** The game waits until the player goes on with it. */
   isPaused = true
-  hintStage: 'none' | 'running' | 'ready' | 'revealed' = 'none'
   /** Stones that the coach speaks of. */
   pointedStones: readonly BoardPoint[] = []
   readonly game: LocalGame
+  readonly hint: HintSearch
 
-  private candidates: readonly HintCandidate[] = []
-  private hintCancel: AbortController | undefined
   private hasOpened = false
   /** The game was interrupted by the player looking elsewhere. */
   private isLeft = false
@@ -89,6 +87,7 @@ export class CoachPlayController {
     this.record = record
     this.game = gameOf(record)
     this.coach = new CoachSpeechCoordinator(services.speech)
+    this.hint = new HintSearch(() => services.engine.interrupt())
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
@@ -118,10 +117,6 @@ export class CoachPlayController {
 
   get hintsEnabled(): boolean {
     return !this.record.sessionKey || this.record.hintMode !== 'NONE'
-  }
-
-  get shownCandidates(): readonly HintCandidate[] {
-    return this.hintStage === 'revealed' ? this.candidates : []
   }
 
   get canUndo(): boolean {
@@ -209,19 +204,15 @@ export class CoachPlayController {
 
   /** Has the coach look for good moves, which are shown when the player asks once more. */
   async prepareHint() {
-    if (!this.canPlayerMove || !this.hintsEnabled || this.hintStage !== 'none') return
+    if (!this.canPlayerMove || !this.hintsEnabled || this.hint.stage !== 'none') return
     this.coach.cancelSpeech()
     await this.act(async (isCurrent) => {
       if (!this.record.sessionKey || (await this.checkHintQuota(isCurrent))) await this.lookForHint(isCurrent)
     })
   }
 
-  cancelHint() {
-    this.hintCancel?.abort()
-  }
-
   async revealHint() {
-    if (!this.canPlayerMove || this.hintStage !== 'ready') return
+    if (!this.canPlayerMove || this.hint.stage !== 'ready') return
     const { hints, hintPositions } = this.record
     this.change({ hints: hints + 1, hintPositions: [...new Set([...hintPositions, this.positionKey])] })
     await this.act(async (isCurrent) => {
@@ -299,9 +290,7 @@ export class CoachPlayController {
   /** The board has changed, or is about to: nothing that was said or shown of it holds. */
   private interruptCoach() {
     this.coach.cancelSpeech()
-    this.hintCancel?.abort()
-    this.hintStage = 'none'
-    this.candidates = []
+    this.hint.clear()
     this.pointedStones = []
     this.remarks = []
   }
@@ -428,38 +417,27 @@ export class CoachPlayController {
   }
 
   private async lookForHint(isCurrent: () => boolean) {
-    const { engine } = this.services
-    const { game, record } = this
-    const cancel = new AbortController()
-    const timer = setTimeout(() => cancel.abort('late'), longestHint)
-    cancel.signal.addEventListener('abort', engine.interrupt.bind(engine))
-    this.beginHint(cancel)
-    const found = await this.askInTurn(() => findHints(engine, game, record)).catch(() => [])
-    clearTimeout(timer)
-    if (isCurrent()) this.endHint(cancel.signal, found)
-  }
-
-  private beginHint(cancel: AbortController) {
-    this.hintCancel = cancel
-    this.hintStage = 'running'
+    const { game, record, services } = this
+    const search = this.hint.run(() => this.askInTurn(() => findHints(services.engine, game, record)))
     this.say('hintRequested', 'hint_pending')
+    const outcome = await search
+    if (!isCurrent()) return
+    if (outcome === 'cancelled') this.coach.cancelSpeech()
+    else if (outcome === 'nothing') this.fail('analysis', 'hint_unavailable')
+    else this.pointAtGroups()
   }
 
-  private endHint({ aborted, reason }: AbortSignal, found: readonly HintCandidate[]) {
-    this.hintCancel = undefined
-    this.candidates = aborted ? [] : found
-    this.hintStage = this.candidates.length ? 'ready' : 'none'
-    if (aborted && reason !== 'late') return this.coach.cancelSpeech()
-    if (!this.candidates.length) return this.fail('analysis', 'hint_unavailable')
+  /** The player may still find the move alone: the coach only says where to look. */
+  private pointAtGroups() {
     const groups = groupsToPointAt(this.game, this.record.playerColor, [])
     this.pointedStones = groups.flatMap(({ stones }) => stones)
     this.say('hintRequested', groups.length ? 'hint_observe' : 'hint_ready')
   }
 
   private showHint() {
-    this.hintStage = 'revealed'
+    this.hint.reveal()
     this.pointedStones = []
-    this.say('hintRequested', this.candidates.some(({ point }) => !point) ? 'hint_pass' : 'hint_choices')
+    this.say('hintRequested', this.hint.shown.some(({ point }) => !point) ? 'hint_pass' : 'hint_choices')
   }
 
   private async remark() {
