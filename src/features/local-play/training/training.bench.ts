@@ -9,7 +9,7 @@ import { TrainingGame } from './data/training-game.ts'
 import { TrainingStore } from './data/training-store.ts'
 import { EngineSession, type OpenSession } from './engine/session.ts'
 import { TrainingEngine } from './engine/training-engine.ts'
-import { checkLastMove, mistakeRule } from './play/move-check.ts'
+import { checkLastMove, mistakeRule, watchingVisits } from './play/move-check.ts'
 import type { CloudReviewService } from './review/cloud-recheck.ts'
 import { TrainingReview } from './review/training-review.ts'
 
@@ -40,7 +40,7 @@ async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure>
     const game = await gameOf(boardSize, opening, session)
     // As while the player thinks.
     await session.show(game.config, game.moves)
-    const before = await session.analyse(game.toPlay, session.quickVisits)
+    const before = await session.analyse(game.toPlay, watchingVisits(session))
     const [best] = before.moves
     if (!game.play(isMistake ? { column: 0, row: 0 } : { column: best!.x, row: best!.y })) continue
     let isDoubted = false

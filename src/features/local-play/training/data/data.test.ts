@@ -1,3 +1,4 @@
+import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { memoryFiles } from '#core/platform/files.ts'
 import { type MoveAnalysis, readMoveAnalysis, withFlags, writeMoveAnalysis } from './analysis.ts'
@@ -60,6 +61,17 @@ test('copied moves stay; white begins against handicap stones in opposite corner
   expect(game.takeBack(1)).toBe(true)
   expect(() => new TrainingGame(usualTraining, 'black', [white(4, 4)])).toThrow('Move out of turn')
   expect(() => new TrainingGame(usualTraining, 'black', [black(4, 4), white(4, 4)])).toThrow('Move does not replay')
+})
+
+test('a view that plays a stored game through is drawn once', () => {
+  let drawn = 0
+  const stop = autorun(() => {
+    drawn++
+    const { board } = new TrainingGame(usualTraining, 'black', [black(4, 4), white(2, 2), { color: 'black' }])
+    expect(board.stoneAt(2, 2)).toBe('white')
+  })
+  stop()
+  expect(drawn).toBe(1)
 })
 
 test('an unfinished game is kept for a week', () => {

@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx'
+import { makeAutoObservable, runInAction } from 'mobx'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { handicapPointsBySize } from '#core/go/handicap.ts'
 import { LocalGame, type PlayedMove } from '#core/go/local-game.ts'
@@ -130,7 +130,10 @@ export class TrainingGame {
   }
 }
 
-function replay(config: TrainingConfig, moves: readonly RecordMove[]): LocalGame {
+/** Views look at stored games while they are drawn: playing those through is no change that they have to hear of. */
+const replay = (config: TrainingConfig, moves: readonly RecordMove[]) => runInAction(() => playThrough(config, moves))
+
+function playThrough(config: TrainingConfig, moves: readonly RecordMove[]): LocalGame {
   const { boardSize: size, handicap, rules } = config
   const game = new LocalGame({ size, handicap, rules, komi: komiOf(config) }, handicapPointsBySize(size, handicap))
   for (const { color, point } of moves) {

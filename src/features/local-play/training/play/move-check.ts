@@ -26,8 +26,11 @@ export function mistakeRule({ config, practice }: TrainingGame): ((losses: Losse
     pointsLost === undefined ? isWarning && winRateLoss >= 0.1 : pointsLost >= limit
 }
 
+/** Points are harder to tell than who wins: a game is watched more closely than it is reviewed. */
+export const watchingVisits = (session: EngineSession) => 2 * session.quickVisits
+
 /** So much thought goes into telling a mistake from a quick look's error. */
-const confirmingVisits = 200
+const confirmingVisits = 400
 
 interface Check {
   readonly isMistake: (losses: Losses) => boolean
@@ -53,7 +56,7 @@ export async function checkLastMove(
     winRateLoss: drop(before.winrateBlack, after.winrateBlack, (rate) => winRateFor(color, rate)),
   })
 
-  const quick = session.quickVisits
+  const quick = watchingVisits(session)
   const before = known ?? (await look(moves.length - 1, quick))
   if (!isMistake(lossesOf(before, await look(moves.length, quick)))) return false
   onDoubt()

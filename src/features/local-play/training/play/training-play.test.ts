@@ -79,11 +79,11 @@ test('a warned player takes the mistake back, or plays on', async () => {
 test('a quick look that errs is corrected by a closer one', async () => {
   const { play, session } = await playing(mode(1), {
     choose,
-    judge: (moves, visits) => ({ winrateBlack: 0.5, scoreLeadBlack: moves.length % 2 && visits < 200 ? -9 : 0 }),
+    judge: (moves, visits) => ({ winrateBlack: 0.5, scoreLeadBlack: moves.length % 2 && visits < 400 ? -9 : 0 }),
   })
   play.play(4, 4)
   await settle()
-  expect(session.calls).toContain('analyse white 200')
+  expect(session.calls).toContain('analyse white 400')
   expect(play.mistake).toBeUndefined()
   expect(play.game.moves).toHaveLength(2)
 })

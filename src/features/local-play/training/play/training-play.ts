@@ -13,7 +13,7 @@ import type { EngineMove } from '../engine/session.ts'
 import type { TrainingEngine } from '../engine/training-engine.ts'
 import { GameFile, type GameStore } from './game-file.ts'
 import type { RetryCheckpoint, TrainingLaunch } from './launch.ts'
-import { checkLastMove, type MistakeReport, mistakeRule } from './move-check.ts'
+import { checkLastMove, type MistakeReport, mistakeRule, watchingVisits } from './move-check.ts'
 import { betterThanPass, type PassWarning, passReasons } from './pass-check.ts'
 import { type Standing, StandingTracker } from './standing.ts'
 
@@ -371,7 +371,8 @@ export class TrainingPlay {
     if (!analysis || !isCurrent() || game.moves.length !== count) return
     runInAction(() => {
       this.lastAnalysis = { moves: count, analysis }
-      if (analysis.winrateBlack === undefined) return
+      // Nobody is ahead before the first move, whatever the engine thinks of the komi.
+      if (analysis.winrateBlack === undefined || count === 0) return
       this.standing = this.tracker.follow(winRateFor(game.human, analysis.winrateBlack), count + 1)
     })
   }
@@ -383,7 +384,7 @@ export class TrainingPlay {
         // The player may have moved on while others had the engine.
         if (this.game.moves !== moves) return false
         await session.show(config, moves)
-        return session.analyse(human, session.quickVisits)
+        return session.analyse(human, watchingVisits(session))
       },
       { attempts },
     )
