@@ -149,15 +149,14 @@ const languages: Readonly<Record<AppUiLocale, Language>> = {
   },
 }
 
-/** The question, with as much as a player needs to see which stones are meant. */
+/** The question, with as much as a player needs to see which stones are meant; before it a line with its story. */
 export function promptOf(problem: ProblemBody, locale: AppUiLocale): string {
   const { kind, toPlay, target, story } = problem
   const { black, white, places, toPlay: begin, ask } = languages[locale]
   const [own, other] = toPlay === 'b' ? [black, white] : [white, black]
   const question = begin(own) + ask[kind]({ count: target.length / 2, own, other, place: places[edgesNear(problem)]! })
   if (!story) return question
-  const blank = locale === 'en' || locale === 'ko' ? ' ' : ''
-  return tellStory(story, toPlay === 'b' ? 'w' : 'b', locale) + blank + question
+  return `${tellStory(story, toPlay === 'b' ? 'w' : 'b', locale)}\n${question}`
 }
 
 function edgesNear({ target, size }: ProblemBody): number {

@@ -17,6 +17,17 @@ const tones: Readonly<Record<MessageTone, string>> = {
   wrong: 'bg-red-soft text-on-red-soft',
 }
 
+/** The question, which is the last line; what led up to it stands smaller above. */
+function Prompt({ text }: { text: string }) {
+  const end = text.lastIndexOf('\n')
+  return (
+    <p className="px-1 text-center text-balance">
+      {end > 0 && <span className="mb-1 block text-sm text-muted">{text.slice(0, end)}</span>}
+      {text.slice(end + 1)}
+    </p>
+  )
+}
+
 /** What is asked, what has come of the last move, and what the coach says to it. */
 export function ProblemDialogue({
   problem,
@@ -37,7 +48,7 @@ export function ProblemDialogue({
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
   return (
     <>
-      {prompt && <p className="px-1 text-center text-balance">{prompt}</p>}
+      {prompt && <Prompt text={prompt} />}
       {/* Its place stays free for it, unless something else needs the room. */}
       {(message || !action) && (
         <div className="grid min-h-11 place-items-center">
