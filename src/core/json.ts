@@ -28,6 +28,16 @@ export function jsonMapOrEmpty(value: unknown): JsonMap {
   return isJsonMap(value) ? value : {}
 }
 
+/** Nothing for a value that is damaged, where its reader throws. */
+export function readOrNothing<T>(read: () => T): T | undefined {
+  try {
+    return read()
+  } catch (error) {
+    if (error instanceof FormatError) return undefined
+    throw error
+  }
+}
+
 /** The objects in a list. What is no object is left out, and what is no list has none. */
 export function jsonMapsIn(value: unknown): readonly JsonMap[] {
   return Array.isArray(value) ? value.filter(isJsonMap) : []

@@ -1,14 +1,14 @@
 import { type GameRule, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import {
-  FormatError,
-  isJsonMap,
   type JsonMap,
+  jsonMapsIn,
   optionalInt,
   optionalList,
   readInt,
   readMap,
   readNumber,
+  readOrNothing,
 } from '#core/json.ts'
 import { isPass, passPoint, readColor, readPoint, readPoints, writePoint, writePoints } from './analysis.ts'
 
@@ -122,15 +122,7 @@ export const writeMistakeBook = ({ items, mastered }: MistakeBook): JsonMap => (
 
 /** Whatever is damaged loses only itself. */
 export function readMistakeBook(json: JsonMap): MistakeBook {
-  const items = (Array.isArray(json.items) ? json.items : []).flatMap((value: unknown) => {
-    if (!isJsonMap(value)) return []
-    try {
-      return [readMistakeItem(value)]
-    } catch (error) {
-      if (error instanceof FormatError) return []
-      throw error
-    }
-  })
+  const items = jsonMapsIn(json.items).flatMap((item) => readOrNothing(() => readMistakeItem(item)) ?? [])
   return { items, mastered: typeof json.mastered === 'number' ? Math.trunc(json.mastered) : 0 }
 }
 

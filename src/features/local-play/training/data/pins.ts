@@ -1,12 +1,12 @@
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 import {
-  FormatError,
-  isJsonMap,
   type JsonMap,
+  jsonMapsIn,
   optionalList,
   optionalText,
   readInt,
   readList,
+  readOrNothing,
   readText,
 } from '#core/json.ts'
 import { readColor, readPoint, writePoint } from './analysis.ts'
@@ -59,32 +59,24 @@ export const writePins = (pins: readonly PinnedMistake[]): JsonMap => ({
 })
 
 /** Whatever is damaged loses only itself. */
-export function readPins(json: JsonMap | undefined): readonly PinnedMistake[] {
-  const items = Array.isArray(json?.items) ? json.items : []
-  return items.flatMap((value: unknown) => readPin(value) ?? []).slice(0, mostPins)
-}
+export const readPins = (json: JsonMap | undefined): readonly PinnedMistake[] =>
+  jsonMapsIn(json?.items)
+    .flatMap((pin) => readOrNothing(() => readPin(pin)) ?? [])
+    .filter(({ key }) => key !== '')
+    .slice(0, mostPins)
 
-function readPin(value: unknown): PinnedMistake | undefined {
-  if (!isJsonMap(value)) return undefined
-  try {
-    const pin = {
-      key: readText(value.key),
-      size: readInt(value.size),
-      number: readInt(value.number),
-      color: readColor(value.color),
-      stones: readList(value.stones).map((stone): Move => {
-        const [column, row, color] = readList(stone)
-        return { column: readInt(column), row: readInt(row), color: color === 1 ? 'black' : 'white' }
-      }),
-      actual: readPoint(value.actual),
-      best: optionalList(value.best) && readPoint(value.best),
-      isOnlyMove: optionalText(value.type) === 'onlyMove',
-      note: optionalText(value.note) ?? '',
-      createdMs: readInt(value.createdUtcMs),
-    }
-    return pin.key === '' ? undefined : pin
-  } catch (error) {
-    if (error instanceof FormatError) return undefined
-    throw error
-  }
-}
+const readPin = (value: JsonMap): PinnedMistake => ({
+  key: readText(value.key),
+  size: readInt(value.size),
+  number: readInt(value.number),
+  color: readColor(value.color),
+  stones: readList(value.stones).map((stone): Move => {
+    const [column, row, color] = readList(stone)
+    return { column: readInt(column), row: readInt(row), color: color === 1 ? 'black' : 'white' }
+  }),
+  actual: readPoint(value.actual),
+  best: optionalList(value.best) && readPoint(value.best),
+  isOnlyMove: optionalText(value.type) === 'onlyMove',
+  note: optionalText(value.note) ?? '',
+  createdMs: readInt(value.createdUtcMs),
+})

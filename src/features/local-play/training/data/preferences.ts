@@ -1,4 +1,4 @@
-import { FormatError, isJsonMap, type JsonMap, jsonMapOrEmpty } from '#core/json.ts'
+import { isJsonMap, type JsonMap, jsonMapOrEmpty, readOrNothing } from '#core/json.ts'
 import { readTrainingConfig, type TrainingConfig, usualTraining, writeTrainingConfig } from './config.ts'
 
 /** What the player last chose for games against the engine. */
@@ -46,11 +46,5 @@ export function readPreferences(json: JsonMap = {}): LocalPlayPreferences {
 }
 
 /** Rules that this version doesn't know must not keep anybody from playing. */
-function readConfigOrUsual(json: JsonMap): TrainingConfig {
-  try {
-    return readTrainingConfig(json)
-  } catch (error) {
-    if (error instanceof FormatError) return usualTraining
-    throw error
-  }
-}
+const readConfigOrUsual = (json: JsonMap): TrainingConfig =>
+  readOrNothing(() => readTrainingConfig(json)) ?? usualTraining

@@ -1,7 +1,16 @@
 import { clamp } from '#core/clamp.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import type { StoneColor } from '#core/go/stone.ts'
-import { FormatError, type JsonMap, optionalInt, optionalNumber, readInt, readList, readMap } from '#core/json.ts'
+import {
+  FormatError,
+  type JsonMap,
+  optionalInt,
+  optionalNumber,
+  readInt,
+  readList,
+  readMap,
+  readOrNothing,
+} from '#core/json.ts'
 import { readColor, readTrainingAnalysis, type TrainingAnalysis, withFlags, writeTrainingAnalysis } from './analysis.ts'
 import { readTrainingConfig, type TrainingConfig, writeTrainingConfig } from './config.ts'
 import { type TrainingEnd, TrainingGame, type TrainingGameEnd, type TrainingReviewInput } from './training-game.ts'
@@ -54,7 +63,7 @@ export function writeSavedTrainingGame(game: SavedTrainingGame): JsonMap {
 
 /** Nothing for a game that can't be gone on with: damaged, over, or older than a week. */
 export const readSavedTrainingGame = (json: JsonMap, now = Date.now()): SavedTrainingGame | undefined =>
-  orNothing(() => {
+  readOrNothing(() => {
     const savedMs = readInt(json.savedUtcMs)
     if (now - savedMs > keptForMs) return undefined
     const config = readTrainingConfig(readMap(json.config))
@@ -96,7 +105,7 @@ export function writeLatestReview({ input, analysis, selectedMove, savedAt }: La
 
 /** Nothing for a review that is damaged or doesn't fit its game. */
 export const readLatestReview = (json: JsonMap): LatestReviewRecord | undefined =>
-  orNothing(() => {
+  readOrNothing(() => {
     const launch = readMap(json.launch)
     const config = readTrainingConfig(readMap(launch.config))
     const human = readColor(launch.human)
@@ -114,12 +123,3 @@ export const readLatestReview = (json: JsonMap): LatestReviewRecord | undefined 
       savedAt: new Date(readInt(launch.savedUtcMs)),
     }
   })
-
-function orNothing<T>(read: () => T): T | undefined {
-  try {
-    return read()
-  } catch (error) {
-    if (error instanceof FormatError) return undefined
-    throw error
-  }
-}
