@@ -71,7 +71,7 @@ export const types = {
 }
 
 /** The player's own code, made when somebody first asks for it. */
-export async function inviteCodeOf(region: Region, playerId: string): Promise<string> {
+async function inviteCodeOf(region: Region, playerId: string): Promise<string> {
   const code = Array.from({ length: codeLength }, () => alphabet[randomInt(alphabet.length)]).join('')
   const [row] = await region.database.query<{ invite_code: string }>(
     'update players set invite_code = coalesce(invite_code, $2) where id = $1 returning invite_code',

@@ -30,7 +30,7 @@ const positionsToProve = 5000
 let solver: Solver | undefined
 
 /** The moves after which a fight is won for sure; nothing when that cannot be seen at a glance. */
-export function provenMoves(problem: ProblemBody, moves: readonly Move[]): BoardPoint[] {
+function provenMoves(problem: ProblemBody, moves: readonly Move[]): BoardPoint[] {
   const puzzle = puzzleOf(problem)
   const fight = fightOf(puzzle)
   const { field } = fight

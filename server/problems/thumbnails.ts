@@ -9,7 +9,7 @@ const board = '#e3bb77'
 const ink = '#5b4426'
 
 /** The position as a square picture: the fight, and as much of the board around it as the square takes. */
-export function drawProblem(problem: ProblemBody): string {
+function drawProblem(problem: ProblemBody): string {
   const { size } = problem
   const { top, left, bottom, right } = focusOf(problem)
   const lines = Math.max(bottom - top, right - left) + 1

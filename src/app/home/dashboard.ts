@@ -33,7 +33,7 @@ interface Answers {
 }
 
 /** What has been answered, and for the rest what was known before. */
-export function mergeDashboard({ stats, learning, unreadCount }: Answers, known: HomeDashboard = {}): HomeDashboard {
+function mergeDashboard({ stats, learning, unreadCount }: Answers, known: HomeDashboard = {}): HomeDashboard {
   const solved = learning?.levels.reduce((sum, level) => sum + level.solved, 0)
   const winRate = stats?.gamesPlayed ? stats.winRate : undefined
   return {

@@ -15,7 +15,7 @@ export interface SideCount {
 type BySide<T> = Readonly<Record<StoneColor, T>>
 
 /** Japanese and Korean rules count territory and prisoners, all others what stands on the board. */
-export const countsTerritory = (rules: GameRule) => rules === 'japanese' || rules === 'korean'
+const countsTerritory = (rules: GameRule) => rules === 'japanese' || rules === 'korean'
 
 /** Counts a finished board once its dead stones are off it. Regions between both colours belong to nobody. */
 export function countBoard(position: BoardPosition, deadStones: readonly BoardPoint[] = []): BySide<SideCount> {

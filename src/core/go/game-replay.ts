@@ -29,7 +29,7 @@ export interface PositionSnapshot {
 }
 
 /** Plays the whole record; an illegal move throws an `SgfReplayException`. */
-export function replayGameRecord(record: GameRecord): ReplayedGame {
+function replayGameRecord(record: GameRecord): ReplayedGame {
   const { size, rules, setupStones, firstPlayer } = record
   const position = new BoardPosition(size, { toPlay: firstPlayer, stones: setupStones, rules })
   const captures = { black: 0, white: 0 }

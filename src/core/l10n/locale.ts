@@ -49,7 +49,7 @@ export function contentLocaleWireValue(text: string): string {
 }
 
 /** The language setting of the app. */
-export const languageSettings = ['system', 'zh', 'zh_Hant', 'en', 'ja', 'ko'] as const
+const languageSettings = ['system', 'zh', 'zh_Hant', 'en', 'ja', 'ko'] as const
 
 export type LanguageSetting = (typeof languageSettings)[number]
 

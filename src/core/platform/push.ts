@@ -14,7 +14,7 @@ export interface PushState {
   readonly token: string | undefined
 }
 
-export function parsePushState(value: unknown): PushState {
+function parsePushState(value: unknown): PushState {
   const map = jsonMapOrEmpty(value)
   return {
     supported: map.supported === true,

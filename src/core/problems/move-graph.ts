@@ -96,7 +96,7 @@ export interface MoveGraphNode {
 }
 
 /** A refutation loses; its line shows why, and ends as failed whatever its last node says. */
-export const moveEvaluations = ['best', 'acceptable', 'refutation'] as const
+const moveEvaluations = ['best', 'acceptable', 'refutation'] as const
 export type MoveEvaluation = (typeof moveEvaluations)[number]
 
 export interface MoveGraphEdge {
@@ -133,7 +133,7 @@ export function parseProblemContentEnvelope(map: JsonMap): ProblemContentEnvelop
   }
 }
 
-export function parseMoveGraphDocument(map: JsonMap): MoveGraphDocument {
+function parseMoveGraphDocument(map: JsonMap): MoveGraphDocument {
   const version = requireInt(map, 'specVersion')
   ensure(version === 2, `Unsupported problem content version: ${version}`)
   const required = requireStringList(map, 'requiredCapabilities')
@@ -268,7 +268,7 @@ function validateMoveGraphDocument({ board, side, solution, focusRegion }: MoveG
   validateMoveGraph(solution, size, side)
 }
 
-export function validateMoveGraph({ rootNodeId, nodes }: MoveGraphSolution, size: number, side: StoneColor): void {
+function validateMoveGraph({ rootNodeId, nodes }: MoveGraphSolution, size: number, side: StoneColor): void {
   ensure(nodes.has(rootNodeId), 'Move graph root does not exist')
   const edgeIds = new Set<string>()
   for (const { id: nodeId, actor, edges } of nodes.values()) {

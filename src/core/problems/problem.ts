@@ -86,7 +86,7 @@ const koRules: Readonly<Record<KoRuleName, GameKoRule>> = {
   'situational-superko': 'situationalSuperko',
 }
 
-export const problemRules = (ko: KoRuleName, suicide: SuicideRuleName): ProblemRules => ({
+const problemRules = (ko: KoRuleName, suicide: SuicideRuleName): ProblemRules => ({
   koRule: koRules[ko],
   suicideAllowed: suicide === 'allowed',
 })
@@ -126,7 +126,7 @@ function parseFocusRegion(map: JsonMap): BoardRegion {
   return { top: line('top'), left: line('left'), bottom: line('bottom'), right: line('right') }
 }
 
-export function parseProblemRules(value: unknown): ProblemRules {
+function parseProblemRules(value: unknown): ProblemRules {
   if (value == null) return problemRules('simple', 'forbidden')
   if (!isJsonMap(value)) throw new FormatError('Problem rules must be an object')
   const read = <T extends string>(key: 'ko' | 'suicide', known: readonly T[], usual: T): T => {

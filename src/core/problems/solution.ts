@@ -77,7 +77,7 @@ const movesOf = (node: SolutionNode, color: StoneColor) =>
 const loses = (node: SolutionNode) => node.evaluation === 'refutation' || node.result === 'failed'
 
 /** What the opponent answers by itself: the authors' choice, else the first move they know. */
-export function pickChildMove(node: SolutionNode, color: StoneColor): SolutionNode | undefined {
+function pickChildMove(node: SolutionNode, color: StoneColor): SolutionNode | undefined {
   const moves = movesOf(node, color)
   return moves.find((child) => child.preferred) ?? moves[0]
 }
@@ -88,16 +88,16 @@ export function pickHintMove(node: SolutionNode, color: StoneColor): SolutionNod
   return moves.find((child) => child.preferred) ?? moves[0]
 }
 
-export function findChildMove(node: SolutionNode, point: BoardPoint, color: StoneColor): SolutionNode | undefined {
+function findChildMove(node: SolutionNode, point: BoardPoint, color: StoneColor): SolutionNode | undefined {
   return movesOf(node, color).find((child) => samePoint(child.move!, point))
 }
 
-export const hasChildOfColour = (node: SolutionNode, color: StoneColor): boolean => movesOf(node, color).length > 0
+const hasChildOfColour = (node: SolutionNode, color: StoneColor): boolean => movesOf(node, color).length > 0
 
 export type BranchOutcome = 'continuePlay' | 'solved' | 'failed'
 
 /** How things stand after a move that the solution knows and the answers to it. */
-export function branchOutcome(reached: SolutionNode, chosen: SolutionNode): BranchOutcome {
+function branchOutcome(reached: SolutionNode, chosen: SolutionNode): BranchOutcome {
   for (const result of ['failed', 'solved'] as const) {
     if (chosen.result === result || reached.result === result) return result
   }

@@ -61,7 +61,7 @@ function readRunResult(value: unknown): RunResult {
   }
 }
 
-export function parseChallengeStage(value: unknown): ChallengeStage {
+function parseChallengeStage(value: unknown): ChallengeStage {
   const map = readMap(value, 'stage')
   const number = (field: string) => optionalInt(map[field], field) ?? 0
   return {

@@ -12,7 +12,7 @@ import { gradeLevelLabel, isDanLevel, type LevelBand, levelBandOf } from './card
 import { gradeSnapshotsProvider, usualGradeLevels } from './grade-levels.ts'
 import { problemServiceProvider } from './service.ts'
 
-export const gradesKey = 'problem-grades'
+const gradesKey = 'problem-grades'
 
 /** The grades as they were last seen, at once, and as they are now as soon as the server has answered. */
 export function useGradeLevels(): Answer<readonly GradeLevel[]> {
@@ -38,7 +38,7 @@ const bands: Readonly<Record<LevelBand, { icon: typeof Leaf; name: (texts: AppLo
 }
 
 /** Neighbours of one band, in the order that the server gives. */
-export function groupByBand(levels: readonly GradeLevel[]) {
+function groupByBand(levels: readonly GradeLevel[]) {
   const groups: { readonly band: LevelBand; readonly levels: GradeLevel[] }[] = []
   for (const level of levels) {
     const band = levelBandOf(level.level)

@@ -18,7 +18,7 @@ import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { problemServiceProvider } from './service.ts'
 
 /** The ideas that go wrong most, those tried more often first. */
-export function weakestTags(tags: readonly KnowledgePracticeTag[]): readonly KnowledgePracticeTag[] {
+function weakestTags(tags: readonly KnowledgePracticeTag[]): readonly KnowledgePracticeTag[] {
   return tags
     .filter(({ recentAccuracy }) => recentAccuracy !== undefined)
     .sort(

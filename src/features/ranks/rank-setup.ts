@@ -48,7 +48,7 @@ export class RankSetupService {
 
 export const rankSetupServiceProvider = provider((get) => new RankSetupService(get(apiClientProvider)))
 
-export function rankSetupIdempotencyKey(): string {
+function rankSetupIdempotencyKey(): string {
   return `${idempotencyKey('rank-')}-${Math.floor(Math.random() * 0x7fffffff)}`
 }
 

@@ -12,7 +12,7 @@ import { rankLabel } from './rank.ts'
 import { type MyRating, ratingServiceProvider } from './rating.ts'
 
 /** The signed-in player's rating; everything that follows it asks for it once. */
-export function useMyRating() {
+function useMyRating() {
   const ratings = useService(ratingServiceProvider)
   const { viewer } = useService(sessionControllerProvider)
   return useAnswer(['rating'], () => ratings.myRating(), { enabled: viewer !== undefined })
@@ -38,7 +38,7 @@ interface CompactRatingCardProps {
   onSetRank: () => void
 }
 
-export function CompactRatingCard({ rating, onTap, onSetRank }: CompactRatingCardProps) {
+function CompactRatingCard({ rating, onTap, onSetRank }: CompactRatingCardProps) {
   const texts = useTexts()
   const { goRank, nextRank, rankPoints, pointsToNextRank, estimatedWinsToNextRank, standing } = rating
   if (!rating.configured) {

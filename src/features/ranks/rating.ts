@@ -68,7 +68,7 @@ const optional = <T>(value: unknown, read: (value: unknown) => T) => (value == n
 const named = <T>(members: Readonly<Record<string, T>>, value: unknown): T | undefined =>
   members[trimmedText(value) ?? '']
 
-export function parseMyRating(value: unknown): MyRating {
+function parseMyRating(value: unknown): MyRating {
   const json = jsonMapOrEmpty(value)
   return {
     configured: json.configured === true,

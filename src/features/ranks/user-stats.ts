@@ -17,7 +17,7 @@ export interface UserStats {
 const userStats = gql`
   query userStats { userStats { gamesPlayed wins losses draws winRate ratingVal goRank lastPlayedAt } }`
 
-export function parseUserStats(value: unknown): UserStats {
+function parseUserStats(value: unknown): UserStats {
   const map = readMap(value, 'userStats')
   return {
     gamesPlayed: readInt(map.gamesPlayed, 'gamesPlayed'),

@@ -3,7 +3,7 @@ import { provider } from '#core/container.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import type { MovePlacementMode } from '#ui/board/move-placement.ts'
 
-export const matchBoardLayouts = ['compact', 'max', 'auto'] as const
+const matchBoardLayouts = ['compact', 'max', 'auto'] as const
 
 export type MatchBoardLayout = (typeof matchBoardLayouts)[number]
 

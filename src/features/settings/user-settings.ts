@@ -19,7 +19,7 @@ const userSettings = gql`query userSettings { userSettings { ${fields} } }`
 const updateUserSettings = gql`
   mutation updateUserSettings($input: UpdateUserSettingsInput!) { updateUserSettings(input: $input) { ${fields} } }`
 
-export function parseUserSettings(value: unknown): UserSettings {
+function parseUserSettings(value: unknown): UserSettings {
   const map = jsonMapOrEmpty(value)
   const placement = optionalText(map.problemMovePlacementMode, 'problemMovePlacementMode')?.toUpperCase()
   return {

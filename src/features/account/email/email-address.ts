@@ -1,5 +1,5 @@
 /** Where most people have their mail; of two that are equally near to a mistyped one, the first is meant. */
-export const commonEmailDomains: readonly string[] = [
+const commonEmailDomains: readonly string[] = [
   'gmail.com',
   'outlook.com',
   'hotmail.com',

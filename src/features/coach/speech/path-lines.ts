@@ -3,7 +3,7 @@ import { type CoachCatalogue, type CoachLine, hasBlanks } from '../catalogue/cat
 import { type CoachEvent, type CoachExpression, coachEvents } from './vocabulary.ts'
 
 /** What happens on the path of problems, with the event and the face that go with it. */
-export const pathMoments = {
+const pathMoments = {
   /** A coach whom the player meets for the first time. */
   intro: { event: 'greeting', expression: 'greeting' },
   start: { event: 'greeting', expression: 'greeting' },

@@ -161,7 +161,7 @@ const praiseIn = (coach: string, language: CourseContentLocale) => {
 }
 
 /** What a coach may say of a right answer; the server's words go before ours. */
-export function correctLineCandidates(
+function correctLineCandidates(
   catalogue: CoachCatalogue,
   coach: string,
   locale: AppUiLocale,

@@ -16,7 +16,7 @@ import { CoachPlace } from './coach-place.tsx'
 import type { HintCandidate } from './hints.ts'
 
 /** How a suggestion begins: with its own move, whatever the engine looked at after another one. */
-export function movesToStep({ point, variation }: HintCandidate): readonly (BoardPoint | undefined)[] {
+function movesToStep({ point, variation }: HintCandidate): readonly (BoardPoint | undefined)[] {
   const [first] = variation
   const isItsOwn = variation.length > 0 && first?.column === point?.column && first?.row === point?.row
   return isItsOwn ? variation : [point]

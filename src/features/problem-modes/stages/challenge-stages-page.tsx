@@ -22,8 +22,8 @@ const row = (full: string, empty: string, count: number, most: number) => {
   const filled = clamp(count, 0, most)
   return full.repeat(filled) + empty.repeat(most - filled)
 }
-export const starsText = (count: number) => row('★', '☆', count, 3)
-export const livesText = (lives: number, most: number) => row('♥', '♡', lives, most)
+const starsText = (count: number) => row('★', '☆', count, 3)
+const livesText = (lives: number, most: number) => row('♥', '♡', lives, most)
 
 /** Series of problems with lives and stars. */
 const ChallengeStagesPage = observer(function ChallengeStagesPage() {

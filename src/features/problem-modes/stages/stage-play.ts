@@ -17,7 +17,7 @@ const mistakeShown = 1200
 export const livesOf = ({ maxLives }: ChallengeStage) => (maxLives < 1 ? 5 : maxLives)
 
 /** Three stars without a mistake, two with one, else one. */
-export const starsFor = (mistakes: number) => Math.max(3 - mistakes, 1)
+const starsFor = (mistakes: number) => Math.max(3 - mistakes, 1)
 
 /** Plays a series of problems with lives. */
 export class StagePlay implements ProblemHost {

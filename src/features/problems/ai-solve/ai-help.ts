@@ -49,8 +49,8 @@ export interface AiHelp {
 }
 
 const useFields = `unlockedToday analysesLeft quota { ${usageQuotaFields} } region { top left bottom right }`
-export const aiStatusFields = `supported ${useFields}`
-export const aiAnswerFields = `outcome newlyUnlocked toPlay ${useFields}
+const aiStatusFields = `supported ${useFields}`
+const aiAnswerFields = `outcome newlyUnlocked toPlay ${useFields}
   candidates { order row col visitShare pv { color row col pass } }`
 
 const readUse = ({ unlockedToday, analysesLeft, quota }: Readonly<Record<string, unknown>>) => ({

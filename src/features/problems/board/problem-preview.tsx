@@ -33,7 +33,7 @@ export function parseBoardPreview(value: unknown): BoardPreview | undefined {
 }
 
 /** Only big boards are cut, to what the problem is about. */
-export function previewWindow({ size, stones, focusRegion }: BoardPreview): BoardRegion | undefined {
+function previewWindow({ size, stones, focusRegion }: BoardPreview): BoardRegion | undefined {
   if (size !== 19) return undefined
   return focusRegion && !isWholeBoard(focusRegion, size) ? focusRegion : focusWindow(size, stones)
 }

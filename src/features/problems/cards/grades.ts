@@ -16,7 +16,7 @@ export function gradeLevelLabel(texts: AppLocalizations, level: string, label = 
   return last ? `${first}-${rank(Number(last))}` : rank(Number(first))
 }
 
-export const levelBands = ['beginner', 'elementary', 'intermediate', 'dan', 'other'] as const
+const levelBands = ['beginner', 'elementary', 'intermediate', 'dan', 'other'] as const
 export type LevelBand = (typeof levelBands)[number]
 
 export function levelBandOf(title: string): LevelBand {

@@ -17,7 +17,7 @@ import { problemServiceProvider } from '../service.ts'
 import { favouritesKey } from './favourite.ts'
 
 /** Puts a problem back where it was, unless it is there again by now. */
-export function putBack(list: readonly ProblemSummary[], problem: ProblemSummary, index: number) {
+function putBack(list: readonly ProblemSummary[], problem: ProblemSummary, index: number) {
   return list.some(({ id }) => id === problem.id) ? list : list.toSpliced(Math.max(index, 0), 0, problem)
 }
 

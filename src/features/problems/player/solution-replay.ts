@@ -15,7 +15,7 @@ export interface SolutionFrame {
 }
 
 /** The authors' own line, from the start position to its end. */
-export function solutionFrames(problem: Problem): readonly SolutionFrame[] {
+function solutionFrames(problem: Problem): readonly SolutionFrame[] {
   const player = problem.playerToMove
   let position = buildProblemPosition(problem)
   const frames: SolutionFrame[] = [{ position }]

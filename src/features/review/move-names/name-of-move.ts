@@ -119,7 +119,7 @@ function neighboursOf({ size }: SignedBoard, column: number, row: number) {
 }
 
 /** More of them make no difference here. */
-export function libertiesUpTo3(board: SignedBoard, column: number, row: number): number {
+function libertiesUpTo3(board: SignedBoard, column: number, row: number): number {
   const color = board.at(column, row)
   const seen = new Set([row * board.size + column])
   const stones = [[column, row] as const]

@@ -19,7 +19,7 @@ const myInvite = gql`
     myInvite(first: $first, after: $after) { code invitedBy { displayName } claimDeadline }
   }`
 
-export function parseInviteStanding(value: unknown): InviteStanding | undefined {
+function parseInviteStanding(value: unknown): InviteStanding | undefined {
   if (value == null) return undefined
   const { code, invitedBy, claimDeadline } = jsonMapOrEmpty(value)
   return {
@@ -29,7 +29,7 @@ export function parseInviteStanding(value: unknown): InviteStanding | undefined 
   }
 }
 
-export function isInviteClaimOpen({ isInvited, claimDeadline }: InviteStanding): boolean {
+function isInviteClaimOpen({ isInvited, claimDeadline }: InviteStanding): boolean {
   return !isInvited && claimDeadline !== undefined && claimDeadline.getTime() > Date.now()
 }
 
