@@ -62,3 +62,10 @@ export async function signIn(page: Page, { email, password }: { email: string; p
   await page.getByLabel('Password', { exact: true }).fill(password)
   await keyed(page, 'login.submit').tap()
 }
+
+/** New players are asked how strong they are: not at all yet. */
+export async function chooseRank(page: Page) {
+  await keyed(page, 'onboarding.rank.beginner').tap()
+  await keyed(page, 'onboarding.rank.continue').tap()
+  await keyed(page, 'onboarding.rank.confirm').tap()
+}

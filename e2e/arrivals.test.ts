@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { beginGame } from '../server/testing/players.ts'
-import { journeyApp, keyed, signIn } from './app.ts'
+import { chooseRank, journeyApp, keyed, signIn } from './app.ts'
 import { type Account, newAccount } from './games.ts'
 import { type NativeAnswers, pretendShell } from './shell.ts'
 
@@ -16,12 +16,6 @@ async function playerInRoom({ isNew = false } = {}) {
       player.id,
     ])
   return { player, roomId }
-}
-
-async function chooseRank(page: Page) {
-  await keyed(page, 'onboarding.rank.beginner').tap()
-  await keyed(page, 'onboarding.rank.continue').tap()
-  await keyed(page, 'onboarding.rank.confirm').tap()
 }
 
 /** Signs in on a device that then holds the session. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { journeyApp, keyed } from './app.ts'
+import { chooseRank, journeyApp, keyed } from './app.ts'
 
 const app = journeyApp({ emailCodeFirst: true })
 
@@ -25,12 +25,6 @@ async function register(page: Page, email: string, password: string) {
   await keyed(page, 'register.legalConsent').tap()
   await keyed(page, 'register.submit').tap()
   await page.waitForURL('**/onboarding/rank*')
-}
-
-async function chooseRank(page: Page) {
-  await keyed(page, 'onboarding.rank.beginner').tap()
-  await keyed(page, 'onboarding.rank.continue').tap()
-  await keyed(page, 'onboarding.rank.confirm').tap()
 }
 
 test('a new player registers, loses the password, and comes back with another one', async () => {

@@ -1,13 +1,12 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { microsecondsNow } from '#core/ids.ts'
-import type { JsonMap } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import type { ProblemHost } from '#features/problems/player/problem-player.ts'
-import { deliverWrongProblem, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
+import { keepMistake, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
 import type { ProblemService } from '#features/problems/service.ts'
 import {
   type DailyGuestProgress,
@@ -113,21 +112,13 @@ export class DailySlot implements ProblemHost {
   }
 
   failed(answerPath: readonly BoardPoint[]) {
-    const { viewer } = this.services.session
+    const { problems, session, tellFailure } = this.services
+    const { viewer } = session
     if (!viewer || !this.edition || !this.problem) return
+    const isStillHere = () => this.isHere && session.viewer?.id === viewer.id
     const place = { source: 'DAILY', referenceId: this.edition.editionId, slotNo: this.slotNo } as const
     const input = wrongProblemInput(this.problem, place, answerPath, Date.now() - this.startedAt)
-    void this.keepMistake(input, viewer.id)
-  }
-
-  private async keepMistake(input: JsonMap, playerId: string) {
-    const { problems, session, tellFailure } = this.services
-    const isStillHere = () => this.isHere && session.viewer?.id === playerId
-    try {
-      await deliverWrongProblem(problems, input, isStillHere)
-    } catch {
-      if (isStillHere()) tellFailure(() => void this.keepMistake(input, playerId))
-    }
+    void keepMistake(problems, input, isStillHere, tellFailure)
   }
 
   /** The address of what to solve next. */

@@ -32,6 +32,20 @@ export function wrongProblemInput(
   }
 }
 
+/** Puts a problem among the player's mistakes. When that comes to nothing, the player may have it tried again. */
+export async function keepMistake(
+  service: Pick<ProblemService, 'submitWrongProblem'>,
+  input: JsonMap,
+  isStillHere: () => boolean,
+  offerRetry: (retry: () => void) => void,
+): Promise<void> {
+  try {
+    await deliverWrongProblem(service, input, isStillHere)
+  } catch {
+    if (isStillHere()) offerRetry(() => void keepMistake(service, input, isStillHere, offerRetry))
+  }
+}
+
 /** Tries three times, as long as the player who failed the problem is still here; then the last failure is thrown. */
 export async function deliverWrongProblem(
   service: Pick<ProblemService, 'submitWrongProblem'>,

@@ -2,14 +2,13 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { idempotencyKey } from '#core/ids.ts'
-import type { JsonMap } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import type { PuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
-import { attemptDuration, deliverWrongProblem, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
+import { attemptDuration, keepMistake, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
 import type { ProblemService } from '#features/problems/service.ts'
 import type { LadderCompletion, LadderCompletions } from '../completions.ts'
 import type {
@@ -276,21 +275,14 @@ export class GroupClimb {
   /** Failed: the problem is put among the player's mistakes. */
   failed(answerPath: readonly BoardPoint[]) {
     const { slot, problem, sessionId } = this
-    const { viewer } = this.services.session
+    const { problems, session, tell } = this.services
+    const { viewer } = session
     if (!slot || !viewer) return
+    const isStillHere = () => this.isHere && session.viewer?.id === viewer.id
     const place = { source: 'LADDER', referenceId: sessionId, slotNo: slot.slotNo } as const
     const openedAt = problem?.openedAt ?? Date.now()
-    void this.keepMistake(wrongProblemInput(slot.problem, place, answerPath, Date.now() - openedAt), viewer.id)
-  }
-
-  private async keepMistake(input: JsonMap, playerId: string) {
-    const { problems, session, tell } = this.services
-    const isStillHere = () => this.isHere && session.viewer?.id === playerId
-    try {
-      await deliverWrongProblem(problems, input, isStillHere)
-    } catch {
-      if (isStillHere()) tell('couldNotSaveThisProblemTry', () => void this.keepMistake(input, playerId))
-    }
+    const input = wrongProblemInput(slot.problem, place, answerPath, Date.now() - openedAt)
+    void keepMistake(problems, input, isStillHere, (retry) => tell('couldNotSaveThisProblemTry', retry))
   }
 
   // On to the next one
