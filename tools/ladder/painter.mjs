@@ -1,8 +1,9 @@
 // @ts-nocheck Drawings: nearly every value is a coordinate.
 // Turns drawings into small pictures, with the browser.
-import zlib from 'node:zlib'
+
 import { chromium } from 'playwright-core'
 import { findBrowser } from '../browser.mjs'
+import { palettePng } from '../png.mjs'
 
 export async function openPainter() {
   const browser = await chromium.launch({ executablePath: findBrowser() })
@@ -127,24 +128,5 @@ export function smallPng(pixels, width, height) {
       const a = pixels[i + 3]
       raw[y * (width + 1) + 1 + x] = a < 4 ? 0 : nearest(add(pixels[i]), add(pixels[i + 1]), add(pixels[i + 2]), a)
     }
-  const chunk = (name, data) => {
-    const body = Buffer.concat([Buffer.from(name), data])
-    const out = Buffer.alloc(body.length + 8)
-    out.writeUInt32BE(data.length, 0)
-    body.copy(out, 4)
-    out.writeUInt32BE(zlib.crc32(body), body.length + 4)
-    return out
-  }
-  const head = Buffer.alloc(13)
-  head.writeUInt32BE(width, 0)
-  head.writeUInt32BE(height, 4)
-  head.set([8, 3, 0, 0, 0], 8)
-  return Buffer.concat([
-    Buffer.from('89504e470d0a1a0a', 'hex'),
-    chunk('IHDR', head),
-    chunk('PLTE', Buffer.from(table.flatMap((c) => c.slice(0, 3)))),
-    chunk('tRNS', Buffer.from(table.map((c) => c[3]))),
-    chunk('IDAT', zlib.deflateSync(raw, { level: 9 })),
-    chunk('IEND', Buffer.alloc(0)),
-  ])
+  return palettePng(width, height, table, raw)
 }

@@ -1,6 +1,6 @@
 // @ts-nocheck Drawings: nearly every value is a coordinate.
 // A small PNG with at most 256 colours, from raw pixels.
-import zlib from 'node:zlib'
+import { palettePng } from '../png.mjs'
 
 /** Splits the colours of a picture into boxes, then lets each pixel pull its colour towards itself. */
 function palette(data, size) {
@@ -84,14 +84,6 @@ function nearest(list, [r, g, b, a]) {
   }
   return at
 }
-function chunk(name, body) {
-  const out = Buffer.alloc(body.length + 12)
-  out.writeUInt32BE(body.length, 0)
-  out.write(name, 4, 'latin1')
-  body.copy(out, 8)
-  out.writeUInt32BE(zlib.crc32(out.subarray(4, body.length + 8)), body.length + 8)
-  return out
-}
 /** data: red, green, blue, clear of each pixel. */
 export function png(data, width, height, size = 256) {
   const colors = palette(data, size).sort((a, b) => a[3] - b[3])
@@ -107,17 +99,5 @@ export function png(data, width, height, size = 256) {
       }
       rows[y * (width + 1) + x + 1] = c
     }
-  const head = Buffer.alloc(13)
-  head.writeUInt32BE(width, 0)
-  head.writeUInt32BE(height, 4)
-  head.set([8, 3, 0, 0, 0], 8)
-  const clear = colors.filter((c) => c[3] < 255).map((c) => c[3])
-  return Buffer.concat([
-    Buffer.from('89504e470d0a1a0a', 'hex'),
-    chunk('IHDR', head),
-    chunk('PLTE', Buffer.from(colors.flatMap((c) => c.slice(0, 3)))),
-    ...(clear.length ? [chunk('tRNS', Buffer.from(clear))] : []),
-    chunk('IDAT', zlib.deflateSync(rows, { level: 9, memLevel: 9 })),
-    chunk('IEND', Buffer.alloc(0)),
-  ])
+  return palettePng(width, height, colors, rows)
 }
