@@ -44,8 +44,6 @@ const recheckMs = 30_000
 const pollMs = 2000
 const mostPolls = 300
 const mostNewMistakes = 4
-/** With more good answers than these a position teaches little. */
-const mostGoodAnswers = 4
 
 /** The review of a finished game against the engine. */
 export class TrainingReview {
@@ -162,20 +160,12 @@ export class TrainingReview {
     this.details = details
     this.summary = summarizeReview(analysis, config.boardSize, end.winner)
     this.newMistakes = analysis.moves
-      .filter((move) => move.color === human && this.teaches(move))
+      .filter((move) => move.color === human && teaches(move))
       .sort((a, b) => b.loss - a.loss)
       .slice(0, mostNewMistakes)
       .sort((a, b) => a.moveNumber - b.moveNumber)
       .map((move) => this.mistakeOf(move))
     this.phase = 'ready'
-  }
-
-  private teaches({ excluded, loss, played, best, moveNumber }: MoveAnalysis): boolean {
-    const detail = this.details.get(moveNumber)
-    const isOpenQuestion = detail && detail.kind !== 'insufficient' && detail.bestArea.length > mostGoodAnswers
-    return (
-      !excluded && loss >= 0.1 && !!played && !!best && !isPass(best) && !samePoint(best, played) && !isOpenQuestion
-    )
   }
 
   private mistakeOf({ moveNumber, color, played, best, bestLine, candidates, winRateBefore, loss }: MoveAnalysis) {
@@ -328,3 +318,7 @@ function positionsOf({ config, human, moves }: TrainingReviewInput): BoardPositi
     }),
   ]
 }
+
+/** Whether there was something better to find. */
+const teaches = ({ excluded, loss, played, best }: MoveAnalysis): boolean =>
+  !excluded && loss >= 0.1 && !!played && !!best && !isPass(best) && !samePoint(best, played)
