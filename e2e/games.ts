@@ -24,6 +24,7 @@ export type Account = Awaited<ReturnType<typeof newAccount>>
 export async function enter(page: Page, origin: string, account: Account, path = '/play') {
   await layBoardsFlat(page)
   await page.goto(`${origin}/login?from=${path}`)
+  await keyed(page, 'login.submit').waitFor({ timeout: 30_000 })
   await signIn(page, account)
   await page.waitForURL(`**${path}`)
   await page.locator('.launch').waitFor({ state: 'hidden' })

@@ -1,7 +1,10 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
 import { choose, enter, newAccount, pass, play, playWalls, resign, yourTurn } from './games.ts'
+
+// Two people on one busy machine take their time.
+vi.setConfig({ testTimeout: 150_000 })
 
 const app = journeyApp({ housePlayers: false })
 

@@ -42,6 +42,9 @@ export async function startApp(container: Container, showFirstView: () => void) 
 }
 
 async function discoverRegion({ get }: Pick<Container, 'get'>) {
+  // Read before anybody is led to sign in first.
+  const { pathname, search } = window.location
+  const invitedTo = pathname === '/play/invite' ? new URLSearchParams(search).get('r') : null
   const accessToken = await get(apiClientProvider).tokens.readAccessToken()
-  await get(regionServiceProvider).discoverRegion(Boolean(accessToken))
+  await get(regionServiceProvider).discoverRegion(Boolean(accessToken), invitedTo ?? undefined)
 }

@@ -106,6 +106,18 @@ describe('choosing a region', () => {
     expect(api.region.value).toEqual(sg)
   })
 
+  it.each([
+    ['a newcomer', false, undefined, us],
+    ['somebody without an account who was here before', false, sg, us],
+    ['somebody signed in', true, sg, sg],
+  ])('lets an invitation lead %s', async (_, isSignedIn, before, after) => {
+    const { api } = testBackend(() => discovery(sg, us))
+    if (before) await api.region.apply(before)
+    const regions = new RegionService(api, async ({ id }) => (id === 'sg-main' ? 1 : 2))
+    await regions.discoverRegion(isSignedIn, 'us-west')
+    expect(api.region.value).toEqual(after)
+  })
+
   it('leaves a person alone who signs in meanwhile', async () => {
     const { api } = testBackend(() => discovery(us, sg))
     const regions = new RegionService(api, async ({ id }) => {

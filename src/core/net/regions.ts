@@ -51,9 +51,13 @@ export class RegionService {
     return this.candidates.get()
   }
 
-  /** Learns at start-up which regions there are, and chooses one unless the last run's stands. */
-  async discoverRegion(hasAccessToken: boolean): Promise<void> {
+  /**
+   * Learns at start-up which regions there are, and chooses one unless the last run's stands. Who has no account yet
+   * and follows an invitation gets the region that it leads to: people meet only inside of one.
+   */
+  async discoverRegion(hasAccessToken: boolean, invitedTo?: string): Promise<void> {
     const { region } = this.api
+    const before = region.value
     if (!region.isHomeKnown && hasAccessToken) await this.refreshHomeRegion()
     try {
       const { recommended, candidates } = await runGraphQlRequest(this.api, regionDiscovery, {
@@ -61,7 +65,10 @@ export class RegionService {
         auth: false,
       })
       runInAction(() => this.candidates.set(candidates))
-      if (region.isHomeKnown || hasAccessToken) return
+      if (hasAccessToken) return
+      const inviting = candidates.find(({ id }) => id === invitedTo)
+      if (inviting && region.value === before) await region.apply(inviting)
+      if (region.isHomeKnown) return
       const fastest = candidates.length > 1 ? await this.pickFastestRegion(candidates) : candidates[0]
       const chosen = fastest ?? recommended
       // A sign-in may have found the account's own region meanwhile.
