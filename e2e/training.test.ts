@@ -14,14 +14,27 @@ async function openTraining(): Promise<Page> {
   await signIn(page)
   await page.waitForURL('**/home')
   await page.goto(`${app.origin}/ai/training`)
-  const start = keyed(page, 'training.start')
-  await start.waitFor()
-  if (await keyed(page, 'training.download').isVisible()) await keyed(page, 'training.download').tap()
   await page.locator('[data-key="training.start"]:enabled').waitFor()
   return page
 }
 
 const back = (page: Page) => keyed(page, 'app_bar.back').tap()
+
+test('a guest plays at once', async () => {
+  const page = await app.openDevice()
+  await layBoardsFlat(page)
+  await page.goto(app.origin)
+  await keyed(page, 'login.continue_as_guest').tap()
+  await keyed(page, 'home.open_play').tap()
+  await keyed(page, 'play.guest.ai').tap()
+  await startTraining(page)
+  await playOneOf(page, ['E5'])
+  await back(page)
+  await keyed(page, 'training.board').waitFor({ state: 'hidden' })
+  await keyed(page, 'training.resume_game').waitFor()
+  await back(page)
+  await keyed(page, 'play.guest').waitFor()
+})
 
 test('a warned player takes a mistake back, leaves, and goes on with the game later', async () => {
   const page = await openTraining()

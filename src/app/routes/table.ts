@@ -176,6 +176,12 @@ const trainingMistakes = wide(
     ),
   ),
 )
+const trainingRooms = (path: string): readonly Route[] => [
+  [path, trainingHome],
+  [`${path}/play`, (route) => (isJsonMap(route.payload) ? trainingGame : trainingHome)(route)],
+  [`${path}/review`, (route) => (isJsonMap(route.payload) ? trainingReview : trainingHome)(route)],
+  [`${path}/mistakes`, (route) => (isJsonMap(route.payload) ? trainingMistakes : trainingHome)(route)],
+]
 const regionTransfer = page(
   () => import('#features/account/region/region-transfer-page.tsx'),
   // The address leads elsewhere without one.
@@ -350,10 +356,9 @@ const routes: readonly Route[] = [
     '/coach/play',
     (route) => (route.internalTester ? (route.query.has('game') ? coachGame : coachPlay)(route) : '/play'),
   ],
-  ['/ai/training', trainingHome],
-  ['/ai/training/play', (route) => (isJsonMap(route.payload) ? trainingGame : trainingHome)(route)],
-  ['/ai/training/review', (route) => (isJsonMap(route.payload) ? trainingReview : trainingHome)(route)],
-  ['/ai/training/mistakes', (route) => (isJsonMap(route.payload) ? trainingMistakes : trainingHome)(route)],
+  ...trainingRooms('/ai/training'),
+  // The same for guests, who are asked for an account there.
+  ...trainingRooms('/ai/guest'),
   ['/ai/local/setup', '/ai/training'],
   ['/ai/local/play', '/ai/training'],
 

@@ -144,7 +144,7 @@ function GuestCard() {
         kind="secondary"
         data-key="play.guest.ai"
         icon={<Bot />}
-        onClick={() => navigation.push('/ai/local/setup')}
+        onClick={() => navigation.push('/ai/guest')}
       >
         {texts.playVsAi}
       </Button>

@@ -4,7 +4,6 @@ import { type ReactNode, useEffect } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
-import { sessionControllerProvider } from '#features/account/session.ts'
 import { SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import type { BoardMark } from '#ui/board/board-view.tsx'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
@@ -23,14 +22,13 @@ import { trainingStoresProvider } from '../data/training-store.ts'
 import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-engine.ts'
 import { playLine } from '../review/review-board.ts'
 import { trainingTexts } from '../texts.ts'
+import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { Challenge, type ChallengeLaunch } from './challenge.ts'
-
-const home = '/ai/training'
 
 /** Positions in which the player once went wrong. */
 const ChallengePage = observer(function ChallengePage({ launch }: { launch: ChallengeLaunch }) {
-  const { viewer } = useService(sessionControllerProvider)
-  return viewer ? <Round key={viewer.id} userId={viewer.id} launch={launch} /> : null
+  const trainee = useTrainee()
+  return trainee && <Round key={trainee.id} userId={trainee.id} launch={launch} />
 })
 
 export default ChallengePage
@@ -38,6 +36,7 @@ export default ChallengePage
 const Round = observer(function Round({ userId, launch }: { userId: string; launch: ChallengeLaunch }) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const home = useTrainingPath()
   const challenge = useController(
     (get) =>
       new Challenge(

@@ -42,14 +42,13 @@ import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { trainingStoresProvider } from '../data/training-store.ts'
 import { trainingTexts } from '../texts.ts'
+import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { TrainingHome } from './training-home.ts'
-
-const playPath = '/ai/training/play'
 
 /** Games against the engine: another account finds its own here. */
 const TrainingHomePage = observer(function TrainingHomePage() {
-  const { viewer } = useService(sessionControllerProvider)
-  return viewer ? <Home key={viewer.id} userId={viewer.id} /> : null
+  const trainee = useTrainee()
+  return trainee && <Home key={trainee.id} userId={trainee.id} />
 })
 
 export default TrainingHomePage
@@ -57,6 +56,7 @@ export default TrainingHomePage
 const Home = observer(function Home({ userId }: { userId: string }) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const path = useTrainingPath()
   const [ask, question] = useConfirm()
   const home = useController(
     (get) =>
@@ -71,7 +71,7 @@ const Home = observer(function Home({ userId }: { userId: string }) {
   const begin = async () => {
     const { startANewGame: title, yourUnfinishedLastGameWillBe: message, startGame: confirm } = texts
     if (home.saved && !(await ask({ title, message, confirm }))) return
-    navigation.push(playPath, await home.begin())
+    navigation.push(`${path}/play`, await home.begin())
   }
   return (
     <Page
@@ -104,8 +104,8 @@ const Home = observer(function Home({ userId }: { userId: string }) {
             {texts.practiceWithAiOnThisDevice}
           </p>
           <GoOn home={home} />
-          <Setup home={home} />
           <Model home={home} />
+          <Setup home={home} />
           {question}
         </>
       )}
@@ -117,6 +117,7 @@ const Home = observer(function Home({ userId }: { userId: string }) {
 const GoOn = observer(function GoOn({ home }: { home: TrainingHome }) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const path = useTrainingPath()
   const { saved, latestReview, mistakes, canPlay } = home
   const due = home.dueNow()
   if (!saved && !latestReview && !mistakes.items.length) return null
@@ -133,7 +134,7 @@ const GoOn = observer(function GoOn({ home }: { home: TrainingHome }) {
           }
           data-key="training.mistakes"
           disabled={!canPlay || !due.length}
-          onClick={() => navigation.push('/ai/training/mistakes', { items: due, writeBack: true })}
+          onClick={() => navigation.push(`${path}/mistakes`, { items: due, writeBack: true })}
         />
       )}
       {latestReview && (
@@ -142,7 +143,7 @@ const GoOn = observer(function GoOn({ home }: { home: TrainingHome }) {
           title={texts.continueLastReview}
           data-key="training.resume_review"
           disabled={!canPlay}
-          onClick={() => navigation.push('/ai/training/review', latestReview)}
+          onClick={() => navigation.push(`${path}/review`, latestReview)}
         />
       )}
     </AppCard>
@@ -152,6 +153,7 @@ const GoOn = observer(function GoOn({ home }: { home: TrainingHome }) {
 const SavedGame = observer(function SavedGame({ home, saved }: { home: TrainingHome; saved: SavedTrainingGame }) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const path = useTrainingPath()
   const [ask, question] = useConfirm()
   const { config, human, moves, copiedMoves } = saved
   const { board } = new TrainingGame(config, human, moves, copiedMoves)
@@ -172,7 +174,7 @@ const SavedGame = observer(function SavedGame({ home, saved }: { home: TrainingH
             icon={<Play />}
             data-key="training.resume_game"
             disabled={!home.canPlay}
-            onClick={() => navigation.push(playPath, saved)}
+            onClick={() => navigation.push(`${path}/play`, saved)}
           >
             {texts.continueGame}
           </Button>
@@ -217,6 +219,7 @@ export const styleNames: Readonly<Record<TrainingStyle, PlainTextId>> = {
 }
 
 const Setup = observer(function Setup({ home }: { home: TrainingHome }) {
+  const { viewer } = useService(sessionControllerProvider)
   const texts = useTexts()
   const own = useOwnTexts(trainingTexts)
   const { config, preferences } = home
@@ -305,13 +308,15 @@ const Setup = observer(function Setup({ home }: { home: TrainingHome }) {
           checked={preferences.standingBar}
           onCheckedChange={home.showStanding}
         />
-        <SwitchRow
-          title={texts.cloudReview}
-          subtitle={preferences.cloudConsent && own.cloudConsent}
-          data-key="training.cloud_switch"
-          checked={preferences.cloudConsent === true}
-          onCheckedChange={home.allowCloud}
-        />
+        {viewer && (
+          <SwitchRow
+            title={texts.cloudReview}
+            subtitle={preferences.cloudConsent && own.cloudConsent}
+            data-key="training.cloud_switch"
+            checked={preferences.cloudConsent === true}
+            onCheckedChange={home.allowCloud}
+          />
+        )}
       </AppCard>
     </>
   )

@@ -8,12 +8,12 @@ import { usualTraining } from '../data/config.ts'
 import { TrainingStore } from '../data/training-store.ts'
 import { TrainingHome } from './training-home.ts'
 
-const entry = { file: 'engine.gz', bytes: 1000 } as OfflineWeightsEntry
+const entry = { file: 'engine.gz', bytes: 5_000_000 } as OfflineWeightsEntry
 
-async function opened({ status = 'ready' as TrainingModelStatus, download = async () => {} } = {}) {
+async function opened({ status = 'ready' as TrainingModelStatus, download = async () => {}, model = entry } = {}) {
   const disk = memoryFiles()
   const store = new TrainingStore('anna', disk)
-  const models = { strongestOfflineEntry: async () => entry, trainingModelStatus: async () => status }
+  const models = { strongestOfflineEntry: async () => model, trainingModelStatus: async () => status }
   const weights = { downloadOfflineWeights: download }
   const home = new TrainingHome(store, models as unknown as TrainingModels, weights as unknown as WeightsFiles)
   home.start()
@@ -46,6 +46,16 @@ test('a new game takes the place of the one that waited', async () => {
   expect(home.saved?.moves).toHaveLength(1)
   await home.begin()
   expect(await store.readCurrentGame()).toBeUndefined()
+})
+
+test.each([
+  [300_000, 1],
+  [5_000_000, 0],
+])('a model of %i bytes is fetched without asking %i times', async (bytes, times) => {
+  const download = vi.fn(async () => {})
+  const { home } = await opened({ status: 'needsDownload', download, model: { ...entry, bytes } })
+  await vi.waitFor(() => expect(home.downloading.isRunning).toBe(false))
+  expect(download).toHaveBeenCalledTimes(times)
 })
 
 test('a download that failed can be tried again', async () => {

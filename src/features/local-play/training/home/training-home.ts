@@ -21,6 +21,9 @@ const downloadFailures: Readonly<Record<OfflineWeightFailure, PlainTextId>> = {
   storage: 'couldNotWriteTheFileCheck',
 }
 
+/** So many bytes come without asking: who wants to play need not know of them. */
+const unasked = 1_000_000
+
 /** Where a game against the engine is set up, and where the player comes back to. */
 export class TrainingHome {
   isLoading = true
@@ -152,6 +155,7 @@ export class TrainingHome {
       this.model = model
       this.isLoading = false
     })
+    if (this.modelStatus === 'needsDownload' && model && model.bytes <= unasked) void this.download()
   }
 
   private async readStatus(model: OfflineWeightsEntry | undefined) {

@@ -7,7 +7,6 @@ import { ulid } from '#core/ids.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
-import { sessionControllerProvider } from '#features/account/session.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
 import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
@@ -31,6 +30,7 @@ import { suddenDeathLimit } from '../data/config.ts'
 import { trainingStoresProvider } from '../data/training-store.ts'
 import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-engine.ts'
 import { PinnedMistakes } from '../review/pinned-mistakes.tsx'
+import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { outcomeOf, outcomeTitles, ResultDialog, SuddenDeathDialog } from './end-dialogs.tsx'
 import type { TrainingLaunch } from './launch.ts'
 import { MistakePanel, PassPanel, RetryPanel } from './play-panels.tsx'
@@ -38,12 +38,10 @@ import { PlaySettings } from './play-settings.ts'
 import type { Standing } from './standing.ts'
 import { TrainingPlay } from './training-play.ts'
 
-const home = '/ai/training'
-
 /** A game against the engine of this device. */
 const TrainingGamePage = observer(function TrainingGamePage({ launch }: { launch: TrainingLaunch }) {
-  const { viewer } = useService(sessionControllerProvider)
-  return viewer ? <Game key={viewer.id} userId={viewer.id} launch={launch} /> : null
+  const trainee = useTrainee()
+  return trainee && <Game key={trainee.id} userId={trainee.id} launch={launch} />
 })
 
 export default TrainingGamePage
@@ -51,6 +49,7 @@ export default TrainingGamePage
 const Game = observer(function Game({ userId, launch }: { userId: string; launch: TrainingLaunch }) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const home = useTrainingPath()
   const [ask, question] = useConfirm()
   const [gameId] = useState(() => `training-${ulid()}`)
   const [isEstimating, setEstimating] = useState(false)
@@ -90,7 +89,7 @@ const Game = observer(function Game({ userId, launch }: { userId: string; launch
   // Only once nothing holds the page any more.
   useEffect(() => {
     if (isLeaving) navigation.back(home)
-  }, [isLeaving, navigation])
+  }, [isLeaving, navigation, home])
 
   if (isEstimating) {
     return <PositionEstimatePage state={localEstimateState(gameId, play.game.local)} onBack={endEstimate} />
@@ -101,7 +100,7 @@ const Game = observer(function Game({ userId, launch }: { userId: string; launch
   }
   const review = async () => {
     await play.stopEngine()
-    navigation.push('/ai/training/review', { input: play.game.reviewInput })
+    navigation.push(`${home}/review`, { input: play.game.reviewInput })
   }
   const back = () => navigation.back(home)
   return (

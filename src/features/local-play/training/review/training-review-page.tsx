@@ -3,7 +3,6 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
-import { sessionControllerProvider } from '#features/account/session.ts'
 import { type ShapeRule, shapesProvider } from '#features/review/move-names/shapes.ts'
 import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import { type BoardMark, BoardView } from '#ui/board/board-view.tsx'
@@ -24,6 +23,7 @@ import { useTexts } from '#ui/texts.ts'
 import { effectiveGrade, isPass, isReviewMistake, type MoveAnalysis, type ReviewGrade } from '../data/analysis.ts'
 import { logFailure, trainingStoresProvider } from '../data/training-store.ts'
 import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-engine.ts'
+import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { cloudReviewServiceProvider } from './cloud-recheck.ts'
 import { PinBoard, pinOf } from './pin-board.ts'
 import { PinDialogs } from './pin-dialogs.tsx'
@@ -34,14 +34,12 @@ import { ShareReview } from './share-review.tsx'
 import { SummaryCard } from './summary-card.tsx'
 import { type CloudStep, type ReviewLaunch, TrainingReview } from './training-review.ts'
 
-const home = '/ai/training'
-
 /** The review of a game that was played on this device. */
 const TrainingReviewPage = observer(function TrainingReviewPage({ launch }: { launch: ReviewLaunch }) {
-  const { viewer } = useService(sessionControllerProvider)
+  const trainee = useTrainee()
   const texts = useTexts()
-  if (!viewer) return null
-  return <Review key={viewer.id} userId={viewer.id} playerName={viewer.displayName ?? texts.player} launch={launch} />
+  if (!trainee) return null
+  return <Review key={trainee.id} userId={trainee.id} playerName={trainee.name ?? texts.player} launch={launch} />
 })
 
 export default TrainingReviewPage
@@ -54,6 +52,7 @@ interface ReviewProps {
 
 const Review = observer(function Review({ userId, playerName, launch }: ReviewProps) {
   const texts = useTexts()
+  const home = useTrainingPath()
   const review = useController(
     (get) =>
       new TrainingReview(launch, {
@@ -320,6 +319,7 @@ const MoveActions = observer(function MoveActions({
 }: Pick<SelectedMoveProps, 'review' | 'pins'> & { move: MoveAnalysis }) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const path = useTrainingPath()
   const { input, analysis, isBusy, positions, details } = review
   const launch = isBusy || !analysis ? undefined : launchFrom(input, analysis, move, review.bestResults)
   const pin = pins.canPin(move, input.human)
@@ -334,7 +334,7 @@ const MoveActions = observer(function MoveActions({
           className="flex-1"
           icon={<RotateCcw />}
           data-key={launch.checkpoint ? 'training.retry_here' : 'training.resume_here'}
-          onClick={() => navigation.push('/ai/training/play', launch)}
+          onClick={() => navigation.push(`${path}/play`, launch)}
         >
           {launch.checkpoint ? texts.yourTurnAgain : texts.playOnFromHere}
         </Button>
@@ -369,6 +369,7 @@ interface FindingsProps {
 const Findings = observer(function Findings({ review, hasRings, onRings, onSelect }: FindingsProps) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const path = useTrainingPath()
   const { analysis, summary, ownMistakes, newMistakes, selected, moveCount, input } = review
   if (!analysis || !summary) return null
   const blunders = ownMistakes.filter((move) => effectiveGrade(move) === 'blunder')
@@ -392,7 +393,7 @@ const Findings = observer(function Findings({ review, hasRings, onRings, onSelec
         <Button
           icon={<GraduationCap />}
           data-key="training.review_challenge"
-          onClick={() => navigation.push('/ai/training/mistakes', { items: newMistakes })}
+          onClick={() => navigation.push(`${path}/mistakes`, { items: newMistakes })}
         >
           {texts.practiceMistakes(newMistakes.length)}
         </Button>

@@ -1,0 +1,21 @@
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { useService } from '#ui/services.ts'
+
+/** Whose games these are, and the address of the rooms they are played in. */
+export interface Trainee {
+  readonly id: string
+  readonly name: string | undefined
+  readonly path: string
+}
+
+/** The address that asks for no account. */
+const guest: Trainee = { id: 'guest', name: undefined, path: '/ai/guest' }
+
+/** Who plays against the engine on this device; nobody while somebody is signing out. */
+export function useTrainee(): Trainee | undefined {
+  const { viewer, isGuestActive } = useService(sessionControllerProvider)
+  if (viewer) return { id: viewer.id, name: viewer.displayName, path: '/ai/training' }
+  return isGuestActive ? guest : undefined
+}
+
+export const useTrainingPath = () => useTrainee()?.path ?? guest.path
