@@ -1,8 +1,10 @@
+import type { EngineClient } from '#core/engine/engine-client.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
 import type { Move } from '#core/go/stone.ts'
 import type { EnginePosition } from '../engine/position.ts'
 import { setUp } from '../engine/position.ts'
 import type { Region } from '../region.ts'
+import { roomsOf } from './all.ts'
 import { initialStones, pointOf, type Room, toPlay } from './game/room.ts'
 
 /** What is less sure than this may still change hands. */
@@ -14,7 +16,7 @@ export interface Judgement {
   readonly openPoints: number
 }
 
-export const positionOf = (room: Room): EnginePosition => ({
+const positionOf = (room: Room): EnginePosition => ({
   size: room.size,
   rules: room.rules,
   komi: room.komi,
@@ -22,16 +24,35 @@ export const positionOf = (room: Room): EnginePosition => ({
   moves: room.moves.map(({ color, vertex }) => ({ color, point: pointOf(room, vertex) })),
 })
 
-const mostRemembered = 200
-const judgements = new Map<string, Promise<Judgement>>()
+/**
+ * Lends an engine that knows the room's position. There is nothing to think about when the game has gone on or ended
+ * before an engine was free: games that are begun and left would keep all engines from the others.
+ */
+export function think<T>(
+  region: Region,
+  room: Room,
+  work: (engine: EngineClient) => Promise<T>,
+): Promise<T | undefined> {
+  return region.engines.run('game', async (engine) => {
+    const now = await roomsOf(region).find(room.id)
+    if (now?.turn !== room.turn || now.status !== room.status) return undefined
+    await setUp(engine, positionOf(room))
+    return work(engine)
+  })
+}
 
-/** Lets an engine look at the board: which stones are dead, and how much is still open. Each turn is looked at once. */
-export function judge(region: Region, room: Room): Promise<Judgement> {
+const mostRemembered = 200
+const judgements = new Map<string, Promise<Judgement | undefined>>()
+
+/**
+ * Lets an engine look at the board: which stones are dead, and how much is still open. Each turn is looked at once, and
+ * one that is over not at all.
+ */
+export function judge(region: Region, room: Room): Promise<Judgement | undefined> {
   const key = `${region.id}:${room.id}:${room.turn}`
   const known = judgements.get(key)
   if (known) return known
-  const judgement = region.engines.run('game', async (engine) => {
-    await setUp(engine, positionOf(room))
+  const judgement = think(region, room, async (engine) => {
     const { values } = await engine.ownership(room.size, toPlay(room))
     return {
       deadStones: findDeadStones(room.board.position, values),

@@ -121,10 +121,10 @@ export class RoomKeeper {
   }
 
   private async findDeadStones(room: Room): Promise<void> {
-    const { deadStones } = await judge(this.region, room)
-    if (this.isStopped) return
+    const judgement = await judge(this.region, room)
+    if (!judgement || this.isStopped) return
     await roomsOf(this.region).change(room.id, (now, at) =>
-      now.turn === room.turn ? proposeScore(now, deadStones, at) : now,
+      now.turn === room.turn ? proposeScore(now, judgement.deadStones, at) : now,
     )
   }
 

@@ -4,7 +4,7 @@ import type { Region } from '../region.ts'
 import { finish } from './game/finish.ts'
 import { labelOf, pointOf, type Room, refused, requireNotOver, requireStatus } from './game/room.ts'
 import { leaderOf, scored } from './game/scoring.ts'
-import { judge } from './judge.ts'
+import { type Judgement, judge } from './judge.ts'
 import type { Rooms } from './store.ts'
 
 const mostCounts = 3
@@ -51,7 +51,13 @@ const countedAlready = () => refused('ROOM_COUNT_ALREADY_USED', 'This turn was c
 async function deadStones(region: Region, room: Room): Promise<readonly BoardPoint[]> {
   if (room.status !== 'SCORING') return []
   if (room.score) return room.score.proposed.flatMap((label) => pointOf(room, label) ?? [])
-  return (await judge(region, room)).deadStones
+  return (await judgementOf(region, room)).deadStones
+}
+
+async function judgementOf(region: Region, room: Room): Promise<Judgement> {
+  const judgement = await judge(region, room)
+  if (!judgement) throw refused('STALE_GAME_VERSION', 'The position has changed')
+  return judgement
 }
 
 /** Whether a count of this very position gave this result. */
@@ -68,7 +74,7 @@ export async function wasCounted({ database }: Region, room: Room, result: strin
 export async function refereeRoom(region: Region, rooms: Rooms, room: Room): Promise<Room> {
   requireStatus(room, 'PLAYING')
   if (room.moves.length < (fewestMoves[room.size] ?? 0)) throw refused('ROOM_NOT_PLAYING', 'It is too early to tell')
-  const { deadStones: dead, openPoints } = await judge(region, room)
+  const { deadStones: dead, openPoints } = await judgementOf(region, room)
   if (openPoints > room.size ** 2 * mostOpen) return room
   const labels = dead.map((point) => labelOf(room, point))
   return rooms.change(room.id, (now, at) => {

@@ -2,7 +2,6 @@ import { pause } from '#core/alarm.ts'
 import { boardPointOf } from '#core/engine/analysis.ts'
 import { opponentOf } from '#core/go/stone.ts'
 import { levelOfRank } from '#engine/levels.ts'
-import { setUp } from '../../engine/position.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
 import { fewestMoves } from '../game/finish.ts'
@@ -11,7 +10,7 @@ import { answerNegotiation } from '../game/negotiation.ts'
 import { playMove, resign } from '../game/play.ts'
 import { labelOf, type Room, type Seat } from '../game/room.ts'
 import { confirmScore, leaderOf, scored } from '../game/scoring.ts'
-import { judge, positionOf } from '../judge.ts'
+import { judge, think } from '../judge.ts'
 import { paceOf } from './pace.ts'
 
 /** Another process takes over when this one dies over its move. */
@@ -43,10 +42,10 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
   async move(region, room, seat) {
     const ready = pause(paceOf(room, seat, Math.random()))
     const { playerId, color } = seat
-    const choice = await region.engines.run('game', async (engine) => {
-      await setUp(engine, positionOf(room))
-      return engine.chooseMove(color, levelOfRank(seat.rank ?? '18k').visits)
-    })
+    const choice = await think(region, room, (engine) =>
+      engine.chooseMove(color, levelOfRank(seat.rank ?? '18k').visits),
+    )
+    if (!choice) return
     await ready
     const point = boardPointOf(choice)
     const { turn, moves } = room
@@ -85,14 +84,17 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
   },
 }
 
-/** Whether the offered result is what the board says once its dead stones are off it. */
+/** Whether the offered winner leads once the dead stones are off the board, by more than is still open. */
 async function isFair(region: Region, room: Room): Promise<boolean> {
-  const { deadStones } = await judge(region, room)
+  const judgement = await judge(region, room)
+  if (!judgement) return false
   const { black, white } = scored(
     room,
-    deadStones.map((stone) => labelOf(room, stone)),
+    judgement.deadStones.map((stone) => labelOf(room, stone)),
   )
-  const { winner } = leaderOf(black, white)
+  const { winner, margin } = leaderOf(black, white)
+  // A point that changes hands counts for both. Early in a game komi alone would make a winner.
+  if (margin < 2 * judgement.openPoints) return false
   const letter = winner === 'black' ? 'B' : winner === 'white' ? 'W' : '0'
   return room.negotiation?.scoreResult?.startsWith(letter) === true
 }

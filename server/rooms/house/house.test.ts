@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { EngineClient } from '#core/engine/engine-client.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
 import { startTestServer, type TestServer } from '../../testing/server.ts'
 import { roomsOf } from '../all.ts'
@@ -9,16 +10,16 @@ import { paceOf } from './pace.ts'
 let server: TestServer
 let ann: SeatedPlayer
 beforeAll(async () => {
-  // Short periods make the server's players quick.
-  server = await startTestServer({ gameTime: '0+1000x2' })
+  // Short periods make the server's players quick. With one engine, tasks come one after another.
+  server = await startTestServer({ gameTime: '0+1000x2', engineThreads: 1 })
   ann = await newSeatedPlayer(server.home)
 })
 afterAll(() => server.close())
 
-async function quickGame() {
+async function quickGame(playerColor = 'BLACK') {
   const { data } = await ann.send('startQuickGame', {
     boardSize: 9,
-    playerColor: 'BLACK',
+    playerColor,
     opponentRank: '18k',
     rules: 'chinese',
   })
@@ -55,6 +56,45 @@ test("one of the server's players answers, lets a move be taken back, passes and
   const { gameVersion: version } = await room()
   await ann.send('confirmScore', { roomId, expectedGameVersion: version, clientCommandId: 'agreed' })
   await expect.poll(async () => (await room()).finishReason, { timeout: 20_000 }).toBe('SCORE_CONFIRMED')
+})
+
+test('nobody wins by having a game counted that has hardly begun', async () => {
+  const { roomId, seats } = await quickGame('WHITE')
+  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
+  await roomsOf(server.home).change(roomId, (before, now) =>
+    'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4 F6 D4'.split(' ').reduce((room, vertex, moveNo) => {
+      const playerId = moveNo % 2 === 0 ? house.userId : ann.id
+      return playMove(room, { playerId, vertex, turn: room.turn, moveNo }, now)
+    }, before),
+  )
+  const text = `mutation adjudicateGame($input: GameAdjudicationInput!) { adjudicateGame(input: $input) { result } }`
+  const { data: count } = await ann.ask(text, { input: { roomId, boardSize: 9 } })
+  expect(count.result).toMatch(/^W/)
+  const { gameVersion } = await ann.session(roomId)
+  const offer = { roomId, kind: 'SCORE', scoreResult: count.result, expectedGameVersion: gameVersion, requestId: 'won' }
+  expect((await ann.send('requestGameNegotiation', offer, '{ canScore }')).code).toBeUndefined()
+  const answer = async () => (await roomsOf(server.home).get(roomId)).negotiation?.status
+  await expect.poll(answer, { timeout: 20_000 }).not.toBe('PENDING')
+  expect((await ann.session(roomId)).status).toBe('PLAYING')
+  await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
+})
+
+test('games that are begun and left keep no engine from others', async () => {
+  const { engines } = server.home
+  const ends: (() => void)[] = []
+  const held = engines.run('game', () => new Promise<void>((end) => ends.push(end)))
+  await expect.poll(() => ends.length, { timeout: 20_000 }).toBe(1)
+  const thinking = vi.spyOn(EngineClient.prototype, 'chooseMove')
+  for (let left = 1; left <= 3; left++) {
+    const { roomId } = await quickGame('WHITE')
+    await expect.poll(() => engines.waiting).toBe(left)
+    await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
+  }
+  ends[0]!()
+  await held
+  await engines.run('game', async () => {})
+  expect(thinking).not.toHaveBeenCalled()
+  thinking.mockRestore()
 })
 
 test('a move takes a moment of thought, and never the time that is left', () => {
