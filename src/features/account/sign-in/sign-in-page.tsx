@@ -1,4 +1,4 @@
-import { MonitorSmartphone, Sprout } from 'lucide-react'
+import { MonitorSmartphone, Sprout, Users } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type SubmitEvent, useEffect } from 'react'
 import { safeReturnPath } from '#core/return-path.ts'
@@ -11,9 +11,10 @@ import { FormError } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useSay, useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { EmailField } from '../email/email-field.tsx'
 import { sessionControllerProvider } from '../session.ts'
+import { accountTexts } from '../texts.ts'
 import { BoardPainting } from './board-painting.tsx'
 import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
 import { SignInForm } from './sign-in-form.ts'
@@ -28,7 +29,9 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
+  const own = useOwnTexts(accountTexts)
   const returnPath = safeReturnPath(usePlace().query)
+  const isInvited = returnPath?.startsWith('/play/invite?')
   const session = useService(sessionControllerProvider)
   const form = useController(() => new SignInForm(session, initialEmail))
   useEffect(() => {
@@ -62,10 +65,17 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
             <h1 className="font-display text-3xl font-semibold">Kaloran</h1>
             <p className="text-balance text-muted">{texts.signInToContinueYourGo}</p>
           </header>
-          {session.isGuestActive && returnPath && (
-            <Notice data-key="login.required_notice" icon={<Sprout />} title={texts.signInToTrackYourProgress}>
-              {texts.signingInKeepsYourRankGame}
+          {isInvited ? (
+            <Notice data-key="login.invited_notice" icon={<Users />} title={own.friendIsWaiting}>
+              {own.signInAndSitDown}
             </Notice>
+          ) : (
+            session.isGuestActive &&
+            returnPath && (
+              <Notice data-key="login.required_notice" icon={<Sprout />} title={texts.signInToTrackYourProgress}>
+                {texts.signingInKeepsYourRankGame}
+              </Notice>
+            )
           )}
           <AppCard className="px-5 pt-4 pb-2">
             <form onSubmit={signIn} className="flex flex-col gap-4">
