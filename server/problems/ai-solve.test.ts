@@ -6,7 +6,7 @@ import { pointOf, turned } from './document.ts'
 let server: TestServer
 let player: Awaited<ReturnType<typeof newPlayer>>
 beforeAll(async () => {
-  server = await startTestServer()
+  server = await startTestServer({ engineThreads: 1 })
   player = await newPlayer(server.home)
 })
 afterAll(() => server.close())
@@ -55,4 +55,17 @@ test('a problem is unlocked once a day, then its positions are free', async () =
   expect(await analyze('12k-001', 0, [move, move])).toBe('VALIDATION_FAILED')
   for (const id of ['12k-002', '12k-003', '12k-004', '12k-005']) await analyze(id, 0, [], true)
   expect(await analyze('12k-006', 0, [], true)).toMatchObject({ outcome: 'QUOTA_EXHAUSTED', candidates: [] })
+})
+
+test('who asks many times at once gets one answer, and leaves the engines to others', async () => {
+  player = await newPlayer(server.home)
+  const ends: (() => void)[] = []
+  const held = server.home.engines.run('game', () => new Promise<void>((end) => ends.push(end)))
+  await expect.poll(() => ends.length, { timeout: 20_000 }).toBe(1)
+  const outcomes: string[] = []
+  const asked = Array.from({ length: 10 }, async () => outcomes.push((await analyze('12k-001', 0, [], true)).outcome))
+  await expect.poll(() => outcomes, { timeout: 10_000 }).toEqual(Array(9).fill('ENGINE_BUSY'))
+  ends[0]!()
+  await Promise.all([held, ...asked])
+  expect(outcomes.at(-1)).toBe('ANALYZED')
 })

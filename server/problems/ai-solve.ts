@@ -1,3 +1,4 @@
+import type { Move } from '#core/go/stone.ts'
 import { businessDay } from '../business-day/business-day.ts'
 import { type Context, signedIn } from '../context.ts'
 import { logFault } from '../log.ts'
@@ -62,6 +63,26 @@ const wireCandidate = ({ column, row, visitShare, variation }: Candidate, index:
   }),
 })
 
+/** What each player waits for. The engines are there for all of them. */
+const asked = new Map<string, AbortController>()
+
+/** Looks at a position, unless the same player asks about another one meanwhile. */
+async function look({ region, caller }: Context, ...position: readonly [ProblemBody, readonly Move[]]) {
+  const playerId = caller!.id
+  const given = new AbortController()
+  asked.get(playerId)?.abort()
+  asked.set(playerId, given)
+  try {
+    const found = await candidatesFor(region, ...position, given.signal)
+    return given.signal.aborted ? undefined : found
+  } catch (error) {
+    if (!given.signal.aborted) logFault('Helping with a problem', error)
+    return undefined
+  } finally {
+    if (asked.get(playerId) === given) asked.delete(playerId)
+  }
+}
+
 export const queries = {
   async problemAiSolveStatus(input: Named, context: Context) {
     signedIn(context)
@@ -91,13 +112,9 @@ export const mutations = {
       return answer('QUOTA_EXHAUSTED')
     const position = `${unlockOf(problem)} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
     if (before.analysesLeft === 0) return answer('POSITION_LIMIT')
-    try {
-      const { toPlay, candidates } = await candidatesFor(region, problem, moves)
-      await takeFromQuota(region, playerId, 'PROBLEM_AI_POSITION', position)
-      return answer('ANALYZED', { toPlay, candidates: candidates.map(wireCandidate) })
-    } catch (error) {
-      logFault('Helping with a problem', error)
-      return answer('ENGINE_BUSY')
-    }
+    const found = await look(context, problem, moves)
+    if (!found) return answer('ENGINE_BUSY')
+    await takeFromQuota(region, playerId, 'PROBLEM_AI_POSITION', position)
+    return answer('ANALYZED', { toPlay: found.toPlay, candidates: found.candidates.map(wireCandidate) })
   },
 }

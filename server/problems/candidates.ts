@@ -60,7 +60,12 @@ function provenMoves(problem: ProblemBody, moves: readonly Move[]): BoardPoint[]
 }
 
 /** What the engine would play in the fight, the best first. Moves that win it for sure go before all others. */
-export async function candidatesFor({ engines }: Region, problem: ProblemBody, moves: readonly Move[]) {
+export async function candidatesFor(
+  { engines }: Region,
+  problem: ProblemBody,
+  moves: readonly Move[],
+  givenUp: AbortSignal,
+) {
   const { size } = problem
   const toPlay = moves.length % 2 === 0 ? playerColor(problem) : opponentOf(playerColor(problem))
   const played = moves.map(({ color, ...point }) => ({ color, point }))
@@ -70,7 +75,7 @@ export async function candidatesFor({ engines }: Region, problem: ProblemBody, m
       await setUp(engine, { size, rules: 'chinese', komi: 0, stones: framed(problem, moves), moves: played })
       return engine.analyse(toPlay, visits, { moves: size * size })
     },
-    { signal: AbortSignal.timeout(patienceMs) },
+    { signal: AbortSignal.any([AbortSignal.timeout(patienceMs), givenUp]) },
   )
   return { toPlay, candidates: rank(problem, analysis, toPlay, provenMoves(problem, moves)) }
 }
