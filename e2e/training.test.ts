@@ -109,6 +109,12 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   await keyed(page, 'training.line_punish').tap()
   await move.getByText('Punish line: move 1').waitFor()
 
+  await keyed(page, 'training.share').tap()
+  const picture = page.waitForEvent('download')
+  await keyed(page, 'training.share_send').tap()
+  expect((await picture).suggestedFilename()).toMatch(/^review-\d+\.png$/)
+  await page.keyboard.press('Escape')
+
   await keyed(page, 'training.mistake.9').tap()
   await keyed(page, 'training.retry_here').tap()
   await keyed(page, 'training.retry_active').getByText('scored in 4 moves').waitFor()
