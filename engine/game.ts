@@ -9,7 +9,15 @@ export interface Move {
 }
 
 const random = new Random(24301)
-const keyPart = () => random.below(1 << 26)
+
+/** The generator only shifts and exclusive-ors, as fingerprints do: without the products keys would cancel each other. */
+function keyPart(): number {
+  let bits = random.below(2 ** 32)
+  bits = Math.imul(bits ^ (bits >>> 16), 0x7feb352d)
+  bits = Math.imul(bits ^ (bits >>> 15), 0x846ca68b)
+  return (bits ^ (bits >>> 16)) >>> 6
+}
+
 /** A key of 52 bits in two halves for each stone on each point. */
 const HIGH = Int32Array.from({ length: 3 * POINTS }, keyPart)
 const LOW = Int32Array.from({ length: 3 * POINTS }, keyPart)
