@@ -48,6 +48,7 @@ async function tapGroup(page: Page, groupNo: number) {
   for (let [before, now] = [0, await heightOf()]; Math.abs(now - before) > 2; [before, now] = [now, await heightOf()]) {
     await page.waitForTimeout(300)
   }
+  await page.locator('.launch').waitFor({ state: 'hidden' })
   await group.tap({ force: true })
 }
 
