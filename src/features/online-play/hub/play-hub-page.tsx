@@ -7,7 +7,7 @@ import { AccentCard, AccentIconBadge } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { ListGroup, ListRow, RowBody } from '#ui/kit/list.tsx'
-import { FormError } from '#ui/kit/message.tsx'
+import { EmptyState, FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
@@ -24,8 +24,9 @@ import { hubTiles } from './tiles.ts'
 const PlayHubPage = observer(function PlayHubPage() {
   const texts = useTexts()
   const navigation = useNavigation()
-  const { isWide } = useScreenLayout()
   const { viewer } = useService(sessionControllerProvider)
+  // A guest has one card only.
+  const isWide = useScreenLayout().isWide && viewer !== undefined
   const locale = useAppLocale()
   const hub = useController((get) => newPlayHub(get, navigation, locale), locale)
   usePageReturn(hub.load)
@@ -131,23 +132,32 @@ function GuestCard() {
   const texts = useTexts()
   const navigation = useNavigation()
   return (
-    <AppCard data-key="play.guest" className="flex flex-col gap-4 p-5">
-      <div>
-        <h2 className="font-display text-lg font-semibold">{texts.signInToPlayOnline}</h2>
-        <p className="text-muted">{texts.rankedQuickAndFriendGamesNeed}</p>
-      </div>
-      <Button wide data-key="play.guest.sign_in" icon={<LogIn />} onClick={() => navigation.push('/login?from=/play')}>
-        {texts.signIn}
-      </Button>
-      <Button
-        wide
-        kind="secondary"
-        data-key="play.guest.ai"
-        icon={<Bot />}
-        onClick={() => navigation.push('/ai/guest')}
-      >
-        {texts.playVsAi}
-      </Button>
+    <AppCard data-key="play.guest">
+      <EmptyState
+        title={texts.signInToPlayOnline}
+        text={texts.rankedQuickAndFriendGamesNeed}
+        action={
+          <div className="flex w-80 max-w-full flex-col gap-3">
+            <Button
+              wide
+              data-key="play.guest.sign_in"
+              icon={<LogIn />}
+              onClick={() => navigation.push('/login?from=/play')}
+            >
+              {texts.signIn}
+            </Button>
+            <Button
+              wide
+              kind="secondary"
+              data-key="play.guest.ai"
+              icon={<Bot />}
+              onClick={() => navigation.push('/ai/guest')}
+            >
+              {texts.playVsAi}
+            </Button>
+          </div>
+        }
+      />
     </AppCard>
   )
 }
