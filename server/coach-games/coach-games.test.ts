@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { EngineClient } from '#core/engine/engine-client.ts'
 import { ulid } from '#core/ids.ts'
 import { findRecord } from '../records/records.ts'
 import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
@@ -109,6 +110,19 @@ test('a finished game is kept once, with the result that it has without dead sto
     outcome: 'WIN',
     move_count: 22,
   })
+})
+
+test('a game whose end is told of many times at once is counted once', async () => {
+  const player = await newPlayer(server.home)
+  const id = ulid()
+  await start(player, id)
+  const counting = vi.spyOn(EngineClient.prototype, 'ownership')
+  const sgf = `(;SZ[9]RU[chinese]KM[7.5]${twoWalls};B[];W[])`
+  const ends = await Promise.all(Array.from({ length: 10 }, () => end(player, id, { resultCode: 'LOSS', sgf })))
+  expect(ends.map(({ data }) => data.gameRecordId)).toEqual(Array(10).fill(id))
+  // One that comes very late may find the first count done and not yet kept.
+  expect(counting.mock.calls.length).toBeLessThan(3)
+  counting.mockRestore()
 })
 
 test('a game against the rules is refused, and one that was broken off leaves no record', async () => {

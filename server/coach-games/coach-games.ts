@@ -97,6 +97,7 @@ async function start(region: Region, playerId: string, input: Start, rules: stri
 }
 
 interface Played {
+  readonly sgf: string
   readonly record: GameRecord
   readonly game: LocalGame
 }
@@ -109,7 +110,7 @@ function replay(sgf: string, deadStones?: readonly BoardPoint[]): Played {
     const { size, rules, komi, handicap, moves, result } = record
     const winner = /^([BW])\+R/.exec(result ?? '')?.[1]
     const resignedBy: StoneColor | undefined = winner === 'B' ? 'white' : winner === 'W' ? 'black' : undefined
-    return { record, game: LocalGame.replay({ size, rules, komi, handicap }, moves, resignedBy, deadStones) }
+    return { sgf, record, game: LocalGame.replay({ size, rules, komi, handicap }, moves, resignedBy, deadStones) }
   } catch (error) {
     if (error instanceof FormatError || error instanceof SgfReplayException) {
       throw new Refusal('INVALID_GAME', 'This game does not follow the rules')
@@ -132,9 +133,19 @@ async function deadStonesOf({ engines }: Region, { settings, moves, toPlay, boar
   }
 }
 
-async function count(region: Region, sgf: string): Promise<Played> {
+const counting = new Map<string, Promise<Played>>()
+
+/** Plays the game again and counts it. One that is told of many times at once needs an engine only once. */
+function count(region: Region, game: string, sgf: string): Promise<Played> {
   const played = replay(sgf)
-  return played.game.points ? replay(sgf, await deadStonesOf(region, played.game)) : played
+  if (!played.game.points) return Promise.resolve(played)
+  const counted =
+    counting.get(game) ??
+    deadStonesOf(region, played.game)
+      .then((deadStones) => replay(sgf, deadStones))
+      .finally(() => counting.delete(game))
+  counting.set(game, counted)
+  return counted
 }
 
 function resultOf({ winner, resignedBy, points }: LocalGame): string | undefined {
@@ -146,8 +157,8 @@ async function keepGame(
   region: Region,
   player: Player,
   started: CoachGame,
-  { record, game }: Played,
-  { sgf, hintUsed, undoUsed }: End,
+  { sgf, record, game }: Played,
+  { hintUsed, undoUsed }: End,
 ) {
   const coach = nameOfCoach(started.coach_slug)
   const isBlack = started.human_color === 'BLACK'
@@ -165,7 +176,7 @@ async function keepGame(
       result: resultOf(game),
       finishReason: game.resignedBy ? 'RESIGN' : 'SCORE',
       moveCount: game.moves.length,
-      sgf: sgf!,
+      sgf,
       metadata: { coachSlug: started.coach_slug, strengthTier: started.strength_tier, hintUsed, undoUsed },
       playedAt: started.started_at,
     },
@@ -217,10 +228,11 @@ export const mutations = {
     const player = await playerOf(context)
     const { resultCode, sgf } = input
     const { ended_at: endedAt } = await openGame(region, player.id, input.clientSessionId)
+    const lock = `coach game:${player.id}:${input.clientSessionId}`
     // It takes a moment, for which no transaction should wait.
-    const played = sgf && resultCode !== 'ABORTED' && !endedAt ? await count(region, sgf) : undefined
+    const played = sgf && resultCode !== 'ABORTED' && !endedAt ? await count(region, lock, sgf) : undefined
     return database.transaction(async () => {
-      await database.hold(`coach game:${player.id}:${input.clientSessionId}`)
+      await database.hold(lock)
       const game = await openGame(region, player.id, input.clientSessionId)
       if (game.ended_at) {
         return { sessionKey: sessionKeyOf(game), gameRecordId: game.game_record_id, replayed: true }
