@@ -1,5 +1,6 @@
 import zlib from 'node:zlib'
 
+/** @param {string} name */
 function chunk(name, data = Buffer.alloc(0)) {
   const named = Buffer.concat([Buffer.from(name), data])
   const ends = Buffer.alloc(8)
@@ -11,9 +12,16 @@ function chunk(name, data = Buffer.alloc(0)) {
 /**
  * A picture of at most 256 colours, each as red, green, blue and how solid it is.
  * Each row begins with a zero, then names the colour of every pixel by its number.
+ *
+ * @param {number} width
+ * @param {number} height
+ * @param {readonly (readonly number[])[]} colors
+ * @param {Buffer} rows
  */
 export function palettePng(width, height, colors, rows) {
-  const clear = colors.map((color) => color[3]).slice(0, 1 + colors.findLastIndex((color) => color[3] < 255))
+  const clear = colors
+    .slice(0, 1 + colors.findLastIndex(([, , , solid = 255]) => solid < 255))
+    .map(([, , , solid = 255]) => solid)
   const head = Buffer.alloc(13)
   head.writeUInt32BE(width, 0)
   head.writeUInt32BE(height, 4)
