@@ -2,7 +2,7 @@ import type { ComponentType } from 'react'
 import { isJsonMap } from '#core/json.ts'
 import { parseRegionEndpoints } from '#core/net/endpoints.ts'
 import type { ChallengeLaunch } from '#features/local-play/training/challenge/challenge.ts'
-import type { TrainingLaunch } from '#features/local-play/training/play/launch.ts'
+import type { TrainingSnapshot } from '#features/local-play/training/play/launch.ts'
 import type { ReviewLaunch } from '#features/local-play/training/review/training-review.ts'
 import { isHandedProblem, type ProblemSetSettings, readProblemSetSettings } from '#features/problems/payloads.ts'
 import { type AppLocation, decodeSegment, matchPath, type PathParams, parseLocation } from './location.ts'
@@ -156,7 +156,7 @@ const trainingGame = wide(
     page(
       () => import('#features/local-play/training/play/training-game-page.tsx'),
       // The address leads home without one.
-      ({ payload }) => ({ launch: payload as TrainingLaunch }),
+      ({ payload }) => ({ launch: payload as TrainingSnapshot }),
     ),
   ),
 )

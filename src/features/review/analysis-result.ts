@@ -213,12 +213,12 @@ function readKeyMove(value: unknown): KeyMove {
     reasonCode: optionalText(json.reasonCode),
     suggestedAction: word(json.suggestedAction, ['unknown', 'reviewPosition', 'practiceVariation']),
     classification: optionalText(json.classification),
-    candidates: jsonMapsIn(json.candidates).map(readCandidate),
+    candidates: jsonMapsIn(json.candidates).map(readAnalysisCandidate),
     keyPoints: Array.isArray(json.keyPoints) ? jsonMapsIn(json.keyPoints).flatMap(readKeyPoint) : undefined,
   }
 }
 
-const readCandidate = (json: JsonMap): CandidateMove => ({
+const readAnalysisCandidate = (json: JsonMap): CandidateMove => ({
   row: cutNumber(json.row),
   col: cutNumber(json.col),
   pass: json.pass === true,

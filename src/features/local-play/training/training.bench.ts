@@ -7,21 +7,21 @@ import type { Figure, Figures } from '../../../../tools/figure.ts'
 import { usualTraining } from './data/config.ts'
 import { TrainingGame } from './data/training-game.ts'
 import { TrainingStore } from './data/training-store.ts'
-import { EngineSession, type OpenSession } from './engine/session.ts'
+import { type OpenSession, TrainingEngineSession } from './engine/session.ts'
 import { TrainingEngine } from './engine/training-engine.ts'
-import { checkLastMove, mistakeRule, watchingVisits } from './play/move-check.ts'
+import { evaluateTrainingMove, mistakeRule, watchingVisits } from './play/move-check.ts'
 import type { CloudReviewService } from './review/cloud-recheck.ts'
-import { TrainingReview } from './review/training-review.ts'
+import { TrainingReviewController } from './review/training-review.ts'
 
 const weights = new Blob([currentWeights()])
 
 const openSession: OpenSession = async () => {
   const engine = await spawnEngine(() => new StandInWorker(engineLibrary), weights)
-  return new EngineSession({ engine, release: () => engine.dispose() }, 64)
+  return new TrainingEngineSession({ engine, release: () => engine.dispose() }, 64)
 }
 
 /** A game that the engine plays against itself, as far as the given move. */
-async function gameOf(boardSize: number, moves: number, session: EngineSession): Promise<TrainingGame> {
+async function gameOf(boardSize: number, moves: number, session: TrainingEngineSession): Promise<TrainingGame> {
   const game = new TrainingGame({ ...usualTraining, boardSize, mistakeMode: 1 }, 'black')
   while (game.moves.length < moves && !game.isOver) {
     await session.show(game.config, game.moves)
@@ -45,7 +45,7 @@ async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure>
     if (!game.play(isMistake ? { column: 0, row: 0 } : { column: best!.x, row: best!.y })) continue
     let isDoubted = false
     const start = performance.now()
-    await checkLastMove(session, game, {
+    await evaluateTrainingMove(session, game, {
       isMistake: mistakeRule(game)!,
       before,
       onDoubt: () => {
@@ -58,13 +58,13 @@ async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure>
   return { value: times.sort((a, b) => a - b)[4]!, unit: 's' }
 }
 
-const noCloud = { canReview: async () => false } as unknown as CloudReviewService
+const noCloud = { hasFullReviewCapability: async () => false } as unknown as CloudReviewService
 
 /** Seconds for the whole review of a game, its mistakes looked at twice. */
 async function reviewTime(game: TrainingGame): Promise<number> {
   const store = new TrainingStore('bench', memoryFiles())
   const start = performance.now()
-  const review = new TrainingReview(
+  const review = new TrainingReviewController(
     { input: game.reviewInput },
     { engine: new TrainingEngine(openSession), store, cloud: noCloud, playerName: '' },
   )

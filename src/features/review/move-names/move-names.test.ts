@@ -3,9 +3,9 @@ import { expect, test } from 'vitest'
 import { BoardPosition } from '#core/go/board-position.ts'
 import type { Move, StoneColor } from '#core/go/stone.ts'
 import { moveNames, nameOfMove } from './name-of-move.ts'
-import { parseShapes, type ShapeRule } from './shapes.ts'
+import { parseShapeFile, type ShapeRule } from './shapes.ts'
 
-const shapes = parseShapes(readFileSync('public/assets/shapes/patterns.txt', 'utf8'))
+const shapes = parseShapeFile(readFileSync('public/assets/shapes/patterns.txt', 'utf8'))
 
 /** `moves` as "B dd W qd": the last one is named. */
 function nameAfter(moves: string, size = 19) {
@@ -77,8 +77,8 @@ test('every name of the file has a text and is given to some move', () => {
 })
 
 test('a row that is too short is left out, a bad number spoils the file', () => {
-  expect(parseShapes('# nothing\n\na\t19\t\t0,0,1\nb\t19\t\t0,0,1;1,1\t2,2,-1\r\n')).toEqual([
+  expect(parseShapeFile('# nothing\n\na\t19\t\t0,0,1\nb\t19\t\t0,0,1;1,1\t2,2,-1\r\n')).toEqual([
     { name: 'b', boardSize: 19, isCorner: false, anchors: [[0, 0, 1]], pattern: [[2, 2, -1]] },
   ])
-  expect(() => parseShapes('a\t\t\t0,x,1\t0,0,1')).toThrow()
+  expect(() => parseShapeFile('a\t\t\t0,x,1\t0,0,1')).toThrow()
 })

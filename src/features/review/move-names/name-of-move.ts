@@ -1,7 +1,7 @@
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
-import { matchesShape, type ShapeRule, type SignedBoard } from './shapes.ts'
+import { matchShapePattern, type ShapeRule, type SignedBoard } from './shapes.ts'
 
 /** What a move is called, with the text that says so. */
 export const moveNames = {
@@ -65,7 +65,7 @@ export const moveNames = {
   '5-5-point': 'n55Point',
 } as const satisfies Record<string, PlainTextId>
 
-export const textOfName = (name: string | undefined): PlainTextId | undefined =>
+export const moveNameLabel = (name: string | undefined): PlainTextId | undefined =>
   name !== undefined && Object.hasOwn(moveNames, name) ? moveNames[name as keyof typeof moveNames] : undefined
 
 /** What a move does, or else the shape that it makes. `before` is the position it was played in. */
@@ -84,15 +84,15 @@ export function nameOfMove(
   const board: SignedBoard = { size, at: (column, row) => cells[row * size + column]! }
 
   const around = neighboursOf(board, column, row)
-  const theirs = around.filter(([x, y]) => board.at(x, y) === -mover).map(([x, y]) => libertiesUpTo3(board, x, y))
+  const theirs = around.filter(([x, y]) => board.at(x, y) === -mover).map(([x, y]) => cappedLiberties(board, x, y))
   if (theirs.includes(1)) return 'take'
   if (theirs.includes(2)) return 'atari'
   const own = around.filter(([x, y]) => board.at(x, y) === mover).length
   cells[row * size + column] = mover
-  if (libertiesUpTo3(board, column, row) === 0) return 'suicide'
+  if (cappedLiberties(board, column, row) === 0) return 'suicide'
   if (own === around.length) return 'fill'
   if (own >= 2) return 'connect'
-  const shape = shapes.find((rule) => matchesShape(rule, board, column, row))
+  const shape = shapes.find((rule) => matchShapePattern(rule, board, column, row))
   if (shape) return shape.name
   return starName(size, column, row)
 }
@@ -119,7 +119,7 @@ function neighboursOf({ size }: SignedBoard, column: number, row: number) {
 }
 
 /** More of them make no difference here. */
-function libertiesUpTo3(board: SignedBoard, column: number, row: number): number {
+function cappedLiberties(board: SignedBoard, column: number, row: number): number {
   const color = board.at(column, row)
   const seen = new Set([row * board.size + column])
   const stones = [[column, row] as const]

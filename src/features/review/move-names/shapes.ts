@@ -31,7 +31,7 @@ const directions: readonly ((x: number, y: number) => readonly [number, number])
 ]
 
 /** One bad number makes the whole file unusable. */
-export function parseShapes(text: string): ShapeRule[] {
+export function parseShapeFile(text: string): ShapeRule[] {
   return text.split('\n').flatMap((row) => {
     const line = row.trimEnd()
     const [name, size, kind, anchors, pattern] = line.split('\t')
@@ -40,13 +40,13 @@ export function parseShapes(text: string): ShapeRule[] {
       name: name!,
       boardSize: size ? wholeNumber(size) : undefined,
       isCorner: kind === 'corner',
-      anchors: parseTriples(anchors!),
-      pattern: parseTriples(pattern),
+      anchors: parseShapeTriples(anchors!),
+      pattern: parseShapeTriples(pattern),
     }
   })
 }
 
-function parseTriples(text: string): Triple[] {
+function parseShapeTriples(text: string): Triple[] {
   return text.split(';').flatMap((piece) => {
     const numbers = piece.split(',')
     return numbers.length === 3 ? [numbers.map(wholeNumber) as unknown as Triple] : []
@@ -59,7 +59,7 @@ function wholeNumber(text: string): number {
 }
 
 /** Whether the stone that was just played there makes the shape. */
-export function matchesShape(rule: ShapeRule, board: SignedBoard, column: number, row: number): boolean {
+export function matchShapePattern(rule: ShapeRule, board: SignedBoard, column: number, row: number): boolean {
   const { boardSize, isCorner, anchors, pattern } = rule
   const { size } = board
   if (boardSize !== undefined && boardSize !== size) return false
@@ -86,5 +86,5 @@ export function matchesShape(rule: ShapeRule, board: SignedBoard, column: number
 export const shapesProvider = provider(async (): Promise<readonly ShapeRule[]> => {
   const response = await fetch('/assets/shapes/patterns.txt')
   if (!response.ok) throw new Error(`No shapes: ${response.status}`)
-  return parseShapes(await response.text())
+  return parseShapeFile(await response.text())
 })

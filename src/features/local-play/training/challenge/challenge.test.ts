@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { memoryFiles } from '#core/platform/files.ts'
-import { addMistakes, type MistakeItem, newMistakeItem } from '../data/mistake-book.ts'
+import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
 import { TrainingStore } from '../data/training-store.ts'
 import { candidate, type TestOpinion, testSession } from '../engine/test-session.ts'
 import { TrainingEngine } from '../engine/training-engine.ts'
@@ -29,7 +29,7 @@ const mistake = (number: number): MistakeItem =>
 async function facing(count: number, opinion?: TestOpinion, writeBack = true) {
   const items = Array.from({ length: count }, (_, index) => mistake(index + 1))
   const store = new TrainingStore('anna', memoryFiles())
-  await store.changeMistakes((book) => addMistakes(book, items))
+  await store.changeMistakes((book) => mergeMistakeItems(book, items))
   const session = testSession(opinion)
   const challenge = new Challenge({ items, writeBack }, new TrainingEngine(session.openSession), store)
   return { challenge, store, session }
@@ -44,7 +44,7 @@ test('a good answer is shown to its end, and the mistake comes back tomorrow', a
   expect(session.calls).toEqual([])
   challenge.next()
   expect([challenge.phase, challenge.rightCount]).toEqual(['done', 1])
-  await vi.waitFor(async () => expect((await store.readMistakes()).items[0]).toMatchObject({ stage: 1 }))
+  await vi.waitFor(async () => expect((await store.readMistakeBookFile()).items[0]).toMatchObject({ stage: 1 }))
 })
 
 test('the same mistake again leads to a choice of two, and counts as wrong', async () => {
@@ -56,7 +56,9 @@ test('the same mistake again leads to a choice of two, and counts as wrong', asy
   expect(challenge.line).toEqual([at(6, 6), at(6, 7)])
   challenge.next()
   expect(challenge.rightCount).toBe(1)
-  await vi.waitFor(async () => expect((await store.readMistakes()).items[0]).toMatchObject({ stage: 0, wrongCount: 1 }))
+  await vi.waitFor(async () =>
+    expect((await store.readMistakeBookFile()).items[0]).toMatchObject({ stage: 0, wrongCount: 1 }),
+  )
 })
 
 test('other moves are judged by the engine; when it fails the player tries again', async () => {
@@ -80,5 +82,5 @@ test('skipping is wrong; a round from a review leaves the book alone', async () 
   challenge.next()
   challenge.next()
   expect([challenge.phase, challenge.rightCount, challenge.answers.length]).toEqual(['done', 0, 2])
-  expect((await store.readMistakes()).items.map(({ wrongCount }) => wrongCount)).toEqual([0, 0])
+  expect((await store.readMistakeBookFile()).items.map(({ wrongCount }) => wrongCount)).toEqual([0, 0])
 })

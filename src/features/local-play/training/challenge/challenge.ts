@@ -7,7 +7,7 @@ import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { isPass } from '../data/analysis.ts'
 import { firstPlayerOf, type TrainingConfig, usualTraining } from '../data/config.ts'
-import { type MistakeItem, recordAnswer } from '../data/mistake-book.ts'
+import { applyChallengeAnswer, type MistakeItem } from '../data/mistake-book.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingEngine } from '../engine/training-engine.ts'
@@ -19,7 +19,7 @@ export interface ChallengeLaunch {
 }
 
 /** `free`: find a better move. `choice`: one of two. `demo`: this is how it goes on. */
-export type ChallengePhase = 'free' | 'judging' | 'choice' | 'demo' | 'done'
+export type TrainingChallengePhase = 'free' | 'judging' | 'choice' | 'demo' | 'done'
 
 interface Answer {
   readonly isRight: boolean
@@ -32,7 +32,7 @@ const acceptedLoss = 0.05
 const longestLine = 12
 
 /** The position of a mistake, as a game that has come so far. */
-export function gameOfMistake({ size, handicap, rules, komi, color, moves }: MistakeItem): TrainingGame {
+export function mistakeItemBoard({ size, handicap, rules, komi, color, moves }: MistakeItem): TrainingGame {
   const config: TrainingConfig = { ...usualTraining, boardSize: size, handicap, rules, komi: handicap < 2 ? komi : 7.5 }
   let toPlay = firstPlayerOf(config)
   const played = moves.map((point): RecordMove => {
@@ -46,7 +46,7 @@ export function gameOfMistake({ size, handicap, rules, komi, color, moves }: Mis
 /** The player's own mistakes, met once more. */
 export class Challenge {
   index = 0
-  phase: ChallengePhase
+  phase: TrainingChallengePhase
   answers: readonly Answer[] = []
   /** The same mistake again. */
   isRepeated = false
@@ -87,7 +87,7 @@ export class Challenge {
   }
 
   get game(): TrainingGame | undefined {
-    return this.item && gameOfMistake(this.item)
+    return this.item && mistakeItemBoard(this.item)
   }
 
   get board(): BoardPosition | undefined {
@@ -195,7 +195,7 @@ export class Challenge {
     const results = this.items.map(({ key }, index) => ({ key, isRight: this.answers[index]?.isRight ?? false }))
     void this.store
       .changeMistakes((book) =>
-        results.reduce((changed, { key, isRight }) => recordAnswer(changed, key, isRight, now), book),
+        results.reduce((changed, { key, isRight }) => applyChallengeAnswer(changed, key, isRight, now), book),
       )
       .catch(logFailure('Training.challenge.apply'))
   }

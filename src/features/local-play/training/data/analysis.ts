@@ -13,7 +13,7 @@ import {
 } from '#core/json.ts'
 
 export const reviewGrades = ['good', 'inaccuracy', 'mistake', 'blunder'] as const
-export type ReviewGrade = (typeof reviewGrades)[number]
+export type TrainingReviewGrade = (typeof reviewGrades)[number]
 
 /** In a line a pass is a point of its own, with both coordinates at -1. */
 export const passPoint: BoardPoint = { column: -1, row: -1 }
@@ -39,7 +39,7 @@ export interface MoveAnalysis {
   readonly winRateBefore: number
   readonly winRateAfter: number
   readonly loss: number
-  readonly grade: ReviewGrade
+  readonly grade: TrainingReviewGrade
   readonly playedIsBest: boolean
   readonly scoreLeadBefore?: number | undefined
   readonly scoreLeadAfter?: number | undefined
@@ -65,14 +65,21 @@ export interface TrainingAnalysis {
   readonly settled: boolean
 }
 
-export const effectiveGrade = ({ grade, pointsLoss }: Pick<MoveAnalysis, 'grade' | 'pointsLoss'>): ReviewGrade =>
+export const effectiveGrade = ({
+  grade,
+  pointsLoss,
+}: Pick<MoveAnalysis, 'grade' | 'pointsLoss'>): TrainingReviewGrade =>
   pointsLoss && (grade === 'good' || grade === 'inaccuracy') ? 'mistake' : grade
 
 export const isReviewMistake = (move: Pick<MoveAnalysis, 'grade' | 'pointsLoss' | 'excluded'>): boolean =>
   !move.excluded && ['mistake', 'blunder'].includes(effectiveGrade(move))
 
 /** Sets what follows from the rest of an analysis: it is not stored. */
-export function withFlags(analysis: TrainingAnalysis, boardSize: number, copiedMoves: number): TrainingAnalysis {
+export function markExcludedAndPointsLoss(
+  analysis: TrainingAnalysis,
+  boardSize: number,
+  copiedMoves: number,
+): TrainingAnalysis {
   const limit = boardSize < 13 ? 2 : boardSize < 19 ? 3 : 5
   const losesPoints = ({ color, grade, scoreLoss, winRateBefore, rechecked }: MoveAnalysis) => {
     if (grade === 'mistake' || grade === 'blunder' || scoreLoss === undefined || scoreLoss < limit) return false
@@ -96,10 +103,10 @@ export const candidateOf = (move: EngineCandidate): AnalysisCandidate => ({
   line: move.variation.map(({ x, y }) => ({ column: x, row: y })),
 })
 
-export const writePoints = (points: readonly BoardPoint[]): number[] =>
+export const writePointList = (points: readonly BoardPoint[]): number[] =>
   points.flatMap(({ column, row }) => [column, row])
 
-export function readPoints(value: unknown): BoardPoint[] {
+export function readPointList(value: unknown): BoardPoint[] {
   const numbers = (optionalList(value) ?? []).map((number) => readInt(number))
   return Array.from({ length: numbers.length >> 1 }, (_, index) => ({
     column: numbers[2 * index]!,
@@ -153,11 +160,13 @@ export function writeMoveAnalysis(move: MoveAnalysis): JsonMap {
     sl: move.scoreLoss ?? null,
     rc: move.rechecked,
     ...(isMistake && {
-      pv: writePoints(move.bestLine),
-      ppv: writePoints(move.punishLine),
-      cs: candidates.map(writeCandidate),
+      pv: writePointList(move.bestLine),
+      ppv: writePointList(move.punishLine),
+      cs: candidates.map(writeAnalysisCandidate),
     }),
-    ...(!isMistake && playedIsBest && candidates.length > 1 && { cs: candidates.slice(0, 2).map(writeCandidate) }),
+    ...(!isMistake &&
+      playedIsBest &&
+      candidates.length > 1 && { cs: candidates.slice(0, 2).map(writeAnalysisCandidate) }),
   }
 }
 
@@ -179,28 +188,28 @@ export function readMoveAnalysis(json: JsonMap): MoveAnalysis {
     scoreLeadAfter: optionalNumber(json.as),
     scoreLoss: optionalNumber(json.sl),
     rechecked: json.rc === true,
-    bestLine: readPoints(json.pv),
-    punishLine: readPoints(json.ppv),
-    candidates: (optionalList(json.cs) ?? []).map((candidate) => readCandidate(readMap(candidate))),
+    bestLine: readPointList(json.pv),
+    punishLine: readPointList(json.ppv),
+    candidates: (optionalList(json.cs) ?? []).map((candidate) => readAnalysisCandidate(readMap(candidate))),
     excluded: false,
     pointsLoss: false,
   }
 }
 
-const writeCandidate = ({ column, row, visits, winRate, scoreLead, line }: AnalysisCandidate): JsonMap => ({
+const writeAnalysisCandidate = ({ column, row, visits, winRate, scoreLead, line }: AnalysisCandidate): JsonMap => ({
   x: column,
   y: row,
   v: visits,
   w: winRate ?? null,
   s: scoreLead ?? null,
-  pv: writePoints(line),
+  pv: writePointList(line),
 })
 
-const readCandidate = (json: JsonMap): AnalysisCandidate => ({
+const readAnalysisCandidate = (json: JsonMap): AnalysisCandidate => ({
   column: readInt(json.x),
   row: readInt(json.y),
   visits: readInt(json.v),
   winRate: optionalNumber(json.w),
   scoreLead: optionalNumber(json.s),
-  line: readPoints(json.pv),
+  line: readPointList(json.pv),
 })

@@ -16,7 +16,7 @@ export type TrainingStyle = (typeof trainingStyles)[number]
  * What happens when the player loses much with one move: nothing (0), a warning with the chance to take it back (1), or
  * the game is over at once (2 to 5, of rising patience).
  */
-export type MistakeMode = 0 | 1 | 2 | 3 | 4 | 5
+export type TrainingMistakeMode = 0 | 1 | 2 | 3 | 4 | 5
 
 /** How a game against the engine is set up. */
 export interface TrainingConfig {
@@ -28,7 +28,7 @@ export interface TrainingConfig {
   readonly handicap: number
   readonly rules: GameRule
   readonly komi: number
-  readonly mistakeMode: MistakeMode
+  readonly mistakeMode: TrainingMistakeMode
 }
 
 export const usualTraining: TrainingConfig = {
@@ -61,7 +61,7 @@ const suddenDeathLimits: readonly BySize[] = [
 ]
 
 /** So many points lost with one move end the game; 0 where none does. */
-export const suddenDeathLimit = (mode: MistakeMode, boardSize: number): number =>
+export const suddenDeathLimit = (mode: TrainingMistakeMode, boardSize: number): number =>
   mode < 2 ? 0 : forSize(boardSize, suddenDeathLimits[mode - 2]!)
 
 /** So many points lost with one move bring a warning. */
@@ -72,19 +72,19 @@ export function writeTrainingConfig(config: TrainingConfig): JsonMap {
   return { boardSize, side, level, style, handicap, rules: gameRulesWireName(rules), komi, mistakeMode }
 }
 
-const oneOf = <T>(values: readonly T[], value: unknown, otherwise: T): T =>
+const enumByName = <T>(values: readonly T[], value: unknown, otherwise: T): T =>
   values.includes(value as T) ? (value as T) : otherwise
 
 /** Whatever is missing or strange is as usual; only rules that nobody knows are refused. */
 export function readTrainingConfig(json: JsonMap): TrainingConfig {
   return {
-    boardSize: oneOf<number>(trainingSizes, json.boardSize, usualTraining.boardSize),
-    side: oneOf(trainingSides, json.side, usualTraining.side),
-    level: oneOf(trainingLevels, json.level, usualTraining.level),
-    style: oneOf(trainingStyles, json.style, usualTraining.style),
-    handicap: oneOf<number>(trainingHandicaps, json.handicap, usualTraining.handicap),
+    boardSize: enumByName<number>(trainingSizes, json.boardSize, usualTraining.boardSize),
+    side: enumByName(trainingSides, json.side, usualTraining.side),
+    level: enumByName(trainingLevels, json.level, usualTraining.level),
+    style: enumByName(trainingStyles, json.style, usualTraining.style),
+    handicap: enumByName<number>(trainingHandicaps, json.handicap, usualTraining.handicap),
     rules: parseGameRules(json.rules),
     komi: typeof json.komi === 'number' ? json.komi : usualTraining.komi,
-    mistakeMode: oneOf<MistakeMode>([0, 1, 2, 3, 4, 5], json.mistakeMode, 0),
+    mistakeMode: enumByName<TrainingMistakeMode>([0, 1, 2, 3, 4, 5], json.mistakeMode, 0),
   }
 }

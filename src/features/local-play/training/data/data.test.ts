@@ -1,20 +1,20 @@
 import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import { memoryFiles } from '#core/platform/files.ts'
-import { type MoveAnalysis, readMoveAnalysis, withFlags, writeMoveAnalysis } from './analysis.ts'
+import { type MoveAnalysis, markExcludedAndPointsLoss, readMoveAnalysis, writeMoveAnalysis } from './analysis.ts'
 import { readTrainingConfig, suddenDeathLimit, usualTraining, writeTrainingConfig } from './config.ts'
 import {
-  addMistakes,
-  dueMistakes,
-  emptyMistakeBook,
+  applyChallengeAnswer,
+  dueMistakeItems,
+  emptyMistakeCollection,
   type MistakeItem,
-  mistakeKey,
+  mergeMistakeItems,
+  mistakeItemKey,
   newMistakeItem,
-  readMistakeBook,
-  recordAnswer,
+  readMistakeCollection,
   writeMistakeItem,
 } from './mistake-book.ts'
-import { addPin, normalNote, type PinnedMistake, readPins, writePins } from './pins.ts'
+import { addTrainingPin, normalisePinNote, type PinnedMistake, readPins, writePins } from './pins.ts'
 import { readPreferences, usualPreferences, writePreferences } from './preferences.ts'
 import { readLatestReview, readSavedTrainingGame, writeLatestReview, writeSavedTrainingGame } from './stored-game.ts'
 import { TrainingGame } from './training-game.ts'
@@ -111,7 +111,7 @@ const analysed = (changes: Partial<MoveAnalysis> = {}): MoveAnalysis => ({
 
 test('points lost in a decided game are a mistake, and only mistakes keep their lines', () => {
   const flagged = (move: Partial<MoveAnalysis>, settled = false, copied = 0) =>
-    withFlags({ winRates: [], moves: [analysed(move)], settled }, 9, copied).moves[0]!
+    markExcludedAndPointsLoss({ winRates: [], moves: [analysed(move)], settled }, 9, copied).moves[0]!
   expect(flagged({}).pointsLoss).toBe(true)
   expect(flagged({ scoreLoss: 1.9 }).pointsLoss).toBe(false)
   expect(flagged({ winRateBefore: 0.5 }).pointsLoss).toBe(false)
@@ -166,34 +166,36 @@ const mistake = (createdMs: number, changes: Partial<MistakeItem> = {}): Mistake
 test('a position has one name, whatever rules and number its game had', () => {
   const { key } = mistake(1)
   expect(key).toMatch(/^0*-?[0-9a-f]+$/)
-  expect(mistakeKey({ size: 9, komi: 7, handicap: 0, color: 'black', moves: [point(1, 0), undefined] })).toBe(key)
-  expect(mistakeKey({ size: 9, komi: 7, handicap: 0, color: 'white', moves: [point(1, 0), undefined] })).not.toBe(key)
+  expect(mistakeItemKey({ size: 9, komi: 7, handicap: 0, color: 'black', moves: [point(1, 0), undefined] })).toBe(key)
+  expect(mistakeItemKey({ size: 9, komi: 7, handicap: 0, color: 'white', moves: [point(1, 0), undefined] })).not.toBe(
+    key,
+  )
   // FNV-1a of "9|7.0|0|1|2,3,-1,-1", worked out apart from this code.
-  expect(mistakeKey({ size: 9, komi: 7, handicap: 0, color: 'black', moves: [point(2, 3), undefined] })).toBe(
+  expect(mistakeItemKey({ size: 9, komi: 7, handicap: 0, color: 'black', moves: [point(2, 3), undefined] })).toBe(
     '-548fddbfb19f4b2d',
   )
 })
 
 test('a mistake comes back after 1, 3, 7, 16 and 35 days, and leaves the book with the sixth right answer', () => {
-  let book = addMistakes(emptyMistakeBook, [mistake(0)])
+  let book = mergeMistakeItems(emptyMistakeCollection, [mistake(0)])
   const { key } = book.items[0]!
   let now = 0
   for (const days of [1, 3, 7, 16, 35]) {
-    book = recordAnswer(book, key, true, now)
-    expect(dueMistakes(book, now + days * day - 1)).toEqual([])
+    book = applyChallengeAnswer(book, key, true, now)
+    expect(dueMistakeItems(book, now + days * day - 1)).toEqual([])
     now += days * day
-    expect(dueMistakes(book, now)).toHaveLength(1)
+    expect(dueMistakeItems(book, now)).toHaveLength(1)
   }
-  expect(recordAnswer(book, key, false, now).items[0]).toMatchObject({ stage: 0, wrongCount: 1, dueMs: now })
-  expect(recordAnswer(book, key, true, now)).toEqual({ items: [], mastered: 1 })
+  expect(applyChallengeAnswer(book, key, false, now).items[0]).toMatchObject({ stage: 0, wrongCount: 1, dueMs: now })
+  expect(applyChallengeAnswer(book, key, true, now)).toEqual({ items: [], mastered: 1 })
 })
 
 test('ten mistakes make a round, those that went wrong most often first; the book keeps the newest 200', () => {
   const items = Array.from({ length: 12 }, (_, index) => mistake(index, { wrongCount: index === 7 ? 2 : 0 }))
-  const due = dueMistakes({ items, mastered: 0 }, 100)
+  const due = dueMistakeItems({ items, mastered: 0 }, 100)
   expect(due.map(({ createdMs }) => createdMs)).toEqual([7, 0, 1, 2, 3, 4, 5, 6, 8, 9])
   const many = Array.from({ length: 205 }, (_, index) => mistake(index))
-  expect(addMistakes(emptyMistakeBook, many).items.map(({ createdMs }) => createdMs)).toEqual(
+  expect(mergeMistakeItems(emptyMistakeCollection, many).items.map(({ createdMs }) => createdMs)).toEqual(
     Array.from({ length: 200 }, (_, index) => 204 - index),
   )
 })
@@ -201,7 +203,7 @@ test('ten mistakes make a round, those that went wrong most often first; the boo
 test('one damaged mistake does not lose the others', () => {
   const stored = writeMistakeItem(mistake(1))
   const { wrongCount, stage, dueUtcMs, lastUtcMs, ...older } = stored
-  const book = readMistakeBook({ items: [{ ...stored, actual: [] }, 5, older], mastered: 'many' })
+  const book = readMistakeCollection({ items: [{ ...stored, actual: [] }, 5, older], mastered: 'many' })
   expect(book).toEqual({ items: [mistake(1)], mastered: 0 })
 })
 
@@ -219,11 +221,11 @@ const pin = (key: string): PinnedMistake => ({
 })
 
 test('three mistakes can be pinned; a fourth takes the place of one of them', () => {
-  const three = ['a', 'b', 'c'].reduce<readonly PinnedMistake[]>((pins, key) => addPin(pins, pin(key)), [])
+  const three = ['a', 'b', 'c'].reduce<readonly PinnedMistake[]>((pins, key) => addTrainingPin(pins, pin(key)), [])
   expect(three[0]!.note).toBe('look left')
-  expect(addPin(three, pin('d'))).toBe(three)
-  expect(addPin(three, pin('d'), 'b').map(({ key }) => key)).toEqual(['a', 'c', 'd'])
-  expect([...normalNote('字'.repeat(45))]).toHaveLength(40)
+  expect(addTrainingPin(three, pin('d'))).toBe(three)
+  expect(addTrainingPin(three, pin('d'), 'b').map(({ key }) => key)).toEqual(['a', 'c', 'd'])
+  expect([...normalisePinNote('字'.repeat(45))]).toHaveLength(40)
   const { items } = writePins(three) as { items: readonly object[] }
   expect(readPins({ items: [{ ...items[0], color: 'red' }, ...items, { ...items[1], key: '' }] })).toEqual(three)
 })
@@ -231,19 +233,19 @@ test('three mistakes can be pinned; a fourth takes the place of one of them', ()
 test('what proves unusable is removed, what cannot be read just now stays', async () => {
   const disk = memoryFiles()
   const store = new TrainingStore('anna', disk)
-  await store.changeMistakes((book) => addMistakes(book, [mistake(1)]))
-  expect((await store.readMistakes()).items).toHaveLength(1)
+  await store.changeMistakes((book) => mergeMistakeItems(book, [mistake(1)]))
+  expect((await store.readMistakeBookFile()).items).toHaveLength(1)
 
   const [folder] = await disk.list('support/ai_training/accounts')
   const path = `support/ai_training/accounts/${folder}/mistakes.json`
   const readText = vi.spyOn(disk, 'readText').mockRejectedValue(new Error('The disk is busy'))
   await expect(store.changeMistakes((book) => book)).rejects.toThrow('busy')
   readText.mockRestore()
-  expect((await store.readMistakes()).items).toHaveLength(1)
+  expect((await store.readMistakeBookFile()).items).toHaveLength(1)
 
   for (const damaged of ['[]', '{', (await disk.readText(path))!.replace('anna', 'bert')]) {
     await disk.write(path, damaged)
-    expect(await store.readMistakes()).toEqual(emptyMistakeBook)
+    expect(await store.readMistakeBookFile()).toEqual(emptyMistakeCollection)
     expect(await disk.size(path)).toBeUndefined()
   }
 })

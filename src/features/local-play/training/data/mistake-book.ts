@@ -10,7 +10,7 @@ import {
   readNumber,
   readOrNothing,
 } from '#core/json.ts'
-import { isPass, passPoint, readColor, readPoint, readPoints, writePoint, writePoints } from './analysis.ts'
+import { isPass, passPoint, readColor, readPoint, readPointList, writePoint, writePointList } from './analysis.ts'
 
 /** A better move, or one nearly as good; the win rate is black's after it. */
 export interface MistakeCandidate extends BoardPoint {
@@ -44,13 +44,13 @@ export interface MistakeItem {
   readonly lastMs: number
 }
 
-export interface MistakeBook {
+export interface MistakeCollection {
   readonly items: readonly MistakeItem[]
   /** So many have left the book as learned. */
   readonly mastered: number
 }
 
-export const emptyMistakeBook: MistakeBook = { items: [], mastered: 0 }
+export const emptyMistakeCollection: MistakeCollection = { items: [], mastered: 0 }
 
 const dayMs = 24 * 60 * 60 * 1000
 /** How long until the next time, after each right answer in a row. */
@@ -60,10 +60,10 @@ const mostDue = 10
 
 export type MistakePosition = Pick<MistakeItem, 'size' | 'handicap' | 'komi' | 'color' | 'moves'>
 
-const writeMoves = (moves: MistakePosition['moves']) => writePoints(moves.map((point) => point ?? passPoint))
+const writeMoves = (moves: MistakePosition['moves']) => writePointList(moves.map((point) => point ?? passPoint))
 
 /** Names a position: the same one in two games is one mistake. */
-export function mistakeKey({ size, handicap, komi, color, moves }: MistakePosition): string {
+export function mistakeItemKey({ size, handicap, komi, color, moves }: MistakePosition): string {
   const side = color === 'black' ? 1 : 2
   const text = `${size}|${komi.toFixed(1)}|${handicap}|${side}|${writeMoves(moves).join(',')}`
   // 64 bits FNV-1a.
@@ -77,7 +77,7 @@ type NewMistake = Omit<MistakeItem, 'key' | 'wrongCount' | 'stage' | 'dueMs' | '
 /** Due at once. */
 export const newMistakeItem = (item: NewMistake): MistakeItem => ({
   ...item,
-  key: mistakeKey(item),
+  key: mistakeItemKey(item),
   wrongCount: 0,
   stage: 0,
   dueMs: item.createdMs,
@@ -85,7 +85,7 @@ export const newMistakeItem = (item: NewMistake): MistakeItem => ({
 })
 
 /** Positions that are there already keep their place and time. The oldest go when there are too many. */
-export function addMistakes(book: MistakeBook, added: readonly MistakeItem[]): MistakeBook {
+export function mergeMistakeItems(book: MistakeCollection, added: readonly MistakeItem[]): MistakeCollection {
   const items = [...book.items]
   for (const item of added) if (items.every(({ key }) => key !== item.key)) items.push(item)
   if (items.length > mostItems) items.sort((a, b) => b.createdMs - a.createdMs)
@@ -93,7 +93,12 @@ export function addMistakes(book: MistakeBook, added: readonly MistakeItem[]): M
 }
 
 /** What was answered rightly comes back later and later, what was wrong at once. */
-export function recordAnswer(book: MistakeBook, key: string, isRight: boolean, now: number): MistakeBook {
+export function applyChallengeAnswer(
+  book: MistakeCollection,
+  key: string,
+  isRight: boolean,
+  now: number,
+): MistakeCollection {
   const item = book.items.find((each) => each.key === key)
   if (!item) return book
   if (isRight && item.stage >= daysUntilNext.length) {
@@ -108,20 +113,20 @@ export function recordAnswer(book: MistakeBook, key: string, isRight: boolean, n
 export const isDue = ({ dueMs }: MistakeItem, now: number) => dueMs <= now
 
 /** The next round of practice: what went wrong most often comes first. */
-export function dueMistakes({ items }: MistakeBook, now: number): MistakeItem[] {
+export function dueMistakeItems({ items }: MistakeCollection, now: number): MistakeItem[] {
   return items
     .filter((item) => isDue(item, now))
     .sort((a, b) => b.wrongCount - a.wrongCount || a.dueMs - b.dueMs || a.createdMs - b.createdMs)
     .slice(0, mostDue)
 }
 
-export const writeMistakeBook = ({ items, mastered }: MistakeBook): JsonMap => ({
+export const writeMistakeCollection = ({ items, mastered }: MistakeCollection): JsonMap => ({
   items: items.map(writeMistakeItem),
   mastered,
 })
 
 /** Whatever is damaged loses only itself. */
-export function readMistakeBook(json: JsonMap): MistakeBook {
+export function readMistakeCollection(json: JsonMap): MistakeCollection {
   const items = jsonMapsIn(json.items).flatMap((item) => readOrNothing(() => readMistakeItem(item)) ?? [])
   return { items, mastered: typeof json.mastered === 'number' ? Math.trunc(json.mastered) : 0 }
 }
@@ -137,12 +142,12 @@ export function writeMistakeItem(item: MistakeItem): JsonMap {
     moves: writeMoves(item.moves),
     actual: writePoint(item.actual),
     best: writePoint(item.best),
-    bestPv: writePoints(item.bestLine),
+    bestPv: writePointList(item.bestLine),
     candidates: item.candidates.map(({ column, row, winRate, line }) => ({
       x: column,
       y: row,
       w: winRate,
-      pv: writePoints(line),
+      pv: writePointList(line),
     })),
     beforeWinrateBlack: item.beforeWinRateBlack,
     actualLoss: item.actualLoss,
@@ -161,19 +166,19 @@ export function readMistakeItem(json: JsonMap): MistakeItem {
     handicap: readInt(json.handicap),
     komi: readNumber(json.komi),
     color: readColor(json.color),
-    moves: readPoints(json.moves).map((point) => (isPass(point) ? undefined : point)),
+    moves: readPointList(json.moves).map((point) => (isPass(point) ? undefined : point)),
   }
   return {
     ...position,
-    key: mistakeKey(position),
+    key: mistakeItemKey(position),
     rules: parseGameRules(json.rules),
     number: readInt(json.number),
     actual: readPoint(json.actual),
     best: readPoint(json.best),
-    bestLine: readPoints(json.bestPv),
+    bestLine: readPointList(json.bestPv),
     candidates: (optionalList(json.candidates) ?? []).map((value) => {
       const { x, y, w, pv } = readMap(value)
-      return { column: readInt(x), row: readInt(y), winRate: readNumber(w), line: readPoints(pv) }
+      return { column: readInt(x), row: readInt(y), winRate: readNumber(w), line: readPointList(pv) }
     }),
     beforeWinRateBlack: readNumber(json.beforeWinrateBlack),
     actualLoss: readNumber(json.actualLoss),

@@ -30,17 +30,18 @@ export interface PinnedMistake {
 export const mostPins = 3
 export const longestNote = 40
 
-export const normalNote = (text: string) => [...text.replace(/[\r\n]/g, ' ').trim()].slice(0, longestNote).join('')
+export const normalisePinNote = (text: string) =>
+  [...text.replace(/[\r\n]/g, ' ').trim()].slice(0, longestNote).join('')
 
 /** With three pins already, the new one takes the place of `replaced`. Nothing changes when that is none of them. */
-export function addPin(
+export function addTrainingPin(
   pins: readonly PinnedMistake[],
   pin: PinnedMistake,
   replaced?: string,
 ): readonly PinnedMistake[] {
   if (pins.some(({ key }) => key === pin.key)) return pins
   const kept = pins.length < mostPins ? pins : pins.filter(({ key }) => key !== replaced)
-  return kept.length < mostPins ? [...kept, { ...pin, note: normalNote(pin.note) }] : pins
+  return kept.length < mostPins ? [...kept, { ...pin, note: normalisePinNote(pin.note) }] : pins
 }
 
 export const writePins = (pins: readonly PinnedMistake[]): JsonMap => ({

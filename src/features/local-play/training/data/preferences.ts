@@ -2,7 +2,7 @@ import { isJsonMap, type JsonMap, jsonMapOrEmpty, readOrNothing } from '#core/js
 import { readTrainingConfig, type TrainingConfig, usualTraining, writeTrainingConfig } from './config.ts'
 
 /** What the player last chose for games against the engine. */
-export interface LocalPlayPreferences {
+export interface LocalPlayPrefs {
   readonly config: TrainingConfig
   /** By board size, for the small boards: a tap plays at once. */
   readonly directPlay: Readonly<Record<number, boolean>>
@@ -11,7 +11,7 @@ export interface LocalPlayPreferences {
   readonly cloudConsent: boolean | undefined
 }
 
-export const usualPreferences: LocalPlayPreferences = {
+export const usualPreferences: LocalPlayPrefs = {
   config: usualTraining,
   directPlay: {},
   standingBar: true,
@@ -20,7 +20,7 @@ export const usualPreferences: LocalPlayPreferences = {
 
 export const directPlaySizes: readonly number[] = [9, 13]
 
-export function writePreferences({ config, directPlay, standingBar, cloudConsent }: LocalPlayPreferences): JsonMap {
+export function writePreferences({ config, directPlay, standingBar, cloudConsent }: LocalPlayPrefs): JsonMap {
   const known = Object.entries(directPlay).filter(([size]) => directPlaySizes.includes(Number(size)))
   return {
     config: writeTrainingConfig(config),
@@ -30,7 +30,7 @@ export function writePreferences({ config, directPlay, standingBar, cloudConsent
   }
 }
 
-export function readPreferences(json: JsonMap = {}): LocalPlayPreferences {
+export function readPreferences(json: JsonMap = {}): LocalPlayPrefs {
   const directPlay: Record<number, boolean> = {}
   for (const [size, isOn] of Object.entries(jsonMapOrEmpty(json.directPlay))) {
     if (/^\d+$/.test(size) && directPlaySizes.includes(Number(size)) && typeof isOn === 'boolean') {

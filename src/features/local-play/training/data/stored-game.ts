@@ -11,7 +11,13 @@ import {
   readMap,
   readOrNothing,
 } from '#core/json.ts'
-import { readColor, readTrainingAnalysis, type TrainingAnalysis, withFlags, writeTrainingAnalysis } from './analysis.ts'
+import {
+  markExcludedAndPointsLoss,
+  readColor,
+  readTrainingAnalysis,
+  type TrainingAnalysis,
+  writeTrainingAnalysis,
+} from './analysis.ts'
 import { readTrainingConfig, type TrainingConfig, writeTrainingConfig } from './config.ts'
 import { type TrainingEnd, TrainingGame, type TrainingGameEnd, type TrainingReviewInput } from './training-game.ts'
 
@@ -76,14 +82,14 @@ export const readSavedTrainingGame = (json: JsonMap, now = Date.now()): SavedTra
 
 const ends: readonly TrainingEnd[] = ['score', 'resign', 'suddenDeath']
 
-const writeEnd = ({ endedBy, winner, black, white }: TrainingGameEnd): JsonMap => ({
+const writeTrainingGameEnd = ({ endedBy, winner, black, white }: TrainingGameEnd): JsonMap => ({
   endedBy: endedBy ?? null,
   winner: winner ?? null,
   black: black ?? null,
   white: white ?? null,
 })
 
-function readEnd({ endedBy, winner, black, white }: JsonMap): TrainingGameEnd {
+function readTrainingGameEnd({ endedBy, winner, black, white }: JsonMap): TrainingGameEnd {
   const end = ends.find((known) => known === endedBy)
   if (!end && endedBy !== undefined && endedBy !== null) throw new FormatError(`No such end: ${endedBy}`)
   return {
@@ -97,7 +103,7 @@ function readEnd({ endedBy, winner, black, white }: JsonMap): TrainingGameEnd {
 export function writeLatestReview({ input, analysis, selectedMove, savedAt }: LatestReviewRecord): JsonMap {
   return {
     launch: writeSavedTrainingGame({ ...input, practice: false, savedAt }),
-    result: writeEnd(input.end),
+    result: writeTrainingGameEnd(input.end),
     review: writeTrainingAnalysis(analysis),
     selectedMove,
   }
@@ -111,14 +117,14 @@ export const readLatestReview = (json: JsonMap): LatestReviewRecord | undefined 
     const human = readColor(launch.human)
     const moves = readList(launch.moves).map(readMove)
     const copiedMoves = optionalInt(launch.copiedMoves) ?? 0
-    const end = readEnd(readMap(json.result))
+    const end = readTrainingGameEnd(readMap(json.result))
     // Throws when the moves can't have been played.
     new TrainingGame(config, human, moves)
     const analysis = readTrainingAnalysis(readMap(json.review))
     if (analysis.moves.length !== moves.length || analysis.winRates.length !== moves.length + 1) return undefined
     return {
       input: { config, human, moves, end, copiedMoves },
-      analysis: withFlags(analysis, config.boardSize, copiedMoves),
+      analysis: markExcludedAndPointsLoss(analysis, config.boardSize, copiedMoves),
       selectedMove: clamp(optionalInt(json.selectedMove) ?? 0, 0, moves.length),
       savedAt: new Date(readInt(launch.savedUtcMs)),
     }

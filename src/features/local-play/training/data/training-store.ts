@@ -4,9 +4,14 @@ import { provider } from '#core/container.ts'
 import { isJsonMap, type JsonMap } from '#core/json.ts'
 import { type Files, filesProvider } from '#core/platform/files.ts'
 import { oneAtATime } from '#core/single-flight.ts'
-import { emptyMistakeBook, type MistakeBook, readMistakeBook, writeMistakeBook } from './mistake-book.ts'
+import {
+  emptyMistakeCollection,
+  type MistakeCollection,
+  readMistakeCollection,
+  writeMistakeCollection,
+} from './mistake-book.ts'
 import { type PinnedMistake, readPins, writePins } from './pins.ts'
-import { type LocalPlayPreferences, readPreferences, writePreferences } from './preferences.ts'
+import { type LocalPlayPrefs, readPreferences, writePreferences } from './preferences.ts'
 import {
   type LatestReviewRecord,
   readLatestReview,
@@ -40,7 +45,7 @@ export class TrainingStore {
     this.folder = `support/ai_training/accounts/${bytesToHex(sha256(utf8ToBytes(userId)))}`
   }
 
-  readCurrentGame(): Promise<SavedTrainingGame | undefined> {
+  readSavedGameFile(): Promise<SavedTrainingGame | undefined> {
     return this.read('currentGame', (json) => readSavedTrainingGame(json))
   }
 
@@ -57,15 +62,15 @@ export class TrainingStore {
     return this.write('reviewLatest', writeLatestReview(review))
   }
 
-  async readMistakes(): Promise<MistakeBook> {
-    return (await this.read('mistakes', readMistakeBook)) ?? emptyMistakeBook
+  async readMistakeBookFile(): Promise<MistakeCollection> {
+    return (await this.read('mistakes', readMistakeCollection)) ?? emptyMistakeCollection
   }
 
   /** A book that can't be read just now stays as it is, and this fails. */
-  changeMistakes(change: (book: MistakeBook) => MistakeBook): Promise<void> {
+  changeMistakes(change: (book: MistakeCollection) => MistakeCollection): Promise<void> {
     return this.inTurn(async () => {
-      const book = (await this.load('mistakes', readMistakeBook)) ?? emptyMistakeBook
-      await this.save('mistakes', writeMistakeBook(change(book)))
+      const book = (await this.load('mistakes', readMistakeCollection)) ?? emptyMistakeCollection
+      await this.save('mistakes', writeMistakeCollection(change(book)))
     })
   }
 
@@ -77,11 +82,11 @@ export class TrainingStore {
     return this.write('pins', writePins(pins))
   }
 
-  async readPreferences(): Promise<LocalPlayPreferences> {
+  async readPreferences(): Promise<LocalPlayPrefs> {
     return readPreferences(await this.read('preferences', (json) => json))
   }
 
-  writePreferences(preferences: LocalPlayPreferences): Promise<void> {
+  writePreferences(preferences: LocalPlayPrefs): Promise<void> {
     return this.write('preferences', writePreferences(preferences))
   }
 

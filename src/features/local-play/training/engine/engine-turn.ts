@@ -6,7 +6,7 @@ import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { type AnalysisCandidate, candidateOf, isPass } from '../data/analysis.ts'
 import type { TrainingLevel, TrainingStyle } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
-import type { EngineMove, EngineSession } from './session.ts'
+import type { TrainingAiMove, TrainingEngineSession } from './session.ts'
 
 /** The engine's strength at each level, by the visits that stand for it; the model's own at the last one. */
 const levelVisits: Readonly<Record<TrainingLevel, number>> = {
@@ -16,29 +16,29 @@ const levelVisits: Readonly<Record<TrainingLevel, number>> = {
   advanced: Number.POSITIVE_INFINITY,
 }
 
-export const standardVisits = (level: TrainingLevel, modelVisits: number): number =>
+export const standardStyleVisits = (level: TrainingLevel, modelVisits: number): number =>
   clamp(modelVisits, 8, levelVisits[level])
 
 /** A style chooses among candidates, so there have to be some. */
 export const styleVisits = (style: TrainingStyle, level: TrainingLevel, modelVisits: number): number =>
-  style === 'sparring' ? Math.max(modelVisits, 64) : Math.max(standardVisits(level, modelVisits), 16)
+  style === 'sparring' ? Math.max(modelVisits, 64) : Math.max(standardStyleVisits(level, modelVisits), 16)
 
 /** How many points a style may cost against the best move on 19 lines. */
 const margins: Readonly<Record<TrainingLevel, number>> = { beginner: 4, elementary: 3, intermediate: 2, advanced: 1 }
 
 /** The engine's move, as its level and style want it; it is played on the engine's own board too. */
-export async function chooseEngineMove(session: EngineSession, game: TrainingGame): Promise<EngineMove> {
+export async function chooseAiMove(session: TrainingEngineSession, game: TrainingGame): Promise<TrainingAiMove> {
   const { config, moves, toPlay: color, board } = game
   const { boardSize, level, style } = config
   await session.show(config, moves)
-  if (style === 'standard') return session.chooseMove(color, standardVisits(level, session.visits))
+  if (style === 'standard') return session.chooseMove(color, standardStyleVisits(level, session.visits))
 
   const analysis = await session.analyse(color, styleVisits(style, level, session.visits), 8)
   const moveNumber = moves.length + 1
   if (moveNumber >= Math.floor(boardSize ** 2 / 2) && isLost(analysis, color)) return { resign: true }
   const candidates = analysis.moves.map(candidateOf)
   const [best] = candidates
-  const chosen = chooseStyledMove(candidates, { style, level, moveNumber, color, board }) ?? best
+  const chosen = pickStyledMove(candidates, { style, level, moveNumber, color, board }) ?? best
   const point = chosen && !isPass(chosen) ? { column: chosen.column, row: chosen.row } : undefined
   await session.play(color, point)
   return { point, resign: false }
@@ -57,7 +57,7 @@ interface Turn {
 }
 
 /** A move in the wanted style; nothing where the best one is to be played. */
-export function chooseStyledMove(candidates: readonly AnalysisCandidate[], turn: Turn): BoardPoint | undefined {
+export function pickStyledMove(candidates: readonly AnalysisCandidate[], turn: Turn): BoardPoint | undefined {
   const { style, moveNumber, board } = turn
   const [best] = candidates
   if (!best || style === 'standard' || isPass(best)) return undefined

@@ -4,7 +4,7 @@ import type { RecordMove } from '#core/go/sgf-reader.ts'
 import type { AnalysisCandidate } from '../data/analysis.ts'
 import { type TrainingConfig, type TrainingStyle, usualTraining } from '../data/config.ts'
 import { TrainingGame } from '../data/training-game.ts'
-import { chooseEngineMove, chooseStyledMove, standardVisits } from './engine-turn.ts'
+import { chooseAiMove, pickStyledMove, standardStyleVisits } from './engine-turn.ts'
 import { candidate, testSession } from './test-session.ts'
 import { TrainingEngine } from './training-engine.ts'
 
@@ -69,7 +69,7 @@ test('without its model the engine is not there', async () => {
 
 test('levels are visits of the engine', () => {
   expect(
-    (['beginner', 'elementary', 'intermediate', 'advanced'] as const).map((level) => standardVisits(level, 64)),
+    (['beginner', 'elementary', 'intermediate', 'advanced'] as const).map((level) => standardStyleVisits(level, 64)),
   ).toEqual([8, 20, 40, 64])
 })
 
@@ -82,7 +82,7 @@ test('a styled engine resigns only late, and passes when it has no idea', async 
       count % 2 ? 'black' : 'white',
       points.map((point, index) => ({ color: index % 2 ? 'white' : 'black', point })),
     )
-    return chooseEngineMove(await testSession({ judge: () => judged }).openSession(), game)
+    return chooseAiMove(await testSession({ judge: () => judged }).openSession(), game)
   }
   const lost = { winrateBlack: 0.01, moves: [candidate(8, 8)] }
   expect(await turn(38, lost)).toEqual({ point: { column: 8, row: 8 }, resign: false })
@@ -115,7 +115,7 @@ test('each style has its taste among moves that are good enough', () => {
     move(9, 9, 5, 0.5, -3),
   ]
   const choose = (style: TrainingStyle, moveNumber = 10, level: TrainingConfig['level'] = 'beginner') =>
-    chooseStyledMove(candidates, { style, level, moveNumber, color: 'white', board })
+    pickStyledMove(candidates, { style, level, moveNumber, color: 'white', board })
   expect(choose('standard')).toBeUndefined()
   expect(choose('territory')).toMatchObject({ column: 2, row: 9 })
   expect(choose('center')).toMatchObject({ column: 9, row: 9 })

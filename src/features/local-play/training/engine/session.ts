@@ -21,7 +21,7 @@ export type TrainingEngineClient = Pick<
 const mostUndos = 8
 
 /** An open engine that remembers which position it holds. Nobody else on the device has one until it is closed. */
-export class EngineSession {
+export class TrainingEngineSession {
   private readonly played: RecordMove[] = []
   private game: string | undefined
   private closing: Promise<void> | undefined
@@ -43,7 +43,7 @@ export class EngineSession {
     const { boardSize, handicap, rules } = game
     const komi = komiOf(game)
     const name = [boardSize, handicap, gameRulesWireName(rules), komi].join('/')
-    const known = this.knownOf(moves)
+    const known = this.commonMovePrefix(moves)
     if (name === this.game && this.played.length - known <= mostUndos) {
       while (this.played.length > known) {
         await engine.undo()
@@ -74,7 +74,7 @@ export class EngineSession {
   }
 
   /** The engine plays as somebody of the strength that the visits stand for. */
-  async chooseMove(color: StoneColor, visits: number): Promise<EngineMove> {
+  async chooseMove(color: StoneColor, visits: number): Promise<TrainingAiMove> {
     const choice = await this.lease.engine.chooseMove(color, visits)
     const { resign } = choice
     const point = boardPointOf(choice)
@@ -92,7 +92,7 @@ export class EngineSession {
   }
 
   /** How many of these moves the engine's board has seen already. */
-  private knownOf(moves: readonly RecordMove[]): number {
+  private commonMovePrefix(moves: readonly RecordMove[]): number {
     const different = this.played.findIndex(({ color, point }, index) => {
       const move = moves[index]
       return move?.color !== color || move.point?.column !== point?.column || move.point?.row !== point?.row
@@ -101,13 +101,13 @@ export class EngineSession {
   }
 }
 
-export interface EngineMove {
+export interface TrainingAiMove {
   /** Missing for a pass. */
   readonly point?: BoardPoint | undefined
   readonly resign: boolean
 }
 
-export type OpenSession = () => Promise<EngineSession>
+export type OpenSession = () => Promise<TrainingEngineSession>
 
 /** Opens the strongest engine there is for training. */
 export const sessionOpener =
@@ -116,5 +116,5 @@ export const sessionOpener =
     const model = await models.trainingModel()
     if (!model) throw new Error('Training model is not ready')
     const lease: OfflineEngineLease = await engines.openOfflineEngine(model.path, model.elo)
-    return new EngineSession(lease, model.visits)
+    return new TrainingEngineSession(lease, model.visits)
   }

@@ -1,7 +1,7 @@
 import type { EngineAnalysis, EngineCandidate } from '#core/engine/analysis.ts'
 import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
-import { EngineSession, type OpenSession, type TrainingEngineClient } from './session.ts'
+import { type OpenSession, type TrainingEngineClient, TrainingEngineSession } from './session.ts'
 
 /** What an engine in a test thinks of the moves on its board, and what it plays; a failure is an error thrown. */
 export interface TestOpinion {
@@ -55,7 +55,7 @@ export function testSession({ judge = () => ({}), choose = () => ({}), owner = 0
   }
   const openSession: OpenSession = async () => {
     open++
-    return new EngineSession({ engine, release: async () => void open-- }, visits)
+    return new TrainingEngineSession({ engine, release: async () => void open-- }, visits)
   }
   return {
     calls,

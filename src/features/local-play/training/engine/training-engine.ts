@@ -4,14 +4,14 @@ import { offlineEnginesProvider } from '#core/engine/offline-engines.ts'
 import { trainingModelsProvider } from '#core/engine/weights/training-model.ts'
 import { oneAtATime } from '#core/single-flight.ts'
 import { logFailure } from '../data/training-store.ts'
-import { type EngineSession, type OpenSession, sessionOpener } from './session.ts'
+import { type OpenSession, sessionOpener, type TrainingEngineSession } from './session.ts'
 
 /**
  * The engine of one screen. It is opened when first needed, does one thing after another, and is started anew after a
  * failure. What was asked before `abandon` comes to nothing.
  */
 export class TrainingEngine {
-  private session: EngineSession | undefined
+  private session: TrainingEngineSession | undefined
   private readonly runs = new CurrentRun()
   private isCurrent = this.runs.begin()
   private readonly inTurn = oneAtATime()
@@ -19,7 +19,7 @@ export class TrainingEngine {
   constructor(private readonly open: OpenSession) {}
 
   /** Answers nothing when the engine can't do it, or nobody wants to know any more. */
-  run<T>(task: (session: EngineSession) => Promise<T>, { attempts = 2 } = {}): Promise<T | undefined> {
+  run<T>(task: (session: TrainingEngineSession) => Promise<T>, { attempts = 2 } = {}): Promise<T | undefined> {
     const { isCurrent } = this
     return this.inTurn(async () => {
       for (let attempt = 0; attempt < attempts && isCurrent(); attempt++) {
@@ -59,7 +59,7 @@ export class TrainingEngine {
     return this.inTurn(() => this.release())
   }
 
-  private async ready(): Promise<EngineSession | undefined> {
+  private async ready(): Promise<TrainingEngineSession | undefined> {
     try {
       this.session ??= await this.open()
     } catch (error) {

@@ -27,9 +27,9 @@ import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import {
-  type MistakeMode,
   suddenDeathLimit,
   type TrainingLevel,
+  type TrainingMistakeMode,
   type TrainingSide,
   type TrainingStyle,
   trainingHandicaps,
@@ -229,7 +229,7 @@ const Setup = observer(function Setup({ home }: { home: TrainingHome }) {
     { value: 'black', label: texts.black, icon: <Stone black /> },
     { value: 'white', label: texts.white, icon: <Stone black={false} /> },
   ]
-  const mistakeModes: readonly Choice<MistakeMode>[] = [
+  const mistakeModes: readonly Choice<TrainingMistakeMode>[] = [
     { value: 0, label: texts.off },
     { value: 1, label: texts.mistakeAlertXPts(warningLimit(boardSize)) },
     ...([2, 3, 4, 5] as const).map((value) => ({

@@ -45,7 +45,7 @@ test('a new game takes the place of the one that waited', async () => {
   await home.reload()
   expect(home.saved?.moves).toHaveLength(1)
   await home.begin()
-  expect(await store.readCurrentGame()).toBeUndefined()
+  expect(await store.readSavedGameFile()).toBeUndefined()
 })
 
 test.each([

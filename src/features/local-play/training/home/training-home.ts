@@ -8,11 +8,16 @@ import { defaultKomiFor, type GameRule } from '#core/go/rules.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { Task } from '#core/task.ts'
 import type { TrainingConfig } from '../data/config.ts'
-import { dueMistakes, emptyMistakeBook, type MistakeBook, type MistakeItem } from '../data/mistake-book.ts'
-import { type LocalPlayPreferences, usualPreferences } from '../data/preferences.ts'
+import {
+  dueMistakeItems,
+  emptyMistakeCollection,
+  type MistakeCollection,
+  type MistakeItem,
+} from '../data/mistake-book.ts'
+import { type LocalPlayPrefs, usualPreferences } from '../data/preferences.ts'
 import type { LatestReviewRecord, SavedTrainingGame } from '../data/stored-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
-import type { TrainingLaunch } from '../play/launch.ts'
+import type { TrainingSnapshot } from '../play/launch.ts'
 
 const downloadFailures: Readonly<Record<OfflineWeightFailure, PlainTextId>> = {
   wifiRequired: 'notOnWiFiTurnOff',
@@ -27,10 +32,10 @@ const unasked = 1_000_000
 /** Where a game against the engine is set up, and where the player comes back to. */
 export class TrainingHome {
   isLoading = true
-  preferences: LocalPlayPreferences = usualPreferences
+  preferences: LocalPlayPrefs = usualPreferences
   saved: SavedTrainingGame | undefined
   latestReview: LatestReviewRecord | undefined
-  mistakes: MistakeBook = emptyMistakeBook
+  mistakes: MistakeCollection = emptyMistakeCollection
   /** What games are played with. */
   model: OfflineWeightsEntry | undefined
   modelStatus: TrainingModelStatus = 'unavailable'
@@ -90,7 +95,7 @@ export class TrainingHome {
   }
 
   /** What the game page is opened with. */
-  async begin(): Promise<TrainingLaunch> {
+  async begin(): Promise<TrainingSnapshot> {
     if (this.saved) await this.discard()
     await this.keepPreferences()
     return { config: this.config }
@@ -102,7 +107,7 @@ export class TrainingHome {
   }
 
   dueNow(): MistakeItem[] {
-    return dueMistakes(this.mistakes, Date.now())
+    return dueMistakeItems(this.mistakes, Date.now())
   }
 
   download() {
@@ -128,9 +133,9 @@ export class TrainingHome {
         return undefined
       })
     const [saved, latestReview, mistakes, stored] = await Promise.all([
-      orNothing(store.readCurrentGame()),
+      orNothing(store.readSavedGameFile()),
       orNothing(store.readLatestReview()),
-      orNothing(store.readMistakes()),
+      orNothing(store.readMistakeBookFile()),
       orNothing(store.readPreferences()),
     ])
     runInAction(() => {
@@ -138,7 +143,7 @@ export class TrainingHome {
       if (stored) this.preferences = { ...this.preferences, directPlay: stored.directPlay }
       this.saved = saved
       this.latestReview = latestReview
-      this.mistakes = mistakes ?? emptyMistakeBook
+      this.mistakes = mistakes ?? emptyMistakeCollection
     })
   }
 

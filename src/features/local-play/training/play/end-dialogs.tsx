@@ -9,7 +9,7 @@ import { Dialog } from '#ui/kit/overlay/dialog.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { suddenDeathLimit } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
-import type { TrainingPlay } from './training-play.ts'
+import type { TrainingGameController } from './training-play.ts'
 
 export type Outcome = 'win' | 'loss' | 'draw' | 'invalid'
 
@@ -28,7 +28,7 @@ export const outcomeTitles: Readonly<Record<Outcome, PlainTextId>> = {
 }
 
 interface EndDialogProps {
-  readonly play: TrainingPlay
+  readonly play: TrainingGameController
   readonly onReview: () => void
 }
 

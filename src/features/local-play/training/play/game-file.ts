@@ -1,8 +1,8 @@
 import type { TrainingGame } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
-import type { TrainingLaunch } from './launch.ts'
+import type { TrainingSnapshot } from './launch.ts'
 
-export type GameStore = Pick<TrainingStore, 'readCurrentGame' | 'writeCurrentGame'>
+export type GameStore = Pick<TrainingStore, 'readSavedGameFile' | 'writeCurrentGame'>
 
 /**
  * The place on the disk for the one unfinished game. A game that began in the middle of another one takes it only while
@@ -13,7 +13,7 @@ export class GameFile {
 
   constructor(
     private readonly store: GameStore | undefined,
-    private readonly launch: TrainingLaunch,
+    private readonly launch: TrainingSnapshot,
   ) {}
 
   async save(game: TrainingGame): Promise<void> {
@@ -40,7 +40,7 @@ export class GameFile {
     if (copiedMoves === 0 || savedAt) return true
     // Who can't look does not write.
     return (
-      this.store?.readCurrentGame().then(
+      this.store?.readSavedGameFile().then(
         (game) => game === undefined,
         () => false,
       ) ?? false

@@ -7,13 +7,13 @@ export interface RetryCheckpoint {
   /** The move that is tried again. */
   readonly moveNumber: number
   /** So many moves from the start of the game, both sides'. */
-  readonly targetMoves: number
+  readonly targetMoveCount: number
   /** Black's lead in the reviewed game at that point. */
   readonly baselineLead: number
 }
 
 /** What the game page is opened with: a new game, one that waited, or one that begins in the middle of another. */
-export interface TrainingLaunch {
+export interface TrainingSnapshot {
   readonly config: TrainingConfig
   /** Chosen by the configuration when it is missing. */
   readonly human?: StoneColor
@@ -24,5 +24,5 @@ export interface TrainingLaunch {
   readonly savedAt?: Date
   readonly checkpoint?: RetryCheckpoint | undefined
   /** The most points won by move number; the review that started the tries sees what becomes of them. */
-  readonly bestResults?: Map<number, number>
+  readonly bestRetryResults?: Map<number, number>
 }

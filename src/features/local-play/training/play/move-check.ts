@@ -3,7 +3,7 @@ import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { suddenDeathLimit, warningLimit } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
-import type { EngineSession } from '../engine/session.ts'
+import type { TrainingEngineSession } from '../engine/session.ts'
 
 /** A move that lost too much. */
 export interface MistakeReport {
@@ -27,7 +27,7 @@ export function mistakeRule({ config, practice }: TrainingGame): ((losses: Losse
 }
 
 /** Points are harder to tell than who wins: a game is watched more closely than it is reviewed. */
-export const watchingVisits = (session: EngineSession) => 2 * session.quickVisits
+export const watchingVisits = (session: TrainingEngineSession) => 2 * session.quickVisits
 
 /** So much thought goes into telling a mistake from a quick look's error. */
 const confirmingVisits = 400
@@ -41,8 +41,8 @@ interface Check {
 }
 
 /** Judges the last move of a game: quickly at first, and closely when it seems to be a mistake. */
-export async function checkLastMove(
-  session: EngineSession,
+export async function evaluateTrainingMove(
+  session: TrainingEngineSession,
   { config, moves }: Pick<TrainingGame, 'config' | 'moves'>,
   { isMistake, before: known, onDoubt }: Check,
 ): Promise<MistakeReport | false> {

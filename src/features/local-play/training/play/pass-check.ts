@@ -5,19 +5,19 @@ import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { type AnalysisCandidate, isPass } from '../data/analysis.ts'
 
 /** What speaks against passing now. */
-export type PassReason = 'ownAtari' | 'canCapture' | 'ko' | 'movesLeft'
+export type TrainingPassReason = 'ownAtari' | 'canCapture' | 'ko' | 'movesLeft'
 
 export interface PassWarning {
-  readonly reasons: readonly PassReason[]
+  readonly reasons: readonly TrainingPassReason[]
   /** Where there is still something to gain. */
   readonly suggestion?: BoardPoint | undefined
 }
 
 /** The reasons that the board itself shows, without any reading. */
-export function passReasons(
+export function listPassReasons(
   { board, lastMove }: Pick<LocalGame, 'board' | 'lastMove'>,
   color: StoneColor,
-): PassReason[] {
+): TrainingPassReason[] {
   const groups = boardGroups(board)
   const inAtari = groups.filter(({ liberties }) => liberties.length === 1)
   const canCapture = inAtari.some(
@@ -41,7 +41,7 @@ export function passReasons(
 }
 
 /** The engine's best move, when it gains enough against a pass. */
-export function betterThanPass(
+export function bestPointOverPass(
   candidates: readonly AnalysisCandidate[],
   color: StoneColor,
   boardSize: number,

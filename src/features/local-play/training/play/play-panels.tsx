@@ -5,11 +5,11 @@ import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { useTexts } from '#ui/texts.ts'
-import type { PassReason } from './pass-check.ts'
-import type { TrainingPlay } from './training-play.ts'
+import type { TrainingPassReason } from './pass-check.ts'
+import type { TrainingGameController } from './training-play.ts'
 
 interface PanelProps {
-  readonly play: TrainingPlay
+  readonly play: TrainingGameController
 }
 
 function Panel({
@@ -35,7 +35,7 @@ function Panel({
 }
 
 /** The player has just lost much, and may take it back. */
-export const MistakePanel = observer(function MistakePanel({ play }: PanelProps) {
+export const MistakeAlertPanel = observer(function MistakeAlertPanel({ play }: PanelProps) {
   const texts = useTexts()
   const { mistake, game } = play
   if (!mistake) return null
@@ -47,10 +47,10 @@ export const MistakePanel = observer(function MistakePanel({ play }: PanelProps)
       title={texts.thisMoveLostAboutXPoints(pointsLost.toFixed(1), (100 * winRateLoss).toFixed(0))}
       actions={
         <>
-          <Button data-key="training.guide_retry" onClick={play.takeMistakeBack}>
+          <Button data-key="training.guide_retry" onClick={play.takeBackMistake}>
             {texts.retryThisMove}
           </Button>
-          <Button kind="secondary" data-key="training.guide_continue" onClick={play.playOnAfterMistake}>
+          <Button kind="secondary" data-key="training.guide_continue" onClick={play.continueAfterMistake}>
             {texts.playOn}
           </Button>
         </>
@@ -61,7 +61,7 @@ export const MistakePanel = observer(function MistakePanel({ play }: PanelProps)
   )
 })
 
-const passReasonTexts: Readonly<Record<PassReason, PlainTextId>> = {
+const passReasonTexts: Readonly<Record<TrainingPassReason, PlainTextId>> = {
   ownAtari: 'yourStonesAreInAtariAnd',
   canCapture: 'youCanStillCaptureStones',
   ko: 'theKoIsNotFinished',
@@ -82,7 +82,7 @@ export const PassPanel = observer(function PassPanel({ play }: PanelProps) {
           <Button data-key="training.pass_play_on" onClick={play.dismissPassWarning}>
             {texts.playOn}
           </Button>
-          <Button kind="secondary" data-key="training.pass_anyway" onClick={play.passAnyway}>
+          <Button kind="secondary" data-key="training.pass_anyway" onClick={play.commitTrainingPass}>
             {texts.passAnyway}
           </Button>
           {passWarning.suggestion && (
@@ -103,10 +103,10 @@ export const PassPanel = observer(function PassPanel({ play }: PanelProps) {
 /** How the second try went, against the game as it was. */
 export const RetryPanel = observer(function RetryPanel({ play, onBack }: PanelProps & { onBack: () => void }) {
   const texts = useTexts()
-  const { retryResult = 0, isRetryShown, checkpoint, bestResults } = play
+  const { retryResult = 0, isRetryShown, checkpoint, bestRetryResults } = play
   if (!isRetryShown) return null
   const points = Math.abs(retryResult).toFixed(1)
-  const best = checkpoint && bestResults.get(checkpoint.moveNumber)
+  const best = checkpoint && bestRetryResults.get(checkpoint.moveNumber)
   const title =
     Math.abs(retryResult) < 0.5
       ? texts.aboutTheSameAsTheGame

@@ -3,18 +3,18 @@ import type { Haptics } from '#core/platform/haptics.ts'
 import type { OnlineGamePreferences } from '#features/settings/online-game-preferences.ts'
 import { MovePlacement } from '#ui/board/move-placement.ts'
 import type { PinnedMistake } from '../data/pins.ts'
-import { directPlaySizes, type LocalPlayPreferences, usualPreferences } from '../data/preferences.ts'
+import { directPlaySizes, type LocalPlayPrefs, usualPreferences } from '../data/preferences.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
-import type { TrainingPlay } from './training-play.ts'
+import type { TrainingGameController } from './training-play.ts'
 
 /** How the player plays: what a tap does, what is shown, and what he wants to think of. */
 export class PlaySettings {
-  preferences: LocalPlayPreferences = usualPreferences
+  preferences: LocalPlayPrefs = usualPreferences
   pins: readonly PinnedMistake[] = []
   readonly placement: MovePlacement
 
   constructor(
-    private readonly play: TrainingPlay,
+    private readonly play: TrainingGameController,
     private readonly store: TrainingStore,
     private readonly general: OnlineGamePreferences,
     haptics: Haptics,

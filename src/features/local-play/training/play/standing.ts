@@ -2,14 +2,14 @@ import { gamePhaseLimits } from '#core/engine/review-formulas.ts'
 
 /** How the player stands, from the worst. */
 export const standings = ['collapse', 'behind', 'even', 'ahead', 'big', 'peak'] as const
-export type Standing = (typeof standings)[number]
+export type TrainingStanding = (typeof standings)[number]
 
 /** What it takes to be ahead or behind, and to stay so. */
 const early = { ahead: 0.65, stayAhead: 0.58, behind: 0.35, stayBehind: 0.42 }
 const later = { ahead: 0.6, stayAhead: 0.55, behind: 0.4, stayBehind: 0.45 }
 
 /** Who stands somewhere stays there more easily than he came, so that the word doesn't flicker. */
-export function standingOf(winRate: number, before: Standing, isEarly: boolean): Standing {
+export function standingOf(winRate: number, before: TrainingStanding, isEarly: boolean): TrainingStanding {
   const place = standings.indexOf(before)
   const { ahead, stayAhead, behind, stayBehind } = isEarly ? early : later
   if (winRate >= 0.95 || (before === 'peak' && winRate >= 0.9)) return 'peak'
@@ -22,13 +22,13 @@ export function standingOf(winRate: number, before: Standing, isEarly: boolean):
 
 /** Follows the player's win rate, one step at a time and not at every move. */
 export class StandingTracker {
-  standing: Standing | undefined
+  standing: TrainingStanding | undefined
   private readings = 0
 
   constructor(private readonly boardSize: number) {}
 
   /** The player's win rate before the move with this number. */
-  follow(winRate: number, moveNumber: number): Standing {
+  follow(winRate: number, moveNumber: number): TrainingStanding {
     const isEarly = moveNumber <= gamePhaseLimits(this.boardSize).opening
     const reading = standingOf(winRate, this.standing ?? 'even', isEarly)
     if (!this.standing) {

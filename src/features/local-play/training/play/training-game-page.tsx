@@ -32,21 +32,21 @@ import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-
 import { PinnedMistakes } from '../review/pinned-mistakes.tsx'
 import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { outcomeOf, outcomeTitles, ResultDialog, SuddenDeathDialog } from './end-dialogs.tsx'
-import type { TrainingLaunch } from './launch.ts'
-import { MistakePanel, PassPanel, RetryPanel } from './play-panels.tsx'
+import type { TrainingSnapshot } from './launch.ts'
+import { MistakeAlertPanel, PassPanel, RetryPanel } from './play-panels.tsx'
 import { PlaySettings } from './play-settings.ts'
-import type { Standing } from './standing.ts'
-import { TrainingPlay } from './training-play.ts'
+import type { TrainingStanding } from './standing.ts'
+import { TrainingGameController } from './training-play.ts'
 
 /** A game against the engine of this device. */
-const TrainingGamePage = observer(function TrainingGamePage({ launch }: { launch: TrainingLaunch }) {
+const TrainingGamePage = observer(function TrainingGamePage({ launch }: { launch: TrainingSnapshot }) {
   const trainee = useTrainee()
   return trainee && <Game key={trainee.id} userId={trainee.id} launch={launch} />
 })
 
 export default TrainingGamePage
 
-const Game = observer(function Game({ userId, launch }: { userId: string; launch: TrainingLaunch }) {
+const Game = observer(function Game({ userId, launch }: { userId: string; launch: TrainingSnapshot }) {
   const texts = useTexts()
   const navigation = useNavigation()
   const home = useTrainingPath()
@@ -56,7 +56,7 @@ const Game = observer(function Game({ userId, launch }: { userId: string; launch
   const [isLeaving, setLeaving] = useState(false)
   const play = useController(
     (get) =>
-      new TrainingPlay(
+      new TrainingGameController(
         launch,
         new TrainingEngine(get(openTrainingSessionProvider)),
         get(trainingStoresProvider).of(userId),
@@ -125,7 +125,7 @@ const Game = observer(function Game({ userId, launch }: { userId: string; launch
   )
 })
 
-function useAlertSound(play: TrainingPlay) {
+function useAlertSound(play: TrainingGameController) {
   const sounds = useService(soundEffectsProvider)
   useEffect(
     () =>
@@ -174,7 +174,7 @@ const BarActions = observer(function BarActions({ settings }: { settings: PlaySe
   )
 })
 
-const standingTexts: Readonly<Record<Standing, PlainTextId>> = {
+const standingTexts: Readonly<Record<TrainingStanding, PlainTextId>> = {
   collapse: 'collapsing',
   behind: 'behind',
   even: 'even',
@@ -183,7 +183,7 @@ const standingTexts: Readonly<Record<Standing, PlainTextId>> = {
   peak: 'dominant',
 }
 
-const standingColors: Readonly<Record<Standing, string>> = {
+const standingColors: Readonly<Record<TrainingStanding, string>> = {
   collapse: 'text-red',
   behind: 'text-red',
   even: 'text-ink',
@@ -192,7 +192,7 @@ const standingColors: Readonly<Record<Standing, string>> = {
   peak: 'text-primary',
 }
 
-function statusOf({ phase, game, passWarning, mistake }: TrainingPlay): PlainTextId {
+function trainingStatusText({ phase, game, passWarning, mistake }: TrainingGameController): PlainTextId {
   if (phase === 'engineFailed') return 'theOpponentCantKeepThinkingRight'
   if (game.isOver) {
     const outcome = outcomeOf(game)
@@ -207,14 +207,14 @@ function statusOf({ phase, game, passWarning, mistake }: TrainingPlay): PlainTex
 }
 
 /** Whose turn it is, and how the game stands. */
-const Status = observer(function Status({ play }: { play: TrainingPlay }) {
+const Status = observer(function Status({ play }: { play: TrainingGameController }) {
   const texts = useTexts()
   const { phase, canMove, standing, standingWanted } = play
   const tone = phase === 'engineFailed' ? 'text-red' : canMove ? 'text-primary' : 'text-muted'
   return (
     <div className="flex flex-col items-center gap-0.5 px-4 pb-2 text-center">
       <p role="status" data-key="training.status" className={`font-semibold ${tone}`}>
-        {texts[statusOf(play)]}
+        {texts[trainingStatusText(play)]}
       </p>
       {standingWanted && (
         <p data-key="training.standing" className={`text-sm ${standing ? standingColors[standing] : 'text-muted'}`}>
@@ -225,7 +225,7 @@ const Status = observer(function Status({ play }: { play: TrainingPlay }) {
   )
 })
 
-const Board = observer(function Board({ play, settings }: { play: TrainingPlay; settings: PlaySettings }) {
+const Board = observer(function Board({ play, settings }: { play: TrainingGameController; settings: PlaySettings }) {
   const { game, canMove, mistake, passWarning, isSuggestionShown } = play
   const { board, local, human } = game
   const suggested = mistake ? mistake.better : isSuggestionShown ? passWarning?.suggestion : undefined
@@ -252,7 +252,7 @@ const Board = observer(function Board({ play, settings }: { play: TrainingPlay; 
 })
 
 interface ToolsProps {
-  readonly play: TrainingPlay
+  readonly play: TrainingGameController
   readonly ask: (question: Question) => Promise<boolean>
   readonly onEstimate: () => void
   readonly onReview: () => void
@@ -322,19 +322,19 @@ const Tools = observer(function Tools({ play, ask, onEstimate, onReview, onBack 
 })
 
 /** Below the board: what the player has to decide, else how this game is played. */
-const Below = observer(function Below({ play, onBack }: { play: TrainingPlay; onBack: () => void }) {
+const Below = observer(function Below({ play, onBack }: { play: TrainingGameController; onBack: () => void }) {
   const hasQuestion = play.mistake || play.passWarning || play.isRetryShown
   return (
     <div className="min-h-46 px-3 pt-1 pb-3">
       <PassPanel play={play} />
       <RetryPanel play={play} onBack={onBack} />
-      <MistakePanel play={play} />
+      <MistakeAlertPanel play={play} />
       {!hasQuestion && <Details play={play} />}
     </div>
   )
 })
 
-const Details = observer(function Details({ play }: { play: TrainingPlay }) {
+const Details = observer(function Details({ play }: { play: TrainingGameController }) {
   const texts = useTexts()
   const { game, movesUntilCheck, isFromReview } = play
   const { config, human, local, end, practice } = game

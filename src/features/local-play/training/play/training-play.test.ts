@@ -2,14 +2,14 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import { type MistakeMode, type TrainingConfig, usualTraining } from '../data/config.ts'
+import { type TrainingConfig, type TrainingMistakeMode, usualTraining } from '../data/config.ts'
 import { TrainingStore } from '../data/training-store.ts'
 import { candidate, type TestOpinion, testSession } from '../engine/test-session.ts'
 import { TrainingEngine } from '../engine/training-engine.ts'
-import type { TrainingLaunch } from './launch.ts'
-import { betterThanPass } from './pass-check.ts'
+import type { TrainingSnapshot } from './launch.ts'
+import { bestPointOverPass } from './pass-check.ts'
 import { StandingTracker, standingOf } from './standing.ts'
-import { TrainingPlay } from './training-play.ts'
+import { TrainingGameController } from './training-play.ts'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -27,12 +27,16 @@ const judge = (moves: readonly (BoardPoint | undefined)[]) => {
 /** The first free point of the sixth row and below. */
 const choose = (moves: readonly (BoardPoint | undefined)[]) => ({ x: moves.length % 9, y: 7 })
 
-async function playing(launch: Partial<TrainingLaunch> = {}, opinion: TestOpinion = { judge, choose }) {
+async function playing(launch: Partial<TrainingSnapshot> = {}, opinion: TestOpinion = { judge, choose }) {
   const session = testSession(opinion)
   const store = new TrainingStore('anna', memoryFiles())
-  const open = async (more: Partial<TrainingLaunch> = {}) => {
+  const open = async (more: Partial<TrainingSnapshot> = {}) => {
     const engine = new TrainingEngine(session.openSession)
-    const play = new TrainingPlay({ config: usualTraining, human: 'black', ...launch, ...more }, engine, store)
+    const play = new TrainingGameController(
+      { config: usualTraining, human: 'black', ...launch, ...more },
+      engine,
+      store,
+    )
     const leave = play.start()
     await settle()
     return { play, leave }
@@ -41,7 +45,9 @@ async function playing(launch: Partial<TrainingLaunch> = {}, opinion: TestOpinio
 }
 /** Until the engine has answered. */
 const settle = () => vi.advanceTimersByTimeAsync(2000)
-const mode = (mistakeMode: MistakeMode): { config: TrainingConfig } => ({ config: { ...usualTraining, mistakeMode } })
+const mode = (mistakeMode: TrainingMistakeMode): { config: TrainingConfig } => ({
+  config: { ...usualTraining, mistakeMode },
+})
 
 test('the engine answers after a moment, and two moves can be taken back', async () => {
   const { play, session } = await playing()
@@ -64,11 +70,11 @@ test('a warned player takes the mistake back, or plays on', async () => {
   await settle()
   expect(play.mistake).toEqual({ moveNumber: 1, pointsLost: 4, winRateLoss: 0.125, better: { column: 6, row: 6 } })
   expect(play.game.moves).toHaveLength(1)
-  play.takeMistakeBack()
+  play.takeBackMistake()
   expect(play.canMove).toBe(true)
   play.play(0, 0)
   await settle()
-  play.playOnAfterMistake()
+  play.continueAfterMistake()
   await settle()
   expect(play.game.moves).toHaveLength(2)
   play.play(4, 4)
@@ -93,7 +99,7 @@ test('sudden death ends the game; after the retry nobody watches any more', asyn
   play.play(0, 0)
   await settle()
   expect(play.game.end).toEqual({ endedBy: 'suddenDeath', winner: 'white' })
-  expect(await store.readCurrentGame()).toBeUndefined()
+  expect(await store.readSavedGameFile()).toBeUndefined()
   play.retryAfterSuddenDeath()
   await settle()
   play.play(0, 0)
@@ -107,7 +113,7 @@ test('a game is there again after the app was closed', async () => {
   play.play(4, 4)
   await settle()
   leave()
-  const saved = await store.readCurrentGame()
+  const saved = await store.readSavedGameFile()
   expect(saved?.moves).toHaveLength(2)
   const { play: resumed } = await open(saved)
   expect(resumed.canMove).toBe(true)
@@ -122,10 +128,10 @@ test('a second try leaves the game that waits alone, and leaves nothing behind',
   const { play, leave, store, open } = await playing({ moves, copiedMoves: 2 })
   play.play(4, 4)
   await settle()
-  expect((await store.readCurrentGame())?.moves).toHaveLength(4)
+  expect((await store.readSavedGameFile())?.moves).toHaveLength(4)
   leave()
   await settle()
-  expect(await store.readCurrentGame()).toBeUndefined()
+  expect(await store.readSavedGameFile()).toBeUndefined()
 
   const other = { config: usualTraining, human: 'white' as const, moves, practice: false, copiedMoves: 0 }
   await store.writeCurrentGame({ ...other, savedAt: new Date() })
@@ -134,14 +140,14 @@ test('a second try leaves the game that waits alone, and leaves nothing behind',
   await settle()
   again.leave()
   await settle()
-  expect(await store.readCurrentGame()).toMatchObject(other)
+  expect(await store.readSavedGameFile()).toMatchObject(other)
 })
 
 test('a second try is measured against the first, and its best result is kept', async () => {
-  const bestResults = new Map<number, number>()
-  const checkpoint = { moveNumber: 1, targetMoves: 2, baselineLead: -6 }
+  const bestRetryResults = new Map<number, number>()
+  const checkpoint = { moveNumber: 1, targetMoveCount: 2, baselineLead: -6 }
   const moves: RecordMove[] = []
-  const { play } = await playing({ checkpoint, bestResults, moves })
+  const { play } = await playing({ checkpoint, bestRetryResults, moves })
   expect(play.movesUntilCheck).toBe(2)
   play.play(4, 4)
   await settle()
@@ -151,7 +157,7 @@ test('a second try is measured against the first, and its best result is kept', 
   play.play(0, 0)
   await settle()
   expect(play.retryResult).toBe(2)
-  expect(bestResults.get(1)).toBe(6)
+  expect(bestRetryResults.get(1)).toBe(6)
   play.playOnAfterRetry()
   expect([play.canMove, play.movesUntilCheck]).toEqual([true, undefined])
 })
@@ -220,7 +226,7 @@ test('stones in atari, stones to take and an open ko speak against a pass', asyn
 test('the engine speaks against a pass when a move gains enough', () => {
   const line = { visits: 9, line: [] }
   const gaining = (points: number, size: number) =>
-    betterThanPass(
+    bestPointOverPass(
       [
         { column: 2, row: 2, scoreLead: -points, ...line },
         { column: -1, row: -1, scoreLead: 0, ...line },

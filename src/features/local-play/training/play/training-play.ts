@@ -8,14 +8,14 @@ import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { candidateOf } from '../data/analysis.ts'
 import type { TrainingConfig } from '../data/config.ts'
 import { TrainingGame } from '../data/training-game.ts'
-import { chooseEngineMove } from '../engine/engine-turn.ts'
-import type { EngineMove } from '../engine/session.ts'
+import { chooseAiMove } from '../engine/engine-turn.ts'
+import type { TrainingAiMove } from '../engine/session.ts'
 import type { TrainingEngine } from '../engine/training-engine.ts'
 import { GameFile, type GameStore } from './game-file.ts'
-import type { RetryCheckpoint, TrainingLaunch } from './launch.ts'
-import { checkLastMove, type MistakeReport, mistakeRule, watchingVisits } from './move-check.ts'
-import { betterThanPass, type PassWarning, passReasons } from './pass-check.ts'
-import { type Standing, StandingTracker } from './standing.ts'
+import type { RetryCheckpoint, TrainingSnapshot } from './launch.ts'
+import { evaluateTrainingMove, type MistakeReport, mistakeRule, watchingVisits } from './move-check.ts'
+import { bestPointOverPass, listPassReasons, type PassWarning } from './pass-check.ts'
+import { StandingTracker, type TrainingStanding } from './standing.ts'
 
 export type TrainingPhase = 'loading' | 'idle' | 'aiThinking' | 'checking' | 'engineFailed'
 
@@ -25,9 +25,9 @@ const thinkingMs = () => 1200 + Math.floor(Math.random() * 700)
 const passVisits = 32
 
 /** A game against the engine, in which somebody may watch the player's mistakes. */
-export class TrainingPlay {
+export class TrainingGameController {
   phase: TrainingPhase = 'loading'
-  standing: Standing | undefined
+  standing: TrainingStanding | undefined
   passWarning: PassWarning | undefined
   /** Where there is something left to play is marked on the board. */
   isSuggestionShown = false
@@ -44,7 +44,7 @@ export class TrainingPlay {
   standingWanted = true
   readonly game: TrainingGame
   readonly checkpoint: RetryCheckpoint | undefined
-  readonly bestResults: Map<number, number>
+  readonly bestRetryResults: Map<number, number>
 
   private tracker: StandingTracker
   /** What the engine last thought, and after how many moves. */
@@ -57,7 +57,7 @@ export class TrainingPlay {
   private readonly file: GameFile
 
   constructor(
-    private readonly launch: TrainingLaunch,
+    private readonly launch: TrainingSnapshot,
     private readonly engine: TrainingEngine,
     store: GameStore | undefined,
   ) {
@@ -65,10 +65,10 @@ export class TrainingPlay {
     this.game = new TrainingGame(config, human, moves, copiedMoves)
     this.game.practice = practice
     this.checkpoint = launch.checkpoint
-    this.bestResults = launch.bestResults ?? new Map()
+    this.bestRetryResults = launch.bestRetryResults ?? new Map()
     this.tracker = new StandingTracker(config.boardSize)
     this.file = new GameFile(store, launch)
-    makeAutoObservable(this, { game: false, bestResults: false }, { autoBind: true, deep: false })
+    makeAutoObservable(this, { game: false, bestRetryResults: false }, { autoBind: true, deep: false })
   }
 
   start() {
@@ -101,7 +101,7 @@ export class TrainingPlay {
   /** Moves until the second try is compared with the first; nothing when there is nothing to compare any more. */
   get movesUntilCheck(): number | undefined {
     if (!this.checkpoint || this.retryResult !== undefined) return undefined
-    return Math.max(this.checkpoint.targetMoves - this.game.moves.length, 0)
+    return Math.max(this.checkpoint.targetMoveCount - this.game.moves.length, 0)
   }
 
   async startEngine() {
@@ -124,8 +124,8 @@ export class TrainingPlay {
   /** Lets the engine move when it is its turn, else looks how the player stands. */
   goOn() {
     if (this.phase !== 'idle' || this.mistake) return
-    if (this.game.isEnginesTurn) void this.engineTurn()
-    else void this.followStanding()
+    if (this.game.isEnginesTurn) void this.playAiTurn()
+    else void this.refreshStanding()
   }
 
   play(column: number, row: number): boolean {
@@ -141,7 +141,7 @@ export class TrainingPlay {
     if (!this.canMove && !this.passWarning) return
     const { game, engine, isCurrent } = this
     const { config, human, moves } = game
-    if (this.checkedPass === moves.length) return this.passAnyway()
+    if (this.checkedPass === moves.length) return this.commitTrainingPass()
     this.checkedPass = moves.length
     this.isSuggestionShown = false
     engine.interrupt()
@@ -151,12 +151,12 @@ export class TrainingPlay {
       return session.analyse(human, passVisits, 8)
     })
     if (!isCurrent()) return
-    const suggestion = analysis && betterThanPass(analysis.moves.map(candidateOf), human, config.boardSize)
-    const reasons = [...passReasons(game.local, human), ...(suggestion ? (['movesLeft'] as const) : [])]
+    const suggestion = analysis && bestPointOverPass(analysis.moves.map(candidateOf), human, config.boardSize)
+    const reasons = [...listPassReasons(game.local, human), ...(suggestion ? (['movesLeft'] as const) : [])]
     runInAction(() => {
       this.phase = 'idle'
       if (reasons.length) this.passWarning = { reasons, suggestion }
-      else void this.passAnyway()
+      else void this.commitTrainingPass()
     })
   }
 
@@ -164,7 +164,7 @@ export class TrainingPlay {
     this.isSuggestionShown = true
   }
 
-  async passAnyway() {
+  async commitTrainingPass() {
     const { game, isCurrent } = this
     this.passWarning = undefined
     if (!game.isHumansTurn || this.phase !== 'idle') return
@@ -183,18 +183,18 @@ export class TrainingPlay {
   dismissPassWarning() {
     if (!this.passWarning) return
     this.passWarning = undefined
-    void this.followStanding()
+    void this.refreshStanding()
   }
 
   undo() {
     if (this.canUndo && this.game.takeBack(2)) this.changeGame()
   }
 
-  takeMistakeBack() {
+  takeBackMistake() {
     if (this.mistake && this.game.takeBack(1)) this.changeGame()
   }
 
-  playOnAfterMistake() {
+  continueAfterMistake() {
     if (!this.mistake) return
     this.mistake = undefined
     this.goOn()
@@ -232,7 +232,7 @@ export class TrainingPlay {
   playOnAfterRetry() {
     if (!this.isRetryShown) return
     this.isRetryShown = false
-    void this.followStanding()
+    void this.refreshStanding()
   }
 
   seeEnd() {
@@ -300,14 +300,16 @@ export class TrainingPlay {
     const { config, moves } = game
     const before = lastAnalysis?.moves === moves.length - 1 ? lastAnalysis.analysis : undefined
     const onDoubt = () => isCurrent() && this.become('checking')
-    return this.engine.run((session) => checkLastMove(session, { config, moves }, { isMistake, before, onDoubt }))
+    return this.engine.run((session) =>
+      evaluateTrainingMove(session, { config, moves }, { isMistake, before, onDoubt }),
+    )
   }
 
-  private async engineTurn() {
+  private async playAiTurn() {
     const { game, engine, isCurrent } = this
     if (!game.isEnginesTurn) return
     this.phase = 'aiThinking'
-    const [choice] = await Promise.all([engine.run((session) => chooseEngineMove(session, game)), pause(thinkingMs())])
+    const [choice] = await Promise.all([engine.run((session) => chooseAiMove(session, game)), pause(thinkingMs())])
     const dead = choice && !choice.point && !choice.resign ? await this.findDeadStones() : []
     if (!isCurrent()) return
     if (!choice || !this.applyChoice(choice, dead)) {
@@ -318,7 +320,7 @@ export class TrainingPlay {
     this.become('idle')
     this.save()
     if (this.isCheckDue) await this.measureRetry()
-    else await this.followStanding()
+    else await this.refreshStanding()
   }
 
   /** Only the pass that ends the game needs to know: who leaves the engine's dead stones there has not lost by them. */
@@ -332,7 +334,7 @@ export class TrainingPlay {
     return owners ? findDeadStones(board, owners) : []
   }
 
-  private applyChoice({ point, resign }: EngineMove, dead: readonly BoardPoint[]): boolean {
+  private applyChoice({ point, resign }: TrainingAiMove, dead: readonly BoardPoint[]): boolean {
     const { game } = this
     if (resign) game.resign(opponentOf(game.human))
     else if (point) return game.play(point)
@@ -346,24 +348,24 @@ export class TrainingPlay {
 
   /** Compares the second try with the reviewed game at the same move. */
   private async measureRetry() {
-    const { checkpoint, isCurrent, bestResults } = this
+    const { checkpoint, isCurrent, bestRetryResults } = this
     if (!checkpoint) return
     this.become('checking')
     const analysis = await this.judgePosition()
     if (!isCurrent()) return
     this.become('idle')
-    if (analysis?.scoreLeadBlack === undefined) return this.followStanding()
+    if (analysis?.scoreLeadBlack === undefined) return this.refreshStanding()
     const result = leadFor(this.game.human, analysis.scoreLeadBlack - checkpoint.baselineLead)
-    const best = Math.max(bestResults.get(checkpoint.moveNumber) ?? result, result)
+    const best = Math.max(bestRetryResults.get(checkpoint.moveNumber) ?? result, result)
     runInAction(() => {
-      bestResults.set(checkpoint.moveNumber, best)
+      bestRetryResults.set(checkpoint.moveNumber, best)
       this.retryResult = result
       this.isRetryShown = true
     })
   }
 
   /** In the background, while the player thinks. */
-  private async followStanding() {
+  private async refreshStanding() {
     const { game, isCurrent } = this
     const count = game.moves.length
     if (!this.isWatched || !game.isHumansTurn) return

@@ -8,7 +8,7 @@ import { type AnalysisCandidate, candidateOf, isPass, type MoveAnalysis, passPoi
  * Judges a move by what the engine thought before and after it. Where it had considered the move itself, that counts:
  * both thoughts then come from one search.
  */
-export function assessMove(
+export function assessTrainingMove(
   moveNumber: number,
   { color, point }: RecordMove,
   before: EngineAnalysis,

@@ -46,14 +46,14 @@ const poll = gql`query gameAnalysis($id: ID!) { gameAnalysis(id: $id) { ${jobFie
 
 const spec = 'REVIEW_FULL_V1'
 
-export interface CloudJob {
+export interface CloudReviewStatus {
   readonly status: string
   /** In percent. */
   readonly progress: number
   readonly result: JsonMap | undefined
 }
 
-function readJob(value: unknown): CloudJob {
+function parseCloudReviewStatus(value: unknown): CloudReviewStatus {
   const { status, progress, result } = jsonMapOrEmpty(value)
   return {
     status: typeof status === 'string' ? status : '',
@@ -62,14 +62,14 @@ function readJob(value: unknown): CloudJob {
   }
 }
 
-export const finishedResult = ({ status, result }: CloudJob) => (status === 'SUCCEEDED' ? result : undefined)
-export const hasEnded = ({ status }: CloudJob) => ['SUCCEEDED', 'FAILED', 'CANCELLED'].includes(status)
+export const readyResult = ({ status, result }: CloudReviewStatus) => (status === 'SUCCEEDED' ? result : undefined)
+export const hasEnded = ({ status }: CloudReviewStatus) => ['SUCCEEDED', 'FAILED', 'CANCELLED'].includes(status)
 
 /** The server's closer look at a game that was played on this device. */
 export class CloudReviewService {
   constructor(private readonly api: ApiClient) {}
 
-  canReview(moveCount: number): Promise<boolean> {
+  hasFullReviewCapability(moveCount: number): Promise<boolean> {
     return runGraphQlRequest(this.api, capabilities, {
       parse: (value) =>
         Array.isArray(value) &&
@@ -88,14 +88,14 @@ export class CloudReviewService {
   async upload(input: TrainingReviewInput, playerName: string): Promise<string> {
     const id = ulid()
     await runGraphQlRequest(this.api, upload, {
-      variables: { id, input: recordInputOf(input, playerName) },
+      variables: { id, input: buildGameRecordInput(input, playerName) },
       parse: () => undefined,
     })
     return id
   }
 
-  known(recordId: string): Promise<CloudJob> {
-    return runGraphQlRequest(this.api, known, { variables: { recordId, spec }, parse: readJob })
+  known(recordId: string): Promise<CloudReviewStatus> {
+    return runGraphQlRequest(this.api, known, { variables: { recordId, spec }, parse: parseCloudReviewStatus })
   }
 
   request(recordId: string): Promise<string> {
@@ -105,14 +105,14 @@ export class CloudReviewService {
     })
   }
 
-  poll(id: string): Promise<CloudJob> {
-    return runGraphQlRequest(this.api, poll, { variables: { id }, parse: readJob })
+  poll(id: string): Promise<CloudReviewStatus> {
+    return runGraphQlRequest(this.api, poll, { variables: { id }, parse: parseCloudReviewStatus })
   }
 }
 
 export const cloudReviewServiceProvider = provider((get) => new CloudReviewService(get(apiClientProvider)))
 
-export function recordInputOf(input: TrainingReviewInput, playerName: string): JsonMap {
+export function buildGameRecordInput(input: TrainingReviewInput, playerName: string): JsonMap {
   const { config, human } = input
   const [blackLabel, whiteLabel] = human === 'black' ? [playerName, 'AI'] : ['AI', playerName]
   return {
@@ -133,7 +133,7 @@ export function recordInputOf(input: TrainingReviewInput, playerName: string): J
 }
 
 /** "B+R", "W+3.5", or a dash where nobody won. */
-export function resultTextOf({ winner, endedBy, black, white }: TrainingGameEnd): string {
+export function gameResultText({ winner, endedBy, black, white }: TrainingGameEnd): string {
   if (!winner) return '—'
   const letter = sgfColorLetter(winner)
   if (endedBy === 'resign') return `${letter}+R`
@@ -144,7 +144,7 @@ export function resultTextOf({ winner, endedBy, black, white }: TrainingGameEnd)
 export function writeTrainingSgf({ config, moves, end }: TrainingReviewInput): string {
   const { boardSize, rules, handicap } = config
   const name = gameRulesWireName(rules)
-  const result = resultTextOf(end)
+  const result = gameResultText(end)
   const stones = handicapPointsBySize(boardSize, handicap)
   return [
     `(;GM[1]FF[4]CA[UTF-8]SZ[${boardSize}]KM[${komiOf(config).toFixed(1)}]RU[${name[0]!.toUpperCase()}${name.slice(1)}]`,
@@ -157,7 +157,7 @@ export function writeTrainingSgf({ config, moves, end }: TrainingReviewInput): s
 }
 
 /** What the server says of win rates and losses takes the place of what the device has thought. */
-export function withCloudAssessments(analysis: TrainingAnalysis, result: JsonMap): TrainingAnalysis {
+export function applyCloudAssessments(analysis: TrainingAnalysis, result: JsonMap): TrainingAnalysis {
   const assessments = byMoveNumber(result.moveAssessments)
   const keyMoves = byMoveNumber(result.keyMoves)
   const winRates = [...analysis.winRates]
@@ -216,7 +216,7 @@ const kinds: Readonly<Record<string, MistakeKind>> = {
 }
 
 /** What the server has seen around the mistakes, by their move numbers. */
-export function cloudDetails({ moves }: TrainingAnalysis, result: JsonMap): Map<number, KeyMoveDetail> {
+export function applyCloudKeyMoves({ moves }: TrainingAnalysis, result: JsonMap): Map<number, KeyMoveDetail> {
   const details = new Map<number, KeyMoveDetail>()
   for (const [number, { mistakeType, marks }] of byMoveNumber(result.keyMoves)) {
     const move = moves[number - 1]

@@ -3,13 +3,13 @@ import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
 import { komiOf } from '../data/config.ts'
-import { mistakeKey } from '../data/mistake-book.ts'
-import { addPin, mostPins, normalNote, type PinnedMistake } from '../data/pins.ts'
+import { mistakeItemKey } from '../data/mistake-book.ts'
+import { addTrainingPin, mostPins, normalisePinNote, type PinnedMistake } from '../data/pins.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 
 /** A mistake as it is pinned. */
-export function pinOf(
+export function buildTrainingPin(
   { config, moves }: TrainingReviewInput,
   before: BoardPosition,
   { moveNumber, color, played, best }: MoveAnalysis,
@@ -19,7 +19,7 @@ export function pinOf(
   const { boardSize: size, handicap } = config
   const earlier = moves.slice(0, moveNumber - 1).map(({ point }) => point)
   return {
-    key: mistakeKey({ size, handicap, komi: komiOf(config), color, moves: earlier }),
+    key: mistakeItemKey({ size, handicap, komi: komiOf(config), color, moves: earlier }),
     size,
     number: moveNumber,
     color,
@@ -80,11 +80,11 @@ export class PinBoard {
   setNote(text: string) {
     const { edited, pins = [] } = this
     this.edited = undefined
-    if (edited) this.keep(pins.map((pin) => (pin.key === edited.key ? { ...pin, note: normalNote(text) } : pin)))
+    if (edited) this.keep(pins.map((pin) => (pin.key === edited.key ? { ...pin, note: normalisePinNote(text) } : pin)))
   }
 
   private add(pin: PinnedMistake, replaced?: string) {
-    this.keep(addPin(this.pins ?? [], pin, replaced))
+    this.keep(addTrainingPin(this.pins ?? [], pin, replaced))
     this.edited = this.find(pin.key)
   }
 

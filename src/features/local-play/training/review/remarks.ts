@@ -1,7 +1,7 @@
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
-import { nameOfMove, textOfName } from '#features/review/move-names/name-of-move.ts'
+import { moveNameLabel, nameOfMove } from '#features/review/move-names/name-of-move.ts'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
 import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
 
@@ -15,10 +15,10 @@ interface Remarked {
 }
 
 /** What there is to say of a move beside its figures, a line each. */
-export function remarksOn({ move, before, detail, shapes }: Remarked, texts: AppLocalizations): string[] {
+export function moveRemarkLines({ move, before, detail, shapes }: Remarked, texts: AppLocalizations): string[] {
   const { color, played, best, playedIsBest, pointsLoss } = move
   const nameOf = (point: typeof played) => {
-    const id = shapes && textOfName(nameOfMove(shapes, before, color, point))
+    const id = shapes && moveNameLabel(nameOfMove(shapes, before, color, point))
     return id && texts[id]
   }
   const remarks: string[] = []

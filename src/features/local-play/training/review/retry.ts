@@ -1,12 +1,12 @@
 import { isReviewMistake, type MoveAnalysis, type TrainingAnalysis } from '../data/analysis.ts'
 import { TrainingGame, type TrainingReviewInput } from '../data/training-game.ts'
-import type { RetryCheckpoint, TrainingLaunch } from '../play/launch.ts'
+import type { RetryCheckpoint, TrainingSnapshot } from '../play/launch.ts'
 
 /** So many moves later the second try is compared with the first, always on the player's turn. */
 const retryWindow = (boardSize: number) => (boardSize < 13 ? 10 : boardSize < 19 ? 16 : 20)
 
 /** Where a second try at one of the player's mistakes is measured; nothing when the game ended too soon after it. */
-export function checkpointFor(
+export function retryCheckpointFor(
   { moves }: TrainingAnalysis,
   move: MoveAnalysis,
   { config, human }: Pick<TrainingReviewInput, 'config' | 'human'>,
@@ -15,22 +15,22 @@ export function checkpointFor(
   if (color !== human || !isReviewMistake(move)) return undefined
   const before = moveNumber - 1
   const moved = Math.min(retryWindow(config.boardSize), moves.length - before)
-  const targetMoves = before + moved - (moved % 2)
-  const baselineLead = moves[targetMoves - 1]?.scoreLeadAfter
-  if (targetMoves <= before || baselineLead === undefined) return undefined
-  return { moveNumber, targetMoves, baselineLead }
+  const targetMoveCount = before + moved - (moved % 2)
+  const baselineLead = moves[targetMoveCount - 1]?.scoreLeadAfter
+  if (targetMoveCount <= before || baselineLead === undefined) return undefined
+  return { moveNumber, targetMoveCount, baselineLead }
 }
 
 /** The game from a move of the review on: the player replaces his own move, or answers the engine's. */
-export function launchFrom(
+export function practiceFromReviewMove(
   input: TrainingReviewInput,
   analysis: TrainingAnalysis,
   move: MoveAnalysis,
-  bestResults: Map<number, number>,
-): TrainingLaunch | undefined {
+  bestRetryResults: Map<number, number>,
+): TrainingSnapshot | undefined {
   const { config, human } = input
   const copiedMoves = move.color === human ? move.moveNumber - 1 : move.moveNumber
   const moves = input.moves.slice(0, copiedMoves)
   if (!new TrainingGame(config, human, moves).isHumansTurn) return undefined
-  return { config, human, moves, copiedMoves, checkpoint: checkpointFor(analysis, move, input), bestResults }
+  return { config, human, moves, copiedMoves, checkpoint: retryCheckpointFor(analysis, move, input), bestRetryResults }
 }

@@ -2,14 +2,14 @@ import { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import { type BoardPoint, type Move, opponentOf, samePoint } from '#core/go/stone.ts'
 import type { BoardMark } from '#ui/board/board-view.tsx'
-import { effectiveGrade, isPass, type MoveAnalysis, type ReviewGrade } from '../data/analysis.ts'
+import { effectiveGrade, isPass, type MoveAnalysis, type TrainingReviewGrade } from '../data/analysis.ts'
 
 /** A line that is played out on the board: the engine's own, or how a mistake is punished. */
-export type ReviewLine = 'ai' | 'punish'
+export type ReviewLineKind = 'ai' | 'punish'
 
 const longestLine = 12
 
-export const pointsOfLine = ({ bestLine, punishLine }: MoveAnalysis, line: ReviewLine): readonly BoardPoint[] =>
+export const reviewLinePoints = ({ bestLine, punishLine }: MoveAnalysis, line: ReviewLineKind): readonly BoardPoint[] =>
   (line === 'ai' ? bestLine : punishLine).slice(0, longestLine)
 
 /** A board with numbered stones on it. */
@@ -39,18 +39,18 @@ export function playLine(start: BoardPosition, first: Move['color'], points: rea
 }
 
 /** The line's first steps: the engine's from before the move, the punishment from after it. */
-export function showLine(
+export function reviewLineOverlay(
   move: MoveAnalysis,
-  line: ReviewLine,
+  line: ReviewLineKind,
   step: number,
   positions: readonly BoardPosition[],
 ): NumberedBoard {
   const isOwn = line === 'ai'
   const start = positions[isOwn ? move.moveNumber - 1 : move.moveNumber]!
-  return playLine(start, isOwn ? move.color : opponentOf(move.color), pointsOfLine(move, line).slice(0, step))
+  return playLine(start, isOwn ? move.color : opponentOf(move.color), reviewLinePoints(move, line).slice(0, step))
 }
 
-export const gradeColors: Readonly<Record<ReviewGrade | 'best', string>> = {
+export const gradeColors: Readonly<Record<TrainingReviewGrade | 'best', string>> = {
   best: '#06b6d4',
   good: '#22c55e',
   inaccuracy: '#f59e0b',
@@ -61,7 +61,7 @@ export const gradeColors: Readonly<Record<ReviewGrade | 'best', string>> = {
 export const gradeColorOf = (move: MoveAnalysis) => gradeColors[move.playedIsBest ? 'best' : effectiveGrade(move)]
 
 /** A ring around every stone, in the colour of the move that put it there. */
-export function ringsAfter(
+export function mistakeRingMarks(
   count: number,
   board: BoardPosition,
   moves: readonly RecordMove[],

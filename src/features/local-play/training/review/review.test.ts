@@ -7,18 +7,18 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import type { MoveAnalysis, TrainingAnalysis } from '../data/analysis.ts'
 import { usualTraining } from '../data/config.ts'
-import { dueMistakes } from '../data/mistake-book.ts'
+import { dueMistakeItems } from '../data/mistake-book.ts'
 import { usualPreferences } from '../data/preferences.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { TrainingStore } from '../data/training-store.ts'
 import { candidate, testSession } from '../engine/test-session.ts'
 import { TrainingEngine } from '../engine/training-engine.ts'
-import { assessMove } from './assess.ts'
-import { type CloudReviewService, recordInputOf, resultTextOf, writeTrainingSgf } from './cloud-recheck.ts'
-import { checkpointFor, launchFrom } from './retry.ts'
+import { assessTrainingMove } from './assess.ts'
+import { buildGameRecordInput, type CloudReviewService, gameResultText, writeTrainingSgf } from './cloud-recheck.ts'
+import { practiceFromReviewMove, retryCheckpointFor } from './retry.ts'
 import { playLine } from './review-board.ts'
-import { summarizeReview } from './summary.ts'
-import { TrainingReview } from './training-review.ts'
+import { summarizeGameReview } from './summary.ts'
+import { TrainingReviewController } from './training-review.ts'
 
 beforeEach(() => {
   vi.spyOn(console, 'debug').mockImplementation(() => {})
@@ -44,19 +44,19 @@ const judge = (played: readonly (BoardPoint | undefined)[]): EngineAnalysis => {
   return { visits: 50, winrateBlack: isLost ? 0.2 : 0.6, scoreLeadBlack: isLost ? -8 : 2, moves: [best] }
 }
 
-const noCloud = { canReview: async () => false } as unknown as CloudReviewService
+const noCloud = { hasFullReviewCapability: async () => false } as unknown as CloudReviewService
 
 function reviewing(options: { cloud?: CloudReviewService; input?: TrainingReviewInput } = {}) {
   const store = new TrainingStore('anna', memoryFiles())
   const session = testSession({ judge })
-  const review = new TrainingReview(
+  const review = new TrainingReviewController(
     { input: options.input ?? input },
     { engine: new TrainingEngine(session.openSession), store, cloud: options.cloud ?? noCloud, playerName: 'Anna' },
   )
   return { review, store, session, leave: review.start() }
 }
 
-const finished = (review: TrainingReview) => vi.waitFor(() => expect(review.isBusy).toBe(false))
+const finished = (review: TrainingReviewController) => vi.waitFor(() => expect(review.isBusy).toBe(false))
 
 test('a review finds the blunder, its better line and its punishment, and puts it into the mistake book', async () => {
   const { review, store, session } = reviewing()
@@ -67,8 +67,8 @@ test('a review finds the blunder, its better line and its punishment, and puts i
   expect(review.summary).toMatchObject({ decidingMove: 3, black: { counts: { blunder: 1 } } })
   expect(session.calls).toContain('analyse black 200')
   expect(session.isOpen).toBe(false)
-  const { items } = await store.readMistakes()
-  expect(dueMistakes({ items, mastered: 0 }, Date.now())).toMatchObject([
+  const { items } = await store.readMistakeBookFile()
+  expect(dueMistakeItems({ items, mastered: 0 }, Date.now())).toMatchObject([
     { number: 3, actual: at(0, 0), best: at(7, 7) },
   ])
   expect((await store.readLatestReview())?.analysis.settled).toBe(true)
@@ -78,7 +78,7 @@ test('the review of a game that began in the middle of another one blames nobody
   const { review, store } = reviewing({ input: { ...input, copiedMoves: 4 } })
   await finished(review)
   expect(review.ownMistakes).toEqual([])
-  expect((await store.readMistakes()).items).toEqual([])
+  expect((await store.readMistakeBookFile()).items).toEqual([])
 })
 
 test('a review that is left ends, and gives the engine back', async () => {
@@ -114,7 +114,7 @@ const cloudResult = {
 test('with the consent of the player the server looks more closely', async () => {
   const polls = [{ status: 'RUNNING', progress: 40, result: undefined }]
   const cloud = {
-    canReview: async () => true,
+    hasFullReviewCapability: async () => true,
     upload: async () => 'record',
     known: async () => ({ status: '', progress: 0, result: undefined }),
     request: async () => 'job',
@@ -126,7 +126,7 @@ test('with the consent of the player the server looks more closely', async () =>
   leave()
 
   await store.writePreferences({ ...usualPreferences, cloudConsent: true })
-  const allowed = new TrainingReview(
+  const allowed = new TrainingReviewController(
     { input },
     { engine: new TrainingEngine(session.openSession), store, cloud, playerName: 'Anna' },
   )
@@ -154,10 +154,10 @@ test('a game is written as the server reads it', () => {
   expect(writeTrainingSgf(handicapped)).toBe(
     '(;GM[1]FF[4]CA[UTF-8]SZ[9]KM[0.5]RU[Japanese]RE[W+R]HA[2]AB[gc]AB[cg];W[cd];B[])',
   )
-  expect(recordInputOf(input, 'Anna')).toMatchObject({ blackLabel: 'Anna', whiteLabel: 'AI', komi: 7.5 })
-  expect(resultTextOf({ endedBy: 'score', winner: 'black', black: 45, white: 42.5 })).toBe('B+2.5')
-  expect(resultTextOf({ endedBy: 'suddenDeath', winner: 'white' })).toBe('W+')
-  expect(resultTextOf({})).toBe('—')
+  expect(buildGameRecordInput(input, 'Anna')).toMatchObject({ blackLabel: 'Anna', whiteLabel: 'AI', komi: 7.5 })
+  expect(gameResultText({ endedBy: 'score', winner: 'black', black: 45, white: 42.5 })).toBe('B+2.5')
+  expect(gameResultText({ endedBy: 'suddenDeath', winner: 'white' })).toBe('W+')
+  expect(gameResultText({})).toBe('—')
 })
 
 const thought = (winrateBlack: number, scoreLeadBlack: number, candidates: readonly EngineCandidate[] = []) => ({
@@ -173,10 +173,12 @@ test('a move that the engine had considered is judged within one search', () => 
     candidate(4, 4, { winrateBlack: 0.36, scoreLeadBlack: -3 }),
   ]
   const move = { color: 'white' as const, point: at(4, 4) }
-  const assessed = assessMove(2, move, thought(0.3, -4, considered), thought(0.9, 9))
+  const assessed = assessTrainingMove(2, move, thought(0.3, -4, considered), thought(0.9, 9))
   expect(assessed).toMatchObject({ grade: 'inaccuracy', scoreLoss: 1, playedIsBest: false, winRateAfter: 0.9 })
   expect(assessed.loss).toBeCloseTo(0.06)
-  expect(assessMove(2, { color: 'white' }, thought(0.3, -4, considered), thought(0.4, -2)).grade).toBe('mistake')
+  expect(assessTrainingMove(2, { color: 'white' }, thought(0.3, -4, considered), thought(0.4, -2)).grade).toBe(
+    'mistake',
+  )
 })
 
 /** A move of black's with the engine's candidates as [column, row, lead]. */
@@ -185,7 +187,7 @@ const mistakeWith = (
   ...candidates: readonly (readonly [number, number, number])[]
 ): MoveAnalysis => {
   const thoughts = candidates.map(([x, y, scoreLeadBlack]) => candidate(x, y, { scoreLeadBlack, winrateBlack: 0.6 }))
-  return assessMove(5, { color: 'black', point: played }, thought(0.6, 5, thoughts), thought(0.2, -9))
+  return assessTrainingMove(5, { color: 'black', point: played }, thought(0.6, 5, thoughts), thought(0.2, -9))
 }
 
 test('a mistake is told from others by where the better moves were', () => {
@@ -223,7 +225,7 @@ test('the summary tells finds and runs of good moves', () => {
     candidates: [0, gap].map((less) => ({ ...at(4, 4), visits: 20, winRate: 0.6 - less, scoreLead: 0, line: [] })),
   })
   const analysis: TrainingAnalysis = { winRates: [], settled: true, moves: [1, 3, 5].map((n) => find(n, n / 20)) }
-  const { black, white } = summarizeReview(analysis, 9, undefined)
+  const { black, white } = summarizeGameReview(analysis, 9, undefined)
   expect(black).toMatchObject({
     accuracy: 100,
     matchRate: 100,
@@ -255,11 +257,11 @@ test('a second try is measured on the player’s turn, before the reviewed game 
   })
   const checkpoint = (moveNumber: number, count: number) => {
     const analysis = analysisOf(count)
-    return checkpointFor(analysis, analysis.moves[moveNumber - 1]!, input)
+    return retryCheckpointFor(analysis, analysis.moves[moveNumber - 1]!, input)
   }
-  expect(checkpoint(1, 44)).toEqual({ moveNumber: 1, targetMoves: 10, baselineLead: 10 })
-  expect(checkpoint(40, 44)).toMatchObject({ targetMoves: 43 })
+  expect(checkpoint(1, 44)).toEqual({ moveNumber: 1, targetMoveCount: 10, baselineLead: 10 })
+  expect(checkpoint(40, 44)).toMatchObject({ targetMoveCount: 43 })
   expect(checkpoint(44, 44)).toBeUndefined()
-  const launch = launchFrom(input, analysisOf(6), { ...analysisOf(6).moves[2]! }, new Map())
+  const launch = practiceFromReviewMove(input, analysisOf(6), { ...analysisOf(6).moves[2]! }, new Map())
   expect(launch).toMatchObject({ copiedMoves: 2, moves: moves.slice(0, 2), human: 'black' })
 })

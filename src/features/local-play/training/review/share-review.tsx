@@ -4,15 +4,15 @@ import type { ShapeRule } from '#features/review/move-names/shapes.ts'
 import { SharePicture } from '#ui/kit/picture/share-picture.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
-import { resultTextOf } from './cloud-recheck.ts'
+import { gameResultText } from './cloud-recheck.ts'
 import { MistakeBoard } from './mistake-board.tsx'
-import { remarksOn } from './remarks.ts'
-import { moveQualities } from './summary.ts'
+import { moveRemarkLines } from './remarks.ts'
+import { trainingTiers } from './summary.ts'
 import { percentText, qualityTexts, rankTexts } from './summary-card.tsx'
-import type { TrainingReview } from './training-review.ts'
+import type { TrainingReviewController } from './training-review.ts'
 
 interface ShareReviewProps {
-  readonly review: TrainingReview
+  readonly review: TrainingReviewController
   readonly shapes: readonly ShapeRule[] | undefined
   readonly open: boolean
   readonly onClose: () => void
@@ -35,7 +35,7 @@ export function ShareReview({ review, shapes, open, onClose }: ShareReviewProps)
 }
 
 /** The move that the card shows: the one that lost the game, else the player's worst. */
-export function posterMove({ analysis, summary, input }: TrainingReview): MoveAnalysis | undefined {
+export function posterKeyMove({ analysis, summary, input }: TrainingReviewController): MoveAnalysis | undefined {
   const deciding = summary?.decidingMove && analysis?.moves[summary.decidingMove - 1]
   if (deciding) return deciding
   const [worst] = (analysis?.moves ?? [])
@@ -53,12 +53,12 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
   if (!summary) return null
   const { boardSize } = input.config
   const side = summary[input.human]
-  const move = posterMove(review)
+  const move = posterKeyMove(review)
   const before = move && positions[move.moveNumber - 1]
   const best = move?.best && !isPass(move.best) ? move.best : undefined
   const label = (point: MoveAnalysis['played']) => (point ? formatPointLabel(boardSize, point.column, point.row) : '—')
   const countsOf = (from: number, to: number): readonly [string, string] => {
-    const part = moveQualities.slice(from, to)
+    const part = trainingTiers.slice(from, to)
     return [
       part.map((quality) => texts[qualityTexts[quality]]).join(' / '),
       part.map((quality) => side.counts[quality]).join(' / '),
@@ -74,12 +74,15 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
     ...(find ? [[texts.foundTheKeyPoint, label(input.moves[find - 1]?.point)] as const] : []),
   ]
   const remark =
-    move && before && shapes && remarksOn({ move, before, detail: details.get(move.moveNumber), shapes }, texts)[0]
+    move &&
+    before &&
+    shapes &&
+    moveRemarkLines({ move, before, detail: details.get(move.moveNumber), shapes }, texts)[0]
   return (
     <div className="page-background flex h-full flex-col items-center px-5 py-4 text-center">
       <h2 className="font-display text-lg leading-tight font-semibold">{texts.kaloranAiGameReview}</h2>
       <p className="text-xs text-muted">
-        {texts.xXXYouPlayedX(boardSize, texts[input.human], resultTextOf(input.end), dateText(new Date()))}
+        {texts.xXXYouPlayedX(boardSize, texts[input.human], gameResultText(input.end), dateText(new Date()))}
       </p>
       {move?.played && before && (
         <MistakeBoard

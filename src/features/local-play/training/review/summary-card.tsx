@@ -6,7 +6,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { gradeColors } from './review-board.ts'
-import { moveQualities, type ReviewSummary, type TrainingQuality } from './summary.ts'
+import { type GameReviewSummary, type TrainingTier, trainingTiers } from './summary.ts'
 
 export const rankTexts: Readonly<Record<RankBucket, PlainTextId>> = {
   pro: 'proLevel',
@@ -24,7 +24,7 @@ const phaseTexts: Readonly<Record<GamePhase, PlainTextId>> = {
   endgame: 'endgame',
 }
 
-export const qualityTexts: Readonly<Record<TrainingQuality, PlainTextId>> = {
+export const qualityTexts: Readonly<Record<TrainingTier, PlainTextId>> = {
   best: 'qualityBest',
   good: 'good',
   acceptable: 'acceptable',
@@ -33,7 +33,7 @@ export const qualityTexts: Readonly<Record<TrainingQuality, PlainTextId>> = {
   blunder: 'qualityBlunder',
 }
 
-const qualityColors: Readonly<Record<TrainingQuality, string>> = {
+const qualityColors: Readonly<Record<TrainingTier, string>> = {
   best: gradeColors.best,
   good: gradeColors.good,
   acceptable: '#84cc16',
@@ -45,13 +45,13 @@ const qualityColors: Readonly<Record<TrainingQuality, string>> = {
 export const percentText = (share: number | undefined) => (share === undefined ? '—' : `${share.toFixed(0)}%`)
 
 interface SummaryCardProps {
-  readonly summary: ReviewSummary
+  readonly summary: GameReviewSummary
   readonly human: StoneColor
   readonly onSelect: (position: number) => void
 }
 
 /** The player's game in figures, with the ways to where it was won and lost. */
-export function SummaryCard({ summary, human, onSelect }: SummaryCardProps) {
+export function TrainingSummaryCard({ summary, human, onSelect }: SummaryCardProps) {
   const texts = useTexts()
   const { accuracy, matchRate, byPhase, counts, longestRun, rank, finds } = summary[human]
   const { decidingMove } = summary
@@ -68,7 +68,7 @@ export function SummaryCard({ summary, human, onSelect }: SummaryCardProps) {
           .join(' · ')}
       </p>
       <ul className="grid grid-cols-3 gap-x-2 gap-y-1 text-sm">
-        {moveQualities.map((quality) => (
+        {trainingTiers.map((quality) => (
           <li key={quality} className="flex items-center gap-1.5">
             <span aria-hidden className="size-2.5 rounded-full" style={{ background: qualityColors[quality] }} />
             <span className="min-w-0 truncate">{texts[qualityTexts[quality]]}</span>

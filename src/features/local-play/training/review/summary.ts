@@ -13,8 +13,8 @@ import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { effectiveGrade, isReviewMistake, type MoveAnalysis, type TrainingAnalysis } from '../data/analysis.ts'
 
 /** From the best down. */
-export const moveQualities = ['best', 'good', 'acceptable', 'dubious', 'mistake', 'blunder'] as const
-export type TrainingQuality = (typeof moveQualities)[number]
+export const trainingTiers = ['best', 'good', 'acceptable', 'dubious', 'mistake', 'blunder'] as const
+export type TrainingTier = (typeof trainingTiers)[number]
 
 export interface BestRun {
   readonly length: number
@@ -23,11 +23,11 @@ export interface BestRun {
 }
 
 /** One side's game in figures. */
-export interface SideSummary {
+export interface ColourReviewSummary {
   /** From 0 to 100; missing where the side made no move. */
   readonly accuracy: number | undefined
   readonly byPhase: Readonly<Record<GamePhase, number | undefined>>
-  readonly counts: Readonly<Record<TrainingQuality, number>>
+  readonly counts: Readonly<Record<TrainingTier, number>>
   /** How often it played what the engine would have, in percent. */
   readonly matchRate: number | undefined
   readonly pointsLost: number | undefined
@@ -37,18 +37,18 @@ export interface SideSummary {
   readonly longestRun: BestRun | undefined
 }
 
-export interface ReviewSummary {
-  readonly black: SideSummary
-  readonly white: SideSummary
+export interface GameReviewSummary {
+  readonly black: ColourReviewSummary
+  readonly white: ColourReviewSummary
   /** The move that lost the game. */
   readonly decidingMove: number | undefined
 }
 
-export function summarizeReview(
+export function summarizeGameReview(
   { moves, winRates }: TrainingAnalysis,
   boardSize: number,
   winner: StoneColor | undefined,
-): ReviewSummary {
+): GameReviewSummary {
   const counted = moves.filter(({ excluded }) => !excluded)
   const sideOf = (color: StoneColor) =>
     summarizeSide(
@@ -70,7 +70,7 @@ export function summarizeReview(
   }
 }
 
-function summarizeSide(moves: readonly MoveAnalysis[], boardSize: number): SideSummary {
+function summarizeSide(moves: readonly MoveAnalysis[], boardSize: number): ColourReviewSummary {
   const accuracyIn = (phase?: GamePhase) =>
     mean(
       moves
@@ -94,7 +94,7 @@ function summarizeSide(moves: readonly MoveAnalysis[], boardSize: number): SideS
   }
 }
 
-function qualityOf(move: MoveAnalysis): TrainingQuality {
+function qualityOf(move: MoveAnalysis): TrainingTier {
   const grade = effectiveGrade(move)
   if (grade === 'inaccuracy') return 'dubious'
   if (grade !== 'good') return grade

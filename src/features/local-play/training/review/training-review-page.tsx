@@ -20,19 +20,31 @@ import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-import { effectiveGrade, isPass, isReviewMistake, type MoveAnalysis, type ReviewGrade } from '../data/analysis.ts'
+import {
+  effectiveGrade,
+  isPass,
+  isReviewMistake,
+  type MoveAnalysis,
+  type TrainingReviewGrade,
+} from '../data/analysis.ts'
 import { logFailure, trainingStoresProvider } from '../data/training-store.ts'
 import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-engine.ts'
 import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { cloudReviewServiceProvider } from './cloud-recheck.ts'
-import { PinBoard, pinOf } from './pin-board.ts'
+import { buildTrainingPin, PinBoard } from './pin-board.ts'
 import { PinDialogs } from './pin-dialogs.tsx'
-import { remarksOn } from './remarks.ts'
-import { launchFrom } from './retry.ts'
-import { gradeColorOf, pointsOfLine, type ReviewLine, ringsAfter, showLine } from './review-board.ts'
+import { moveRemarkLines } from './remarks.ts'
+import { practiceFromReviewMove } from './retry.ts'
+import {
+  gradeColorOf,
+  mistakeRingMarks,
+  type ReviewLineKind,
+  reviewLineOverlay,
+  reviewLinePoints,
+} from './review-board.ts'
 import { ShareReview } from './share-review.tsx'
-import { SummaryCard } from './summary-card.tsx'
-import { type CloudStep, type ReviewLaunch, TrainingReview } from './training-review.ts'
+import { TrainingSummaryCard } from './summary-card.tsx'
+import { type ReviewLaunch, type TrainingCloudStep, TrainingReviewController } from './training-review.ts'
 
 /** The review of a game that was played on this device. */
 const TrainingReviewPage = observer(function TrainingReviewPage({ launch }: { launch: ReviewLaunch }) {
@@ -55,7 +67,7 @@ const Review = observer(function Review({ userId, playerName, launch }: ReviewPr
   const home = useTrainingPath()
   const review = useController(
     (get) =>
-      new TrainingReview(launch, {
+      new TrainingReviewController(launch, {
         engine: new TrainingEngine(get(openTrainingSessionProvider)),
         store: get(trainingStoresProvider).of(userId),
         cloud: get(cloudReviewServiceProvider),
@@ -112,7 +124,7 @@ const Review = observer(function Review({ userId, playerName, launch }: ReviewPr
 })
 
 interface ShownLine {
-  readonly kind: ReviewLine
+  readonly kind: ReviewLineKind
   readonly step: number
 }
 
@@ -135,13 +147,14 @@ const Board = observer(function Board({
   line,
   hasRings,
 }: {
-  review: TrainingReview
+  review: TrainingReviewController
   line: ShownLine | undefined
   hasRings: boolean
 }) {
   const { positions, selected, selectedMove: move, analysis, input, details } = review
   const board = positions[selected]!
-  const shown = line && move && isReviewMistake(move) ? showLine(move, line.kind, line.step, positions) : undefined
+  const shown =
+    line && move && isReviewMistake(move) ? reviewLineOverlay(move, line.kind, line.step, positions) : undefined
   const marks: BoardMark[] = []
   if (analysis && !shown) {
     const best = move?.best
@@ -149,7 +162,7 @@ const Board = observer(function Board({
     if (move && isFree && !move.playedIsBest && !positions[selected - 1]!.stoneAt(best.column, best.row)) {
       marks.push({ ...best, type: 'label', label: 'AI' })
     }
-    if (hasRings) marks.push(...ringsAfter(selected, board, input.moves, analysis.moves))
+    if (hasRings) marks.push(...mistakeRingMarks(selected, board, input.moves, analysis.moves))
     for (const point of details.get(selected)?.endangered ?? []) marks.push({ ...point, type: 'triangle' })
   }
   const lastMove = input.moves.slice(0, selected).findLast(({ point }) => point)?.point ?? null
@@ -171,7 +184,7 @@ const Steps = observer(function Steps({
   review,
   onSelect,
 }: {
-  review: TrainingReview
+  review: TrainingReviewController
   onSelect: (position: number) => void
 }) {
   const { selected, moveCount } = review
@@ -192,7 +205,7 @@ function Progress({ done, total }: { done: number; total: number }) {
   )
 }
 
-const cloudTexts: Readonly<Record<Exclude<CloudStep, 'running'>, PlainTextId>> = {
+const cloudTexts: Readonly<Record<Exclude<TrainingCloudStep, 'running'>, PlainTextId>> = {
   uploading: 'cloudDeepReviewUploadingThisGame',
   checking: 'cloudDeepReviewGettingReady',
   done: 'cloudReview',
@@ -200,7 +213,7 @@ const cloudTexts: Readonly<Record<Exclude<CloudStep, 'running'>, PlainTextId>> =
 }
 
 /** The closer look that goes on while the player reads. */
-const RecheckState = observer(function RecheckState({ review }: { review: TrainingReview }) {
+const RecheckState = observer(function RecheckState({ review }: { review: TrainingReviewController }) {
   const texts = useTexts()
   const { cloudStep, cloudProgress, rechecking } = review
   return (
@@ -220,7 +233,7 @@ const RecheckState = observer(function RecheckState({ review }: { review: Traini
   )
 })
 
-const gradeTexts: Readonly<Record<ReviewGrade, PlainTextId>> = {
+const gradeTexts: Readonly<Record<TrainingReviewGrade, PlainTextId>> = {
   good: 'good',
   inaccuracy: 'inaccuracy',
   mistake: 'mistake',
@@ -228,7 +241,7 @@ const gradeTexts: Readonly<Record<ReviewGrade, PlainTextId>> = {
 }
 
 /** What a move cost and what would have been better, in one line. */
-function detailsOf(move: MoveAnalysis, boardSize: number, texts: AppLocalizations): string {
+function reviewMoveDetails(move: MoveAnalysis, boardSize: number, texts: AppLocalizations): string {
   const { played, best, playedIsBest, loss, scoreLoss = 0 } = move
   const labelOf = (point: typeof played) => point && formatPointLabel(boardSize, point.column, point.row)
   return [
@@ -243,7 +256,7 @@ function detailsOf(move: MoveAnalysis, boardSize: number, texts: AppLocalization
 const titleOf = ({ moveNumber, color }: MoveAnalysis, texts: AppLocalizations) => texts.moveXX(moveNumber, texts[color])
 
 interface SelectedMoveProps {
-  readonly review: TrainingReview
+  readonly review: TrainingReviewController
   readonly pins: PinBoard
   readonly shapes: readonly ShapeRule[] | undefined
   readonly line: ShownLine | undefined
@@ -264,8 +277,8 @@ const SelectedMove = observer(function SelectedMove({ review, pins, shapes, line
         {titleOf(move, texts)}
         {move.rechecked && <span className="text-sm font-normal text-muted">({texts.checked})</span>}
       </h2>
-      <p data-key="training.move_details">{detailsOf(move, before.size, texts)}</p>
-      {remarksOn({ move, before, detail, shapes }, texts).map((remark) => (
+      <p data-key="training.move_details">{reviewMoveDetails(move, before.size, texts)}</p>
+      {moveRemarkLines({ move, before, detail, shapes }, texts).map((remark) => (
         <p key={remark} className="text-sm text-muted">
           {remark}
         </p>
@@ -296,7 +309,7 @@ function LineControls({ move, line, onLine }: { move: MoveAnalysis } & Pick<Sele
     )
   }
   const { kind, step } = line
-  const length = pointsOfLine(move, kind).length
+  const length = reviewLinePoints(move, kind).length
   return (
     <div className="flex items-center gap-2">
       <MoveSteps name="training.line" at={step} first={1} last={length} onGo={(step) => onLine({ kind, step })}>
@@ -321,9 +334,10 @@ const MoveActions = observer(function MoveActions({
   const navigation = useNavigation()
   const path = useTrainingPath()
   const { input, analysis, isBusy, positions, details } = review
-  const launch = isBusy || !analysis ? undefined : launchFrom(input, analysis, move, review.bestResults)
+  const launch =
+    isBusy || !analysis ? undefined : practiceFromReviewMove(input, analysis, move, review.bestRetryResults)
   const pin = pins.canPin(move, input.human)
-    ? pinOf(input, positions[move.moveNumber - 1]!, move, details.get(move.moveNumber))
+    ? buildTrainingPin(input, positions[move.moveNumber - 1]!, move, details.get(move.moveNumber))
     : undefined
   const pinned = pin && pins.find(pin.key)
   return (
@@ -359,7 +373,7 @@ const MoveActions = observer(function MoveActions({
 })
 
 interface FindingsProps {
-  readonly review: TrainingReview
+  readonly review: TrainingReviewController
   readonly hasRings: boolean
   readonly onRings: (isOn: boolean) => void
   readonly onSelect: (position: number) => void
@@ -404,7 +418,7 @@ const Findings = observer(function Findings({ review, hasRings, onRings, onSelec
             key={move.moveNumber}
             icon={<span className="size-3 rounded-full" style={{ background: gradeColorOf(move) }} />}
             title={titleOf(move, texts)}
-            subtitle={detailsOf(move, input.config.boardSize, texts)}
+            subtitle={reviewMoveDetails(move, input.config.boardSize, texts)}
             aria-current={move.moveNumber === selected}
             data-key={`training.mistake.${move.moveNumber}`}
             onClick={() => onSelect(move.moveNumber)}
@@ -412,7 +426,7 @@ const Findings = observer(function Findings({ review, hasRings, onRings, onSelec
         ))}
         {ownMistakes.length === 0 && <p className="p-4 text-muted">{texts.noClearMistakeInThisGame}</p>}
       </ListGroup>
-      <SummaryCard summary={summary} human={input.human} onSelect={onSelect} />
+      <TrainingSummaryCard summary={summary} human={input.human} onSelect={onSelect} />
       <AppCard>
         <SwitchRow title={texts.rings} checked={hasRings} onCheckedChange={onRings} data-key="training.rings" />
       </AppCard>

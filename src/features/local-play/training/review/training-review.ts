@@ -6,23 +6,29 @@ import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { opponentOf, samePoint } from '#core/go/stone.ts'
 import type { JsonMap } from '#core/json.ts'
-import { isPass, isReviewMistake, type MoveAnalysis, type TrainingAnalysis, withFlags } from '../data/analysis.ts'
+import {
+  isPass,
+  isReviewMistake,
+  type MoveAnalysis,
+  markExcludedAndPointsLoss,
+  type TrainingAnalysis,
+} from '../data/analysis.ts'
 import { firstPlayerOf, komiOf } from '../data/config.ts'
-import { addMistakes, type MistakeItem, newMistakeItem } from '../data/mistake-book.ts'
+import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
 import { TrainingGame, type TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingEngine } from '../engine/training-engine.ts'
-import { assessMove, hasWinRate } from './assess.ts'
+import { assessTrainingMove, hasWinRate } from './assess.ts'
 import {
+  applyCloudAssessments,
+  applyCloudKeyMoves,
   type CloudReviewService,
-  cloudDetails,
-  finishedResult,
   hasEnded,
-  withCloudAssessments,
+  readyResult,
 } from './cloud-recheck.ts'
-import { type ReviewSummary, summarizeReview, worstMoves } from './summary.ts'
+import { type GameReviewSummary, summarizeGameReview, worstMoves } from './summary.ts'
 
-export type CloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'
+export type TrainingCloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'
 
 /** What the review page is opened with: a game, and its review where there is one already. */
 export interface ReviewLaunch {
@@ -46,17 +52,17 @@ const mostPolls = 300
 const mostNewMistakes = 4
 
 /** The review of a finished game against the engine. */
-export class TrainingReview {
+export class TrainingReviewController {
   phase: 'analyzing' | 'ready' | 'failed' = 'analyzing'
   /** So many moves have been looked at. */
   progress = 0
   /** The mistakes are looked at once more. */
   rechecking: { readonly done: number; readonly total: number } | undefined
-  cloudStep: CloudStep | undefined
+  cloudStep: TrainingCloudStep | undefined
   /** In percent. */
   cloudProgress = 0
   analysis: TrainingAnalysis | undefined
-  summary: ReviewSummary | undefined
+  summary: GameReviewSummary | undefined
   details: ReadonlyMap<number, KeyMoveDetail> = new Map()
   newMistakes: readonly MistakeItem[] = []
   /** 0 is the start, n the position after move n. */
@@ -69,7 +75,7 @@ export class TrainingReview {
   isBusy = false
 
   /** What second tries at the mistakes have brought, by move number. */
-  readonly bestResults = new Map<number, number>()
+  readonly bestRetryResults = new Map<number, number>()
 
   private isOpen = false
   private readonly fromDisk: boolean
@@ -83,7 +89,11 @@ export class TrainingReview {
     this.selected = selectedMove
     this.fromDisk = analysis !== undefined
     if (analysis) this.finish(analysis)
-    makeAutoObservable(this, { input: false, positions: false, bestResults: false }, { autoBind: true, deep: false })
+    makeAutoObservable(
+      this,
+      { input: false, positions: false, bestRetryResults: false },
+      { autoBind: true, deep: false },
+    )
   }
 
   start() {
@@ -131,19 +141,19 @@ export class TrainingReview {
   /** The player sees the review while the mistakes are looked at again. */
   private async lookCloser(analysis: TrainingAnalysis) {
     this.finish(analysis)
-    const result = await this.recheckInCloud()
+    const result = await this.runCloudRecheck()
     if (!this.isOpen) return
-    if (result) this.finish(withCloudAssessments(analysis, result), result)
+    if (result) this.finish(applyCloudAssessments(analysis, result), result)
     else this.finish(await this.recheck(analysis))
     if (!this.isOpen) return
     this.archive()
-    this.keepMistakes()
+    this.mergeNewMistakes()
   }
 
   /** Shows what is known by now. */
   private finish(found: TrainingAnalysis, cloud?: JsonMap) {
     const { config, human, moves, end, copiedMoves } = this.input
-    const analysis = withFlags(found, config.boardSize, copiedMoves)
+    const analysis = markExcludedAndPointsLoss(found, config.boardSize, copiedMoves)
     const details = new Map<number, KeyMoveDetail>()
     for (const move of analysis.moves) {
       const before = move.moveNumber - 1
@@ -155,10 +165,10 @@ export class TrainingReview {
       }
       details.set(move.moveNumber, classifyKeyMove(move, situation))
     }
-    if (cloud) for (const [number, detail] of cloudDetails(analysis, cloud)) details.set(number, detail)
+    if (cloud) for (const [number, detail] of applyCloudKeyMoves(analysis, cloud)) details.set(number, detail)
     this.analysis = analysis
     this.details = details
-    this.summary = summarizeReview(analysis, config.boardSize, end.winner)
+    this.summary = summarizeGameReview(analysis, config.boardSize, end.winner)
     this.newMistakes = analysis.moves
       .filter((move) => move.color === human && teaches(move))
       .sort((a, b) => b.loss - a.loss)
@@ -198,7 +208,7 @@ export class TrainingReview {
     for (const [index, move] of moves.entries()) {
       const after = await this.look(index + 1)
       if (!after) return undefined
-      const assessment = assessMove(index + 1, move, before, after)
+      const assessment = assessTrainingMove(index + 1, move, before, after)
       assessed.push(assessment)
       winRates.push(assessment.winRateAfter)
       before = after
@@ -206,7 +216,11 @@ export class TrainingReview {
         this.progress = index + 1
       })
     }
-    return withFlags({ winRates, moves: assessed, settled: false }, config.boardSize, this.input.copiedMoves)
+    return markExcludedAndPointsLoss(
+      { winRates, moves: assessed, settled: false },
+      config.boardSize,
+      this.input.copiedMoves,
+    )
   }
 
   /** What the engine thinks of the position after so many moves, for the side to move. */
@@ -234,7 +248,7 @@ export class TrainingReview {
       const before = await this.look(moveNumber - 1, closeVisits)
       const after = before && (await this.look(moveNumber, closeVisits))
       if (!before || !after) return this.endRecheck(analysis)
-      const assessed = assessMove(moveNumber, this.input.moves[moveNumber - 1]!, before, after)
+      const assessed = assessTrainingMove(moveNumber, this.input.moves[moveNumber - 1]!, before, after)
       moves[moveNumber - 1] = { ...assessed, rechecked: true }
     }
     return this.endRecheck({ ...analysis, moves, settled: true })
@@ -246,13 +260,13 @@ export class TrainingReview {
   }
 
   /** The server's result, if the player allows it to look and it can. */
-  private async recheckInCloud(): Promise<JsonMap | undefined> {
+  private async runCloudRecheck(): Promise<JsonMap | undefined> {
     const { cloud, store, playerName } = this.services
     const { copiedMoves } = this.input
     if (copiedMoves > 0) return undefined
     try {
       const { cloudConsent } = await store.readPreferences()
-      if (!cloudConsent || !(await cloud.canReview(this.moveCount))) return undefined
+      if (!cloudConsent || !(await cloud.hasFullReviewCapability(this.moveCount))) return undefined
     } catch (error) {
       logFailure('Training.cloud ready')(error)
       return undefined
@@ -264,7 +278,7 @@ export class TrainingReview {
       this.goTo('uploading')
       const recordId = await cloud.upload(this.input, playerName)
       this.goTo('checking')
-      result = finishedResult(await cloud.known(recordId)) ?? (await this.waitForCloud(await cloud.request(recordId)))
+      result = readyResult(await cloud.known(recordId)) ?? (await this.waitForCloud(await cloud.request(recordId)))
     } catch (error) {
       logFailure('Training.cloud')(error)
     }
@@ -279,13 +293,13 @@ export class TrainingReview {
       runInAction(() => {
         this.cloudProgress = job.progress
       })
-      if (hasEnded(job)) return finishedResult(job)
+      if (hasEnded(job)) return readyResult(job)
       await pause(pollMs)
     }
     return undefined
   }
 
-  private goTo(step: CloudStep) {
+  private goTo(step: TrainingCloudStep) {
     if (this.isOpen) this.cloudStep = step
   }
 
@@ -297,11 +311,11 @@ export class TrainingReview {
       .catch(logFailure('Training.reviewArchive'))
   }
 
-  private keepMistakes() {
+  private mergeNewMistakes() {
     const { newMistakes } = this
     if (!newMistakes.length || this.fromDisk) return
     void this.services.store
-      .changeMistakes((book) => addMistakes(book, newMistakes))
+      .changeMistakes((book) => mergeMistakeItems(book, newMistakes))
       .catch(logFailure('Training.mistakes'))
   }
 }
