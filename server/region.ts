@@ -1,5 +1,5 @@
 import { type Keys, openKeys } from './accounts/keys.ts'
-import { Passwords } from './accounts/passwords.ts'
+import { Passwords } from './accounts/proof/passwords.ts'
 import { applyChanges } from './database/changes.ts'
 import type { Database, DatabaseServer } from './database/database.ts'
 import { EnginePool } from './engine/pool.ts'

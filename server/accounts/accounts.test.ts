@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { cleanUp } from '../housekeeping.ts'
 import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
-import { closeAccount } from './deletion.ts'
+import { closeAccount } from './leaving/deletion.ts'
 import { createAccount } from './players.ts'
 import { closeTestPlayer, testPlayer } from './test-player.ts'
 

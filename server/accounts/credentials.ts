@@ -6,9 +6,9 @@ import { mailCode, sentTooSoon } from '../mail/send-code.ts'
 import { mailTexts } from '../mail/texts.ts'
 import { Refusal } from '../refusal.ts'
 import { readNewPassword } from './fields.ts'
-import { askerOf, type CodeUse, spendCode } from './mail-codes.ts'
 import { confirmEmail, findPlayerByEmail, type Player, playerOf } from './players.ts'
-import { demandProof } from './proof.ts'
+import { askerOf, type CodeUse, spendCode } from './proof/mail-codes.ts'
+import { demandProof } from './proof/proof.ts'
 import { endSessions, renewTokens } from './sessions.ts'
 
 const mailLocale = ({ preferred_language: language }: Player, { languages }: Client) =>

@@ -1,6 +1,6 @@
 import { ulid } from '#core/ids.ts'
 import type { Region } from '../region.ts'
-import { closeAccount } from './deletion.ts'
+import { closeAccount } from './leaving/deletion.ts'
 import { findOtherRegion, findPlayerByEmail } from './players.ts'
 
 export const testPlayer = { name: 'Sora', email: 'sora@kaloran.test', password: 'play-go-today' }

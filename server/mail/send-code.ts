@@ -1,6 +1,6 @@
 import { countTry, triesAt } from '../accounts/limits.ts'
-import { type CodeUse, makeCode } from '../accounts/mail-codes.ts'
 import type { Player } from '../accounts/players.ts'
+import { type CodeUse, makeCode } from '../accounts/proof/mail-codes.ts'
 import type { Client } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
+import { Refusal } from '../../refusal.ts'
+import type { Region } from '../../region.ts'
 import { type Provider, type ProviderIdentity, readIdentityToken } from './identity-tokens.ts'
 
 const nonceMinutes = 10

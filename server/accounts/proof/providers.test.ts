@@ -2,7 +2,7 @@ import { createHash, generateKeyPairSync, type KeyObject, sign } from 'node:cryp
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, device, startTestServer, type TestServer } from '../../testing/server.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 

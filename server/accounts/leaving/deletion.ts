@@ -1,11 +1,11 @@
-import type { Context } from '../context.ts'
-import { logEvent } from '../log.ts'
-import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
+import type { Context } from '../../context.ts'
+import { logEvent } from '../../log.ts'
+import { Refusal } from '../../refusal.ts'
+import type { Region } from '../../region.ts'
+import { lockPlayer, playerOf } from '../players.ts'
+import { demandProof, type Proof, proofsOf } from '../proof/proof.ts'
+import { endSessions } from '../sessions.ts'
 import { type Blocker, deletionBlockers, gameBlockers } from './blockers.ts'
-import { lockPlayer, playerOf } from './players.ts'
-import { demandProof, type Proof, proofsOf } from './proof.ts'
-import { endSessions } from './sessions.ts'
 
 export const retentionDays = 7
 

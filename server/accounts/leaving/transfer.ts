@@ -1,10 +1,10 @@
-import type { Context } from '../context.ts'
-import { endpointOf } from '../regions/regions.ts'
+import type { Context } from '../../context.ts'
+import { endpointOf } from '../../regions/regions.ts'
+import { passDoor } from '../limits.ts'
+import { playerOf } from '../players.ts'
+import { demandProof, type Proof } from '../proof/proof.ts'
 import { cooldownHours, retentionHours, transferBlockers } from './blockers.ts'
-import { passDoor } from './limits.ts'
 import { completeTransfer, requestTransfer, transferStatus } from './move.ts'
-import { playerOf } from './players.ts'
-import { demandProof, type Proof } from './proof.ts'
 
 export const queries = {
   async regionTransferPrecheck({ targetRegion }: { targetRegion: string }, context: Context) {

@@ -1,14 +1,14 @@
 import { createHmac } from 'node:crypto'
 import { ulid } from '#core/ids.ts'
-import type { Client } from '../context.ts'
-import { logEvent, logFault } from '../log.ts'
-import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
+import type { Client } from '../../context.ts'
+import { logEvent, logFault } from '../../log.ts'
+import { Refusal } from '../../refusal.ts'
+import type { Region } from '../../region.ts'
+import { addressKey, getPlayer, type Player } from '../players.ts'
+import { endSessions, openSession } from '../sessions.ts'
+import { sameBytes } from '../tokens.ts'
 import { moving } from './belongings.ts'
 import { transferBlockers } from './blockers.ts'
-import { addressKey, getPlayer, type Player } from './players.ts'
-import { endSessions, openSession } from './sessions.ts'
-import { sameBytes } from './tokens.ts'
 
 interface Transfer {
   readonly id: string

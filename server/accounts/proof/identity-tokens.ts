@@ -1,7 +1,7 @@
 import { createHash, createPublicKey, type KeyObject } from 'node:crypto'
 import { createRemoteJWKSet, errors, type JWTVerifyGetKey, jwtVerify } from 'jose'
-import { Refusal } from '../refusal.ts'
-import type { ProviderSetting } from '../settings.ts'
+import { Refusal } from '../../refusal.ts'
+import type { ProviderSetting } from '../../settings.ts'
 
 export type Provider = 'GOOGLE' | 'APPLE'
 

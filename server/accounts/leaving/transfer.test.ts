@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, device, startTestServer, type TestServer } from '../../testing/server.ts'
+import { endSessions } from '../sessions.ts'
+import { testPlayer } from '../test-player.ts'
 import { closeAccount } from './deletion.ts'
 import { resumeTransfers } from './move.ts'
-import { endSessions } from './sessions.ts'
-import { testPlayer } from './test-player.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 

@@ -1,8 +1,8 @@
-import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
+import { Refusal } from '../../refusal.ts'
+import type { Region } from '../../region.ts'
+import { countTry } from '../limits.ts'
+import type { Player } from '../players.ts'
 import type { Provider } from './identity-tokens.ts'
-import { countTry } from './limits.ts'
-import type { Player } from './players.ts'
 import { identify } from './providers.ts'
 
 /** What a player shows to confirm that it is really them: the password, or a fresh sign-in with a provider. */

@@ -1,7 +1,7 @@
 import { randomBytes, type ScryptOptions, scrypt } from 'node:crypto'
 import { promisify } from 'node:util'
-import { Refusal } from '../refusal.ts'
-import { sameBytes } from './tokens.ts'
+import { Refusal } from '../../refusal.ts'
+import { sameBytes } from '../tokens.ts'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 const blockSize = 8
