@@ -17,7 +17,7 @@ import { localeOf } from '../languages.ts'
 import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { refusalTexts } from '../refusal-texts.ts'
-import { refuseExcess } from './limits.ts'
+import { CommandLimit, refuseExcess } from './limits.ts'
 
 export interface Envelope {
   readonly operationName?: string
@@ -34,6 +34,7 @@ const rules = [...specifiedRules, NoSchemaIntrospectionCustomRule]
 export class Operations {
   private readonly documents = new Map<string, DocumentNode>()
   private remembered = 0
+  private readonly commands = new CommandLimit()
 
   constructor(readonly schema: GraphQLSchema) {}
 
@@ -72,8 +73,10 @@ export class Operations {
     let document: DocumentNode
     try {
       document = this.documentOf(envelope, 'request')
+      const isCommand = getOperationAST(document, operationName)?.operation === 'mutation'
+      if (isCommand && context.caller) this.commands.count(context.caller.id)
     } catch (error) {
-      return { errors: [invalid(error)] }
+      return { errors: [error instanceof Refusal ? translate(error, context.client.languages) : invalid(error)] }
     }
     const result = await execute({
       schema: this.schema,

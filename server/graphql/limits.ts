@@ -1,4 +1,5 @@
 import { type DocumentNode, type FragmentDefinitionNode, GraphQLError, Kind, type SelectionSetNode } from 'graphql'
+import { Refusal } from '../refusal.ts'
 
 const deepest = 12
 const mostFields = 600
@@ -34,5 +35,31 @@ export function refuseExcess({ definitions }: DocumentNode): void {
     const [only, ...others] = definition.selectionSet.selections
     if (only?.kind !== Kind.FIELD || others.length > 0) throw new GraphQLError('Ask for one operation at a time')
     count(definition.selectionSet, 1)
+  }
+}
+
+/** Ten a second: no hand is as fast, and an app that catches up on what was done offline has time. */
+const mostCommands = 600
+const windowMs = 60_000
+
+/**
+ * Most commands leave something in the database. Each may be sent as often as a player likes, but not so often that one
+ * of them fills the disk.
+ */
+export class CommandLimit {
+  private readonly counts = new Map<string, number>()
+  private endsAt = 0
+
+  count(playerId: string): void {
+    const now = performance.now()
+    if (now >= this.endsAt) {
+      this.counts.clear()
+      this.endsAt = now + windowMs
+    }
+    const count = (this.counts.get(playerId) ?? 0) + 1
+    this.counts.set(playerId, count)
+    if (count <= mostCommands) return
+    const retryAfterSeconds = Math.ceil((this.endsAt - now) / 1000)
+    throw new Refusal('RATE_LIMITED', 'Too many commands', { httpStatus: 429, retryAfterSeconds })
   }
 }
