@@ -28,6 +28,9 @@ export function parseMovePlacementMode(text: string | undefined): MovePlacementM
   return placementModeNames.get(text?.trim() ?? '') ?? 'confirm'
 }
 
+/** As the account's settings have it. */
+export const movePlacementWireName = (mode: MovePlacementMode) => storedPlacementModes[mode].toUpperCase()
+
 /** What "confirm" meant before the modes were told apart is a double tap now. */
 function parseLegacyPlacementMode(text: string | undefined): MovePlacementMode {
   return text?.trim() === 'confirm' ? 'doubleTap' : parseMovePlacementMode(text)

@@ -7,7 +7,7 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
-import { onlineGamePreferencesProvider, parseMovePlacementMode } from '#features/settings/online-game-preferences.ts'
+import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import { outdate } from '#ui/answer.ts'
 import { BoardScreenLayout } from '#ui/board/board-screen-layout.tsx'
@@ -25,6 +25,7 @@ import { queryClientProvider } from '#ui/query-client.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import type { ScoreCount } from '../controller/counting.ts'
+import { PlacingChoice } from '../controller/placing-choice.ts'
 import { newRoomController, type RoomController } from '../controller/room.ts'
 import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
 import { ResultDialog } from '../results/result-dialog.tsx'
@@ -51,7 +52,9 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   useController(
     (get) => new RoomFeedback(room, get(soundEffectsProvider), get(hapticsProvider), get(lifecycleProvider)),
   )
-  usePlacementMode(room)
+  const placing = useController(
+    (get) => new PlacingChoice(room.placement, get(onlineGamePreferencesProvider), get(userSettingsServiceProvider)),
+  )
   useFailureNotice(room)
   const [ask, question] = useConfirm()
   const [isReviewing, setReviewing] = useState(false)
@@ -168,7 +171,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
         onInvited={() => setResultClosed(false)}
       />
       <GameInfoSheet room={room} open={sheet === 'info'} onClose={() => setSheet(undefined)} />
-      <BoardSettingsSheet room={room} open={sheet === 'board'} onClose={() => setSheet(undefined)} />
+      <BoardSettingsSheet room={room} placing={placing} open={sheet === 'board'} onClose={() => setSheet(undefined)} />
       <CountSheet room={room} count={count} onClose={() => setCount(undefined)} />
       {question}
     </PageBackground>
@@ -299,29 +302,6 @@ function useFailureNotice(room: RoomController) {
   useEffect(() => {
     if (failure) snackBars.show(say(failure))
   }, [failure])
-}
-
-/** The way of placing stones as this device last knew it, then as the account has it, unless it is changed here first. */
-function usePlacementMode({ placement }: RoomController) {
-  const preferences = useService(onlineGamePreferencesProvider)
-  const settings = useService(userSettingsServiceProvider)
-  useEffect(() => {
-    placement.setMode(preferences.movePlacementMode)
-    let here = true
-    settings.fetch().then(
-      ({ onlineMovePlacementMode }) => {
-        const isUntouched = placement.mode === preferences.movePlacementMode && !placement.pending
-        const mode = parseMovePlacementMode(onlineMovePlacementMode)
-        if (!here || !isUntouched || mode === placement.mode) return
-        placement.setMode(mode)
-        void preferences.setMovePlacementMode(mode)
-      },
-      () => {},
-    )
-    return () => {
-      here = false
-    }
-  }, [placement, preferences, settings])
 }
 
 export default RoomPage

@@ -3,13 +3,12 @@ import { observer } from 'mobx-react-lite'
 import { ruleNames } from '#core/l10n/rule-names.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
-import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import { BoardAppearancePanel } from '#ui/board/board-appearance-panel.tsx'
-import type { MovePlacementMode } from '#ui/board/move-placement.ts'
 import { ListRow } from '#ui/kit/list.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
+import type { PlacingChoice } from '../controller/placing-choice.ts'
 import type { RoomController } from '../controller/room.ts'
 
 interface RoomSheetProps {
@@ -44,27 +43,19 @@ export const GameInfoSheet = observer(function GameInfoSheet({ room, open, onClo
   )
 })
 
-const placementWords: Readonly<Record<MovePlacementMode, string>> = {
-  doubleTap: 'DOUBLE_TAP',
-  swipe: 'SWIPE',
-  confirm: 'CONFIRM',
-}
-
 const freeShop = { ownedItems: null, prices: new Map<string, number>(), buy() {} }
 
 /** How the board looks and takes moves; every choice holds for the next games as well. */
-export const BoardSettingsSheet = observer(function BoardSettingsSheet({ room, open, onClose }: RoomSheetProps) {
+export const BoardSettingsSheet = observer(function BoardSettingsSheet({
+  room,
+  placing,
+  open,
+  onClose,
+}: RoomSheetProps & { placing: PlacingChoice }) {
   const texts = useTexts()
   const preferences = useService(onlineGamePreferencesProvider)
   const appearance = useService(boardAppearanceProvider)
-  const settings = useService(userSettingsServiceProvider)
   const { placement } = room
-  const choosePlacement = (mode: MovePlacementMode) => {
-    placement.setMode(mode)
-    void preferences.setMovePlacementMode(mode)
-    void settings.update({ onlineMovePlacementMode: placementWords[mode] }).catch(() => {})
-    onClose()
-  }
   return (
     <Sheet open={open} onClose={onClose} title={texts.boardSettings} data-key="online.board_settings">
       <BoardAppearancePanel
@@ -79,7 +70,10 @@ export const BoardSettingsSheet = observer(function BoardSettingsSheet({ room, o
           onClose()
         }}
         placementMode={placement.mode ?? 'confirm'}
-        onPlacementModeChange={choosePlacement}
+        onPlacementModeChange={(mode) => {
+          placing.choose(mode)
+          onClose()
+        }}
         offsetLoupe={preferences.moveOffsetLoupe}
         {...(placement.mode !== 'confirm' && { onOffsetLoupeChange: preferences.setMoveOffsetLoupe })}
         onAppearanceChange={appearance.updateBoardAppearance}
