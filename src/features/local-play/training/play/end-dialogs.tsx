@@ -1,8 +1,8 @@
-import { RotateCcw, ScanSearch } from 'lucide-react'
+import { RotateCcw, ScanSearch, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
-import { Button } from '#ui/kit/button.tsx'
+import { Button, IconButton } from '#ui/kit/button.tsx'
 import { Celebration } from '#ui/kit/game/celebration.tsx'
 import { type DrawnStone, SmallBoard } from '#ui/kit/game/small-board.tsx'
 import { Dialog } from '#ui/kit/overlay/dialog.tsx'
@@ -61,7 +61,14 @@ export const ResultDialog = observer(function ResultDialog({ play, onReview }: E
     <Dialog
       open={game.isOver && !isEndSeen && !suddenDeath}
       onClose={play.seeEnd}
-      title={<span data-key="local_ai_result.title">{texts[outcomeTitles[outcome]]}</span>}
+      title={
+        <span className="flex items-center justify-between">
+          <span data-key="local_ai_result.title">{texts[outcomeTitles[outcome]]}</span>
+          <IconButton label={texts.close} data-key="local_ai_result.close" onClick={play.seeEnd}>
+            <X />
+          </IconButton>
+        </span>
+      }
       actions={
         <>
           {restart}

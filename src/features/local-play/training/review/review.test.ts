@@ -1,3 +1,4 @@
+import { when } from 'mobx'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { EngineAnalysis, EngineCandidate } from '#core/engine/analysis.ts'
 import { classifyKeyMove } from '#core/engine/key-move.ts'
@@ -86,6 +87,20 @@ test('a review that is left ends, and gives the engine back', async () => {
   leave()
   await vi.waitFor(() => expect(session.isOpen).toBe(false))
   expect(review.phase).not.toBe('ready')
+})
+
+test('a review that is opened twice at once, as in development, is made once more', async () => {
+  const { review, leave } = reviewing()
+  leave()
+  review.start()
+  await finished(review)
+  expect(review.phase).toBe('ready')
+})
+
+test('who leaves while the mistakes are looked at again keeps them all the same', async () => {
+  const { review, store, leave } = reviewing()
+  when(() => review.rechecking !== undefined, leave)
+  await vi.waitFor(async () => expect((await store.readMistakeBookFile()).items).toHaveLength(1))
 })
 
 const cloudResult = {

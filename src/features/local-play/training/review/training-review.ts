@@ -1,6 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
+import { CurrentRun } from '#core/current-run.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
@@ -77,7 +78,9 @@ export class TrainingReviewController {
   /** What second tries at the mistakes have brought, by move number. */
   readonly bestRetryResults = new Map<number, number>()
 
-  private isOpen = false
+  private readonly runs = new CurrentRun()
+  /** Whether the player still waits for what is being found out. */
+  private isCurrent = () => false
   private readonly fromDisk: boolean
 
   constructor(
@@ -97,10 +100,12 @@ export class TrainingReviewController {
   }
 
   start() {
-    this.isOpen = true
     if (this.phase !== 'ready') void this.run()
     return () => {
-      this.isOpen = false
+      this.runs.cancel()
+      // Who leaves while the mistakes are looked at again keeps what is known of them.
+      if (this.isBusy && this.phase === 'ready') this.keep()
+      this.isBusy = false
       void this.services.engine.close()
     }
   }
@@ -126,11 +131,14 @@ export class TrainingReviewController {
 
   async run() {
     if (this.phase === 'ready') return
+    const isCurrent = this.runs.begin()
+    this.isCurrent = isCurrent
     this.phase = 'analyzing'
     this.progress = 0
     this.isBusy = true
     const analysis = await this.analyse()
-    if (analysis && this.isOpen) await this.lookCloser(analysis)
+    if (analysis && isCurrent()) await this.lookCloser(analysis)
+    if (!isCurrent()) return
     await this.services.engine.close()
     runInAction(() => {
       this.isBusy = false
@@ -142,12 +150,10 @@ export class TrainingReviewController {
   private async lookCloser(analysis: TrainingAnalysis) {
     this.finish(analysis)
     const result = await this.runCloudRecheck()
-    if (!this.isOpen) return
+    if (!this.isCurrent()) return
     if (result) this.finish(applyCloudAssessments(analysis, result), result)
     else this.finish(await this.recheck(analysis))
-    if (!this.isOpen) return
-    this.archive()
-    this.mergeNewMistakes()
+    if (this.isCurrent()) this.keep()
   }
 
   /** Shows what is known by now. */
@@ -241,7 +247,7 @@ export class TrainingReviewController {
     const started = Date.now()
     for (const [done, { moveNumber }] of found.entries()) {
       const spent = Date.now() - started
-      if (!this.isOpen || (done > 0 && spent + spent / done > recheckMs)) break
+      if (!this.isCurrent() || (done > 0 && spent + spent / done > recheckMs)) break
       runInAction(() => {
         this.rechecking = { done, total: found.length }
       })
@@ -288,7 +294,7 @@ export class TrainingReviewController {
 
   private async waitForCloud(id: string): Promise<JsonMap | undefined> {
     this.goTo('running')
-    for (let polls = 0; polls < mostPolls && this.isOpen; polls++) {
+    for (let polls = 0; polls < mostPolls && this.isCurrent(); polls++) {
       const job = await this.services.cloud.poll(id)
       runInAction(() => {
         this.cloudProgress = job.progress
@@ -300,7 +306,12 @@ export class TrainingReviewController {
   }
 
   private goTo(step: TrainingCloudStep) {
-    if (this.isOpen) this.cloudStep = step
+    if (this.isCurrent()) this.cloudStep = step
+  }
+
+  private keep() {
+    this.archive()
+    this.mergeNewMistakes()
   }
 
   private archive() {
