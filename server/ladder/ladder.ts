@@ -1,4 +1,5 @@
 import { ulid } from '#core/ids.ts'
+import { passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
@@ -223,6 +224,7 @@ export const mutations = {
     if (groupNo > currentGroupOf(await standingOf(region, playerId))) {
       throw new Refusal('LADDER_GROUP_LOCKED', 'Pass the groups before it first', { httpStatus: 403 })
     }
+    await passDoor(region, 'begin', playerId)
     const ordinals = Object.fromEntries(group.slots.map(({ slotNo }) => [slotNo, Math.floor(Math.random() * 8)]))
     const sessionId = ulid()
     await region.database.query(

@@ -1,5 +1,6 @@
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
+import { passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
@@ -48,6 +49,7 @@ async function startSession(
 ) {
   const { region } = context
   const { id: playerId } = signedIn(context)
+  await passDoor(region, 'begin', playerId)
   const { answer } = await once(
     region,
     { playerId, key: input.idempotencyKey, input: { kind, ...input } },

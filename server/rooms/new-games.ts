@@ -1,4 +1,5 @@
 import { createHmac, randomBytes } from 'node:crypto'
+import { passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { sameBytes } from '../accounts/tokens.ts'
 import { type Context, signedIn } from '../context.ts'
@@ -33,6 +34,7 @@ export const mutations = {
     const { handicap = 0 } = input
     if (input.mode !== 'CASUAL') throw new Refusal('INVALID_REQUEST', 'Ranked games begin with a ticket')
     if (handicap !== 0 && !(handicap >= 2 && handicap <= 9)) throw new Refusal('INVALID_REQUEST', 'Impossible handicap')
+    await passDoor(context.region, 'begin', player.id)
     const creator = sitterOf(player)
     const room = await seat(
       context.region,
@@ -55,6 +57,7 @@ export const mutations = {
     const player = await playerOf(context)
     const size = readSize(input.boardSize)
     const rules = readRules(input.rules)
+    await passDoor(region, 'begin', player.id)
     if (!(await canCarryGame(region))) throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
     const opponent = await housePlayerFor(region, input.opponentRank)
     const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'

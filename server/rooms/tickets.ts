@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { ulid } from '#core/ids.ts'
 import { rankIndex } from '#core/rating/ranks.ts'
+import { passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { isDuplicate } from '../database/database.ts'
@@ -62,6 +63,7 @@ export const mutations = {
     if (input.kind !== 'RANKED') throw new Refusal('INVALID_REQUEST', 'Only ranked games are matched')
     const size = readSize(input.boardSize)
     const rules = gameRulesWireName(readRules(input.rules))
+    await passDoor(region, 'begin', player.id)
     const rooms = roomsOf(region)
     await leaveWaitingRoom(region, rooms, player.id)
     if (await activeRoom(region, rooms, player.id)) throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
