@@ -51,7 +51,7 @@ export function ProblemDialogue({
       {prompt && <Prompt text={prompt} />}
       {/* Its place stays free for it, unless something else needs the room. */}
       {(message || !action) && (
-        <div className="grid min-h-11 place-items-center">
+        <div className="verdict-place">
           {message && (
             <p
               role="status"
