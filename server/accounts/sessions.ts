@@ -11,7 +11,8 @@ const accessSeconds = 30 * minutes
 const sessionDays = 90
 /** Whoever signed in does so again after this time, however often they came back. */
 const longestSessionDays = 365
-const mostSessions = 5
+/** So many devices of one player at a time. */
+export const mostSessions = 5
 
 /** A row of the table, and what the app is told of it. */
 export interface Session {

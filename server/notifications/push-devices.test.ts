@@ -43,3 +43,11 @@ test('a device belongs to whoever signed in on it last, until they sign out', as
   expect(await isEnabled(ben)).toBe(false)
   expect((await register(ben, '')).code).toBe('PUSH_DEVICE_INVALID')
 })
+
+test('a player is reached on as many devices as can be signed in, the newest', async () => {
+  const player = await newPlayer(server.home)
+  const devices = Array.from({ length: 7 }, (_, number) => ({ ...player, device: `device ${number}` }))
+  for (const device of devices) await register(device, `token of ${device.device}`)
+  const enabled = await Promise.all(devices.map(isEnabled))
+  expect(enabled).toEqual([false, false, true, true, true, true, true])
+})

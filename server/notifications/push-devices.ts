@@ -1,3 +1,4 @@
+import { mostSessions } from '../accounts/sessions.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 
@@ -53,6 +54,12 @@ export const mutations = {
           input.locale,
           input.distributionChannel,
         ],
+      )
+      // Devices that were given away never say goodbye.
+      await database.query(
+        `delete from push_devices where player_id = $1 and device_id not in (
+           select device_id from push_devices where player_id = $1 order by registered_at desc limit $2)`,
+        [signedIn(context).id, mostSessions],
       )
     })
     return { enabled: true }

@@ -112,28 +112,30 @@ export const queries = {
 
   async knowledgePracticeCatalog({ appLocale }: { appLocale: string }, { region, caller }: Context) {
     const attempts = caller
-      ? await region.database.query<AttemptRow>(
-          `select problem_id, result from problem_attempts
-           where player_id = $1 and attempted_at > now() - make_interval(days => $2)`,
+      ? await region.database.query<{ problem_id: string; tried: number; solved: number }>(
+          `select problem_id, count(*)::int as tried, count(*) filter (where result <> 'failed')::int as solved
+           from problem_attempts where player_id = $1 and attempted_at > now() - make_interval(days => $2)
+           group by problem_id`,
           [caller.id, accuracyDays],
         )
       : []
-    const recent = attempts.flatMap(({ problem_id: id, result }) => {
+    const recent = attempts.flatMap(({ problem_id: id, ...counts }) => {
       const problem = findProblem(id)
-      return problem ? [{ tags: tagsOfProblem(problem), isRight: result !== 'failed' }] : []
+      return problem ? [{ tags: tagsOfProblem(problem), ...counts }] : []
     })
     const countOf = (slug: KnowledgeTag) =>
       grades.flatMap(tagsOfGrade).reduce((sum, { tagSlug, count }) => (tagSlug === slug ? sum + count : sum), 0)
     const tags = knowledgeTags.map((slug) => {
-      const tried = recent.filter((attempt) => attempt.tags.includes(slug))
-      const recentCorrectCount = tried.filter((attempt) => attempt.isRight).length
+      const tagged = recent.filter(({ tags }) => tags.includes(slug))
+      const recentAttemptCount = tagged.reduce((sum, { tried }) => sum + tried, 0)
+      const recentCorrectCount = tagged.reduce((sum, { solved }) => sum + solved, 0)
       return {
         slug,
         name: tagName(slug, parseAppUiLocale(appLocale)),
         practiceProblemCount: countOf(slug),
-        recentAttemptCount: tried.length,
+        recentAttemptCount,
         recentCorrectCount,
-        recentAccuracy: tried.length >= attemptsForAccuracy ? recentCorrectCount / tried.length : null,
+        recentAccuracy: recentAttemptCount >= attemptsForAccuracy ? recentCorrectCount / recentAttemptCount : null,
       }
     })
     return { windowDays: accuracyDays, minAttemptsForAccuracy: attemptsForAccuracy, tags }
