@@ -20,15 +20,16 @@ export function NotFoundPage() {
   )
 }
 
-/** A page that is still to be built; meanwhile the problems are never far. */
+/** A page that is still to be built; from a tab the problems are never far. */
 export function PlaceholderPage() {
   const texts = useTexts()
   const navigation = useNavigation()
+  const isTab = useIsTab()
   return (
     <StandIn name="placeholder">
       <EmptyState
         title={texts.notAvailableYet}
-        action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
+        action={isTab && <Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
       />
     </StandIn>
   )
@@ -44,9 +45,13 @@ export function UnreachablePage() {
   )
 }
 
-function StandIn({ name, children }: { name: string; children: ReactNode }) {
+function useIsTab(): boolean {
   const { path } = usePlace()
-  const isTab = (tabPaths as readonly string[]).includes(path)
+  return (tabPaths as readonly string[]).includes(path)
+}
+
+function StandIn({ name, children }: { name: string; children: ReactNode }) {
+  const isTab = useIsTab()
   return (
     <Page title="" back={isTab ? false : '/home'} data-key={name}>
       {children}
