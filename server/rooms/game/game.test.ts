@@ -209,6 +209,17 @@ describe('the end', () => {
     room = atTime(room, now + 10 * minute)
     expect(room).toMatchObject(finished('ADMIN_ADJUDICATED', 'W+7.5'))
   })
+
+  test('who marks stones again and again does not put the end off for ever', () => {
+    play(`${split} - -`)
+    room = proposeScore(room, [], now)
+    for (let minutes = 4; minutes < 10; minutes += 4) {
+      const at = now + minutes * minute
+      room = atTime(room, at)
+      room = toggleDeadStone(room, { playerId: 'ann', vertex: 'A6', version: room.gameVersion }, at)
+    }
+    expect(atTime(room, now + 10 * minute)).toMatchObject(finished('ADMIN_ADJUDICATED', 'W+7.5'))
+  })
 })
 
 describe('agreements', () => {

@@ -9,6 +9,8 @@ import { startGame } from './seats.ts'
 /** How long the engine may take to find the dead stones, and the players to agree on them. */
 const proposalMs = 10_000
 const agreementMs = 300_000
+/** Every mark gives time for an answer, but who is losing can't mark stones for ever. */
+const longestCountMs = 600_000
 /** An invitation that nobody follows. */
 const waitingMs = 6 * 3_600_000
 
@@ -47,7 +49,10 @@ function dues(room: Room): Due[] {
     ...(status === 'SCORING'
       ? [
           score
-            ? { at: score.at + agreementMs, happens: settleScore }
+            ? {
+                at: Math.min(score.at + agreementMs, (room.scoringSince ?? score.at) + longestCountMs),
+                happens: settleScore,
+              }
             : {
                 at: (room.scoringSince ?? 0) + proposalMs,
                 happens: (scoring: Room, now: number) => proposeScore(scoring, [], now),
