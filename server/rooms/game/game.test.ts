@@ -201,6 +201,16 @@ describe('the end', () => {
     expect(room.status).toBe('SCORING')
   })
 
+  test('a game ends with what a record can hold', () => {
+    while (room.moves.length < 1000) {
+      if (room.status === 'SCORING') room = continuePlay(room, { playerId: 'ann', version: room.gameVersion }, now)
+      play('-')
+    }
+    expect(room.status).toBe('SCORING')
+    const goOn = { playerId: 'ann', version: room.gameVersion }
+    expect(codeOf(() => continuePlay(room, goOn, now))).toBe('ROOM_NOT_PLAYING')
+  })
+
   test('players who never agree get the count of the server', () => {
     play(`${split} - -`)
     room = atTime(room, now + 10_000)

@@ -17,7 +17,7 @@ import {
   toPlay,
   withSeat,
 } from './room.ts'
-import { startScoring } from './scoring.ts'
+import { mostMoves, startScoring } from './scoring.ts'
 import { present } from './seats.ts'
 import { passesInRow } from './wire.ts'
 
@@ -79,7 +79,8 @@ export function playMove(room: Room, command: MoveCommand, now: number): Room {
     commandId: command.commandId,
     move,
   })
-  return isPass && passesEndGame(room.rules, passesInRow(played), color) ? startScoring(told, now) : told
+  const isLast = isPass && passesEndGame(room.rules, passesInRow(played), color)
+  return isLast || played.moves.length >= mostMoves ? startScoring(told, now) : told
 }
 
 /**

@@ -7,6 +7,9 @@ import { tell } from './event.ts'
 import { finish } from './finish.ts'
 import { labelOf, ownSeat, pointOf, type Room, refused, requireStatus, type Score, toPlay } from './room.ts'
 
+/** No record is longer. Then the game is counted as it stands, and nobody can go on. */
+export const mostMoves = 1000
+
 interface ScoringCommand {
   readonly playerId: string
   /** The game's version that the player saw. */
@@ -53,6 +56,7 @@ export function confirmScore(room: Room, command: ScoringCommand, now: number): 
 export function continuePlay(room: Room, command: ScoringCommand, now: number): Room {
   ownSeat(room, command.playerId)
   requireStatus(room, 'SCORING')
+  if (room.moves.length >= mostMoves) throw refused('ROOM_NOT_PLAYING', 'This game has been long enough')
   // It may come late, from an earlier count.
   if (command.version < (room.moves.at(-1)?.version ?? 0)) throw refused('STALE_GAME_VERSION', 'The count has changed')
   const playing: Room = {
