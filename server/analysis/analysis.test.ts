@@ -86,3 +86,10 @@ test.each([
 ])('a record with %s is refused', async (_, input) => {
   expect((await uploaded(input)).code).toBe('INVALID_GAME_RECORD')
 })
+
+test.each(['+275760-09-13T00:00:00Z', '-000001-01-01T00:00:00Z', 'yesterday'])(
+  'a record that was played at %s is refused, and is no fault of the server',
+  async (playedAt) => {
+    expect((await uploaded({ playedAt })).code).toBe('INVALID_REQUEST')
+  },
+)

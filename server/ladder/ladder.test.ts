@@ -161,6 +161,8 @@ test('who climbs farther stands higher, and among equals who was there first', a
     more = data.pageInfo.hasNextPage
   }
   expect(names.filter((name) => name !== 'Ken')).toEqual(['Cho', 'Ben', 'Ann'])
+  const odd = '{ ladderLeaderboardV2(first: 1, after: "1e999") { edges { cursor } } }'
+  expect((await send(`query ladderLeaderboardV2 ${odd}`)).data.edges).toHaveLength(1)
 })
 
 test('staff can take a problem off the ladder; who has solved the rest of its group has passed it', async () => {

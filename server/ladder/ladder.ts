@@ -141,7 +141,7 @@ export const queries = {
     const size = pageSize(first, 100)
     const rows = await region.database.query<Ranked>(
       `select * from (${ranking}) ranked where rank > $2 order by rank limit $3`,
-      [currentRelease().id, Number(after) || 0, size + 1],
+      [currentRelease().id, /^\d{1,9}$/.test(after ?? '') ? Number(after) : 0, size + 1],
     )
     return pageOf(rows.map(rankedAnswer(await groupsOf(region))), size, ({ rank }) => `${rank}`)
   },

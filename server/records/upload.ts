@@ -1,7 +1,7 @@
 import { type ReplayedGame, readAndReplaySgf } from '#core/go/game-replay.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
-import { isJsonMap } from '#core/json.ts'
+import { isJsonMap, parseIsoDate } from '#core/json.ts'
 import { passDoor } from '../accounts/limits.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
@@ -13,7 +13,7 @@ interface Upload {
   readonly komi?: number | null
   readonly blackLabel?: string | null
   readonly whiteLabel?: string | null
-  readonly playedAt?: Date | string | null
+  readonly playedAt?: string | null
   readonly sgf?: string | null
   readonly metadata?: unknown
 }
@@ -28,6 +28,8 @@ export const mutations = {
     const { id: playerId } = signedIn(context)
     if (!deviceId.test(id)) throw new Refusal('INVALID_REQUEST', 'This is no id of a record')
     const { record } = readGame(input)
+    const playedAt = input.playedAt ? parseIsoDate(input.playedAt) : new Date()
+    if (!playedAt) throw new Refusal('INVALID_REQUEST', 'This is no time')
     await passDoor(region, 'record', playerId)
     const known = await findRecord(region, playerId, id)
     if (known && known.source !== 'TRAINING') {
@@ -50,7 +52,7 @@ export const mutations = {
         moveCount: record.moves.length,
         sgf: input.sgf!,
         metadata,
-        playedAt: input.playedAt ? new Date(input.playedAt) : new Date(),
+        playedAt,
       },
       [playerId],
     )
