@@ -75,7 +75,7 @@ export async function findOpponents(region: Region): Promise<void> {
   if (!anybody) return
   const matches = await database.transaction(async (): Promise<readonly Match[]> => {
     await database.hold(`${database.schema}:matches`)
-    const queued = await database.query<Ticket>(`select * from match_tickets where status = 'QUEUED'`)
+    const queued = await database.query<Ticket>(`select * from match_tickets where status = 'QUEUED' for update`)
     if (queued.length === 0) return []
     const now = Date.now()
     const isLate = (ticket: Ticket) => ticket.expires_at.getTime() <= now

@@ -10,7 +10,7 @@ import { ownSeat, refused } from './game/room.ts'
 import { sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
 import { canCarryGame, housePlayerFor } from './house/players.ts'
-import { drawLots, leaveWaitingRoom, readRules, readSize, seat, sitterOf } from './seating.ts'
+import { drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
 
 interface RoomInput {
   readonly mode: string
@@ -91,7 +91,7 @@ export const mutations = {
     const rooms = roomsOf(region)
     const room = await rooms.get(roomId)
     if (!room.seats.some((other) => other.playerId === player.id)) {
-      await leaveWaitingRoom(region, rooms, player.id)
+      await stopWaiting(region, rooms, player.id)
       await rooms.change(roomId, (before, now) => sitDown(before, sitterOf(player), now))
     }
     return roomId

@@ -56,8 +56,7 @@ export async function seat(
   black?: Sitter,
   white?: Sitter,
 ): Promise<Room> {
-  for (const sitter of [black, white])
-    if (sitter && !sitter.isHouse) await leaveWaitingRoom(region, rooms, sitter.playerId)
+  for (const sitter of [black, white]) if (sitter && !sitter.isHouse) await stopWaiting(region, rooms, sitter.playerId)
   const time = timeFor(region, setting.size)
   return rooms.open(openRoom({ id: ulid(), ...setting, time }, { black, white }, Date.now()))
 }
@@ -74,7 +73,12 @@ async function openRoomIds({ database }: Region, playerId: string): Promise<stri
 
 const isAlone = ({ status, seats }: Room) => status === 'WAITING' && seats.length === 1
 
-export async function leaveWaitingRoom(region: Region, rooms: Rooms, playerId: string): Promise<void> {
+/** Who sits down waits nowhere else: whoever was matched with them would find an empty chair. */
+export async function stopWaiting(region: Region, rooms: Rooms, playerId: string): Promise<void> {
+  await region.database.query(
+    `update match_tickets set status = 'CANCELLED', closed_at = now() where player_id = $1 and status = 'QUEUED'`,
+    [playerId],
+  )
   for (const id of await openRoomIds(region, playerId)) {
     await rooms.change(id, (room, now) => (isAlone(room) ? abort(room, 'SESSION_EXPIRED', now) : room))
   }

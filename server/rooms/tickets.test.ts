@@ -103,3 +103,11 @@ test("who stays alone meets one of the server's players within seconds, and can 
     ranks.every((rank) => Math.abs(rank - 12) <= 2),
   )
 })
+
+test('who begins another game is looked for no longer, and spoils nobody’s search', async () => {
+  const [ann, bob] = [await newSeatedPlayer(server.home), await newSeatedPlayer(server.home)]
+  await enqueue(ann)
+  await ann.send('startQuickGame', { boardSize: 9, playerColor: 'BLACK', opponentRank: '9k', rules: 'chinese' })
+  expect((await enqueue(bob)).data.status).toBe('QUEUED')
+  expect((await ann.ask(current)).data.status).toBe('CANCELLED')
+})

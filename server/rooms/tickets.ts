@@ -12,7 +12,7 @@ import { roomsOf } from './all.ts'
 import { refused } from './game/room.ts'
 import { sessionOf } from './game/wire.ts'
 import { findOpponents, matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
-import { activeRoom, leaveWaitingRoom, readRules, readSize } from './seating.ts'
+import { activeRoom, readRules, readSize, stopWaiting } from './seating.ts'
 
 const searchSeconds = 180
 /** After so long the server's own players sit down: no two wait the same time. */
@@ -65,7 +65,7 @@ export const mutations = {
     const rules = gameRulesWireName(readRules(input.rules))
     await passDoor(region, 'begin', player.id)
     const rooms = roomsOf(region)
-    await leaveWaitingRoom(region, rooms, player.id)
+    await stopWaiting(region, rooms, player.id)
     if (await activeRoom(region, rooms, player.id)) throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
 
     const { rating } = await strengthOf(region, player)
