@@ -35,3 +35,12 @@ export function numberedPoint(number: number, boardSize: number): BoardPoint {
 export function samePoint(a: BoardPoint, b: BoardPoint): boolean {
   return a.column === b.column && a.row === b.row
 }
+
+interface Placing {
+  readonly point: BoardPoint
+}
+
+/** The last stone that was played, whatever passes followed. */
+export function lastStoneMove<T extends Partial<Placing>>(moves: readonly T[]): (T & Placing) | undefined {
+  return moves.findLast((move): move is T & Placing => move.point !== undefined)
+}

@@ -1,3 +1,4 @@
+import { lastStoneMove } from '#core/go/stone.ts'
 import './room.css'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo } from 'react'
@@ -12,7 +13,6 @@ import { useService } from '#ui/services.ts'
 import { useTick } from '#ui/tick.ts'
 import type { RoomController } from '../controller/room.ts'
 import { shownTime } from '../session/clock.ts'
-import { lastStoneMove } from '../session/shown-position.ts'
 
 interface RoomBoardProps {
   room: RoomController

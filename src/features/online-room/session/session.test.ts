@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { lastStoneMove } from '#core/go/stone.ts'
 import { chargeClockForMove, clockRemaining, shownTime } from './clock.ts'
 import { buildAuthoritativeGameState } from './estimate-state.ts'
 import { GameSessionContractError, parseClock, parseGameSession } from './game-session.ts'
 import { buildOptimisticView, preflightMove } from './own-move.ts'
 import { applyRoomEvent } from './room-event.ts'
-import { lastStoneMove, moveNumbers, PositionHistory } from './shown-position.ts'
+import { moveNumbers, PositionHistory } from './shown-position.ts'
 import { boardText, moveJson, sessionJson, stateJson, testClock, testEvent, testSession } from './test-session.ts'
 
 const at = (column: number, row: number) => ({ column, row })

@@ -1,6 +1,6 @@
 import { clamp } from '#core/clamp.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
-import { type BoardPoint, type Move, pointNumber } from '#core/go/stone.ts'
+import { type Move, pointNumber } from '#core/go/stone.ts'
 import type { GameMove, GameSession } from './game-session.ts'
 
 export type MatchMoveNumberMode = 'all' | 'lastNumber' | 'lastRed'
@@ -47,11 +47,6 @@ export class PositionHistory {
     this.positions.splice(0, this.positions.length, this.board.listPlacedStones())
     return this.board
   }
-}
-
-/** The last stone that was played, whatever passes followed. */
-export function lastStoneMove(moves: readonly GameMove[]): (GameMove & { readonly point: BoardPoint }) | undefined {
-  return moves.findLast((move): move is GameMove & { readonly point: BoardPoint } => move.point !== undefined)
 }
 
 /** Which move put each stone on the board, by "column,row". */

@@ -2,7 +2,7 @@ import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
+import { type BoardPoint, lastStoneMove } from '#core/go/stone.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import type { BoardMark } from '#ui/board/board-view.tsx'
@@ -105,7 +105,7 @@ const Board = observer(function Board({ challenge }: { challenge: Challenge }) {
     for (const label of ['A', 'B'] as const) marks.push({ ...challenge.pointOf(label)!, type: 'label', label })
   }
   if (phase === 'judging' && tapped) marks.push({ ...tapped, type: 'circle' })
-  const lastMove = game.moves.findLast(({ point }) => point)?.point ?? null
+  const lastMove = lastStoneMove(game.moves)?.point ?? null
   return (
     <SquarePlace>
       <PlayableBoard

@@ -2,7 +2,7 @@ import { CircleSlash2, Flag, Map as MapIcon, Pin, Play, RotateCcw, ScanSearch, S
 import { reaction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
-import { opponentOf, samePoint } from '#core/go/stone.ts'
+import { lastStoneMove, opponentOf, samePoint } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
@@ -231,7 +231,7 @@ const Board = observer(function Board({ play, settings }: { play: TrainingGameCo
   const suggested = mistake ? mistake.better : isSuggestionShown ? passWarning?.suggestion : undefined
   const marks: BoardMark[] =
     suggested && !board.stoneAt(suggested.column, suggested.row) ? [{ ...suggested, type: 'label', label: 'AI' }] : []
-  const lastMove = game.moves.findLast(({ point }) => point)?.point ?? null
+  const lastMove = lastStoneMove(game.moves)?.point ?? null
   return (
     <SquarePlace>
       <PlayableBoard
