@@ -77,7 +77,7 @@ class SgfParser {
     let value = ''
     for (let part = this.match(valuePart); part; part = this.match(valuePart)) {
       const [, plain, escaped, lineBreak] = part
-      value += plain ?? escaped?.replace(/\\([^])/g, '$1') ?? (lineBreak ? '\n' : '')
+      value += plain ?? escaped?.replace(/\\(.)/gs, '$1') ?? (lineBreak ? '\n' : '')
       if (value.length > limits.value) fail('Property value too large')
     }
     if (this.text[this.at] !== ']') fail('Unclosed property value')
