@@ -67,7 +67,7 @@ export function TrainingSummaryCard({ summary, human, onSelect }: SummaryCardPro
           .map((phase) => `${texts[phaseTexts[phase]]} ${percentText(byPhase[phase])}`)
           .join(' · ')}
       </p>
-      <ul className="grid grid-cols-3 gap-x-2 gap-y-1 text-sm">
+      <ul className="grid grid-cols-2 gap-x-3 gap-y-1 text-sm min-[400px]:grid-cols-3">
         {trainingTiers.map((quality) => (
           <li key={quality} className="flex items-center gap-1.5">
             <span aria-hidden className="size-2.5 rounded-full" style={{ background: qualityColors[quality] }} />

@@ -1,6 +1,6 @@
 import { GraduationCap, Pin, PinOff, RotateCcw, Share2, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
 import { type ShapeRule, shapesProvider } from '#features/review/move-names/shapes.ts'
@@ -83,6 +83,12 @@ const Review = observer(function Review({ userId, playerName, launch }: ReviewPr
     setLine(undefined)
     review.select(position)
   }
+  const top = useRef<HTMLDivElement>(null)
+  /** From far below: what is said of the move stands at the top. */
+  const jump = (position: number) => {
+    select(position)
+    top.current?.scrollIntoView({ block: 'start' })
+  }
   const { phase, isBusy } = review
   const canShare = phase === 'ready' && !isBusy
   return (
@@ -104,14 +110,14 @@ const Review = observer(function Review({ userId, playerName, launch }: ReviewPr
         board={<Board review={review} line={line} hasRings={hasRings} />}
         bottom={<Steps review={review} onSelect={select} />}
         drawer={
-          <div className="flex flex-col gap-3 px-4 pt-2 pb-4">
+          <div ref={top} className="flex flex-col gap-3 px-4 pt-2 pb-4">
             {phase === 'analyzing' && <Progress done={review.progress} total={review.moveCount} />}
             {phase === 'failed' && <ErrorState text={texts.couldNotGenerateTheAnalysisReport} onRetry={review.run} />}
             {phase === 'ready' && (
               <>
                 <RecheckState review={review} />
                 <SelectedMove review={review} pins={pins} shapes={shapes} line={line} onLine={setLine} />
-                <Findings review={review} hasRings={hasRings} onRings={setRings} onSelect={select} />
+                <Findings review={review} hasRings={hasRings} onRings={setRings} onSelect={select} onJump={jump} />
               </>
             )}
           </div>
@@ -377,10 +383,12 @@ interface FindingsProps {
   readonly hasRings: boolean
   readonly onRings: (isOn: boolean) => void
   readonly onSelect: (position: number) => void
+  /** Shows what is said of the move, too. */
+  readonly onJump: (position: number) => void
 }
 
 /** The whole game: its curve, its mistakes, and how well it was played. */
-const Findings = observer(function Findings({ review, hasRings, onRings, onSelect }: FindingsProps) {
+const Findings = observer(function Findings({ review, hasRings, onRings, onSelect, onJump }: FindingsProps) {
   const texts = useTexts()
   const navigation = useNavigation()
   const path = useTrainingPath()
@@ -421,12 +429,12 @@ const Findings = observer(function Findings({ review, hasRings, onRings, onSelec
             subtitle={reviewMoveDetails(move, input.config.boardSize, texts)}
             aria-current={move.moveNumber === selected}
             data-key={`training.mistake.${move.moveNumber}`}
-            onClick={() => onSelect(move.moveNumber)}
+            onClick={() => onJump(move.moveNumber)}
           />
         ))}
         {ownMistakes.length === 0 && <p className="p-4 text-muted">{texts.noClearMistakeInThisGame}</p>}
       </ListGroup>
-      <TrainingSummaryCard summary={summary} human={input.human} onSelect={onSelect} />
+      <TrainingSummaryCard summary={summary} human={input.human} onSelect={onJump} />
       <AppCard>
         <SwitchRow title={texts.rings} checked={hasRings} onCheckedChange={onRings} data-key="training.rings" />
       </AppCard>
