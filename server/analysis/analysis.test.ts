@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { EngineClient } from '#core/engine/engine-client.ts'
 import { ulid } from '#core/ids.ts'
 import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
 
@@ -93,3 +94,16 @@ test.each(['+275760-09-13T00:00:00Z', '-000001-01-01T00:00:00Z', 'yesterday'])(
     expect((await uploaded({ playedAt })).code).toBe('INVALID_REQUEST')
   },
 )
+
+test('a game that the engine refuses to play to its end fails before it costs anything', async () => {
+  const points = [...'abcdefghi'].flatMap((column) => [...'abcdefghi'].map((row) => `[${column}${row}]`))
+  // The last stone takes all black stones with it. The engine knows the empty board already.
+  const game = `(;SZ[9]RU[tromp-taylor]AB${points.slice(1).join('')};B[];W[];B[aa])`
+  const { id } = await uploaded({ sgf: game })
+  const analysing = vi.spyOn(EngineClient.prototype, 'analyse')
+  const { analysisId } = (await ask(server.home, request, full(id), player)).data
+  const status = async () => (await ask(server.home, poll, { id: analysisId }, player)).data.status
+  await expect.poll(status, { timeout: 30_000 }).toBe('FAILED')
+  expect(analysing).not.toHaveBeenCalled()
+  analysing.mockRestore()
+})

@@ -182,11 +182,14 @@ async function work(region: Region, job: Job): Promise<void> {
 async function analyse(region: Region, { sgf }: GameRecord, onProgress: (share: number) => Promise<void>) {
   const game = readAndReplaySgf(sgf)
   const { size, rules, komi, setupStones: stones, moves, firstPlayer } = game.record
+  const after = (count: number) => ({ size, rules, komi, stones, moves: moves.slice(0, count) })
+  // A game that the engine will not play to its end costs nothing: it must fail before the long work, not after it.
+  await region.engines.run('analysis', (engine) => setUp(engine, after(moves.length)))
   const look = (count: number, visits: number) => {
     const last = moves[count - 1]
     // One position for each task: live games go in between.
     return region.engines.run('analysis', async (engine) => {
-      await setUp(engine, { size, rules, komi, stones, moves: moves.slice(0, count) })
+      await setUp(engine, after(count))
       return engine.analyse(last ? opponentOf(last.color) : firstPlayer, visits, { moves: 8 })
     })
   }
