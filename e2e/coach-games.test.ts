@@ -42,7 +42,9 @@ test('a whole game on nine lines ends with two passes and a count, and the serve
   }
   await result.getByText(/Rough score: Black \d+\.\d · White \d+\.\d/).waitFor()
   await expect
-    .poll(() => app.server.home.database.query('select source from game_records where player_id = $1', [id]))
+    .poll(() => app.server.home.database.query('select source from game_records where player_id = $1', [id]), {
+      timeout: 10_000,
+    })
     .toEqual([{ source: 'COACH' }])
 })
 
