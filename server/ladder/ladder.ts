@@ -90,9 +90,12 @@ interface Ranked extends Standing {
 }
 
 /** Who climbed farther stands higher; among equals, who was there first. */
-const ranking = `select row_number() over (
-    order by highest_passed desc, solved_count desc, reached_at, player_id)::int as rank,
-    standing.*, md5(player_id) as participant_key, display_name, avatar_url
+const order = 'highest_passed desc, solved_count desc, reached_at, player_id'
+const isAhead = `(ahead.highest_passed, ahead.solved_count) > (own.highest_passed, own.solved_count)
+  or ((ahead.highest_passed, ahead.solved_count) = (own.highest_passed, own.solved_count)
+    and (ahead.reached_at, ahead.player_id) < (own.reached_at, own.player_id))`
+
+const standings = `select standing.*, md5(player_id) as participant_key, display_name, avatar_url
   from ladder_standings standing join players on players.id = player_id and players.state = 'ACTIVE'
   where release_id = $1 and (highest_passed > 0 or solved_count > 0)`
 
@@ -139,19 +142,25 @@ export const queries = {
 
   async ladderLeaderboardV2({ first, after }: { first: number; after?: string | null }, { region }: Context) {
     const size = pageSize(first, 100)
-    const rows = await region.database.query<Ranked>(
-      `select * from (${ranking}) ranked where rank > $2 order by rank limit $3`,
-      [currentRelease().id, /^\d{1,9}$/.test(after ?? '') ? Number(after) : 0, size + 1],
+    const above = /^\d{1,9}$/.test(after ?? '') ? Number(after) : 0
+    // Numbered here: the database would number everybody for each page.
+    const rows = await region.database.query<Omit<Ranked, 'rank'>>(
+      `${standings} order by ${order} offset $2 limit $3`,
+      [currentRelease().id, above, size + 1],
     )
-    return pageOf(rows.map(rankedAnswer(await groupsOf(region))), size, ({ rank }) => `${rank}`)
+    const ranked = rows.map((row, index) => ({ ...row, rank: above + index + 1 }))
+    return pageOf(ranked.map(rankedAnswer(await groupsOf(region))), size, ({ rank }) => `${rank}`)
   },
 
   async myLadderRankV2(_: unknown, context: Context) {
     const { region } = context
-    const [row] = await region.database.query<Ranked>(`select * from (${ranking}) ranked where player_id = $2`, [
-      currentRelease().id,
-      signedIn(context).id,
-    ])
+    const [row] = await region.database.query<Ranked>(
+      `select own.*, 1 + (
+         select count(*)::int from ladder_standings ahead join players on players.id = player_id and state = 'ACTIVE'
+         where ahead.release_id = $1 and (${isAhead})
+       ) as rank from (${standings} and player_id = $2) own`,
+      [currentRelease().id, signedIn(context).id],
+    )
     return row ? rankedAnswer(await groupsOf(region))(row) : null
   },
 
