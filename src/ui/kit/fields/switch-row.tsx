@@ -24,7 +24,10 @@ export function Switch({ onCheckedChange, ...rest }: SwitchProps) {
 export function SwitchRow({ icon, title, subtitle, ...rest }: Omit<RowContent, 'value' | 'end'> & SwitchProps) {
   const id = useId()
   return (
-    <label htmlFor={id} className="list-row has-disabled:opacity-45">
+    <label
+      htmlFor={id}
+      className="list-row has-disabled:opacity-45 has-disabled:transition-opacity has-disabled:delay-800"
+    >
       <RowBody icon={icon} title={title} subtitle={subtitle} />
       <Switch id={id} {...rest} />
     </label>
