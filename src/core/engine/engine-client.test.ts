@@ -186,7 +186,7 @@ test('our own engine answers through the same line', async () => {
   const { x, y } = await engine.chooseMove('white', 2)
   await expect(engine.play('black', { column: x, row: y })).rejects.toThrow('原生调用失败')
   await engine.undo()
-  const { moves } = await engine.analyse('white', 4, { moves: 2 })
+  const { moves } = await engine.analyse('white', 64, { moves: 2 })
   expect(moves).toHaveLength(2)
   const { values } = await engine.ownership(9, 'white')
   expect(values).toHaveLength(81)
