@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
+import { preferencesProvider } from '#core/platform/preferences.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { SignOutButton } from '#features/account/sign-out.tsx'
 import { useController } from '#ui/controller.ts'
@@ -20,7 +21,8 @@ import { rankSetupServiceProvider } from './rank-setup.ts'
 const RankOnboardingPage = observer(function RankOnboardingPage() {
   const texts = useTexts()
   const onboarding = useController(
-    (get) => new RankOnboarding(get(sessionControllerProvider), get(rankSetupServiceProvider)),
+    (get) =>
+      new RankOnboarding(get(sessionControllerProvider), get(rankSetupServiceProvider), get(preferencesProvider)),
   )
   const [ask, question] = useConfirm()
   const { choice, rank } = onboarding

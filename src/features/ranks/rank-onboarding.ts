@@ -1,8 +1,9 @@
 import { makeAutoObservable } from 'mobx'
 import { SayableError } from '#core/net/explain.ts'
+import type { Preferences } from '#core/platform/preferences.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
-import { weakestRank } from './rank.ts'
+import { chosenBoardKey, recommendedBoardSize, weakestRank } from './rank.ts'
 import { type RankSetupService, rankSetupKeys } from './rank-setup.ts'
 
 export type RankChoice = 'known' | 'beginner'
@@ -19,6 +20,7 @@ export class RankOnboarding {
   constructor(
     private readonly session: Pick<SessionController, 'viewer' | 'refreshViewer'>,
     private readonly setup: Pick<RankSetupService, 'confirmSelfSelectedRank'>,
+    private readonly preferences: Pick<Preferences, 'write'>,
   ) {
     makeAutoObservable<this, 'keyFor'>(this, { keyFor: false }, { autoBind: true, deep: false })
   }
@@ -47,6 +49,8 @@ export class RankOnboarding {
       await this.setup.confirmSelfSelectedRank(rank, viewer.rankVersion, key).catch(() => {})
       await this.session.refreshViewer()
       if (!this.session.viewer?.rankConfigured) throw new SayableError('couldNotSaveYourRankCheck')
+      // The first game is looked for on the board that was recommended here.
+      await this.preferences.write(chosenBoardKey, recommendedBoardSize(rank)).catch(() => {})
     })
   }
 }

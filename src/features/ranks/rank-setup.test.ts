@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { isJsonMap } from '#core/json.ts'
 import { refusal, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { memoryPreferences } from '#core/platform/preferences.ts'
 import { parseViewer, type Viewer } from '#features/account/viewer.ts'
 import { RankOnboarding } from './rank-onboarding.ts'
 import { RankSettings } from './rank-settings.ts'
@@ -35,7 +36,8 @@ const lost = refusal('INTERNAL')
 describe('the first choice', () => {
   const start = () => {
     const backend = ranksOf({ currentRank: null, rankVersion: 0 })
-    return { ...backend, onboarding: new RankOnboarding(backend.session, backend.setup) }
+    const preferences = memoryPreferences()
+    return { ...backend, preferences, onboarding: new RankOnboarding(backend.session, backend.setup, preferences) }
   }
 
   it('remembers the picked rank while the other choice is looked at', () => {
@@ -58,6 +60,14 @@ describe('the first choice', () => {
     ])
     expect(session.viewer?.rankConfigured).toBe(true)
     expect(onboarding.submitting).toMatchObject({ error: undefined, isRunning: false })
+  })
+
+  it('puts the recommended board on the table for the first game', async () => {
+    const { onboarding, preferences } = start()
+    onboarding.choose('known')
+    onboarding.pick('18k')
+    await onboarding.submit()
+    expect(await preferences.readNumber('settings.play_lobby_board_size')).toBe(13)
   })
 
   it('keeps its key when it is sent again; another rank gets another', async () => {

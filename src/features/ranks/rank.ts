@@ -18,6 +18,9 @@ export function recommendedBoardSize(rank: string): RecommendedBoardSize {
   return kyu >= 16 ? 13 : 19
 }
 
+/** On which board the player wants to play next, on this device. */
+export const chosenBoardKey = 'settings.play_lobby_board_size'
+
 export function recommendedBoardText(texts: AppLocalizations, rank: string): string {
   return texts.recommendedBoardX(texts.boardSizeX(recommendedBoardSize(rank)))
 }

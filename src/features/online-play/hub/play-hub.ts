@@ -10,6 +10,7 @@ import { type Preferences, preferencesProvider } from '#core/platform/preference
 import { Task } from '#core/task.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
 import type { GameSession } from '#features/online-room/session/game-session.ts'
+import { chosenBoardKey } from '#features/ranks/rank.ts'
 import { parseRulePreference, preferenceWireName } from '#features/settings/rule-choice.ts'
 import { type UserSettingsService, userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import type { Navigation } from '#ui/navigation.ts'
@@ -22,7 +23,6 @@ export type PlayLobbyEntry = (typeof playLobbyEntries)[number]
 export const onlineBoardSizes = [9, 13, 19] as const
 
 const entryKey = 'settings.play_lobby_entry'
-const boardSizeKey = 'settings.play_lobby_board_size'
 
 /** Another page wants the hub to look for a ranked game as soon as it opens. */
 export const rankedAutoStartProvider = provider(() => observable.box(false))
@@ -123,7 +123,7 @@ export class PlayHub {
   private async readChoices() {
     const [entry, size, settings] = await Promise.all([
       this.preferences.readText(entryKey),
-      this.preferences.readNumber(boardSizeKey),
+      this.preferences.readNumber(chosenBoardKey),
       this.settings.fetch().catch(() => undefined),
     ])
     runInAction(() => {
@@ -163,7 +163,7 @@ export class PlayHub {
   setBoardSize(size: number) {
     this.boardSize = size
     this.forgetFailure()
-    void this.preferences.write(boardSizeKey, size).catch(() => {})
+    void this.preferences.write(chosenBoardKey, size).catch(() => {})
   }
 
   setRules(rules: GameRule) {
