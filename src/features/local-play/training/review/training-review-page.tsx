@@ -2,6 +2,7 @@ import { GraduationCap, Pin, PinOff, RotateCcw, Share2, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
+import { lastStoneMove } from '#core/go/stone.ts'
 import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
 import { type ShapeRule, shapesProvider } from '#features/review/move-names/shapes.ts'
 import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
@@ -171,7 +172,7 @@ const Board = observer(function Board({
     if (hasRings) marks.push(...mistakeRingMarks(selected, board, input.moves, analysis.moves))
     for (const point of details.get(selected)?.endangered ?? []) marks.push({ ...point, type: 'triangle' })
   }
-  const lastMove = input.moves.slice(0, selected).findLast(({ point }) => point)?.point ?? null
+  const lastMove = lastStoneMove(input.moves.slice(0, selected))?.point ?? null
   return (
     <SquarePlace>
       <BoardView
