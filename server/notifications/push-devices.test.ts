@@ -51,3 +51,9 @@ test('a player is reached on as many devices as can be signed in, the newest', a
   const enabled = await Promise.all(devices.map(isEnabled))
   expect(enabled).toEqual([false, false, true, true, true, true, true])
 })
+
+test('devices may change hands all at once', async () => {
+  const players = [await newPlayer(server.home), await newPlayer(server.home)]
+  const answers = await Promise.all(Array.from({ length: 20 }, (_, n) => register(players[n % 2]!, `shared ${n % 3}`)))
+  expect(answers.map(({ code }) => code)).toEqual(Array(20).fill(undefined))
+})

@@ -34,6 +34,8 @@ export const mutations = {
     }
     const { database } = context.region
     await database.transaction(async () => {
+      // Each may take a device from somebody who takes another one from them.
+      await database.hold(`${database.schema}:push devices`)
       // Whoever used the device before no longer hears of things there.
       await database.query('delete from push_devices where provider = $1 and token = $2', [input.provider, token])
       await database.query(

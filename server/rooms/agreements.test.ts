@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { startTestServer, type TestServer } from '../testing/server.ts'
 import { roomsOf } from './all.ts'
@@ -106,4 +106,25 @@ test('after a game the two may play again, with the colours exchanged', async ()
   const { seats, start } = await ann.session(newRoomId)
   expect(seats.map(({ displayName }: { displayName: string }) => displayName)).toEqual(['Bob', 'Ann'])
   expect(start.phase).toBe('PREPARING')
+})
+
+test('an offer that is accepted and withdrawn at the same moment leaves nobody in a room', async () => {
+  ;[ann, bob] = [await newSeatedPlayer(server.home), await newSeatedPlayer(server.home)]
+  const roomId = await game()
+  await play(roomId, 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4')
+  await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
+  const { data: offer } = await ann.send('requestRematch', { roomId, idempotencyKey: 'again' }, '{ id }')
+  const withdraw = 'mutation cancelRematch($offerId: ID!) { cancelRematch(offerId: $offerId) { status } }'
+  const rooms = roomsOf(server.home)
+  const open = rooms.open.bind(rooms)
+  vi.spyOn(rooms, 'open').mockImplementationOnce(async (room) => {
+    const opened = await open(room)
+    await ann.ask(withdraw, { offerId: offer.id })
+    return opened
+  })
+  const answer = { offerId: offer.id, accept: true, idempotencyKey: 'yes' }
+  expect((await bob.send('respondRematch', answer, '{ status }')).data.status).toBe('CANCELLED')
+  for (const player of [ann, bob]) {
+    expect((await player.ask('query activeGameSession { activeGameSession { id } }')).data).toBeNull()
+  }
 })

@@ -75,6 +75,11 @@ export async function findOpponents(region: Region): Promise<void> {
   if (!anybody) return
   const matches = await database.transaction(async (): Promise<readonly Match[]> => {
     await database.hold(`${database.schema}:matches`)
+    // Who began a game at the very moment of asking for another one would leave the opponent alone.
+    await database.query(
+      `update match_tickets set status = 'CANCELLED', closed_at = now() where status = 'QUEUED' and exists (
+         select 1 from room_seats where room_seats.player_id = match_tickets.player_id and is_open)`,
+    )
     const queued = await database.query<Ticket>(`select * from match_tickets where status = 'QUEUED' for update`)
     if (queued.length === 0) return []
     const now = Date.now()

@@ -6,6 +6,7 @@ import { type Context, signedIn } from '../context.ts'
 import { isDuplicate } from '../database/database.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
+import { abort } from './game/finish.ts'
 import { ownSeat, type Room, refused } from './game/room.ts'
 import { seat, sitterOf } from './seating.ts'
 
@@ -146,5 +147,12 @@ async function accept(region: Region, before: Room, offer: Offer): Promise<Offer
   } catch (error) {
     if (!isDuplicate(error, 'rooms_pkey')) throw error
   }
-  return close(region, offer, 'ACCEPTED')
+  const closed = await close(region, offer, 'ACCEPTED')
+  // Declined or withdrawn at the same moment: nobody comes.
+  if (closed.status !== 'ACCEPTED') {
+    await roomsOf(region).change(offer.new_room_id, (room, now) =>
+      room.status === 'WAITING' ? abort(room, 'SESSION_EXPIRED', now) : room,
+    )
+  }
+  return closed
 }

@@ -111,3 +111,11 @@ test('who begins another game is looked for no longer, and spoils nobody’s sea
   expect((await enqueue(bob)).data.status).toBe('QUEUED')
   expect((await ann.ask(current)).data.status).toBe('CANCELLED')
 })
+
+test('of many searches that begin at once the last one holds', async () => {
+  const ann = await newSeatedPlayer(server.home)
+  const tickets = await Promise.all(Array.from({ length: 10 }, () => enqueue(ann, 13)))
+  expect(tickets.map(({ code }) => code)).toEqual(Array(10).fill(undefined))
+  const { ticketId, status } = (await ann.ask(current)).data
+  expect([status, tickets.map(({ data }) => data.ticketId)]).toEqual(['QUEUED', expect.arrayContaining([ticketId])])
+})

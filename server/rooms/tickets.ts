@@ -5,7 +5,6 @@ import { rankIndex } from '#core/rating/ranks.ts'
 import { passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
-import { isDuplicate } from '../database/database.ts'
 import { strengthOf } from '../ranks/strength.ts'
 import { Refusal } from '../refusal.ts'
 import { roomsOf } from './all.ts'
@@ -70,23 +69,19 @@ export const mutations = {
 
     const { rating } = await strengthOf(region, player)
     const house = new Date(Date.now() + randomInt(...houseMs))
-    const queue = () =>
-      database.transaction(async () => {
-        await database.query(
-          `update match_tickets set status = 'CANCELLED', closed_at = now() where player_id = $1 and status = 'QUEUED'`,
-          [player.id],
-        )
-        const [ticket] = await database.query<Ticket>(
-          `insert into match_tickets (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at)
+    const ticket = await database.transaction(async () => {
+      // Of several taps at the same moment the last one holds.
+      await database.hold(`ticket:${player.id}`)
+      await database.query(
+        `update match_tickets set status = 'CANCELLED', closed_at = now() where player_id = $1 and status = 'QUEUED'`,
+        [player.id],
+      )
+      const [ticket] = await database.query<Ticket>(
+        `insert into match_tickets (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at)
            values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8) returning *`,
-          [ulid(), player.id, size, rules, player.go_rank ?? unranked, rating, searchSeconds, house],
-        )
-        return ticket!
-      })
-    // Two taps at the same moment: the second takes the place of the first.
-    const ticket = await queue().catch((error: unknown) => {
-      if (isDuplicate(error)) return queue()
-      throw error
+        [ulid(), player.id, size, rules, player.go_rank ?? unranked, rating, searchSeconds, house],
+      )
+      return ticket!
     })
     await findOpponents(region)
     const [now] = await database.query<Ticket>('select * from match_tickets where id = $1', [ticket.id])
