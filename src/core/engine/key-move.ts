@@ -32,6 +32,17 @@ export interface KeyMoveDetail {
   readonly endangered: readonly BoardPoint[]
 }
 
+/** A reason why a move of a reviewed game was good or bad. */
+export interface ReviewKeyPoint {
+  readonly code: string
+  /** How much of the solution it gives away. */
+  readonly exposure: 'OBSERVE' | 'HINT' | 'REVEAL'
+  readonly stoneCount?: number | undefined
+  readonly libertyCount?: number | undefined
+  /** The group it is about. */
+  readonly stones: readonly BoardPoint[]
+}
+
 const noMarks = { capturable: [], savable: [], endangered: [] }
 
 /** How far apart, as a king walks. */

@@ -61,3 +61,21 @@ test('an analysis of the same moves with another komi is refused', async () => {
   const result = parseGameAnalysisResult(await analysed())
   expect(acceptsAnalysis({ ...result, sourceHash: other.record.sourceDigest }, other)).toBe(false)
 })
+
+test('the reasons of a mistake are read, without those that this version does not know', async () => {
+  const json = await analysed()
+  const stones = [{ row: 3, col: 2 }, { row: 4 }]
+  const keyPoints = [
+    { code: 'SHORT_LIBERTY_GROUP', exposure: 'OBSERVE', evidence: 'RULE', stones, count: 2 },
+    { code: 'OWN_GROUP_DIES', exposure: 'REVEAL', evidence: 'SEARCH', stones, count: 7 },
+    { code: 'OWN_GROUP_DIES', exposure: 'REVEAL', evidence: 'HEARSAY', stones },
+    { code: 'OWN_GROUP_DIES', exposure: 'WHISPER', evidence: 'RULE', stones },
+  ]
+  const keyMoves = (json.keyMoves as JsonMap[]).map((move) => ({ ...move, keyPoints }))
+  const [move] = parseGameAnalysisResult({ ...json, keyMoves }).keyMoves
+  const group = [{ column: 2, row: 3 }]
+  expect(move?.keyPoints).toEqual([
+    { code: 'SHORT_LIBERTY_GROUP', exposure: 'OBSERVE', stones: group, libertyCount: 2 },
+    { code: 'OWN_GROUP_DIES', exposure: 'REVEAL', stones: group, stoneCount: 7 },
+  ])
+})

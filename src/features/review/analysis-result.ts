@@ -1,8 +1,11 @@
+import type { KeyMoveDetail, MistakeKind, ReviewKeyPoint } from '#core/engine/key-move.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
 import {
   FormatError,
   finiteNumber,
   isJsonMap,
   type JsonMap,
+  jsonMapOrEmpty,
   jsonMapsIn,
   optionalFlag,
   optionalNumber,
@@ -75,13 +78,6 @@ export interface CandidateMove extends Place {
 export interface PvMove extends Place {
   readonly color: string
   readonly pass: boolean
-}
-
-export interface ReviewKeyPoint {
-  readonly code: string
-  readonly exposure: 'observe' | 'hint' | 'reveal'
-  readonly stones: readonly Required<Place>[]
-  readonly count?: number | undefined
 }
 
 export interface IntervalSwing {
@@ -158,6 +154,44 @@ export interface PositionEvaluation {
   readonly visits?: number | undefined
 }
 
+/** What is asked about a game that this device has reviewed already: the verdicts, and why the mistakes were some. */
+export interface GameRecheck {
+  readonly assessments: readonly MoveAssessment[]
+  readonly mistakes: readonly ExplainedMistake[]
+}
+
+export interface ExplainedMistake {
+  readonly moveNumber?: number | undefined
+  readonly candidates: readonly CandidateMove[]
+  /** How the opponent makes the most of it. */
+  readonly punishLine: readonly PvMove[]
+  /** Missing where the engine can't say what kind of mistake it was. */
+  readonly detail?: KeyMoveDetail | undefined
+}
+
+export function parseGameRecheck(json: JsonMap): GameRecheck {
+  return {
+    assessments: jsonMapsIn(json.moveAssessments).map(readAssessment),
+    mistakes: jsonMapsIn(json.keyMoves).map(({ moveNumber, candidates, punishLine, mistakeType, marks }) => ({
+      moveNumber: wholeNumber(moveNumber),
+      candidates: jsonMapsIn(candidates).map(readCandidate),
+      punishLine: jsonMapsIn(punishLine).map(readPvMove),
+      detail:
+        typeof mistakeType === 'string' && mistakeType ? readDetail(mistakeType, jsonMapOrEmpty(marks)) : undefined,
+    })),
+  }
+}
+
+const mistakeKinds = ['general', 'onlyMove', 'wrongArea', 'wrongPoint', 'missedUrgent'] as const satisfies MistakeKind[]
+
+const readDetail = (mistakeType: string, marks: JsonMap): KeyMoveDetail => ({
+  kind: word(mistakeType, mistakeKinds),
+  bestArea: [],
+  capturable: pointsIn(marks.capturable),
+  savable: pointsIn(marks.savable),
+  endangered: pointsIn(marks.endangered),
+})
+
 export function parseGameAnalysisResult(json: JsonMap): GameAnalysisResult {
   const resultSchemaVersion = cutNumber(json.resultSchemaVersion) ?? 1
   const isReview = resultSchemaVersion === 3 || 'coverage' in json || 'reviewIdentity' in json
@@ -213,42 +247,44 @@ function readKeyMove(value: unknown): KeyMove {
     reasonCode: optionalText(json.reasonCode),
     suggestedAction: word(json.suggestedAction, ['unknown', 'reviewPosition', 'practiceVariation']),
     classification: optionalText(json.classification),
-    candidates: jsonMapsIn(json.candidates).map(readAnalysisCandidate),
+    candidates: jsonMapsIn(json.candidates).map(readCandidate),
     keyPoints: Array.isArray(json.keyPoints) ? jsonMapsIn(json.keyPoints).flatMap(readKeyPoint) : undefined,
   }
 }
 
-const readAnalysisCandidate = (json: JsonMap): CandidateMove => ({
+const readCandidate = (json: JsonMap): CandidateMove => ({
   row: cutNumber(json.row),
   col: cutNumber(json.col),
   pass: json.pass === true,
-  winrateBlack: optionalNumber(json.winrateBlack),
-  scoreLeadBlack: optionalNumber(json.scoreLeadBlack),
-  prior: optionalNumber(json.prior),
-  pv: jsonMapsIn(json.pv).map(({ color, row, col, pass }) => ({
-    color: optionalTextForm(color) ?? '',
-    row: cutNumber(row),
-    col: cutNumber(col),
-    pass: pass === true,
-  })),
+  winrateBlack: finiteNumber(json.winrateBlack),
+  scoreLeadBlack: finiteNumber(json.scoreLeadBlack),
+  prior: finiteNumber(json.prior),
+  pv: jsonMapsIn(json.pv).map(readPvMove),
 })
 
-const exposures: Readonly<Record<string, ReviewKeyPoint['exposure']>> = {
-  OBSERVE: 'observe',
-  HINT: 'hint',
-  REVEAL: 'reveal',
-}
+const readPvMove = ({ color, row, col, pass }: JsonMap): PvMove => ({
+  color: optionalTextForm(color) ?? '',
+  row: cutNumber(row),
+  col: cutNumber(col),
+  pass: pass === true,
+})
+
+const exposures = ['OBSERVE', 'HINT', 'REVEAL'] as const
+const evidences: readonly unknown[] = ['RULE', 'SEARCH', 'PATTERN']
 
 /** Nothing for one that this version doesn't know. */
 function readKeyPoint({ code, exposure, evidence, stones, count }: JsonMap): ReviewKeyPoint[] {
-  const shown = Object.hasOwn(exposures, String(exposure)) ? exposures[String(exposure)] : undefined
-  if (typeof code !== 'string' || !code || !shown || !['RULE', 'SEARCH', 'PATTERN'].includes(String(evidence)))
-    return []
-  const places = jsonMapsIn(stones).flatMap(({ row, col }) =>
-    typeof row === 'number' && typeof col === 'number' ? { row: Math.trunc(row), col: Math.trunc(col) } : [],
-  )
-  return [{ code, exposure: shown, stones: places, count: cutNumber(count) }]
+  const shown = exposures.find((known) => known === exposure)
+  if (typeof code !== 'string' || !code || !shown || !evidences.includes(evidence)) return []
+  // Only this reason is about liberties; the others count stones.
+  const counted = code === 'SHORT_LIBERTY_GROUP' ? 'libertyCount' : 'stoneCount'
+  return [{ code, exposure: shown, stones: pointsIn(stones), [counted]: cutNumber(count) }]
 }
+
+const pointsIn = (value: unknown): BoardPoint[] =>
+  jsonMapsIn(value).flatMap(({ row, col }) =>
+    typeof row === 'number' && typeof col === 'number' ? { column: Math.trunc(col), row: Math.trunc(row) } : [],
+  )
 
 function readReview(json: JsonMap): ReviewAnalysisDetail {
   return {

@@ -1,15 +1,23 @@
 import { provider } from '#core/container.ts'
-import type { KeyMoveDetail, MistakeKind } from '#core/engine/key-move.ts'
+import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
 import { handicapPointsBySize } from '#core/go/handicap.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
-import { finiteNumber, isJsonMap, type JsonMap, jsonMapOrEmpty, jsonMapsIn, readText } from '#core/json.ts'
+import { isJsonMap, type JsonMap, jsonMapOrEmpty, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
+import {
+  type CandidateMove,
+  type ExplainedMistake,
+  type GameRecheck,
+  type MoveAssessment,
+  type PvMove,
+  parseGameRecheck,
+} from '#features/review/analysis-result.ts'
 import { isPass, isReviewMistake, type MoveAnalysis, passPoint, type TrainingAnalysis } from '../data/analysis.ts'
 import { komiOf } from '../data/config.ts'
 import type { TrainingGameEnd, TrainingReviewInput } from '../data/training-game.ts'
@@ -50,7 +58,7 @@ export interface CloudReviewStatus {
   readonly status: string
   /** In percent. */
   readonly progress: number
-  readonly result: JsonMap | undefined
+  readonly result: GameRecheck | undefined
 }
 
 function parseCloudReviewStatus(value: unknown): CloudReviewStatus {
@@ -58,7 +66,7 @@ function parseCloudReviewStatus(value: unknown): CloudReviewStatus {
   return {
     status: typeof status === 'string' ? status : '',
     progress: typeof progress === 'number' ? Math.trunc(progress) : 0,
-    result: isJsonMap(result) ? result : undefined,
+    result: isJsonMap(result) ? parseGameRecheck(result) : undefined,
   }
 }
 
@@ -157,9 +165,9 @@ export function writeTrainingSgf({ config, moves, end }: TrainingReviewInput): s
 }
 
 /** What the server says of win rates and losses takes the place of what the device has thought. */
-export function applyCloudAssessments(analysis: TrainingAnalysis, result: JsonMap): TrainingAnalysis {
-  const assessments = byMoveNumber(result.moveAssessments)
-  const keyMoves = byMoveNumber(result.keyMoves)
+export function applyCloudAssessments(analysis: TrainingAnalysis, recheck: GameRecheck): TrainingAnalysis {
+  const assessments = byMoveNumber(recheck.assessments)
+  const mistakes = byMoveNumber(recheck.mistakes)
   const winRates = [...analysis.winRates]
   const moves = analysis.moves.map((move) => {
     const assessed = assess(move, assessments.get(move.moveNumber))
@@ -167,77 +175,55 @@ export function applyCloudAssessments(analysis: TrainingAnalysis, result: JsonMa
       winRates[move.moveNumber] = assessed.winRateAfter
       if (move.moveNumber === 1) winRates[0] = assessed.winRateBefore
     }
-    return withLines(assessed, keyMoves.get(move.moveNumber))
+    return withLines(assessed, mistakes.get(move.moveNumber))
   })
   return { winRates, moves, settled: true }
 }
 
-function assess(move: MoveAnalysis, json: JsonMap | undefined): MoveAnalysis {
-  if (!json) return move
-  const before = jsonMapOrEmpty(json.before)
-  const after = jsonMapOrEmpty(json.after)
+function assess(move: MoveAnalysis, assessment: MoveAssessment | undefined): MoveAnalysis {
+  if (!assessment) return move
+  const { before, after, evidenceStatus, winrateLoss: loss = 0, scoreLoss } = assessment
   const seen: MoveAnalysis = {
     ...move,
-    winRateBefore: finiteNumber(before.winrateBlack) ?? move.winRateBefore,
-    winRateAfter: finiteNumber(after.winrateBlack) ?? move.winRateAfter,
-    scoreLeadBefore: finiteNumber(before.scoreLeadBlack) ?? move.scoreLeadBefore,
-    scoreLeadAfter: finiteNumber(after.scoreLeadBlack) ?? move.scoreLeadAfter,
+    winRateBefore: before?.winrateBlack ?? move.winRateBefore,
+    winRateAfter: after?.winrateBlack ?? move.winRateAfter,
+    scoreLeadBefore: before?.scoreLeadBlack ?? move.scoreLeadBefore,
+    scoreLeadAfter: after?.scoreLeadBlack ?? move.scoreLeadAfter,
   }
-  if (json.evidenceStatus !== 'VALID') return seen
-  const loss = finiteNumber(json.winrateLoss) ?? 0
-  return { ...seen, loss, scoreLoss: finiteNumber(json.scoreLoss), rechecked: true, grade: severityOf(loss) ?? 'good' }
+  if (evidenceStatus !== 'valid') return seen
+  return { ...seen, loss, scoreLoss, rechecked: true, grade: severityOf(loss) ?? 'good' }
 }
 
-function withLines(move: MoveAnalysis, json: JsonMap | undefined): MoveAnalysis {
-  if (!json) return move
-  const [first] = jsonMapsIn(json.candidates)
-  const punishLine = jsonMapsIn(json.punishLine).map(pointOf)
+function withLines(move: MoveAnalysis, mistake: ExplainedMistake | undefined): MoveAnalysis {
+  if (!mistake) return move
+  const punishLine = mistake.punishLine.map(pointOf)
   const punished = punishLine.length ? { ...move, punishLine } : move
+  const [first] = mistake.candidates
   if (!first) return punished
   const best = pointOf(first)
-  const bestLine = jsonMapsIn(first.pv).map(pointOf)
-  const winRate = finiteNumber(first.winrateBlack)
-  const scoreLead = finiteNumber(first.scoreLeadBlack)
+  const bestLine = first.pv.map(pointOf)
   const { played } = move
   return {
     ...punished,
     best,
     bestLine,
     playedIsBest: played ? samePoint(best, played) : isPass(best),
-    candidates: [{ ...best, visits: 0, winRate, scoreLead, line: bestLine }],
+    candidates: [{ ...best, visits: 0, winRate: first.winrateBlack, scoreLead: first.scoreLeadBlack, line: bestLine }],
   }
 }
 
-const kinds: Readonly<Record<string, MistakeKind>> = {
-  ONLY_MOVE: 'onlyMove',
-  WRONG_AREA: 'wrongArea',
-  WRONG_POINT: 'wrongPoint',
-  MISSED_URGENT: 'missedUrgent',
-}
-
 /** What the server has seen around the mistakes, by their move numbers. */
-export function applyCloudKeyMoves({ moves }: TrainingAnalysis, result: JsonMap): Map<number, KeyMoveDetail> {
+export function applyCloudKeyMoves({ moves }: TrainingAnalysis, { mistakes }: GameRecheck): Map<number, KeyMoveDetail> {
   const details = new Map<number, KeyMoveDetail>()
-  for (const [number, { mistakeType, marks }] of byMoveNumber(result.keyMoves)) {
+  for (const [number, { detail }] of byMoveNumber(mistakes)) {
     const move = moves[number - 1]
-    if (!move || !isReviewMistake(move) || typeof mistakeType !== 'string' || mistakeType === '') continue
-    const marked = jsonMapOrEmpty(marks)
-    details.set(number, {
-      kind: kinds[mistakeType] ?? 'general',
-      bestArea: [],
-      capturable: jsonMapsIn(marked.capturable).map(pointOf),
-      savable: jsonMapsIn(marked.savable).map(pointOf),
-      endangered: jsonMapsIn(marked.endangered).map(pointOf),
-    })
+    if (detail && move && isReviewMistake(move)) details.set(number, detail)
   }
   return details
 }
 
-const byMoveNumber = (value: unknown) =>
-  new Map(jsonMapsIn(value).flatMap((each) => (typeof each.moveNumber === 'number' ? [[each.moveNumber, each]] : [])))
+const byMoveNumber = <T extends { readonly moveNumber?: number | undefined }>(all: readonly T[]) =>
+  new Map(all.flatMap((each) => (each.moveNumber === undefined ? [] : [[each.moveNumber, each]])))
 
-function pointOf({ row, col, pass }: JsonMap): BoardPoint {
-  const column = finiteNumber(col)
-  if (pass === true || column === undefined) return passPoint
-  return { column: Math.trunc(column), row: Math.trunc(finiteNumber(row) ?? 0) }
-}
+const pointOf = ({ row = 0, col, pass }: CandidateMove | PvMove): BoardPoint =>
+  pass || col === undefined ? passPoint : { column: col, row }

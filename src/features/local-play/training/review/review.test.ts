@@ -6,6 +6,7 @@ import { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
+import { parseGameRecheck } from '#features/review/analysis-result.ts'
 import type { MoveAnalysis, TrainingAnalysis } from '../data/analysis.ts'
 import { usualTraining } from '../data/config.ts'
 import { dueMistakeItems } from '../data/mistake-book.ts'
@@ -103,7 +104,7 @@ test('who leaves while the mistakes are looked at again keeps them all the same'
   await vi.waitFor(async () => expect((await store.readMistakeBookFile()).items).toHaveLength(1))
 })
 
-const cloudResult = {
+const cloudResult = parseGameRecheck({
   moveAssessments: [
     {
       moveNumber: 3,
@@ -124,7 +125,7 @@ const cloudResult = {
       marks: { endangered: [{ row: 0, col: 0 }] },
     },
   ],
-}
+})
 
 test('with the consent of the player the server looks more closely', async () => {
   const polls = [{ status: 'RUNNING', progress: 40, result: undefined }]

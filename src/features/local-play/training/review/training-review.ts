@@ -6,7 +6,7 @@ import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { opponentOf, samePoint } from '#core/go/stone.ts'
-import type { JsonMap } from '#core/json.ts'
+import type { GameRecheck } from '#features/review/analysis-result.ts'
 import {
   isPass,
   isReviewMistake,
@@ -157,7 +157,7 @@ export class TrainingReviewController {
   }
 
   /** Shows what is known by now. */
-  private finish(found: TrainingAnalysis, cloud?: JsonMap) {
+  private finish(found: TrainingAnalysis, cloud?: GameRecheck) {
     const { config, human, moves, end, copiedMoves } = this.input
     const analysis = markExcludedAndPointsLoss(found, config.boardSize, copiedMoves)
     const details = new Map<number, KeyMoveDetail>()
@@ -266,7 +266,7 @@ export class TrainingReviewController {
   }
 
   /** The server's result, if the player allows it to look and it can. */
-  private async runCloudRecheck(): Promise<JsonMap | undefined> {
+  private async runCloudRecheck(): Promise<GameRecheck | undefined> {
     const { cloud, store, playerName } = this.services
     const { copiedMoves } = this.input
     if (copiedMoves > 0) return undefined
@@ -279,7 +279,7 @@ export class TrainingReviewController {
     }
     // It may take minutes: others on the device can have the engine meanwhile.
     await this.services.engine.close()
-    let result: JsonMap | undefined
+    let result: GameRecheck | undefined
     try {
       this.goTo('uploading')
       const recordId = await cloud.upload(this.input, playerName)
@@ -292,7 +292,7 @@ export class TrainingReviewController {
     return result
   }
 
-  private async waitForCloud(id: string): Promise<JsonMap | undefined> {
+  private async waitForCloud(id: string): Promise<GameRecheck | undefined> {
     this.goTo('running')
     for (let polls = 0; polls < mostPolls && this.isCurrent(); polls++) {
       const job = await this.services.cloud.poll(id)
