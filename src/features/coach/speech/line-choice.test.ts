@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import { en } from '#core/l10n/messages/en.ts'
 import { builtInLines } from '../catalogue/built-in-lines.ts'
@@ -14,7 +15,6 @@ import {
   type RemarkContext,
   reviewContext,
 } from './remark-context.ts'
-import type { ReviewKeyPoint } from './review-lines.ts'
 import { testLine } from './test-coach.ts'
 import type { CoachEvent, CoachEventRequest, CoachScene } from './vocabulary.ts'
 

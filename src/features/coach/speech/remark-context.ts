@@ -1,4 +1,4 @@
-import type { ReviewKeyPoint } from './review-lines.ts'
+import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
 import type { RemarkValues } from './vocabulary.ts'
 
 /** What a scene knows about the moment on which the coach may remark. */

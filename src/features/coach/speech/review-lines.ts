@@ -1,20 +1,10 @@
+import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { optionalTextForm } from '#core/json.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import { type CoachCatalogue, type CoachLine, hasBlanks } from '../catalogue/catalogue.ts'
 import type { CoachLinePicker } from './line-picker.ts'
 import { type CoachEvent, type CoachEventRequest, coachEvents, type RemarkValues } from './vocabulary.ts'
-
-/** A reason why a move of a reviewed game was good or bad. */
-export interface ReviewKeyPoint {
-  readonly code: string
-  /** How much of the solution it gives away. */
-  readonly exposure: 'OBSERVE' | 'HINT' | 'REVEAL'
-  readonly stoneCount?: number | undefined
-  readonly libertyCount?: number | undefined
-  /** The group it is about. */
-  readonly stones: readonly BoardPoint[]
-}
 
 /** What a template may ask for; a line with any other blank is never said. */
 const blanks = new Set([
