@@ -6,16 +6,14 @@ export function microsecondsNow(): number {
   return lastMicros
 }
 
-/** A key for a command that may be sent twice but must act once. */
-export function idempotencyKey(prefix: string): string {
-  return `${prefix}${microsecondsNow()}`
-}
-
 export function randomBytes(length: number): Uint8Array<ArrayBuffer> {
   return crypto.getRandomValues(new Uint8Array(length))
 }
 
-/** A random UUID (version 4). Pages without a secure address have no `crypto.randomUUID`. */
+/**
+ * For a command that may be sent twice but must act once: a random UUID (version 4). Pages without a secure address
+ * have no `crypto.randomUUID`.
+ */
 export function newIdempotencyKey(): string {
   const bytes = randomBytes(16)
   bytes[6] = (bytes[6]! & 0x0f) | 0x40

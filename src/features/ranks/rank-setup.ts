@@ -1,5 +1,5 @@
 import { provider } from '#core/container.ts'
-import { idempotencyKey } from '#core/ids.ts'
+import { microsecondsNow } from '#core/ids.ts'
 import { FormatError, isJsonMap, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
@@ -49,7 +49,7 @@ export class RankSetupService {
 export const rankSetupServiceProvider = provider((get) => new RankSetupService(get(apiClientProvider)))
 
 function rankSetupIdempotencyKey(): string {
-  return `${idempotencyKey('rank-')}-${Math.floor(Math.random() * 0x7fffffff)}`
+  return `rank-${microsecondsNow()}-${Math.floor(Math.random() * 0x7fffffff)}`
 }
 
 /**

@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
-import { idempotencyKey } from '#core/ids.ts'
+import { microsecondsNow } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
@@ -238,7 +238,7 @@ export class GroupClimb {
         playerId: viewer.id,
         releaseId: group.releaseId,
         groupNo: this.groupNo,
-        idempotencyKey: `${idempotencyKey('l')}_${slot.slotNo}`,
+        idempotencyKey: `l${microsecondsNow()}_${slot.slotNo}`,
         durationMs: attemptDuration(Date.now() - problem.openedAt),
         answerPath,
       })

@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { idempotencyKey } from '#core/ids.ts'
+import { microsecondsNow } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { Task } from '#core/task.ts'
@@ -90,7 +90,7 @@ export class TakeDown {
       this.services.tell('waitForThisProblemsProgressTo')
       return
     }
-    this.pending = { ...place, reason, idempotencyKey: `${idempotencyKey('offline_')}_${place.slotNo}` }
+    this.pending = { ...place, reason, idempotencyKey: `offline_${microsecondsNow()}_${place.slotNo}` }
     await this.send()
   }
 
