@@ -122,6 +122,17 @@ test('a review tells a blunder of thirty points from the move of the game', asyn
   expect(real.chance).toBeLessThan(0.1)
 })
 
+test.each([0, 40, 80])('a wasted move costs what it is worth after %i moves', async (count) => {
+  const { moves } = readRecord(readFileSync('src/core/go/fixtures/records/game-003.sgf', 'utf8'))
+  engine.reset(19, 7.5, 'chinese')
+  for (const { colour, point } of moves.slice(0, count)) engine.play(colour, columnOf(point), rowOf(point))
+  const before = await engine.analyse(BLACK, { visits: 50, seconds: 0 }, 1)
+  engine.play(BLACK, -1, -1)
+  const after = await engine.analyse(WHITE, { visits: 50, seconds: 0 }, 1)
+  expect(before.scoreLeadBlack - after.scoreLeadBlack).toBeGreaterThan(10)
+  expect(before.winrateBlack - after.winrateBlack).toBeGreaterThan(0.1)
+})
+
 test('opens in the corners of a large board', async () => {
   engine.reset(19, 7.5, 'chinese')
   const fromEdge = (n: number) => Math.min(n, 18 - n)

@@ -157,7 +157,7 @@ export class Engine {
     const points = Array.from({ length: size * size }, (_, index) => pointAt(index % size, Math.floor(index / size)))
     const owners = new Float32Array(POINTS)
     for (const point of points) owners[point] = search.ownerOf(point)
-    const expected = owners.reduce((sum, owner) => sum + owner, 0)
+    const expected = (colour === BLACK ? search.lead : -search.lead) + search.komi
     // Prisoners and territory come to the area less the stones that one side has played more than the other.
     const bonus = komi + (rules.counts === 'territory' ? extraBlackStones : 0)
     const lead = settleScore(board, owners, expected) - bonus
@@ -266,13 +266,15 @@ export interface Estimate extends Prospects {
 }
 
 /**
- * Quick random moves throw a won game away more often than people do. Real games say that the odds of winning are about
- * the square of those in playouts.
+ * Quick random moves throw a won game away more often than people do. Real games say that the odds of winning are those of
+ * the search to this power.
  */
+const ODDS = 1.5
+
 function forBlack(colour: number, winShare: number, lead: number): Prospects {
   const share = colour === BLACK ? winShare : 1 - winShare
   return {
-    winrateBlack: share ** 2 / (share ** 2 + (1 - share) ** 2),
+    winrateBlack: share ** ODDS / (share ** ODDS + (1 - share) ** ODDS),
     scoreLeadBlack: colour === BLACK ? lead : -lead,
   }
 }

@@ -48,11 +48,11 @@ export const LEVELS: readonly Level[] = [
 /** The strongest level that a visit limit reaches. */
 export const levelOfVisits = (visits: number): Level => LEVELS.findLast((level) => level.visits <= visits) ?? LEVELS[0]!
 
-/** Ranks as one number: the higher, the stronger. */
+/** Ranks as one number, from kyu over dan to professionals: the higher, the stronger. */
 function heightOf(rank: string): number {
   const [, number, kind] = /^(\d+)\s*([kdp])/i.exec(rank) ?? []
   if (!number) throw new Error(`No such rank: ${rank}`)
-  return kind!.toLowerCase() === 'k' ? 1 - Number(number) : Number(number)
+  return { k: 1 - Number(number), d: Number(number), p: 9 + Number(number) }[kind!.toLowerCase()]!
 }
 
 /** The level that comes nearest to a rank such as "12k" or "1d". */

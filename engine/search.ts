@@ -18,11 +18,12 @@ const visitsToExpand = (size: number): number => Math.round(2 + 1200 / size ** 2
 /** How much the network's word on who wins counts beside that of the playouts. */
 const TRUST = 0.3
 
-/** The network is surer of its moves than it should be: chances are raised to this power. */
-const MODESTY = 0.7
-
-/** How much likely moves are favoured before they are tried (the constant of PUCT). */
-const CURIOSITY = 0.7
+/**
+ * How much likely moves are favoured before they are tried (the constant of PUCT), and the power to which the network's
+ * chances are raised. On small boards playouts see to the end and may overrule it.
+ */
+const SMALL = { curiosity: 0.7, modesty: 0.7 }
+const LARGE = { curiosity: 1.2, modesty: 1 }
 
 /** How much worse than its position an untried move is taken to be (first-play urgency). */
 const DOUBT = 0.1
@@ -33,6 +34,11 @@ const LATER_MOVES = 600
 /** How much what playouts see of a point's owner counts beside the network's view, and how sure either can be. */
 const PLAYOUT_CERTAINTY = 0.8
 const SUREST = 0.99
+
+const MOST_TRUST_IN_LEAD = 0.75
+
+/** What the first move of a game is worth in points, as komi says. */
+const FIRST_MOVE = 7
 
 /** A point is held for good when one side has it in this share of playouts more than the other. */
 const SETTLED = 0.75
@@ -49,11 +55,16 @@ export class Search {
   /** The same as the network sees it, summed over the positions that it was asked about. */
   private looks = 0
   private readonly seen = new Float64Array(POINTS)
+  /** The sum of black's leads on the board that it expected there. */
+  private leads = 0
   tree = new Tree(TREE_SIZE)
   private spareTree = new Tree(TREE_SIZE)
   /** The game that the tree belongs to. */
   private known: { readonly game: Game; readonly moves: readonly Move[]; readonly komi: number } | undefined
+  /** What the player to move leads by at least, and his chance then, since the other one has passed. */
+  private gift: { readonly lead: number; readonly chance: number } | undefined
   private visitsToExpand = 0
+  private belief = LARGE
   private readonly board = new Board(LARGEST_BOARD)
   private readonly path = new Int32Array(4 * POINTS)
   private readonly moves: number[] = []
@@ -70,21 +81,30 @@ export class Search {
     this.colour = colour
     if (node === 0) return
     this.visitsToExpand = visitsToExpand(game.size)
+    this.belief = game.size < 13 ? SMALL : LARGE
     this.playout.held.fill(0)
     this.counted = 0
     this.seen.fill(0)
+    this.leads = 0
     this.looks = 0
     if (node !== undefined && this.tree.childCount[node]! > 0) {
       this.spareTree.growFrom(this.tree, node, (move) => !game.refusal(move, colour))
       ;[this.tree, this.spareTree] = [this.spareTree, this.tree]
+      this.receive(game, colour)
       this.look(game.board, colour, game.lastPoints(3))
       return
     }
+    this.receive(game, colour)
     this.tree.clear()
     this.tree.add(game.lastMove?.point ?? PASS, 1)
     this.path[0] = 0
     this.board.copyFrom(game.board)
     this.expand(0, colour)
+  }
+
+  /** What white gets on top of the area that he holds. */
+  get komi(): number {
+    return this.known!.komi
   }
 
   get playouts(): number {
@@ -93,7 +113,7 @@ export class Search {
 
   /** The chance of the player to move to win. */
   get winShare(): number {
-    return 1 - this.valueOf(0)
+    return Math.max(1 - this.valueOf(0), this.gift?.chance ?? 0)
   }
 
   /** Whose each point will be, from 1 (black's) to -1: playouts know what is settled, the network what is likely. */
@@ -103,14 +123,24 @@ export class Search {
     return Math.tanh(certainty(seen) + PLAYOUT_CERTAINTY * certainty(held))
   }
 
-  /** The lead in points of the player to move. */
+  /**
+   * The lead in points of the player to move. Late in a game it is the sum of the owners; while much is open, the network's
+   * own word on it counts as well.
+   */
   get lead(): number {
     const { board } = this.known!.game
-    let lead = -this.known!.komi
+    let owned = 0
+    let doubt = 0
     for (let row = 1; row <= board.size; row++) {
-      for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) lead += this.ownerOf(point)
+      for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) {
+        const owner = this.ownerOf(point)
+        owned += owner
+        doubt += 1 - Math.abs(owner)
+      }
     }
-    return this.colour === BLACK ? lead : -lead
+    const trust = Math.min(MOST_TRUST_IN_LEAD, (2 * doubt) / board.size ** 2)
+    const lead = owned + trust * (this.leads / this.looks - owned) - this.known!.komi
+    return Math.max(this.colour === BLACK ? lead : -lead, this.gift?.lead ?? Number.NEGATIVE_INFINITY)
   }
 
   /** What his lead comes to after one of the moves that were tried. */
@@ -172,6 +202,22 @@ export class Search {
     return true
   }
 
+  /**
+   * Nobody passes early in the games that the network has learnt from, so it takes a pass for a small matter. It is asked
+   * how the game stood before; the pass has cost what two first moves are worth.
+   */
+  private receive(game: Game, colour: number): void {
+    const { network } = this
+    const [last, ...before] = game.lastPoints(4)
+    this.gift = undefined
+    if (game.moves.length === 0 || last !== PASS || before[0] === PASS) return
+    network.look(game.board, 3 - colour, before)
+    const doubt = game.size ** 2 - network.owners.reduce((sum, owner) => sum + Math.abs(owner), 0)
+    const worth = 2 * FIRST_MOVE * Math.min(1, (1.6 * doubt) / game.size ** 2)
+    const lead = worth - network.lead - (colour === BLACK ? this.komi : -this.komi)
+    this.gift = { lead, chance: 1 / (1 + Math.exp(-lead / network.spread)) }
+  }
+
   /** Where the tree has the position that a game has come to, if it is the same game. */
   private nodeOf(game: Game, colour: number): number | undefined {
     const { known, tree } = this
@@ -200,7 +246,7 @@ export class Search {
     const moves = this.sensibleMoves(colour, depth === 0)
     const { appeal } = network
     const most = Math.max(...moves.map((move) => appeal[move]!))
-    const weights = moves.map((move) => Math.exp(MODESTY * (appeal[move]! - most)))
+    const weights = moves.map((move) => Math.exp(this.belief.modesty * (appeal[move]! - most)))
     const sum = weights.reduce((total, weight) => total + weight, 0)
     tree.firstChild[node] = tree.length
     tree.childCount[node] = moves.length
@@ -219,6 +265,7 @@ export class Search {
     for (let point = 0; point < POINTS; point++) {
       seen[point]! += colour === BLACK ? network.owners[point]! : -network.owners[point]!
     }
+    this.leads += colour === BLACK ? network.lead : -network.lead
     this.looks++
   }
 
@@ -249,7 +296,7 @@ export class Search {
     const { tree } = this
     const first = tree.firstChild[node]!
     const end = first + tree.childCount[node]!
-    const curiosityHere = CURIOSITY * Math.sqrt(tree.visits[node]! + 1)
+    const curiosityHere = this.belief.curiosity * Math.sqrt(tree.visits[node]! + 1)
     // The node's own results are those of the other player.
     const untried = 1 - this.valueOf(node) - DOUBT
     let best = first
