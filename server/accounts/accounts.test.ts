@@ -1,17 +1,14 @@
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { cleanUp } from '../housekeeping.ts'
-import { ask, device, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, device, startTestServer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { closeAccount } from './leaving/deletion.ts'
 import { createAccount } from './players.ts'
 import { closeTestPlayer, testPlayer } from './test-player.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer({ trustProxy: true })
-})
-afterAll(() => server.close())
+const server = testServer({ trustProxy: true })
 
 const signInFields = `accessToken refreshToken inviteRejected
   session { id deviceLabel current } evictedSession { id } user { id email displayName emailVerified rankConfigured }`

@@ -1,15 +1,14 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { EngineClient } from '#core/engine/engine-client.ts'
 import { ulid } from '#core/ids.ts'
-import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 
-let server: TestServer
+const server = testServer()
 let player: Awaited<ReturnType<typeof newPlayer>>
 beforeAll(async () => {
-  server = await startTestServer()
   player = await newPlayer(server.home)
 })
-afterAll(() => server.close())
 
 const upload = `mutation updateGameRecord($id: ID!, $input: GameRecordUpdateInput!) { updateGameRecord(id: $id, input: $input) { id } }`
 const request = `mutation requestGameAnalysis($id: ID!, $spec: GameAnalysisSpec!, $confirm: Boolean!) {

@@ -1,14 +1,11 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { EngineClient } from '#core/engine/engine-client.ts'
 import { ulid } from '#core/ids.ts'
 import { findRecord } from '../records/records.ts'
-import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, newPlayer, startTestServer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
+const server = testServer()
 
 type Player = Awaited<ReturnType<typeof newPlayer>>
 

@@ -1,12 +1,9 @@
 import { createHash } from 'node:crypto'
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+import { expect, test } from 'vitest'
+import { ask } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
+const server = testServer()
 
 const query = 'query offlineWeights { offlineWeights { version grades { level elo visits file bytes sha256 url } } }'
 

@@ -1,15 +1,12 @@
 import { once } from 'node:events'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { testPlayer } from '../accounts/test-player.ts'
 import { matchTopic } from '../rooms/matchmaker.ts'
-import { ask, device, startTestServer } from '../testing/server.ts'
+import { ask, device } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 
-let server: Awaited<ReturnType<typeof startTestServer>>
-beforeAll(async () => {
-  server = await startTestServer({ trustProxy: true })
-})
-afterAll(() => server.close())
+const server = testServer({ trustProxy: true })
 
 async function signIn() {
   const own = device()

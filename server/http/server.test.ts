@@ -3,8 +3,8 @@ import { request } from 'node:http'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
-import { startTestServer, type TestServer } from '../testing/server.ts'
+import { describe, expect, test } from 'vitest'
+import { testServer } from '../testing/test-server.ts'
 
 const dist = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
 mkdirSync(path.join(dist, 'static'))
@@ -14,11 +14,7 @@ writeFileSync(path.join(dist, 'static', 'app-1a2b.js'), script)
 writeFileSync(path.join(dist, 'stone.wav'), '0123456789')
 writeFileSync(`${dist}.txt`, 'beside the app')
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer({ appFolder: dist, trustProxy: true })
-})
-afterAll(() => server.close())
+const server = testServer({ appFolder: dist, trustProxy: true })
 
 interface Response {
   readonly status: number

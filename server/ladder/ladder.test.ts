@@ -1,16 +1,13 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { problemContentFields } from '#core/problems/move-graph.ts'
 import { findProblem, gradeOfId, grades } from '../problems/body.ts'
 import { handedOut } from '../problems/document.ts'
-import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { currentRelease } from './release.ts'
 
-let server: TestServer
+const server = testServer()
 let player: Awaited<ReturnType<typeof newPlayer>>
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
 beforeEach(async () => {
   player = await newPlayer(server.home)
 })

@@ -1,11 +1,8 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { type Asking, ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { expect, test } from 'vitest'
+import { type Asking, ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
+const server = testServer()
 
 const register = (player: Asking, token: string) =>
   ask(

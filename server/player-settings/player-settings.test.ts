@@ -1,16 +1,15 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { testPlayer } from '../accounts/test-player.ts'
-import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 
-let server: TestServer
+const server = testServer()
 let token: string
 beforeAll(async () => {
-  server = await startTestServer()
   const login = 'mutation login($input: LoginInput!) { login(input: $input) { accessToken } }'
   const { email, password } = testPlayer
   token = (await ask(server.home, login, { input: { email, password } })).data.accessToken
 })
-afterAll(() => server.close())
 
 const fields = 'rulePreference effectiveRuleType defaultKomi settingsVersion'
 const update = `mutation updateGamePreferences($input: UpdateGamePreferencesInput!) {

@@ -1,15 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { beforeAll, expect, test } from 'vitest'
+import { ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { findProblem } from './body.ts'
 import { pointOf, turned } from './document.ts'
 
-let server: TestServer
+const server = testServer({ engineThreads: 1 })
 let player: Awaited<ReturnType<typeof newPlayer>>
 beforeAll(async () => {
-  server = await startTestServer({ engineThreads: 1 })
   player = await newPlayer(server.home)
 })
-afterAll(() => server.close())
 
 const analyze = async (problemId: string, ordinal: number, moves: readonly string[], confirmUnlock = false) => {
   const input = {

@@ -1,15 +1,14 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test } from 'vitest'
 import { parseProblem } from '#core/problems/problem.ts'
-import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { stages } from './stages.ts'
 
-let server: TestServer
+const server = testServer()
 let player: Awaited<ReturnType<typeof newPlayer>>
 beforeAll(async () => {
-  server = await startTestServer()
   player = await newPlayer(server.home)
 })
-afterAll(() => server.close())
 
 const send = (query: string, variables: Record<string, unknown> = {}) => ask(server.home, query, variables, player)
 

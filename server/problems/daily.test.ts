@@ -1,16 +1,13 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { judgeAnswerPath } from '#core/problems/solution.ts'
 import { businessDay } from '../business-day/business-day.ts'
-import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { findProblem, gradeOfId } from './body.ts'
 import { handedOut } from './document.ts'
 import { streakOf } from './problems.ts'
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
+const server = testServer()
 afterEach(() => vi.useRealTimers())
 
 type Player = Awaited<ReturnType<typeof newPlayer>>

@@ -1,15 +1,12 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { problemContentFields } from '#core/problems/move-graph.ts'
 import { parseProblem } from '#core/problems/problem.ts'
-import { ask, newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { findProblem } from './body.ts'
 
-let server: TestServer
+const server = testServer()
 let player: Awaited<ReturnType<typeof newPlayer>>
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
 beforeEach(async () => {
   player = await newPlayer(server.home, { rank: '12k' })
 })

@@ -1,12 +1,9 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { newPlayer, startTestServer, type TestServer } from '../testing/server.ts'
+import { expect, test } from 'vitest'
+import { newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { findRecord, keepRecord, type NewRecord, recordsOf } from './records.ts'
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
+const server = testServer()
 
 const game: NewRecord = {
   id: 'game-1',

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+import { expect, test } from 'vitest'
+import { ask } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 
 const website = {
   releaseId: 'r-70',
@@ -12,11 +13,7 @@ const website = {
   releaseNotes: { en: 'Quieter stones', ja: '石の音が静かになりました' },
 }
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer({ releases: { WEBSITE: website }, leastBuild: 66 })
-})
-afterAll(() => server.close())
+const server = testServer({ releases: { WEBSITE: website }, leastBuild: 66 })
 
 const check = `query checkAppUpdate($input: AppUpdateCheckInput!) {
   checkAppUpdate(input: $input) { available releaseId updateType delivery releaseNotes } }`

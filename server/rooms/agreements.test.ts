@@ -1,18 +1,16 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
-import { startTestServer, type TestServer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
 import { startGame } from './game/seats.ts'
 
-let server: TestServer
+const server = testServer({ gameTime: '600' })
 let ann: SeatedPlayer
 let bob: SeatedPlayer
 beforeAll(async () => {
-  server = await startTestServer({ gameTime: '600' })
   ann = await newSeatedPlayer(server.home, { name: 'Ann' })
   bob = await newSeatedPlayer(server.home, { name: 'Bob' })
 })
-afterAll(() => server.close())
 
 async function game(): Promise<string> {
   const roomId = await beginGame(ann, bob)

@@ -1,14 +1,11 @@
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test } from 'vitest'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
-import { ask, startTestServer, type TestServer } from '../testing/server.ts'
+import { ask } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
 import { startGame } from './game/seats.ts'
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer({ housePlayers: false })
-})
-afterAll(() => server.close())
+const server = testServer({ housePlayers: false })
 
 /** Two players whose game has begun; nobody waits for the countdown. */
 async function game(setting: object = {}): Promise<readonly [string, SeatedPlayer, SeatedPlayer]> {

@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { expect, test } from 'vitest'
 import { newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
-import { startTestServer, type TestServer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { pairUp, type Ticket } from './matchmaker.ts'
 
 const now = 1_800_000_000_000
@@ -29,11 +29,7 @@ test.each<[string, Ticket[], string]>([
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
 })
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer({ gameTime: '600' })
-})
-afterAll(() => server.close())
+const server = testServer({ gameTime: '600' })
 
 const ticketFields = 'ticketId status roomId goRank rankIndex searchRadius boardSize kind'
 const enqueue = (player: SeatedPlayer, boardSize = 19) =>

@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { ask, device, startTestServer, type TestServer } from '../../testing/server.ts'
+import { expect, test, vi } from 'vitest'
+import { ask, device } from '../../testing/server.ts'
+import { testServer } from '../../testing/test-server.ts'
 import { endSessions } from '../sessions.ts'
 import { testPlayer } from '../test-player.ts'
 import { closeAccount } from './deletion.ts'
@@ -7,11 +8,7 @@ import { resumeTransfers } from './move.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
-let server: TestServer
-beforeAll(async () => {
-  server = await startTestServer()
-})
-afterAll(() => server.close())
+const server = testServer()
 
 const { email, password } = testPlayer
 const login = 'mutation login($input: LoginInput!) { login(input: $input) { accessToken refreshToken } }'

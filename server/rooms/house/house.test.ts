@@ -1,20 +1,18 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { EngineClient } from '#core/engine/engine-client.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
-import { startTestServer, type TestServer } from '../../testing/server.ts'
+import { testServer } from '../../testing/test-server.ts'
 import { roomsOf } from '../all.ts'
 import { playMove } from '../game/play.ts'
 import type { Room, Seat } from '../game/room.ts'
 import { paceOf } from './pace.ts'
 
-let server: TestServer
+// Short periods make the server's players quick. With one engine, tasks come one after another.
+const server = testServer({ gameTime: '0+1000x2', engineThreads: 1 })
 let ann: SeatedPlayer
 beforeAll(async () => {
-  // Short periods make the server's players quick. With one engine, tasks come one after another.
-  server = await startTestServer({ gameTime: '0+1000x2', engineThreads: 1 })
   ann = await newSeatedPlayer(server.home)
 })
-afterAll(() => server.close())
 
 async function quickGame(playerColor = 'BLACK') {
   const { data } = await ann.send('startQuickGame', {
