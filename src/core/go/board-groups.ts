@@ -1,5 +1,5 @@
 import type { BoardPosition } from './board-position.ts'
-import { type BoardPoint, pointNumber, type StoneColor } from './stone.ts'
+import { type BoardPoint, pointNumber, type StoneColor, samePoint } from './stone.ts'
 
 /** Connected stones of one colour, and the empty points next to them. */
 export interface BoardGroup {
@@ -21,7 +21,18 @@ export function boardGroups(position: BoardPosition): BoardGroup[] {
   return groups
 }
 
-function groupFrom(position: BoardPosition, start: BoardPoint, color: StoneColor): BoardGroup {
+/** The groups that a point touches, each once; for a stone these include its own. */
+export function groupsBeside(position: BoardPosition, point: BoardPoint): BoardGroup[] {
+  const groups: BoardGroup[] = []
+  for (const next of neighbourPoints(position.size, point)) {
+    const color = position.stoneAt(next.column, next.row)
+    const isListed = groups.some(({ stones }) => stones.some((stone) => samePoint(stone, next)))
+    if (color && !isListed) groups.push(groupFrom(position, next, color))
+  }
+  return groups
+}
+
+export function groupFrom(position: BoardPosition, start: BoardPoint, color: StoneColor): BoardGroup {
   const { size } = position
   const stones = [start]
   const liberties: BoardPoint[] = []

@@ -3,7 +3,7 @@ import type { JsonMap } from '#core/json.ts'
 import { testCoach, testLine } from '#features/coach/speech/test-coach.ts'
 import { guestCoachGameService } from './coach-game-service.ts'
 import { CoachPlayController } from './coach-play-controller.ts'
-import { gameOf, type TeachingRecord } from './teaching-record.ts'
+import { gameOf, readTeachingRecord, type TeachingRecord, writeTeachingRecord } from './teaching-record.ts'
 import { movesOf, ScriptedEngine, testRecord } from './test-game.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -92,6 +92,16 @@ test('without an engine the game waits, and is asked for the same move again', a
   engine.plays('cc')
   await Promise.all([controller.startOrResume(), settle()])
   expect([controller.failure, stones(controller), controller.canPlayerMove]).toEqual([undefined, 2, true])
+})
+
+test('a game that allows it goes on without an engine, also when it is opened again', async () => {
+  const { controller, saved } = await open({ playsWithoutEngine: true }, (engine) => {
+    engine.isThere = false
+  })
+  await Promise.all([controller.playStone(4, 4), settle()])
+  expect([controller.failure, stones(controller), controller.canPlayerMove]).toEqual([undefined, 2, true])
+  const stored = readTeachingRecord(writeTeachingRecord(saved.at(-1)!), 'user:mei')
+  expect(stored.playsWithoutEngine).toBe(true)
 })
 
 test('a full disk stops the game before the coach answers', async () => {

@@ -3,7 +3,6 @@ import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { boardPointOf } from '#core/engine/analysis.ts'
 import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
-import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
@@ -14,6 +13,7 @@ import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import { coachPlayInsight, type RemarkContext } from '#features/coach/speech/remark-context.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
+import { chooseByRules } from './choose-by-rules.ts'
 import { chooseRemark } from './choose-remark.ts'
 import type { CoachGameService } from './coach-game-service.ts'
 import {
@@ -134,7 +134,7 @@ export class CoachPlayController {
       const isReady = !this.needsEngine || (await this.services.engine.ensureEngine(this.record.level))
       await this.services.speech.ready
       if (!isCurrent()) return
-      if (!isReady) return this.fail('engine', 'engine_unavailable')
+      if (!isReady && !this.record.playsWithoutEngine) return this.fail('engine', 'engine_unavailable')
       this.open()
       if (this.isCoachsTurn) await this.engineReply(isCurrent)
     })
@@ -324,25 +324,25 @@ export class CoachPlayController {
       pause(shortestReply),
     ])
     if (!isCurrent()) return
-    if (!choice) throw new Error('Offline AI engine is unavailable')
-    const endsGame = !boardPointOf(choice) && game.isNextPassLast
+    if (!choice && !record.playsWithoutEngine) throw new Error('Offline AI engine is unavailable')
+    const point = choice ? boardPointOf(choice) : chooseByRules(game.board, game.toPlay, record.level)
+    const endsGame = !point && game.isNextPassLast
     const dead = endsGame ? await this.findDeadStones() : []
     if (!isCurrent()) return
-    this.applyReply(choice, dead)
+    this.applyReply(point, choice?.resign, dead)
     if (!(await this.saveRecord()) || !isCurrent()) return
     if (game.isFinished) this.finish()
     else this.answered(game.lastMove?.point)
   }
 
-  private applyReply(choice: EngineMoveChoice, dead: readonly BoardPoint[]) {
+  private applyReply(point: BoardPoint | undefined, resigns: boolean | undefined, dead: readonly BoardPoint[]) {
     const { game } = this
     this.coach.cancelSpeech()
-    if (choice.resign) {
+    if (resigns) {
       game.resign(opponentOf(this.record.playerColor))
       this.change({ revision: this.record.revision + 1 })
       return
     }
-    const point = boardPointOf(choice)
     if (!point) game.pass(dead)
     else if (!game.play(point)) throw new Error('AI move was not accepted')
     this.countMove('aiMove')

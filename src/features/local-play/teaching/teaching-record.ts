@@ -33,6 +33,8 @@ export interface TeachingRecord {
   readonly level: OfflineAiLevel
   readonly grade: OfflineAiGrade
   readonly coach: string
+  /** Where no engine gives a move, the coach plays by simple rules of its own. */
+  readonly playsWithoutEngine?: boolean | undefined
   /** The coach speaks up during the game. */
   readonly reminders: boolean
   readonly moves: readonly RecordMove[]
@@ -68,7 +70,17 @@ export const mostFeatureEvents = 256
 
 type StartedRecord = Pick<
   TeachingRecord,
-  'id' | 'scope' | 'settings' | 'playerColor' | 'level' | 'grade' | 'coach' | 'reminders' | 'sessionKey' | 'hintMode'
+  | 'id'
+  | 'scope'
+  | 'settings'
+  | 'playerColor'
+  | 'level'
+  | 'grade'
+  | 'coach'
+  | 'playsWithoutEngine'
+  | 'reminders'
+  | 'sessionKey'
+  | 'hintMode'
 >
 
 export function newTeachingRecord(start: StartedRecord): TeachingRecord {
@@ -126,6 +138,7 @@ export function writeTeachingRecord(record: TeachingRecord): string {
     komi: settings.komi,
     grade: { id: grade.id, weight: grade.file, elo: grade.elo, visits: grade.visits },
     coach: record.coach,
+    playsWithoutEngine: record.playsWithoutEngine || undefined,
     reminders: record.reminders,
     moves: record.moves.map(storedMove),
     resignedBy: record.resignedBy ?? null,
@@ -250,6 +263,7 @@ export function readTeachingRecord(text: string, expectedScope: string): Teachin
     level,
     grade,
     coach,
+    playsWithoutEngine: record.playsWithoutEngine === true || undefined,
     reminders: readFlag(record.reminders, 'reminders'),
     moves,
     resignedBy,
