@@ -83,6 +83,7 @@ test.each([
   ['an illegal move', { sgf: '(;SZ[9];B[ee];W[ee])' }],
   ['another board than it says', { boardSize: 19 }],
   ['no game', { sgf: 'hello' }],
+  ['more text than any game has', { sgf: `(;SZ[9]C[${'x'.repeat(30_000)}];B[ee])` }],
 ])('a record with %s is refused', async (_, input) => {
   expect((await uploaded(input)).code).toBe('INVALID_GAME_RECORD')
 })

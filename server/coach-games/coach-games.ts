@@ -15,6 +15,7 @@ import { setUp } from '../engine/position.ts'
 import { logFault } from '../log.ts'
 import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
 import { keepRecord } from '../records/records.ts'
+import { longestGame } from '../records/upload.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 
@@ -48,7 +49,6 @@ interface End {
 }
 
 const sessionId = /^[0-9A-HJKMNP-TV-Z]{26}$/
-const longestSgf = 100_000
 
 const sessionKeyOf = ({ id }: CoachGame) => `coach:${id}`
 
@@ -104,7 +104,7 @@ interface Played {
 
 /** Plays the game again, so that its record says what the rules say. */
 function replay(sgf: string, deadStones?: readonly BoardPoint[]): Played {
-  if (sgf.length > longestSgf) throw new Refusal('INVALID_GAME', 'This game is too long')
+  if (sgf.length > longestGame) throw new Refusal('INVALID_GAME', 'This game is too long')
   try {
     const record = readSgf(sgf)
     const { size, rules, komi, handicap, moves, result } = record

@@ -19,7 +19,8 @@ interface Upload {
 }
 
 const deviceId = /^[0-9A-HJKMNP-TV-Z]{26}$/
-const longestGame = 100_000
+/** Characters of a game. The longest that can be read, of a thousand moves, takes a third of it. */
+export const longestGame = 20_000
 const longestLabel = 60
 
 export const mutations = {
