@@ -1,9 +1,10 @@
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
+import { formatPointLabel } from '#core/go/notation.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { moveNameLabel, nameOfMove } from '#features/review/move-names/name-of-move.ts'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
-import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
+import { effectiveGrade, isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
 
 interface Remarked {
   readonly move: MoveAnalysis
@@ -32,4 +33,20 @@ export function moveRemarkLines({ move, before, detail, shapes }: Remarked, text
   if (detail?.endangered.length) remarks.push(texts.stonesInDanger)
   if (remarks.length && isReviewMistake(move)) remarks.push(texts.onDeviceEstimateNotReviewedBy)
   return remarks
+}
+
+export const titleOfMove = ({ moveNumber, color }: MoveAnalysis, texts: AppLocalizations) =>
+  texts.moveXX(moveNumber, texts[color])
+
+/** What a move cost and what would have been better, in one line. */
+export function moveFigures(move: MoveAnalysis, boardSize: number, texts: AppLocalizations): string {
+  const { played, best, playedIsBest, loss, scoreLoss = 0 } = move
+  const labelOf = (point: typeof played) => point && formatPointLabel(boardSize, point.column, point.row)
+  return [
+    labelOf(played) ?? texts.pass,
+    texts.winrateLossX((100 * loss).toFixed(1)),
+    ...(scoreLoss >= 0.5 ? [texts.lostXPts(scoreLoss.toFixed(1))] : []),
+    texts[effectiveGrade(move)],
+    ...(best && !isPass(best) && !playedIsBest ? [texts.recommendedMoveX(labelOf(best)!)] : []),
+  ].join(' · ')
 }

@@ -1,0 +1,138 @@
+import { Pin, PinOff, RotateCcw, X } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ShapeRule } from '#features/review/move-names/shapes.ts'
+import { Button, IconButton } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { useTexts } from '#ui/texts.ts'
+import { isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
+import { useTrainingPath } from '../trainee.ts'
+import { buildTrainingPin, type PinBoard } from './pin-board.ts'
+import { moveFigures, moveRemarkLines, titleOfMove } from './remarks.ts'
+import { practiceFromReviewMove } from './retry.ts'
+import { gradeColorOf, type ReviewLineKind, reviewLinePoints } from './review-board.ts'
+import type { TrainingReviewController } from './training-review.ts'
+
+/** A line that is played out on the board, and how far. */
+export interface ShownLine {
+  readonly kind: ReviewLineKind
+  readonly step: number
+}
+
+interface SelectedMoveProps {
+  readonly review: TrainingReviewController
+  readonly pins: PinBoard
+  readonly shapes: readonly ShapeRule[] | undefined
+  readonly line: ShownLine | undefined
+  readonly onLine: (line: ShownLine | undefined) => void
+}
+
+/** The verdict on the move that the board shows, and what can be done about it. */
+export const SelectedMove = observer(function SelectedMove({ review, pins, shapes, line, onLine }: SelectedMoveProps) {
+  const texts = useTexts()
+  const { selectedMove: move, positions, details } = review
+  if (!move) return null
+  const detail = details.get(move.moveNumber)
+  const before = positions[move.moveNumber - 1]!
+  return (
+    <AppCard data-key="training.selected_move" className="flex flex-col gap-2 p-4">
+      <h2 className="flex items-center gap-2 font-semibold">
+        <span aria-hidden className="size-3 flex-none rounded-full" style={{ background: gradeColorOf(move) }} />
+        {titleOfMove(move, texts)}
+        {move.rechecked && <span className="text-sm font-normal text-muted">({texts.checked})</span>}
+      </h2>
+      <p data-key="training.move_details">{moveFigures(move, before.size, texts)}</p>
+      {moveRemarkLines({ move, before, detail, shapes }, texts).map((remark) => (
+        <p key={remark} className="text-sm text-muted">
+          {remark}
+        </p>
+      ))}
+      {isReviewMistake(move) && <LineControls move={move} line={line} onLine={onLine} />}
+      <MoveActions review={review} pins={pins} move={move} />
+    </AppCard>
+  )
+})
+
+/** Plays out on the board what would have been better, or what the mistake allows. */
+function LineControls({ move, line, onLine }: { move: MoveAnalysis } & Pick<SelectedMoveProps, 'line' | 'onLine'>) {
+  const texts = useTexts()
+  if (!line) {
+    return (
+      <div className="flex flex-wrap gap-2 *:flex-1">
+        {move.bestLine.length > 0 && (
+          <Button kind="soft" data-key="training.line_ai" onClick={() => onLine({ kind: 'ai', step: 1 })}>
+            {texts.aiLine}
+          </Button>
+        )}
+        {move.punishLine.length > 0 && (
+          <Button kind="soft" data-key="training.line_punish" onClick={() => onLine({ kind: 'punish', step: 1 })}>
+            {texts.punishLine}
+          </Button>
+        )}
+      </div>
+    )
+  }
+  const { kind, step } = line
+  const length = reviewLinePoints(move, kind).length
+  return (
+    <div className="flex items-center gap-2">
+      <MoveSteps name="training.line" at={step} first={1} last={length} onGo={(step) => onLine({ kind, step })}>
+        <span role="status" className="flex-1 text-center text-sm font-semibold">
+          {texts.xMoveXX(kind === 'ai' ? texts.aiLine : texts.punishLine, step, length)}
+        </span>
+      </MoveSteps>
+      <IconButton label={texts.closeLine} data-key="training.line_close" onClick={() => onLine(undefined)}>
+        <X />
+      </IconButton>
+    </div>
+  )
+}
+
+/** Again from here, or kept in mind for the next game. */
+const MoveActions = observer(function MoveActions({
+  review,
+  pins,
+  move,
+}: Pick<SelectedMoveProps, 'review' | 'pins'> & { move: MoveAnalysis }) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const path = useTrainingPath()
+  const { input, analysis, isBusy, positions, details } = review
+  const launch =
+    isBusy || !analysis ? undefined : practiceFromReviewMove(input, analysis, move, review.bestRetryResults)
+  const pin = pins.canPin(move, input.human)
+    ? buildTrainingPin(input, positions[move.moveNumber - 1]!, move, details.get(move.moveNumber))
+    : undefined
+  const pinned = pin && pins.find(pin.key)
+  return (
+    <div className="flex flex-wrap items-center gap-2">
+      {launch && (
+        <Button
+          kind="secondary"
+          className="flex-1"
+          icon={<RotateCcw />}
+          data-key={launch.checkpoint ? 'training.retry_here' : 'training.resume_here'}
+          onClick={() => navigation.push(`${path}/play`, launch)}
+        >
+          {launch.checkpoint ? texts.yourTurnAgain : texts.playOnFromHere}
+        </Button>
+      )}
+      {pin && (
+        <Button
+          kind="secondary"
+          icon={pinned ? <PinOff /> : <Pin />}
+          data-key="training.pin_toggle"
+          onClick={() => pins.toggle(pin)}
+        >
+          {pinned ? texts.unpin : texts.pin}
+        </Button>
+      )}
+      {pinned && (
+        <Button kind="quiet" data-key="training.pin_note" onClick={() => pins.edit(pinned)}>
+          {pinned.note ? `“${pinned.note}”` : texts.addAReminder}
+        </Button>
+      )}
+    </div>
+  )
+})
