@@ -1,6 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest'
 import { EngineClient } from '#core/engine/engine-client.ts'
 import { ulid } from '#core/ids.ts'
+import { findRecord } from '../records/records.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
@@ -88,10 +89,14 @@ test.each([
   expect((await uploaded(input)).code).toBe('INVALID_GAME_RECORD')
 })
 
-test.each(['+275760-09-13T00:00:00Z', '-000001-01-01T00:00:00Z', 'yesterday'])(
-  'a record that was played at %s is refused, and is no fault of the server',
+test.each(['+275760-09-13T00:00:00Z', '-000001-01-01T00:00:00Z'])(
+  'a device whose clock says %s still keeps its game',
   async (playedAt) => {
-    expect((await uploaded({ playedAt })).code).toBe('INVALID_REQUEST')
+    const { id, code } = await uploaded({ playedAt })
+    expect(code).toBeUndefined()
+    const { played_at: kept } = (await findRecord(server.home, player.id, id))!
+    expect(kept.getTime()).toSatisfy((time: number) => time >= 0 && time <= Date.now())
+    expect((await uploaded({ playedAt: 'yesterday' })).code).toBe('INVALID_REQUEST')
   },
 )
 

@@ -53,7 +53,8 @@ export const mutations = {
         moveCount: record.moves.length,
         sgf: input.sgf!,
         metadata,
-        playedAt,
+        // The device's clock may be wrong by any time.
+        playedAt: new Date(Math.min(Math.max(playedAt.getTime(), 0), Date.now())),
       },
       [playerId],
     )
