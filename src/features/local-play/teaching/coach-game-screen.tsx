@@ -144,11 +144,11 @@ const CoachGameBoard = observer(function CoachGameBoard({
   play: CoachPlayController
   speech: CoachSpeechController
 }) {
-  const { game, record, canPlayerMove, pointedStones, hint } = play
+  const { game, record, canPlayerMove, coach, hint } = play
   const stones = game.board.listPlacedStones()
   const marks: BoardMark[] = [
     ...(speech.currentItem?.stones ?? []).map((point) => ({ ...point, type: 'circle' as const })),
-    ...pointedStones.map((point) => ({ ...point, type: 'triangle' as const })),
+    ...coach.pointedStones.map((point) => ({ ...point, type: 'triangle' as const })),
     ...hint.shown.flatMap(({ point }, index) =>
       point ? { ...point, type: 'label' as const, label: `${index + 1}` } : [],
     ),

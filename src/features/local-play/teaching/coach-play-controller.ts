@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx'
+import { makeAutoObservable, reaction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { boardPointOf } from '#core/engine/analysis.ts'
@@ -9,22 +9,10 @@ import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
 import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
 import { oneAtATime } from '#core/single-flight.ts'
-import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
-import { coachPlayInsight, type RemarkContext } from '#features/coach/speech/remark-context.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
-import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import { chooseByRules } from './choose-by-rules.ts'
-import { chooseRemark } from './choose-remark.ts'
 import type { CoachGameService } from './coach-game-service.ts'
-import {
-  type BoardRemark,
-  groupsToPointAt,
-  remarkOnOpening,
-  remarksOnEngineMove,
-  remarksOnUserMove,
-  remarksThatHold,
-  sortRemarks,
-} from './game-remarks.ts'
+import { GameCoach } from './game-coach.ts'
 import { HintSearch } from './hint-search.ts'
 import { findHints } from './hints.ts'
 import { deliverEndReport, type TeachingJournal } from './teaching-journal.ts'
@@ -59,24 +47,18 @@ export class CoachPlayController {
   failure: CoachPlayFailure | undefined
   /** The game waits until the player goes on with it. */
   isPaused = true
-  /** Stones that the coach speaks of. */
-  pointedStones: readonly BoardPoint[] = []
   readonly game: LocalGame
+  readonly coach: GameCoach
   readonly hint: HintSearch
 
   private hasOpened = false
   /** The game was interrupted by the player looking elsewhere. */
   private isLeft = false
-  /** What the last moves gave to speak of, once the coach has answered. */
-  private remarks: readonly BoardRemark[] = []
-  private isRemarkDue = false
-  private lineCount = 0
   private readonly runs = new CurrentRun()
   /** Each start and each pause is another run; what an older one still waited for has no effect. */
   private isCurrent = this.runs.begin()
   /** The run in which something is going on. */
   private acting: (() => boolean) | undefined
-  private readonly coach: CoachSpeechCoordinator
   private readonly saveInTurn = oneAtATime()
   private readonly askInTurn = oneAtATime()
 
@@ -86,7 +68,7 @@ export class CoachPlayController {
   ) {
     this.record = record
     this.game = gameOf(record)
-    this.coach = new CoachSpeechCoordinator(services.speech)
+    this.coach = new GameCoach(this.game, services.speech, () => this.record)
     this.hint = new HintSearch(() => services.engine.interrupt())
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -176,14 +158,13 @@ export class CoachPlayController {
     this.interruptCoach()
     this.change({ undos: this.record.undos + 1, revision: this.record.revision + 1 })
     await this.act(async (isCurrent) => {
-      if ((await this.saveRecord()) && isCurrent()) this.say('retry', 'undo_done')
+      if ((await this.saveRecord()) && isCurrent()) this.coach.say('retry', 'undo_done')
     })
   }
 
   async setReminders(reminders: boolean) {
     if (this.busy) return
-    this.coach.cancelSpeech()
-    this.pointedStones = []
+    this.coach.interrupt()
     this.change({ reminders })
     await this.act(this.saveRecord)
   }
@@ -194,18 +175,17 @@ export class CoachPlayController {
     this.isCurrent = this.runs.begin()
     this.services.engine.interrupt()
     this.isPaused = true
-    this.isRemarkDue = false
   }
 
   pauseByPlayer() {
     this.pause()
-    this.say('gameStarted', 'paused')
+    this.coach.say('gameStarted', 'paused')
   }
 
   /** Has the coach look for good moves, which are shown when the player asks once more. */
   async prepareHint() {
     if (!this.canPlayerMove || !this.hintsEnabled || this.hint.stage !== 'none') return
-    this.coach.cancelSpeech()
+    this.coach.silence()
     await this.act(async (isCurrent) => {
       if (!this.record.sessionKey || (await this.checkHintQuota(isCurrent))) await this.lookForHint(isCurrent)
     })
@@ -217,7 +197,6 @@ export class CoachPlayController {
     this.change({ hints: hints + 1, hintPositions: [...new Set([...hintPositions, this.positionKey])] })
     await this.act(async (isCurrent) => {
       if (!(await this.saveRecord()) || !isCurrent()) return this.change({ hints })
-      this.coach.cancelSpeech()
       this.showHint()
     })
   }
@@ -280,7 +259,7 @@ export class CoachPlayController {
   private fail(failure: CoachPlayFailure, line: string) {
     this.failure = failure
     this.isPaused = true
-    this.say(failure === 'analysis' ? 'hintRequested' : 'retry', line)
+    this.coach.say(failure === 'analysis' ? 'hintRequested' : 'retry', line)
   }
 
   private change(changes: Partial<TeachingRecord>) {
@@ -289,17 +268,15 @@ export class CoachPlayController {
 
   /** The board has changed, or is about to: nothing that was said or shown of it holds. */
   private interruptCoach() {
-    this.coach.cancelSpeech()
+    this.coach.interrupt()
     this.hint.clear()
-    this.pointedStones = []
-    this.remarks = []
   }
 
   private open() {
     this.isPaused = false
     const isNew = !this.hasOpened && this.game.moves.length === 0 && this.game.settings.handicap === 0
     this.hasOpened = true
-    if (!this.game.isFinished) this.say('gameStarted', isNew ? `start_${this.record.playerColor}` : 'resumed')
+    if (!this.game.isFinished) this.coach.say('gameStarted', isNew ? `start_${this.record.playerColor}` : 'resumed')
   }
 
   private async playerMove(play: () => boolean) {
@@ -307,7 +284,7 @@ export class CoachPlayController {
     if (!this.canPlayerMove || !play()) return
     this.interruptCoach()
     this.countMove('userMove')
-    this.remarks = remarksOnUserMove(this.game, before)
+    this.coach.seeUserMove(before)
     await this.act(async (isCurrent) => {
       if (!(await this.saveRecord()) || !isCurrent()) return
       if (this.game.isFinished) this.finish()
@@ -332,12 +309,12 @@ export class CoachPlayController {
     this.applyReply(point, choice?.resign, dead)
     if (!(await this.saveRecord()) || !isCurrent()) return
     if (game.isFinished) this.finish()
-    else this.answered(game.lastMove?.point)
+    else this.coach.seeReply(game.lastMove?.point)
   }
 
   private applyReply(point: BoardPoint | undefined, resigns: boolean | undefined, dead: readonly BoardPoint[]) {
     const { game } = this
-    this.coach.cancelSpeech()
+    this.coach.silence()
     if (resigns) {
       game.resign(opponentOf(this.record.playerColor))
       this.change({ revision: this.record.revision + 1 })
@@ -357,13 +334,6 @@ export class CoachPlayController {
     return found ? findDeadStones(board, found.values).map(({ column, row }) => ({ column, row })) : []
   }
 
-  private answered(point: BoardPoint | undefined) {
-    this.isRemarkDue = point !== undefined
-    if (point) {
-      this.remarks = [...this.remarks, ...remarksOnEngineMove(this.game, point, this.record.playerColor)]
-    } else this.say('aiMove', 'opponent_pass')
-  }
-
   private countMove(event: 'userMove' | 'aiMove') {
     const { revision, sequence, undos, featureEvents } = this.record
     const counted = { revision: revision + 1, sequence: sequence + 1 }
@@ -375,7 +345,7 @@ export class CoachPlayController {
     const { moves, resignedBy } = this.game
     const hasGivenUp = moves.length > 10 && resignedBy
     const winner = resignedBy === this.record.playerColor ? 'finish_user_resign' : 'finish_user_win'
-    this.say('gameCompleted', hasGivenUp ? winner : 'finish_neutral')
+    this.coach.say('gameCompleted', hasGivenUp ? winner : 'finish_neutral')
     void this.deliverEnd()
   }
 
@@ -412,67 +382,31 @@ export class CoachPlayController {
     const answer = await asked.catch(() => undefined)
     if (!isCurrent()) return false
     if (answer) this.change({ hintMode: answer.hintQuota.mode })
-    if (!answer?.granted) this.say('hintRequested', answer ? 'hint_quota' : 'hint_unavailable')
+    if (!answer?.granted) this.coach.say('hintRequested', answer ? 'hint_quota' : 'hint_unavailable')
     return answer?.granted === true
   }
 
   private async lookForHint(isCurrent: () => boolean) {
     const { game, record, services } = this
     const search = this.hint.run(() => this.askInTurn(() => findHints(services.engine, game, record)))
-    this.say('hintRequested', 'hint_pending')
+    this.coach.say('hintRequested', 'hint_pending')
     const outcome = await search
     if (!isCurrent()) return
-    if (outcome === 'cancelled') this.coach.cancelSpeech()
+    if (outcome === 'cancelled') this.coach.silence()
     else if (outcome === 'nothing') this.fail('analysis', 'hint_unavailable')
-    else this.pointAtGroups()
-  }
-
-  /** The player may still find the move alone: the coach only says where to look. */
-  private pointAtGroups() {
-    const groups = groupsToPointAt(this.game, this.record.playerColor, [])
-    this.pointedStones = groups.flatMap(({ stones }) => stones)
-    this.say('hintRequested', groups.length ? 'hint_observe' : 'hint_ready')
+    else this.coach.pointAtGroups()
   }
 
   private showHint() {
+    this.coach.interrupt()
     this.hint.reveal()
-    this.pointedStones = []
-    this.say('hintRequested', this.hint.shown.some(({ point }) => !point) ? 'hint_pass' : 'hint_choices')
+    this.coach.say('hintRequested', this.hint.shown.some(({ point }) => !point) ? 'hint_pass' : 'hint_choices')
   }
 
   private async remark() {
-    if (!this.isRemarkDue) return
-    const seen = remarksThatHold(this.game, this.remarks)
-    const remarks = sortRemarks([...seen, ...remarkOnOpening(this.game)])
-    runInAction(() => {
-      this.isRemarkDue = false
-      this.remarks = []
-    })
-    if (!this.canPlayerMove || !this.record.reminders) return
-    const chosen = chooseRemark(this.record, this.game, remarks, this.services.speech)
-    if (!chosen) return
-    const { stones, changes, line } = chosen
-    runInAction(() => {
-      this.pointedStones = stones
-    })
+    const changes = this.coach.remark(this.canPlayerMove && this.record.reminders)
+    if (!changes) return
     this.change(changes)
-    if (line) this.submit(line.event, line.key, line.payload)
     await this.saveRecord()
-  }
-
-  private say(event: CoachEvent, key: string) {
-    this.submit(event, key, coachPlayInsight(key))
-  }
-
-  private submit(event: CoachEvent, key: string, payload: RemarkContext) {
-    const { id, revision } = this.record
-    this.coach.submitSpeechRequest({
-      id: `coachplay:${id}:${revision}:${++this.lineCount}:${key}`,
-      event,
-      evidenceSource: 'localEvaluation',
-      scope: 'game',
-      targetKey: key,
-      payload,
-    })
   }
 }
