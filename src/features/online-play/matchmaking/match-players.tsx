@@ -30,6 +30,7 @@ export function MatchPlayersHeader({ session }: { session: GameSession | undefin
           ].join(' · ')}
         </p>
       )}
+      {session?.ratingEligible && <p className="text-sm text-muted">{texts.thisGameIsRated}</p>}
     </AppCard>
   )
 }
