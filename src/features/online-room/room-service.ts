@@ -190,7 +190,7 @@ export class RoomService {
       reportGameReady,
       {
         startRevision,
-        resourceRevision: 'built-in-v1',
+        resourceRevision: 'static-fallback-v1',
         idempotencyKey: readinessIdempotencyKey(this.roomId, startRevision, userId, 'assets'),
       },
       sessionOf(reportGameReady),
