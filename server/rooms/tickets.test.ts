@@ -115,3 +115,13 @@ test('of many searches that begin at once the last one holds', async () => {
   const { ticketId, status } = (await ann.ask(current)).data
   expect([status, tickets.map(({ data }) => data.ticketId)]).toEqual(['QUEUED', expect.arrayContaining([ticketId])])
 })
+
+test('nobody is led to a room that a dying process never opened', async () => {
+  const ann = await newSeatedPlayer(server.home)
+  const { ticketId } = (await enqueue(ann, 13)).data
+  await server.home.database.query(
+    `update match_tickets set status = 'MATCHED', room_id = 'never', closed_at = now() - interval '6 seconds' where id = $1`,
+    [ticketId],
+  )
+  expect((await ann.ask(current)).data).toMatchObject({ ticketId, status: 'CANCELLED', roomId: null })
+})

@@ -18,17 +18,21 @@ const searchSeconds = 180
 const houseMs = [2000, 6000] as const
 /** How long a ticket that came to nothing is still told of. */
 const toldSeconds = 60
+/** A match without a room after so long: the process that made it has died before it opened one. */
+const seatingSeconds = 5
 const unranked = '18k'
 
 export const queries = {
   async myMatchTicket(_: unknown, context: Context) {
     const { region } = context
-    const [ticket] = await region.database.query<Ticket & { old: boolean }>(
-      `select *, closed_at < now() - make_interval(secs => $2) as old from match_tickets
-       where player_id = $1 order by id desc limit 1`,
-      [signedIn(context).id, toldSeconds],
+    const [ticket] = await region.database.query<Ticket & { old: boolean; lost: boolean }>(
+      `select *, closed_at < now() - make_interval(secs => $2) as old,
+         status = 'MATCHED' and closed_at < now() - make_interval(secs => $3)
+           and not exists (select 1 from rooms where rooms.id = room_id) as lost
+       from match_tickets where player_id = $1 order by id desc limit 1`,
+      [signedIn(context).id, toldSeconds, seatingSeconds],
     )
-    if (!ticket?.old) return ticket
+    if (!ticket?.old) return ticket?.lost ? { ...ticket, status: 'CANCELLED', room_id: null } : ticket
     const room = ticket.status === 'MATCHED' && (await activeRoom(region, roomsOf(region), ticket.player_id))
     return room && room.id === ticket.room_id ? ticket : undefined
   },
