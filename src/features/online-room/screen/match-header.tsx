@@ -40,7 +40,12 @@ const MatchPlayer = observer(function MatchPlayer({ room, color }: { room: RoomC
   const isMe = myColor === color
   const isAway = session && !isOver(session) && (isMe ? !link.isLive : seat && seat.connection !== 'online')
   const grace = seat && graceSeconds(seat, link.serverNow())
-  const absence = grace === undefined ? texts.offline : texts.opponentOfflineXSRemaining(grace)
+  const absence =
+    grace === undefined
+      ? texts.offline
+      : grace > 0
+        ? texts.opponentOfflineXSRemaining(grace)
+        : texts.offlineGracePeriodExpired
   const name = seat?.displayName ?? (isMe ? texts.you : texts.opponent)
   return (
     <PlayerCard
