@@ -2,7 +2,7 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from 'p
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { testPlayer } from '../server/accounts/test-player.ts'
 import type { Settings } from '../server/settings.ts'
-import { startTestServer, type TestServer } from '../server/testing/server.ts'
+import { testServer } from '../server/testing/test-server.ts'
 import { findBrowser } from '../tools/browser.mjs'
 
 const phone = { viewport: { width: 412, height: 915 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true }
@@ -12,28 +12,22 @@ export const built = process.env.APP_FOLDER ? { appFolder: process.env.APP_FOLDE
 
 /** The built app with a server of its own and a browser, for all journeys of one file. */
 export function journeyApp(settings: Partial<Settings> = {}) {
-  let server: TestServer
-  let browser: Browser
+  const server = testServer({ ...built, ...settings })
+  let browser: Browser | undefined
 
   beforeAll(async () => {
-    server = await startTestServer({ ...built, ...settings })
     browser = await chromium.launch({ executablePath: findBrowser() })
   })
-  afterAll(async () => {
-    await browser?.close()
-    await server?.close()
-  })
+  afterAll(() => browser?.close())
 
   return {
-    get server() {
-      return server
-    },
+    server,
     get origin() {
       return `http://localhost:${server.home.port}`
     },
     /** A device that has never seen the app. Anything the page itself complains of fails the journey. */
     async openDevice(options: BrowserContextOptions = {}): Promise<Page> {
-      const context = await browser.newContext({ locale: 'en-US', ...phone, ...options })
+      const context = await browser!.newContext({ locale: 'en-US', ...phone, ...options })
       context.setDefaultTimeout(10_000)
       const page = await context.newPage()
       const complaints: string[] = []

@@ -9,7 +9,7 @@ import { layBoardsFlat } from './solving.ts'
 const password = 'play-go-together'
 
 /** Somebody with a profile and a rank, who can sign in, and ask the server without the app. */
-export async function newAccount({ home }: TestServer, name: string, rank = '10k') {
+export async function newAccount({ home }: Pick<TestServer, 'home'>, name: string, rank = '10k') {
   const player = await newSeatedPlayer(home, { name, rank })
   await home.database.query('update players set password_hash = $2 where id = $1', [
     player.id,

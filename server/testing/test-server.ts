@@ -3,7 +3,7 @@ import type { Settings } from '../settings.ts'
 import { startTestServer, type TestServer } from './server.ts'
 
 /** One server for all tests of a file. What the file itself sets up first finds it running. */
-export function testServer(settings: Partial<Settings> = {}): Pick<TestServer, 'home' | 'regions'> {
+export function testServer(settings: Partial<Settings> = {}): Omit<TestServer, 'close'> {
   let server: TestServer | undefined
   beforeAll(async () => {
     server = await startTestServer(settings)
@@ -16,5 +16,6 @@ export function testServer(settings: Partial<Settings> = {}): Pick<TestServer, '
     get regions() {
       return server!.regions
     },
+    restart: () => server!.restart(),
   }
 }
