@@ -154,7 +154,7 @@ export interface PositionEvaluation {
   readonly visits?: number | undefined
 }
 
-/** What is asked about a game that this device has reviewed already: the verdicts, and why the mistakes were some. */
+/** What is asked about a game that this device has reviewed already: the verdicts, and what was to be seen at the mistakes. */
 export interface GameRecheck {
   readonly assessments: readonly MoveAssessment[]
   readonly mistakes: readonly ExplainedMistake[]
