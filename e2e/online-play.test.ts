@@ -91,6 +91,8 @@ test('a friend takes a move back, declines a draw, resigns and plays again', asy
   // An invitation reaches also those who look at the board once more.
   const before = black.url()
   await keyed(black, 'game_result.primary').tap()
+  await keyed(white, 'game_result.follow').tap()
+  await keyed(white, 'game_result.follow').getByText('Following').waitFor()
   await keyed(white, 'game_result.rematch_request').tap()
   await keyed(black, 'game_result.rematch_accept').tap()
   for (const page of [black, white]) {

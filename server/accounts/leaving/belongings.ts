@@ -28,6 +28,7 @@ export const staying: readonly string[] = [
   'client_errors',
   'commands',
   'daily_progress',
+  'follows',
   'invites',
   'ladder_sessions',
   'ladder_withdrawn',

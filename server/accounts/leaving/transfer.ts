@@ -1,5 +1,6 @@
 import type { Context } from '../../context.ts'
 import { endpointOf } from '../../regions/regions.ts'
+import { countFollows } from '../../social/follows.ts'
 import { passDoor } from '../limits.ts'
 import { playerOf } from '../players.ts'
 import { demandProof, type Proof } from '../proof/proof.ts'
@@ -19,7 +20,7 @@ export const queries = {
       allowed: blockers.length === 0,
       cooldownHours,
       sourceRetentionHours: retentionHours,
-      followsCleared: 0,
+      followsCleared: await countFollows(region, player.id),
       blocksCleared: 0,
       groupMembershipsCleared: 0,
       blockers,

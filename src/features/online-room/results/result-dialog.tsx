@@ -1,18 +1,14 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { robotAvatarAsset } from '#core/house-players.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
-import { sessionControllerProvider } from '#features/account/session.ts'
-import { rankLabel } from '#features/ranks/rank.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Dialog } from '#ui/kit/overlay/dialog.tsx'
-import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
 import { Stone, StonesTurning } from '#ui/kit/stones.tsx'
-import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { type GameSession, opponentSeat } from '../session/game-session.ts'
+import type { GameSession } from '../session/game-session.ts'
+import { OpponentRow } from './opponent-row.tsx'
 import { describeResult, outcomeTitles, parseResultWinner, type RoomOutcome } from './outcome.ts'
 import { RatingChangePanel } from './rating-change.tsx'
 import { Rematch } from './rematch.ts'
@@ -91,23 +87,6 @@ export const ResultDialog = observer(function ResultDialog(props: ResultDialogPr
     </Dialog>
   )
 })
-
-/** Whom it was against. */
-function OpponentRow({ session }: { session: GameSession }) {
-  const texts = useTexts()
-  const { viewer } = useService(sessionControllerProvider)
-  const seat = opponentSeat(session, viewer?.id ?? '')
-  if (!seat) return null
-  return (
-    <div data-key="game_result.opponent" className="flex items-center gap-3">
-      <PlayerAvatar name={seat.displayName} imageUrl={seat.avatarUrl} asset={robotAvatarAsset(seat.userId)} size={42} />
-      <span className="min-w-0">
-        <b className="line-clamp-2 font-semibold text-ink">{seat.displayName ?? texts.opponent}</b>
-        {seat.goRank && <span className="text-sm text-muted">{rankLabel(texts, seat.goRank)}</span>}
-      </span>
-    </div>
-  )
-}
 
 const endedOffers = {
   DECLINED: 'yourOpponentDeclinedTheInvitation',

@@ -1,0 +1,56 @@
+import { Check, UserPlus } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { robotAvatarAsset } from '#core/house-players.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { rankLabel } from '#features/ranks/rank.ts'
+import { OpponentFollow } from '#features/social/follow.ts'
+import { useController } from '#ui/controller.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { type GameSession, opponentSeat } from '../session/game-session.ts'
+
+/** Whom the game was against, and the way to see more of them. */
+export const OpponentRow = observer(function OpponentRow({ session }: { session: GameSession }) {
+  const texts = useTexts()
+  const { viewer } = useService(sessionControllerProvider)
+  const { asking, isFollowing, follow } = useController(
+    (get) => new OpponentFollow(get(apiClientProvider), session.roomId),
+  )
+  const seat = opponentSeat(session, viewer?.id ?? '')
+  if (!seat) return null
+  return (
+    <div data-key="game_result.opponent">
+      <div className="flex items-center gap-3">
+        <PlayerAvatar
+          name={seat.displayName}
+          imageUrl={seat.avatarUrl}
+          asset={robotAvatarAsset(seat.userId)}
+          size={42}
+        />
+        <span className="min-w-0 flex-1">
+          <b className="line-clamp-2 font-semibold text-ink">{seat.displayName ?? texts.opponent}</b>
+          {seat.goRank && <span className="text-sm text-muted">{rankLabel(texts, seat.goRank)}</span>}
+        </span>
+        <Button
+          kind="secondary"
+          size="small"
+          data-key="game_result.follow"
+          icon={isFollowing ? <Check /> : <UserPlus />}
+          busy={asking.isRunning}
+          disabled={isFollowing}
+          onClick={follow}
+        >
+          {isFollowing ? texts.following : texts.follow}
+        </Button>
+      </div>
+      {asking.error !== undefined && (
+        <p role="alert" className="mt-1 text-sm text-red">
+          {texts.couldNotFollowTryAgain}
+        </p>
+      )}
+    </div>
+  )
+})
