@@ -59,6 +59,7 @@ export const RoomActions = observer(function RoomActions({
   const [ask, question] = useConfirm()
   const [isMoreOpen, setMoreOpen] = useState(false)
   const [isResigning, setResigning] = useState(false)
+  const [resignRests, setResignRests] = useState(0)
   const { session, link, counting, commands, isFinished, negotiation } = room
   const hasMoves = (session?.moves.length ?? 0) > 0
   const isLive = session !== undefined && !isFinished && !link.isInStartHandshake && link.canAct
@@ -126,7 +127,7 @@ export const RoomActions = observer(function RoomActions({
       key: 'online.resign',
       label: texts.resign,
       icon: Flag,
-      run: () => setResigning(true),
+      run: () => setResigning(Date.now() >= resignRests),
       isOn: isLive && !room.resigning.isRunning,
       danger: true,
     },
@@ -206,7 +207,10 @@ export const RoomActions = observer(function RoomActions({
       <ResignDialog
         open={isResigning}
         note={counting.count && say(counting.count.text)}
-        onClose={() => setResigning(false)}
+        onClose={() => {
+          setResigning(false)
+          setResignRests(Date.now() + restAfterDoubt)
+        }}
         onResign={() => {
           setResigning(false)
           void room.resign()
@@ -218,6 +222,8 @@ export const RoomActions = observer(function RoomActions({
 })
 
 const armingTime = 1500
+/** Who has just thought better of it is not asked again by the same tap. */
+const restAfterDoubt = 1200
 
 /** Nobody resigns by a tap that was meant for something else. */
 function ResignDialog({
