@@ -16,7 +16,8 @@ import { appLanguageProvider } from './language.ts'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
 
-/** Until then the first view has the connection for itself. */
+/** Until then the first view has the connection for itself, and after it what is always on. */
+const firstViewTime = 1500
 const launchTime = 3000
 
 /** What goes on for as long as the app is open, whatever page stands. */
@@ -51,11 +52,14 @@ export class AppLife {
     const overlaysLoad = setTimeout(loadOverlays, launchTime)
     if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
     let isOver = false
-    import('./background.ts').then(({ startBackground }) => {
-      if (!isOver) stops.push(...startBackground(get))
-    }, reportError)
+    const backgroundLoad = setTimeout(() => {
+      import('./background.ts').then(({ startBackground }) => {
+        if (!isOver) stops.push(...startBackground(get))
+      }, reportError)
+    }, firstViewTime)
     return () => {
       isOver = true
+      clearTimeout(backgroundLoad)
       clearTimeout(overlaysLoad)
       for (const stop of stops) stop()
     }
