@@ -61,7 +61,7 @@ export class Engine {
     seed: number,
   ) {
     this.random = new Random(seed)
-    this.search = new Search(networks.at(-1)!, playouts)
+    this.search = new Search(networks.at(-2)!, networks.at(-1)!, playouts)
   }
 
   /** The same seed gives the same moves, as long as no search is stopped by the clock. */

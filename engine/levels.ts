@@ -32,16 +32,16 @@ const search = (rank: string, visits: number, playouts: number): Level => ({ ran
 /** From one who has just learnt the rules to the best that the engine can do; each beats the one before in 3 of 4 games. */
 export const LEVELS: readonly Level[] = [
   sight('30k', 2, 0),
-  sight('25k', 8, 0.3),
+  sight('25k', 8, 0.35),
   sight('20k', 12, 1),
   sight('16k', 16, 1.8),
   sight('13k', 20, 3.2),
   sight('10k', 24, 5, 1.4),
-  sight('8k', 28, 5, 2.5),
+  sight('8k', 28, 5, 4),
   search('6k', 32, 250),
-  search('4k', 40, 600),
-  search('2k', 48, 1200),
-  search('1d', 56, 3000),
+  search('4k', 40, 700),
+  search('2k', 48, 1500),
+  search('1d', 56, 4000),
   search('2d', 64, Number.POSITIVE_INFINITY),
 ]
 

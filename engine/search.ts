@@ -65,23 +65,29 @@ export class Search {
   private gift: { readonly lead: number; readonly chance: number } | undefined
   private visitsToExpand = 0
   private belief = LARGE
+  private network: Network
   private readonly board = new Board(LARGEST_BOARD)
   private readonly path = new Int32Array(4 * POINTS)
   private readonly moves: number[] = []
 
+  /** The larger network has learnt more of 19 lines; on smaller boards the quick one is stronger. */
   constructor(
-    private readonly network: Network,
+    private readonly quick: Network,
+    private readonly large: Network,
     private readonly playout: Playouts,
-  ) {}
+  ) {
+    this.network = large
+  }
 
   start(game: Game, colour: number): void {
     const komi = areaKomi(game, colour)
     const node = this.known?.komi === komi ? this.nodeOf(game, colour) : undefined
     this.known = { game, moves: [...game.moves], komi }
+    this.belief = game.size < LARGEST_BOARD ? SMALL : LARGE
+    this.network = game.size < LARGEST_BOARD ? this.quick : this.large
     this.colour = colour
     if (node === 0) return
     this.visitsToExpand = visitsToExpand(game.size)
-    this.belief = game.size < 13 ? SMALL : LARGE
     this.playout.held.fill(0)
     this.counted = 0
     this.seen.fill(0)
