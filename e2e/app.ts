@@ -7,7 +7,7 @@ import { findBrowser } from '../tools/browser.mjs'
 
 const phone = { viewport: { width: 412, height: 915 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true }
 
-/** Who works beside others builds the app into a folder of their own: `APP_FOLDER=/tmp/mine/dist`. */
+/** Who works beside others builds the app into a folder of their own and names it in `APP_FOLDER`. */
 export const built = process.env.APP_FOLDER ? { appFolder: process.env.APP_FOLDER } : {}
 
 /** The built app with a server of its own and a browser, for all journeys of one file. */
