@@ -23,7 +23,7 @@ const TRUST = 0.3
  * chances are raised. On small boards playouts see to the end and may overrule it.
  */
 const SMALL = { curiosity: 0.7, modesty: 0.7 }
-const LARGE = { curiosity: 1.2, modesty: 1 }
+const LARGE = { curiosity: 2.2, modesty: 1 }
 
 /** How much worse than its position an untried move is taken to be (first-play urgency). */
 const DOUBT = 0.1
