@@ -44,8 +44,13 @@ export async function play(page: Page, label: string, boardSize: number, timeout
   await yourTurn(page).waitFor()
   // After a reload the launch picture comes later than the page, and takes the tap.
   await page.locator('.launch').waitFor({ state: 'hidden' })
-  await choosePoint(page, label, boardSize)
-  await keyed(page, 'match.confirm_bar.play').tap({ timeout })
+  const playIt = keyed(page, 'match.confirm_bar.play')
+  // Who taps while an answer is still on its way to the board taps once more, as players do.
+  for (let tries = 0; tries < 3 && (await playIt.count()) === 0; tries++) {
+    await choosePoint(page, label, boardSize)
+    await playIt.waitFor({ timeout: timeout / 4 }).catch(() => {})
+  }
+  await playIt.tap({ timeout: timeout / 4 })
 }
 
 export async function choosePoint(page: Page, label: string, boardSize: number) {

@@ -16,8 +16,7 @@ import { appLanguageProvider } from './language.ts'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
 
-/** Until then the first view has the connection for itself, and after it what is always on. */
-const firstViewTime = 1500
+/** Until then the first view has the connection for itself. */
 const launchTime = 3000
 
 /** What goes on for as long as the app is open, whatever page stands. */
@@ -52,14 +51,11 @@ export class AppLife {
     const overlaysLoad = setTimeout(loadOverlays, launchTime)
     if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
     let isOver = false
-    const backgroundLoad = setTimeout(() => {
-      import('./background.ts').then(({ startBackground }) => {
-        if (!isOver) stops.push(...startBackground(get))
-      }, reportError)
-    }, firstViewTime)
+    import('./background.ts').then(({ startBackground }) => {
+      if (!isOver) stops.push(...startBackground(get))
+    }, reportError)
     return () => {
       isOver = true
-      clearTimeout(backgroundLoad)
       clearTimeout(overlaysLoad)
       for (const stop of stops) stop()
     }

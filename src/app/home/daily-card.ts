@@ -3,7 +3,7 @@ import { isJsonMap, type JsonMap, jsonMapOrEmpty } from '#core/json.ts'
 import { preferencesProvider } from '#core/platform/preferences.ts'
 import { Snapshots } from '#core/platform/snapshots.ts'
 import type { DailyProblemSet } from '#features/problem-modes/daily/daily-problems.ts'
-import { type BoardPreview, parseBoardPreview } from '#features/problems/board/problem-preview.tsx'
+import { type BoardPreview, parseBoardPreview } from '#features/problems/board/board-preview.ts'
 
 /** Today's problems as the home page shows them. */
 export interface DailyCard {

@@ -9,7 +9,7 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { parseProblemContentEnvelope, problemContentFields } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem, type Problem } from '#core/problems/problem.ts'
-import { type BoardPreview, parseBoardPreview } from '#features/problems/board/problem-preview.tsx'
+import { type BoardPreview, parseBoardPreview } from '#features/problems/board/board-preview.ts'
 import { answerPathInput, attemptDuration } from '#features/problems/player/wrong-problem.ts'
 
 /** The eight problems of one day. Slots are numbered from 0; bit n of a mask stands for slot n. */
