@@ -1,11 +1,14 @@
 import type { Board } from './board.ts'
-import { BLACK, EMPTY, ROW } from './points.ts'
+import { BLACK, EDGE, EMPTY, POINTS, ROW, WHITE } from './points.ts'
 
 /** Who counts points takes one for black from here on, and one for white from the same below zero. */
 const COUNTS = 0.2
 
 /** A game is over when so little of the board is still in doubt: then it is counted as it stands. */
 const DOUBT_AT_END = 0.1
+
+/** With more in doubt than this, walls are no borders yet. */
+const DOUBT_BETWEEN_WALLS = 0.3
 
 /** Changes of mind about open points, the smallest first. */
 const SHIFTS = Array.from({ length: 61 }, (_, index) => (index % 2 === 0 ? 0.01 : -0.01) * Math.ceil(index / 2))
@@ -15,20 +18,21 @@ const SHIFTS = Array.from({ length: 61 }, (_, index) => (index % 2 === 0 ? 0.01 
  * go to one side or the other until it does. Gives black's points less white's, as they are counted then.
  */
 export function settleScore(board: Board, owners: Float32Array, lead: number): number {
+  const area = board.size ** 2
+  const doubt = doubtOn(board, owners)
+  const isClosed = doubt < DOUBT_BETWEEN_WALLS * area && closeRegions(board, owners)
   const open: number[] = []
   let stones = 0
-  let doubt = 0
   for (let row = 1; row <= board.size; row++) {
     for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) {
       const stone = board.stones[point]!
-      doubt += 1 - Math.abs(owners[point]!)
       if (stone === EMPTY) open.push(point)
       else if (isDead(board, owners, point)) stones += counted(owners[point]!)
       else stones += stone === BLACK ? 1 : -1
     }
   }
   const scoreWith = (shift: number) => open.reduce((sum, point) => sum + counted(owners[point]! + shift), stones)
-  if (doubt < DOUBT_AT_END * board.size ** 2) return scoreWith(0)
+  if (isClosed || doubt < DOUBT_AT_END * area) return scoreWith(0)
   let best = 0
   for (const shift of SHIFTS) {
     if (Math.abs(scoreWith(shift) - lead) < Math.abs(scoreWith(best) - lead) - 0.5) best = shift
@@ -48,4 +52,49 @@ function isDead(board: Board, owners: Float32Array, stone: number): boolean {
     at = board.next[at]!
   } while (at !== stone)
   return board.stones[stone] === BLACK ? sum < 0 : sum > 0
+}
+
+function doubtOn(board: Board, owners: Float32Array): number {
+  let doubt = 0
+  for (let row = 1; row <= board.size; row++) {
+    for (let column = 1; column <= board.size; column++) doubt += 1 - Math.abs(owners[row * ROW + column]!)
+  }
+  return doubt
+}
+
+/**
+ * Gives every region that is left open, dead stones and all, to the side whose living stones alone surround it. Answers
+ * false, and changes nothing, while a region lies between both sides.
+ */
+function closeRegions(board: Board, owners: Float32Array): boolean {
+  const seen = new Uint8Array(POINTS)
+  const isOpen = (point: number) => board.stones[point] === EMPTY || isDead(board, owners, point)
+  const regions: { readonly points: readonly number[]; readonly side: number }[] = []
+  for (let row = 1; row <= board.size; row++) {
+    for (let start = row * ROW + 1; start <= row * ROW + board.size; start++) {
+      if (seen[start] || !isOpen(start)) continue
+      const points = [start]
+      seen[start] = 1
+      const walls = new Set<number>()
+      for (const point of points) {
+        for (const next of [point - ROW, point - 1, point + 1, point + ROW]) {
+          const stone = board.stones[next]!
+          if (stone === EDGE || seen[next]) continue
+          if (!isOpen(next)) {
+            walls.add(stone)
+            continue
+          }
+          seen[next] = 1
+          points.push(next)
+        }
+      }
+      if (walls.size !== 1) return false
+      regions.push({ points, side: walls.has(BLACK) ? 1 : -1 })
+    }
+  }
+  if (!board.stones.includes(BLACK) || !board.stones.includes(WHITE)) return false
+  for (const { points, side } of regions) {
+    for (const point of points) owners[point] = side * Math.max(COUNTS, side * owners[point]!)
+  }
+  return true
 }
