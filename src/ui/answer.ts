@@ -1,4 +1,4 @@
-import { type QueryClient, useQuery } from '@tanstack/react-query'
+import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import { createContext, use } from 'react'
 import type { Snapshots } from '#core/platform/snapshots.ts'
 
@@ -65,9 +65,20 @@ export function useSnapshot<T>(snapshots: Snapshots<T>): T | undefined {
   return snapshots.cached(scope)
 }
 
+const areNamed =
+  (names: readonly string[]) =>
+  ({ queryKey }: Query) =>
+    names.includes(String(queryKey[1]))
+
 /** What a player did has changed these answers: those on a page are asked for again, the others when next shown. */
 export function outdate(client: QueryClient, ...names: readonly string[]): Promise<void> {
-  return client.invalidateQueries({ predicate: ({ queryKey }) => names.includes(String(queryKey[1])) })
+  return client.invalidateQueries({ predicate: areNamed(names) })
+}
+
+/** Whether one of these answers is on a page and did not come when it was last asked for. */
+export function haveFailed(client: QueryClient, ...names: readonly string[]): boolean {
+  const shown = client.getQueryCache().findAll({ type: 'active', predicate: areNamed(names) })
+  return shown.some(({ state }) => state.status === 'error')
 }
 
 /** Asks again for what failed and is on a page: the network may be back. */

@@ -1,9 +1,10 @@
 import { reaction } from 'mobx'
+import { Alarm } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { isJsonMap, type JsonMap } from '#core/json.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { outdate } from '#ui/answer.ts'
+import { haveFailed, outdate } from '#ui/answer.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { progressSnapshotsProvider } from './snapshots.ts'
 
@@ -28,13 +29,27 @@ export function earnsProgress(operation: string, data: unknown): boolean {
 /** Answers of the mistakes and their numbers: any attempt may change them. */
 const attempts = ['submitProblemAttempt', 'submitProblemAttemptV2', 'submitSourceWrongProblem']
 
+/** What a player has earned. */
+const earnings = ['progress', 'learning-summary', 'problem-grades']
+
+/** After so long the new numbers are asked for again when they did not come. */
+const retryAfter = 15_000
+
 /** Keeps everything that counts problems in step with what the player does. */
 export function followProgress(get: Get): () => void {
   const client = get(queryClientProvider)
   const session = get(sessionControllerProvider)
+  const retry = new Alarm()
+  let isFollowing = true
+  const refresh = async () => {
+    retry.clear()
+    await outdate(client, ...earnings)
+    if (isFollowing && haveFailed(client, ...earnings)) retry.set(retryAfter, refresh)
+  }
   const stops = [
+    () => retry.clear(),
     get(apiClientProvider).answers.listen(({ operation, data }) => {
-      if (earnsProgress(operation, data)) void outdate(client, 'progress', 'learning-summary', 'problem-grades')
+      if (earnsProgress(operation, data)) void refresh()
       if (attempts.includes(operation)) void outdate(client, 'review-problems', 'review-stats', 'knowledge-tags')
     }),
     reaction(
@@ -45,6 +60,7 @@ export function followProgress(get: Get): () => void {
     ),
   ]
   return () => {
+    isFollowing = false
     for (const stop of stops) stop()
   }
 }

@@ -9,12 +9,15 @@ import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
+import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { difficultyLabel } from '../cards/grades.ts'
 import { progressServiceProvider } from './progress-service.ts'
 import { progressSnapshotsProvider } from './snapshots.ts'
 import type { ProgressSummary } from './summary.ts'
+
+const halfAnHour = 30 * 60_000
 
 const shareOf = (solved: number, total: number) => (total > 0 ? solved / total : 0)
 
@@ -29,7 +32,11 @@ export default function ProgressPage() {
     void snapshots.write(scope, summary)
     return summary
   }
-  const { data, state, refresh } = useAnswer(['progress'], load, { placeholder: useSnapshot(snapshots) })
+  const { data, state, refresh } = useAnswer(['progress'], load, {
+    placeholder: useSnapshot(snapshots),
+    again: () => halfAnHour,
+  })
+  usePageReturn(() => void refresh())
   return (
     <Page title={texts.trainingProgress} onRefresh={refresh} className="gap-5">
       {data ? (

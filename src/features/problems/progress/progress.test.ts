@@ -1,8 +1,14 @@
-import { describe, expect, it } from 'vitest'
+import { QueryObserver } from '@tanstack/react-query'
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { Container } from '#core/container.ts'
+import { Events } from '#core/events.ts'
+import { type Answered, apiClientProvider } from '#core/net/api-client.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { parseProblemSummary } from '#core/problems/lists.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
 import type { ProblemAttempt } from '../service.ts'
-import { earnsProgress } from './follow-progress.ts'
+import { earnsProgress, followProgress } from './follow-progress.ts'
 import { progressSnapshots } from './snapshots.ts'
 import { buildProgressSummary, progressRankText, recentlySolvedKeys } from './summary.ts'
 
@@ -71,4 +77,40 @@ it('is kept on the device as a whole', async () => {
   const preferences = memoryPreferences()
   await progressSnapshots(preferences).write('me', summary)
   expect(await progressSnapshots(preferences).read('me')).toEqual(summary)
+})
+
+describe('numbers on a page', () => {
+  afterEach(() => void vi.useRealTimers())
+
+  it('are asked for anew after a success, and again 15 seconds later when they did not come', async () => {
+    vi.useFakeTimers()
+    const answers = new Events<Answered>()
+    const container = new Container()
+      .set(apiClientProvider, { answers } as never)
+      .set(sessionControllerProvider, { viewer: {} } as never)
+    const stop = followProgress(container.get)
+    const load = vi.fn(async () => 'numbers')
+    const client = container.get(queryClientProvider)
+    onTestFinished(new QueryObserver(client, { queryKey: ['mei', 'progress'], queryFn: load }).subscribe(() => {}))
+    const askedIn = async (milliseconds: number) => {
+      await vi.advanceTimersByTimeAsync(milliseconds)
+      return load.mock.calls.splice(0).length
+    }
+    const solve = (outcome: string) => answers.emit({ operation: 'submitProblemAttemptV2', data: { outcome } })
+    expect(await askedIn(0)).toBe(1)
+
+    solve('WRONG')
+    expect(await askedIn(60_000)).toBe(0)
+    load.mockRejectedValue(new Error('no connection'))
+    solve('CORRECT')
+    expect([await askedIn(14_000), await askedIn(1_000)]).toEqual([1, 1])
+    load.mockResolvedValue('numbers')
+    expect([await askedIn(15_000), await askedIn(60_000)]).toEqual([1, 0])
+
+    load.mockRejectedValue(new Error('no connection'))
+    solve('CORRECT')
+    expect(await askedIn(0)).toBe(1)
+    stop()
+    expect(await askedIn(60_000)).toBe(0)
+  })
 })
