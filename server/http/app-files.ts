@@ -4,6 +4,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
+import { handoffPath } from '#core/net/web-origin.ts'
 import type { Page } from './server.ts'
 
 const types: Readonly<Record<string, string>> = {
@@ -43,7 +44,8 @@ export function appFiles(folder: string): Page {
 
   return async (request, response, { pathname }) => {
     if (request.method !== 'GET' && request.method !== 'HEAD') return false
-    if (pathname.startsWith('/api/')) return false
+    if (pathname === handoffPath) response.setHeader('Referrer-Policy', 'no-referrer')
+    else if (pathname.startsWith('/api/')) return false
     const name = safeDecode(pathname)
     const extension = path.extname(name)
     const file = path.join(root, extension ? name : 'index.html')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ask } from '../testing/server.ts'
+import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
 const website = {
@@ -42,4 +42,13 @@ test('a build that is too old learns what it needs, and may still look for it', 
   expect((await ask(server.home, day, {}, headers(66))).errors).toBeUndefined()
   const input = { platform: 'ANDROID', channel: 'WEBSITE', versionCode: 65, deviceId: 'a' }
   expect((await ask(server.home, check, { input }, headers(65))).data.available).toBe(true)
+  const begin = 'mutation beginAppHandoff { beginAppHandoff(path: "/en/download") { token } }'
+  const player = await newPlayer(server.home)
+  expect((await ask(server.home, begin, {}, { ...player, ...headers(65) })).data.token).toBeTruthy()
+})
+
+test('the website tells where to get the app', async () => {
+  const newest = 'query newestReleases { newestReleases { channel versionName downloadUrl } }'
+  const { versionName, downloadUrl } = website
+  expect((await ask(server.home, newest)).data).toEqual([{ channel: 'WEBSITE', versionName, downloadUrl }])
 })

@@ -28,6 +28,9 @@ interface Check {
 }
 
 export const queries = {
+  newestReleases: (_: unknown, { region }: Context) =>
+    Object.entries(region.settings.releases ?? {}).map(([channel, release]) => ({ channel, ...release })),
+
   checkAppUpdate({ input }: { input: Check }, { region, client }: Context) {
     const { channel, versionCode, locale } = input
     const release = region.settings.releases?.[channel]
@@ -44,8 +47,8 @@ export const queries = {
   },
 }
 
-/** What an old build may still do: find its successor, and tell what went wrong. */
-const openToAll = ['checkAppUpdate', 'checkStoreAppUpdate', 'reportClientError']
+/** What an old build may still do: find its successor, on the website as who it is here, and tell what went wrong. */
+const openToAll = ['checkAppUpdate', 'checkStoreAppUpdate', 'reportClientError', 'refreshSession', 'beginAppHandoff']
 
 /** Sends builds away that no longer understand this server. */
 export function refuseOldBuild({ leastBuild }: Settings, { version }: Client, operationName = ''): void {

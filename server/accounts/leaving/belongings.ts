@@ -24,6 +24,7 @@ export const moving: Readonly<Record<string, string>> = {
 
 /** Tables that name players and stay behind. What they hold of a player is erased a day after the move. */
 export const staying: readonly string[] = [
+  'app_handoffs',
   'arrivals',
   'client_errors',
   'commands',

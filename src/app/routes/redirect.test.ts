@@ -24,6 +24,8 @@ test.each<[who: string, access: Access, from: string, to: string | undefined]>([
   ['nobody', nobody, '/play/AB12?size=9', '/login?from=%2Fplay%2FAB12%3Fsize%3D9'],
   ['nobody', nobody, '/register', undefined],
   ['nobody', nobody, '/legal', undefined],
+  ['nobody', nobody, '/ja/download', undefined],
+  ['nobody', nobody, '/api/auth/app-handoff?token=t', undefined],
   ['guest', guest, '/splash', '/home'],
   ['guest', guest, '/play', undefined],
   ['guest', guest, '/play/level-test', undefined],

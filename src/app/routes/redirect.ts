@@ -1,3 +1,4 @@
+import { handoffPath } from '#core/net/web-origin.ts'
 import { isOwnPath, safeReturnPath } from '#core/return-path.ts'
 import { type AppLocation, addressOf, locationOf } from './location.ts'
 
@@ -16,6 +17,9 @@ export interface Access {
 }
 
 const authPages = ['/splash', '/login', '/register', '/forgot-password', '/reset-password']
+
+/** Pages of the website, which people come to from outside. */
+const isOpenToAll = (path: string) => ['/legal', handoffPath].includes(path) || /^\/[^/]+\/download$/.test(path)
 
 const openDuringOnboarding = [
   '/settings/change-password',
@@ -77,7 +81,7 @@ export function resolveTopLevelRedirect(location: AppLocation, access: Access): 
   if (!access.ready) return undefined
   if (access.transferActive) return path === '/account-transferring' ? undefined : '/account-transferring'
   if (path === '/account-transferring') return start
-  if (path === '/legal') return undefined
+  if (isOpenToAll(path)) return undefined
   if (!access.signedIn && access.revoked && path !== '/login') return '/login?reason=session-revoked'
   if (access.signedIn) {
     const step = !access.profileDone ? '/onboarding/profile' : !access.rankDone ? '/onboarding/rank' : undefined

@@ -1,6 +1,8 @@
 import type { ComponentType } from 'react'
 import { isJsonMap } from '#core/json.ts'
 import { parseRegionEndpoints } from '#core/net/endpoints.ts'
+import { handoffPath } from '#core/net/web-origin.ts'
+import { isOwnPath } from '#core/return-path.ts'
 import type { ChallengeLaunch } from '#features/local-play/training/challenge/challenge.ts'
 import type { TrainingSnapshot } from '#features/local-play/training/play/launch.ts'
 import type { ReviewLaunch } from '#features/local-play/training/review/training-review.ts'
@@ -61,6 +63,7 @@ const wide =
 const text = (value: unknown) => (typeof value === 'string' ? value : undefined)
 const wholeNumber = (value: string | null | undefined) =>
   value && /^[+-]?\d+$/.test(value.trim()) ? Number(value) : undefined
+const ownPath = (value: string | null) => (value && isOwnPath(value) ? value : undefined)
 const isOn = (value: string | null, ...words: string[]) => words.includes(value ?? '')
 const queries = (query: URLSearchParams, ...names: string[]) =>
   Object.fromEntries(names.map((name) => [name, query.get(name) ?? undefined]))
@@ -224,6 +227,13 @@ const routes: readonly Route[] = [
       ({ payload }) => ({ email: text(payload) ?? '' }),
     ),
   ],
+  [
+    handoffPath,
+    page(
+      () => import('#features/account/website/app-handoff-page.tsx'),
+      ({ query }) => ({ token: query.get('token') ?? '', path: ownPath(query.get('next')) ?? '/home' }),
+    ),
+  ],
   ['/onboarding', '/home'],
   ['/onboarding/profile', page(() => import('#features/account/registration/profile-setup-page.tsx'))],
   ['/onboarding/rank', page(() => import('#features/ranks/rank-onboarding-page.tsx'))],
@@ -370,6 +380,13 @@ const routes: readonly Route[] = [
   ['/legal', page(() => import('#features/account/legal/legal-page.tsx'))],
   ['/settings/about', page(() => import('#features/settings/update/about-page.tsx'))],
   ['/settings/report-error', page(() => import('#features/settings/error-report-page.tsx'))],
+  [
+    '/:language/download',
+    page(
+      () => import('#features/settings/update/download-page.tsx'),
+      ({ params }) => ({ language: params.language ?? '' }),
+    ),
+  ],
   ['/titles', planned('ranks/titles/titles')],
   ['/achievements', planned('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
   ['/settings/data', planned('ranks/personal-data')],

@@ -20,6 +20,9 @@ export function resolveWebOrigin(
   return domain ? `https://www.${domain}` : fallbackWebOrigin
 }
 
+/** Where the website takes over a player who comes from the app: see `Website`. */
+export const handoffPath = '/api/auth/app-handoff'
+
 export function defaultWebHost(): string {
   return parseUrl(resolveWebOrigin(defaultRegionEndpoints.apiOrigin))?.hostname ?? ''
 }

@@ -32,6 +32,11 @@ export interface ProviderLogin {
   readonly inviteCode?: string | undefined
 }
 
+export interface AppHandoff {
+  readonly token: string
+  readonly path: string
+}
+
 export interface SignIn {
   readonly viewer: Viewer
   /** Why the invite code that came with the request was not taken. */
@@ -46,6 +51,9 @@ const operations = {
   register: gql`mutation register($input: RegisterInput!) { register(input: $input) { ${signInAnswerFields} } }`,
   completeRegionTransfer: gql`mutation completeRegionTransfer($input: CompleteRegionTransferInput!) {
     completeRegionTransfer(input: $input) { ${signInAnswerFields} }
+  }`,
+  completeAppHandoff: gql`mutation completeAppHandoff($input: AppHandoffInput!) {
+    completeAppHandoff(input: $input) { ${signInAnswerFields} }
   }`,
   requestRegistrationCode: gql`mutation requestRegistrationCode($input: PasswordResetRequestInput!) {
     requestRegistrationCode(input: $input) { ok }
@@ -102,6 +110,11 @@ export class AuthRepository {
   /** Signs in where the account has moved to. */
   completeRegionTransfer(handoffCode: string): Promise<SignIn> {
     return this.signIn('completeRegionTransfer', { handoffCode })
+  }
+
+  /** Signs in here with a code that the app on this device was given for one page. */
+  completeAppHandoff(handoff: AppHandoff): Promise<SignIn> {
+    return this.signIn('completeAppHandoff', handoff)
   }
 
   registrationConfig(): Promise<RegistrationEmailMode> {
@@ -213,7 +226,7 @@ export class AuthRepository {
 
   /** Runs one of the operations that answer with a new session, and keeps its tokens. */
   private async signIn(
-    name: 'login' | 'loginWithProvider' | 'register' | 'completeRegionTransfer',
+    name: 'login' | 'loginWithProvider' | 'register' | 'completeRegionTransfer' | 'completeAppHandoff',
     input: object,
   ): Promise<SignIn> {
     const { accessToken, refreshToken, inviteRejected, user } = await refused(

@@ -9,6 +9,7 @@ import { graphqlWsClientProvider } from '#core/net/realtime.ts'
 import { type Reconnection, reconnectionProvider } from '#core/platform/reconnection.ts'
 import { singleFlight } from '#core/single-flight.ts'
 import {
+  type AppHandoff,
   type AuthRepository,
   authRepositoryProvider,
   type ProviderLogin,
@@ -101,6 +102,11 @@ export class SessionController {
   /** Goes on where the account has moved to. */
   async completeTransferSignIn(handoffCode: string) {
     await this.enter(await this.repository.completeRegionTransfer(handoffCode))
+  }
+
+  /** Goes on in the browser as who came from the app. */
+  async signInFromApp(handoff: AppHandoff) {
+    await this.enter(await this.repository.completeAppHandoff(handoff))
   }
 
   /** Lets somebody go on without an account; answers false when that cannot be now. */

@@ -44,4 +44,33 @@ export const settingsTexts = {
     zhTw: '在需要之前，先在背景下載。',
     zhCn: '在需要之前，先在后台下载。',
   },
+  getTheApp: { en: 'Get the app', ja: 'アプリを入手', ko: '앱 받기', zhTw: '取得 App', zhCn: '获取应用' },
+  versionX: {
+    en: 'Version {version}',
+    ja: 'バージョン{version}',
+    ko: '버전 {version}',
+    zhTw: '版本 {version}',
+    zhCn: '版本 {version}',
+  },
+  playInBrowser: {
+    en: 'Play in the browser',
+    ja: 'ブラウザで遊ぶ',
+    ko: '브라우저에서 두기',
+    zhTw: '在瀏覽器中下棋',
+    zhCn: '在浏览器中下棋',
+  },
+  noDownload: {
+    en: 'No app to download right now',
+    ja: '現在ダウンロードできるアプリはありません',
+    ko: '지금은 내려받을 수 있는 앱이 없어요',
+    zhTw: '目前沒有可下載的 App',
+    zhCn: '目前没有可下载的应用',
+  },
+  noDownloadYet: {
+    en: 'You can always play the newest version here.',
+    ja: 'ここでは、いつでも最新版で遊べます。',
+    ko: '여기서는 언제나 최신 버전으로 둘 수 있어요.',
+    zhTw: '在這裡隨時都能用最新版本下棋。',
+    zhCn: '在这里随时都能用最新版本下棋。',
+  },
 } satisfies Record<string, OwnText>

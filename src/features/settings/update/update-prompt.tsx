@@ -3,9 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect } from 'react'
 import { appUiLocales } from '#core/l10n/locale.ts'
 import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
-import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
-import { resolveWebOrigin } from '#core/net/web-origin.ts'
-import { openOutsideProvider } from '#core/platform/outside.ts'
+import { websiteProvider } from '#features/account/website/website.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { Dialog } from '#ui/kit/overlay/dialog.tsx'
@@ -19,7 +17,7 @@ export const UpdatePrompt = observer(function UpdatePrompt() {
   const texts = useTexts()
   const locale = useAppLocale()
   const updates = useService(appUpdatesProvider)
-  const openOutside = useService(openOutsideProvider)
+  const website = useService(websiteProvider)
   useEffect(() => {
     updates.setLocale(appUiLocales[locale].tag)
   }, [updates, locale])
@@ -27,8 +25,7 @@ export const UpdatePrompt = observer(function UpdatePrompt() {
   const upgrade = () => {
     // A browser gets the newest build with the page.
     if (!Capacitor.isNativePlatform()) return location.reload()
-    const website = resolveWebOrigin(defaultRegionEndpoints.apiOrigin)
-    openOutside(`${website}/${appUiLocales[locale].tag}/download`)
+    void website.openWebPath('/download', locale)
   }
   const { prompt, isForced, putOff } = updates
   const question = { onClose: () => void putOff(), dismissible: !isForced }
