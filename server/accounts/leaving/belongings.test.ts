@@ -77,3 +77,20 @@ test('the rest of an account can be erased', () => {
 Write "references players on delete cascade", or "on delete set null" where others still need the row.`,
   ).toEqual([])
 })
+
+test('no row is erased by reading all the rows that may refer to it', async () => {
+  const unindexed = await database.query<{ place: string }>(
+    `select conrelid::regclass || ' (' || string_agg(attname, ', ' order by position) || ')' as place
+     from pg_constraint
+     cross join unnest(conkey) with ordinality as key (number, position)
+     join pg_attribute on attrelid = conrelid and attnum = number
+     where contype = 'f' and connamespace = 'sg_main'::regnamespace and not exists (
+       select 1 from pg_index where indrelid = conrelid and indpred is null
+         and (indkey::smallint[])[0:cardinality(conkey) - 1] = conkey)
+     group by pg_constraint.oid, conrelid order by 1`,
+  )
+  expect(
+    unindexed.map(({ place }) => place),
+    'Create an index on these columns: the database looks there whenever a row goes that they may refer to',
+  ).toEqual([])
+})
