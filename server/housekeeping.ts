@@ -17,7 +17,6 @@ const outdated: Readonly<Record<string, string>> = {
   mail_codes: 'expires_at < now()',
   provider_nonces: 'expires_at < now()',
   arrivals: 'expires_at < now()',
-  app_handoffs: 'expires_at < now()',
   client_errors: `received_at < now() - interval '90 days'`,
   practice_sessions: 'expires_at < now()',
   resource_uses: 'day < current_date - 7',
@@ -32,9 +31,22 @@ const outdated: Readonly<Record<string, string>> = {
   transfers: `phase in ('DONE', 'FAILED') and requested_at < now() - interval '7 days'`,
 }
 
-export async function cleanUp({ database }: Region): Promise<void> {
-  for (const [table, condition] of Object.entries(outdated)) {
-    await database.query(`delete from ${table} where ${condition}`)
+/** The database gives up on what takes it too long, and the next time there would be even more to do. */
+const mostAtOnce = 10_000
+
+export async function cleanUp(region: Region): Promise<void> {
+  for (const table of Object.keys(outdated)) {
+    await eraseOutdated(region, table).catch((error: unknown) => logFault(`Cleaning up ${region.id}.${table}`, error))
+  }
+}
+
+async function eraseOutdated({ database }: Region, table: string): Promise<void> {
+  for (let erased = mostAtOnce; erased === mostAtOnce; ) {
+    const rows = await database.query(
+      `delete from ${table} where ctid = any(array(select ctid from ${table} where ${outdated[table]} limit $1)) returning 1`,
+      [mostAtOnce],
+    )
+    erased = rows.length
   }
 }
 
