@@ -17,6 +17,7 @@ const outdated: Readonly<Record<string, string>> = {
   mail_codes: 'expires_at < now()',
   provider_nonces: 'expires_at < now()',
   arrivals: 'expires_at < now()',
+  app_handoffs: 'expires_at < now()',
   client_errors: `received_at < now() - interval '90 days'`,
   practice_sessions: 'expires_at < now()',
   resource_uses: 'day < current_date - 7',
