@@ -1,7 +1,8 @@
 import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
+import pg from 'pg'
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { emptyFiles, openTestDatabase } from '../testing/database.ts'
 import { applyChanges, changesIn } from './changes.ts'
 import { type Database, type DatabaseServer, isDuplicate } from './database.ts'
@@ -116,17 +117,42 @@ test.each([
   expect(() => changesIn(names)).toThrow(why)
 })
 
-test.runIf(process.env.TEST_DATABASE_URL)('whoever listens learns that the connection was away', async () => {
-  const server = await openTestDatabase()
-  const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
-  const database = server.schema('public')
+describe.runIf(process.env.TEST_DATABASE_URL)('whoever listens', () => {
   const heard: string[] = []
-  await database.listen('events', { heard: (payload) => heard.push(payload), missed: () => heard.push('missed') })
-  await database.query(`select pg_terminate_backend(pid) from pg_stat_activity where query = 'listen public_events'`)
-  await vi.waitUntil(() => heard.length > 0, { timeout: 10_000 })
-  await database.notify('events', 'back')
-  await vi.waitUntil(() => heard.length > 1)
-  expect(heard).toEqual(['missed', 'back'])
-  await server.close()
-  silent.mockRestore()
+  let server: DatabaseServer
+  let database: Database
+  beforeEach(async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    heard.length = 0
+    server = await openTestDatabase()
+    database = server.schema('public')
+    await database.listen('events', { heard: (payload) => heard.push(payload), missed: () => heard.push('missed') })
+    await database.query(`select pg_terminate_backend(pid) from pg_stat_activity where query = 'listen public_events'`)
+  })
+  afterEach(async () => {
+    await server.close()
+    vi.restoreAllMocks()
+  })
+
+  test('learns that the connection was away', async () => {
+    await vi.waitUntil(() => heard.length > 0, { timeout: 10_000 })
+    await database.notify('events', 'back')
+    await vi.waitUntil(() => heard.length > 1)
+    expect(heard).toEqual(['missed', 'back'])
+  })
+
+  test('hears everything once, also when the connection breaks again on its way back', async () => {
+    const { query } = pg.Client.prototype
+    vi.spyOn(pg.Client.prototype, 'query').mockImplementationOnce(function (this: pg.Client, ...asked: unknown[]) {
+      Object(this).connection.stream.destroy()
+      return Reflect.apply(query, this, asked)
+    })
+    await vi.waitUntil(() => heard.length > 0, { timeout: 10_000 })
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    await database.notify('events', 'back')
+    await vi.waitUntil(() => heard.includes('back'))
+    await database.notify('events', 'end')
+    await vi.waitUntil(() => heard.includes('end'))
+    expect(heard).toEqual(['missed', 'back', 'end'])
+  })
 })

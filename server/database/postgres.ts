@@ -88,7 +88,14 @@ class Ears {
       for (const { heard } of this.channels.get(channel) ?? []) heard(payload)
     })
     client.on('error', (error) => console.error('The listening database connection broke:', error.message))
-    await client.connect()
+    try {
+      await client.connect()
+      for (const channel of this.channels.keys()) await client.query(`listen ${channel}`)
+    } catch (error) {
+      void client.end()
+      throw error
+    }
+    // Only now: whoever connects tries again by themselves.
     client.on('end', () => void this.reconnect())
     // Nothing arrives on a connection that is silently gone, and nothing tells.
     clearInterval(this.heartbeat)
@@ -100,9 +107,7 @@ class Ears {
     clearInterval(this.heartbeat)
     while (!this.closed) {
       try {
-        const client = await this.connect()
-        for (const channel of this.channels.keys()) await client.query(`listen ${channel}`)
-        this.client = Promise.resolve(client)
+        this.client = Promise.resolve(await this.connect())
         for (const listeners of this.channels.values()) for (const { missed } of listeners) missed()
         return
       } catch {
