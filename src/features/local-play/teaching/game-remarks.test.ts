@@ -12,6 +12,10 @@ import { movesOf, pointOf, testRecord } from './test-game.ts'
 
 const { settings } = testRecord()
 
+/** Half the board: black above, white below, nobody in danger. */
+const calmMoves =
+  'ad af bd bf cd cf dd df ed ef fd ff gd gf hd hf id if ac ag bc bg cc cg dc dg ec eg fc fg gc gg hc hg ic ig'
+
 /** What is said of the last of these moves. */
 function remarksOn(text: string) {
   const moves = movesOf(text)
@@ -23,11 +27,12 @@ function remarksOn(text: string) {
 }
 
 test.each([
-  ['a stone with one liberty', 'ee ba aa', ['self_atari 0,0', 'endgame_start']],
+  ['a stone with one liberty', 'ee ba aa', ['self_atari 0,0']],
   ['another group left in danger', 'ee de gg ed cc fe cg', ['atari_self 4,4']],
   ['a capture is no mistake', 'ba aa ab', ['capture']],
   ['one group attacked, though two are', 'cd dd dc fd gd hh fc hb ed', ['atari_opponent 3,3']],
-  ['both along the edge', 'ee cc gg ba ib', ['endgame_start']],
+  ['both along the edge', 'ee cc gg ba ib', []],
+  ['both along the edge, late', `${calmMoves} ha hi`, ['endgame_start']],
   ['after a pass', 'ee -- cc', ['endgame_start']],
   ['a pass', 'ee cc --', []],
 ])('%s', (_, text, remarks) => expect(remarksOn(text)).toEqual(remarks))

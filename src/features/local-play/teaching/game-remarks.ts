@@ -1,3 +1,4 @@
+import { gamePhaseOf } from '#core/engine/review-formulas.ts'
 import { type BoardGroup, boardGroups, groupKey, neighbourPoints } from '#core/go/board-groups.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
@@ -41,7 +42,7 @@ const isInAtari = ({ liberties }: BoardGroup) => liberties.length === 1
 
 /** What the player's last move did, seen against the board before it. */
 export function remarksOnUserMove(game: LocalGame, before: BoardPosition): readonly BoardRemark[] {
-  const [previous, move] = [game.moves.at(-2), game.moves.at(-1)]
+  const move = game.lastMove
   if (!move?.point) return []
   const { color, point, captured } = move
   const { size } = game.settings
@@ -68,7 +69,7 @@ export function remarksOnUserMove(game: LocalGame, before: BoardPosition): reado
       ),
   )
   if (attacked) remarks.push(aboutGroup('atari_opponent', 'userMove', attacked))
-  if (beginsEndgame(size, point, captured.length > 0, previous)) remarks.push(general('endgame_start', 'userMove'))
+  if (beginsEndgame(game)) remarks.push(general('endgame_start', 'userMove'))
   return remarks
 }
 
@@ -88,17 +89,14 @@ function topLeft(stones: readonly BoardPoint[]): BoardPoint {
   return { column: column!, row: row! }
 }
 
-/** Both sides play along the edge, or one of them has passed. */
-function beginsEndgame(
-  size: number,
-  point: BoardPoint,
-  captures: boolean,
-  previous: { readonly point?: BoardPoint } | undefined,
-): boolean {
-  if (!previous) return false
+/** Both sides play along the edge, which on a small board they also do early; or one of them has passed. */
+function beginsEndgame({ moves, settings: { size } }: LocalGame): boolean {
+  const [previous, move] = [moves.at(-2), moves.at(-1)]
+  if (!previous || !move?.point) return false
   if (!previous.point) return true
   const isAtEdge = ({ column, row }: BoardPoint) => Math.min(column, row, size - 1 - column, size - 1 - row) <= 1
-  return !captures && isAtEdge(point) && isAtEdge(previous.point)
+  const isLate = gamePhaseOf(size, moves.length) === 'endgame'
+  return isLate && move.captured.length === 0 && isAtEdge(move.point) && isAtEdge(previous.point)
 }
 
 /** What the coach's stone has done to the player's groups. */
