@@ -45,7 +45,7 @@ export async function applyChanges(database: Database): Promise<void> {
       await database.query(readFileSync(new URL(name, changesFolder), 'utf8'))
       await database.query('insert into changes (name) values ($1)', [name])
     }
-  })
+  }, true)
 }
 
 /** Asks again and again: waiting for the lock itself would end with the patience for a query. */

@@ -110,6 +110,14 @@ describe.each(kinds)('%s', (_, open) => {
   })
 })
 
+test.runIf(process.env.TEST_DATABASE_URL)('a change of the tables may take longer than a query', async () => {
+  const server = await openTestDatabase()
+  const database = server.schema('public')
+  const answer = await database.transaction(() => database.query(`select 'made' as change from pg_sleep(13)`), true)
+  expect(answer).toEqual([{ change: 'made' }])
+  await server.close()
+})
+
 test.each([
   [['012-friends.sql', '012-titles.sql'], 'same number'],
   [['2027-01-01-friends.sql'], 'named like'],

@@ -8,8 +8,11 @@ import { oneAtATime } from '#core/single-flight.ts'
 export interface Database {
   readonly schema: string
   query<Row>(sql: string, values?: readonly unknown[]): Promise<Row[]>
-  /** Every query made while the work runs takes part, whoever makes it; a transaction within a transaction joins it. */
-  transaction<T>(work: () => Promise<T>): Promise<T>
+  /**
+   * Every query made while the work runs takes part, whoever makes it; a transaction within a transaction joins it.
+   * A patient one lets each of them take its time: nobody waits for it but the server that starts.
+   */
+  transaction<T>(work: () => Promise<T>, isPatient?: boolean): Promise<T>
   /** Waits until nobody else holds this name, in any schema, and holds it until the transaction around it ends. */
   hold(name: string): Promise<void>
   /** Hears what any process notifies on the channel. A payload holds at most 7,999 bytes: send ids. */
@@ -29,7 +32,7 @@ export type Run = (sql: string, values?: readonly unknown[]) => Promise<unknown[
 /** What an embedded database and a server have to offer to become a `Database`. */
 export interface Driver {
   /** Lends a connection that nobody else uses while the work runs. */
-  lend<T>(work: (run: Run) => Promise<T>): Promise<T>
+  lend<T>(work: (run: Run) => Promise<T>, isPatient?: boolean): Promise<T>
   listen(channel: string, listener: Listener): Promise<void>
 }
 
@@ -64,13 +67,14 @@ export function databaseOn(driver: Driver, schema: string): Database {
       const rows = open ? await open.run(sql, values) : await driver.lend((run) => run(sql, values))
       return rows as Row[]
     },
-    async transaction(work) {
+    async transaction(work, isPatient = false) {
       if (openTransaction()) return work()
       return driver.lend(async (run) => {
         const inTurn = oneAtATime()
         const open: OpenTransaction = { schema, run: (sql, values) => inTurn(() => run(sql, values)), ended: false }
         await run('begin')
         try {
+          if (isPatient) await run('set local statement_timeout = 0')
           const result = await current.run(open, work)
           open.ended = true
           await inTurn(() => run('commit'))
@@ -81,7 +85,7 @@ export function databaseOn(driver: Driver, schema: string): Database {
           await inTurn(() => run('rollback')).catch(() => undefined)
           throw error
         }
-      })
+      }, isPatient)
     },
     async hold(name) {
       await database.query('select pg_advisory_xact_lock(hashtext($1))', [name])

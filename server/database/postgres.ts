@@ -8,6 +8,8 @@ pg.types.setTypeParser(int8, Number)
 const patience = { connectionTimeoutMillis: 5000, query_timeout: 10_000, keepAlive: true }
 /** The same on its side: what a lost connection had locked is free again soon. */
 const itsPatience = '-c statement_timeout=12000 -c idle_in_transaction_session_timeout=30000'
+/** A change of large tables takes minutes; without an end to it, silence would hold up the start for ever. */
+const patientMs = 3_600_000
 /** Live games stand still while nobody hears: this is noticed sooner. */
 const heartbeatMs = 5000
 
@@ -21,7 +23,7 @@ export function openPostgres(url: string): DatabaseServer {
     pool.on('error', (error) => console.error('An idle database connection broke:', error.message))
     pools.set(schema, pool)
     return {
-      async lend(work) {
+      async lend(work, isPatient) {
         const client = await pool.connect()
         let broken: Error | undefined
         const mark = (error: Error) => {
@@ -30,7 +32,11 @@ export function openPostgres(url: string): DatabaseServer {
         const run: Run = async (sql, values) => {
           if (broken) throw broken
           try {
-            const result: pg.QueryResult | pg.QueryResult[] = await client.query(sql, values && [...values])
+            const result: pg.QueryResult | pg.QueryResult[] = await client.query({
+              text: sql,
+              values: values && [...values],
+              query_timeout: isPatient ? patientMs : undefined,
+            } as pg.QueryConfig)
             return (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
           } catch (error) {
             // Anything but an answer of the database: nobody knows what this connection still does.
