@@ -135,8 +135,15 @@ export class RoomKeeper {
        where is_open and is_online and not is_house and last_seen_at < now() - make_interval(secs => $1)`,
       [heartbeatMs / 1000],
     )
-    for (const { room_id: roomId, player_id: playerId } of away) {
-      await roomsOf(this.region).change(roomId, (room, now) => markAway(room, playerId, now))
+    for (const { room_id: id, player_id: playerId } of away) {
+      try {
+        await roomsOf(this.region).change(id, (room, now) => markAway(room, playerId, now))
+      } catch (error) {
+        logFault(`Missing a player in the room ${id}`, error)
+        await database.query(`update room_seats set last_seen_at = now() + interval '1 minute' where room_id = $1`, [
+          id,
+        ])
+      }
     }
     await this.beat()
   }

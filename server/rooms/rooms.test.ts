@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, test } from 'vitest'
+import { beforeAll, describe, expect, test, vi } from 'vitest'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { ask } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
@@ -130,6 +130,23 @@ test('a clock that runs out ends the game although nobody asks', async () => {
   await roomsOf(server.home).change(roomId, (room) => ({ ...room, clocks: { black: almostUp, white: almostUp } }))
   expect(await events.next()).toMatchObject({ type: 'CLOCK_TIMEOUT', state: { result: 'B+T', recordId: roomId } })
   events.close()
+})
+
+test('who stays away is noticed, whatever is wrong with another room', async () => {
+  const { database } = server.home
+  const [[broken], [roomId, ann]] = [await game(), await game()]
+  await database.query(`update rooms set state = '{}', sequence = sequence + 1, due_at = null where id = $1`, [broken])
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await database.query(
+    `update room_seats set last_seen_at = now() - case when room_id = $1 then interval '2 minutes' else interval '1 minute' end
+     where room_id in ($1, $2)`,
+    [broken, roomId],
+  )
+  const connections = async () =>
+    (await ann.session(roomId)).seats.map(({ connectionState }: { connectionState: string }) => connectionState)
+  await expect.poll(connections, { timeout: 10_000 }).toEqual(['OFFLINE_GRACE', 'OFFLINE_GRACE'])
+  await database.query('delete from rooms where id = $1', [broken])
+  silent.mockRestore()
 })
 
 test('of two devices the one has the seat where the room was opened last', async () => {
