@@ -71,8 +71,10 @@ export function appFiles(folder: string): Page {
       return true
     }
     const key = `${file} ${tag} ${encoding}`
-    if (!compressed.has(key)) compressed.set(key, readFile(file).then(encoders[encoding]))
-    const body = await compressed.get(key)!
+    const packing = compressed.get(key) ?? readFile(file).then(encoders[encoding])
+    compressed.set(key, packing)
+    packing.catch(() => compressed.delete(key))
+    const body = await packing
     response.writeHead(200, {
       'Content-Encoding': encoding,
       'Content-Length': body.length,

@@ -1,9 +1,11 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import promises from 'node:fs/promises'
 import { request } from 'node:http'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { brotliDecompressSync } from 'node:zlib'
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { testServer } from '../testing/test-server.ts'
 
 const dist = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
@@ -171,6 +173,18 @@ describe('the built app', () => {
     })
     expect(String(brotliDecompressSync(body))).toBe(script)
     expect(String((await send('/static/app-1a2b.js')).body)).toBe(script)
+  })
+
+  test('a page that could not be read on a busy day comes the next time', async () => {
+    writeFileSync(path.join(dist, 'late.html'), '<title>Kaloran</title>')
+    const read = vi.spyOn(promises, 'readFile').mockRejectedValueOnce(new Error('EMFILE: too many open files'))
+    syncBuiltinESMExports()
+    const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+    const open = async () => (await send('/late.html', { 'Accept-Encoding': 'br' })).status
+    expect([await open(), await open()]).toEqual([500, 200])
+    read.mockRestore()
+    silent.mockRestore()
+    syncBuiltinESMExports()
   })
 
   test.each([
