@@ -5,7 +5,7 @@ import { findRecord } from '../records/records.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
-const server = testServer()
+const server = testServer({ engineThreads: 1 })
 let player: Awaited<ReturnType<typeof newPlayer>>
 beforeAll(async () => {
   player = await newPlayer(server.home)
@@ -111,4 +111,21 @@ test('a game that the engine refuses to play to its end fails before it costs an
   await expect.poll(status, { timeout: 30_000 }).toBe('FAILED')
   expect(analysing).not.toHaveBeenCalled()
   analysing.mockRestore()
+})
+
+test('an analysis that waits for an engine stays with the process that has begun it', async () => {
+  const { engines, database } = server.home
+  const ends: (() => void)[] = []
+  const game = engines.run('game', () => new Promise<void>((end) => ends.push(end)))
+  await expect.poll(() => ends.length, { timeout: 30_000 }).toBe(1)
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const { analysisId } = (await ask(server.home, request, full((await uploaded()).id), player)).data
+  await vi.waitUntil(() => engines.waiting === 1)
+  await database.query(`update game_analyses set worked_at = now() - interval '2 minutes' where id = $1`, [analysisId])
+  vi.advanceTimersByTime(20_000)
+  vi.useRealTimers()
+  const isAbandoned = `select worked_at < now() - interval '1 minute' as answer from game_analyses where id = $1`
+  await expect.poll(() => database.query(isAbandoned, [analysisId])).toEqual([{ answer: false }])
+  ends[0]!()
+  await game
 })

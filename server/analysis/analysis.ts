@@ -28,6 +28,8 @@ interface Job {
 
 const offered = 'REVIEW_FULL_V1'
 const mostAttempts = 3
+/** Who says nothing for a minute has died; an engine may let one wait for longer. */
+const signMs = 20_000
 
 const hashOf = ({ sgf }: Pick<GameRecord, 'sgf'>) => createHash('sha256').update(sgf).digest('hex')
 
@@ -162,9 +164,12 @@ async function work(region: Region, job: Job): Promise<void> {
   if (job.attempts > mostAttempts) return fail('ANALYSIS_RETRY_EXHAUSTED')
   const record = await findRecord(region, job.player_id, job.record_id)
   if (!record || hashOf(record) !== job.source_hash) return fail('ANALYSIS_SOURCE_CHANGED')
+  const signs = setInterval(() => {
+    database.query('update game_analyses set worked_at = now() where id = $1', [job.id]).catch(() => {})
+  }, signMs).unref()
   try {
     const result = await analyse(region, record, async (share) => {
-      await database.query('update game_analyses set progress = $2, worked_at = now() where id = $1', [
+      await database.query('update game_analyses set progress = $2 where id = $1', [
         job.id,
         Math.min(Math.floor(100 * share), 99),
       ])
@@ -176,6 +181,8 @@ async function work(region: Region, job: Job): Promise<void> {
   } catch (error) {
     logFault(`Analysis ${job.id}`, error)
     await database.query(`update game_analyses set status = 'QUEUED' where id = $1`, [job.id])
+  } finally {
+    clearInterval(signs)
   }
 }
 
