@@ -38,10 +38,11 @@ export function LadderMap({ overview, layout, scroller, isAway, onTap }: LadderM
 
 const style = (values: Readonly<Record<string, string | number>>) => values as CSSProperties
 
-const thresholdHeight = 480
+/** A threshold is so high on a phone; where the pictures are larger it grows with them, or it would cut trees. */
+const thresholdHeight = (drawn: number) => 480 * Math.max(1, drawn / 690)
 
 const Landscape = memo(function Landscape({ layout: { width, bands } }: { layout: LadderMapLayout }) {
-  const drawn = clamp(width, 360, 690)
+  const drawn = clamp(width, 360, 1400)
   const aside = (side: string) => drawn < width && <i key={side} data-mirrored />
   const pictures = [aside('left'), <i key="middle" />, aside('right')]
   const ground = (scene: LadderScene, picture: string) =>
@@ -59,8 +60,9 @@ const Landscape = memo(function Landscape({ layout: { width, bands } }: { layout
       {bands.slice(0, -1).map(({ top }, index) => {
         const scene = scenes[index]!
         const look = { ...ground(scene, scene.threshold ?? ''), '--above': scenes[index + 1]!.ground }
+        const height = thresholdHeight(drawn)
         return (
-          <div key={scene.name} className="ladder-threshold" style={style({ top: top - thresholdHeight / 2, ...look })}>
+          <div key={scene.name} className="ladder-threshold" style={style({ top: top - height / 2, height, ...look })}>
             {pictures}
           </div>
         )
