@@ -4,9 +4,12 @@ import type { RecordMove } from '#core/go/sgf-reader.ts'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { type AnalysisCandidate, candidateOf, isPass, type MoveAnalysis, passPoint } from '../data/analysis.ts'
 
+/** After fewer visits the engine's opinion of a move is a first guess, and often far off. */
+const fewestVisits = 15
+
 /**
- * Judges a move by what the engine thought before and after it. Where it had considered the move itself, that counts:
- * both thoughts then come from one search.
+ * Judges a move by what the engine thought before and after it. Where it had considered the move itself well enough,
+ * that counts: both thoughts then come from one search.
  */
 export function assessTrainingMove(
   moveNumber: number,
@@ -16,8 +19,8 @@ export function assessTrainingMove(
 ): MoveAnalysis {
   const candidates = before.moves.map(candidateOf)
   const isPlayed = (move: BoardPoint) => (point ? samePoint(move, point) : isPass(move))
-  const considered = candidates.find(isPlayed)
   const [best] = candidates
+  const considered = candidates.find((move) => isPlayed(move) && (move === best || move.visits >= fewestVisits))
   const winRateBefore = before.winrateBlack ?? 0.5
   const winRateAfter = after.winrateBlack ?? winRateBefore
   const loss = lostBy(color, winRateBefore, considered?.winRate ?? winRateAfter)

@@ -183,7 +183,7 @@ const thought = (winrateBlack: number, scoreLeadBlack: number, candidates: reado
   moves: candidates,
 })
 
-test('a move that the engine had considered is judged within one search', () => {
+test('a move that the engine had looked at is judged within one search', () => {
   const considered = [
     candidate(2, 2, { winrateBlack: 0.3, scoreLeadBlack: -4 }),
     candidate(4, 4, { winrateBlack: 0.36, scoreLeadBlack: -3 }),
@@ -195,6 +195,9 @@ test('a move that the engine had considered is judged within one search', () => 
   expect(assessTrainingMove(2, { color: 'white' }, thought(0.3, -4, considered), thought(0.4, -2)).grade).toBe(
     'mistake',
   )
+  const [best, played] = considered
+  const hardlySeen = [best!, { ...played!, visits: 14 }]
+  expect(assessTrainingMove(2, move, thought(0.3, -4, hardlySeen), thought(0.9, 9)).grade).toBe('blunder')
 })
 
 /** A move of black's with the engine's candidates as [column, row, lead]. */
