@@ -4,8 +4,8 @@ import type { RecordMove } from '#core/go/sgf-reader.ts'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { type AnalysisCandidate, candidateOf, isPass, type MoveAnalysis, passPoint } from '../data/analysis.ts'
 
-/** After fewer visits the engine's opinion of a move is a first guess, and often far off. */
-const fewestVisits = 15
+/** Of moves other than its best the engine first has a guess, which is often far off. */
+const isWellSeen = ({ visits }: AnalysisCandidate, index: number) => index === 0 || visits >= 15
 
 /**
  * Judges a move by what the engine thought before and after it. Where it had considered the move itself well enough,
@@ -20,7 +20,7 @@ export function assessTrainingMove(
   const candidates = before.moves.map(candidateOf)
   const isPlayed = (move: BoardPoint) => (point ? samePoint(move, point) : isPass(move))
   const [best] = candidates
-  const considered = candidates.find((move) => isPlayed(move) && (move === best || move.visits >= fewestVisits))
+  const considered = candidates.find((move, index) => isPlayed(move) && isWellSeen(move, index))
   const winRateBefore = before.winrateBlack ?? 0.5
   const winRateAfter = after.winrateBlack ?? winRateBefore
   const loss = lostBy(color, winRateBefore, considered?.winRate ?? winRateAfter)
@@ -54,6 +54,9 @@ export function assessTrainingMove(
 const lostBy = (color: RecordMove['color'], before: number, after: number) =>
   Math.max(color === 'black' ? before - after : after - before, 0)
 
-/** A candidate's part of what is kept for practice. */
-export const hasWinRate = (move: AnalysisCandidate): move is AnalysisCandidate & { readonly winRate: number } =>
+/** The moves that are known well enough to be kept as answers for practice. */
+export const knownAnswers = (candidates: readonly AnalysisCandidate[]) =>
+  candidates.filter(isWellSeen).filter(hasWinRate)
+
+const hasWinRate = (move: AnalysisCandidate): move is AnalysisCandidate & { readonly winRate: number } =>
   !isPass(move) && move.winRate !== undefined

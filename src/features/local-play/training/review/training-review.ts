@@ -19,7 +19,7 @@ import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mis
 import { TrainingGame, type TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingEngine } from '../engine/training-engine.ts'
-import { assessTrainingMove, hasWinRate } from './assess.ts'
+import { assessTrainingMove, knownAnswers } from './assess.ts'
 import {
   applyCloudAssessments,
   applyCloudKeyMoves,
@@ -197,7 +197,7 @@ export class TrainingReviewController {
       actual: played!,
       best: best!,
       bestLine,
-      candidates: candidates.filter(hasWinRate),
+      candidates: knownAnswers(candidates),
       beforeWinRateBlack: this.analysis!.winRates[moveNumber - 1] ?? winRateBefore,
       actualLoss: loss,
       createdMs: Date.now(),
