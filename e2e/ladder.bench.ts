@@ -93,13 +93,6 @@ async function scrollLadder() {
       const index = Math.floor((ts - start) / frame)
       frames[index] = (frames[index] ?? 0) + (tdur ?? dur) / 1000
     }
-    console.log(
-      frames.length,
-      Array.from(frames, (t = 0) => Math.round(t * 10) / 10)
-        .sort((a, b) => b - a)
-        .slice(0, 30)
-        .join(' '),
-    )
     const times = Array.from(frames, (time = 0) => time).sort((a, b) => a - b)
     return times[Math.floor(times.length * 0.95)]!
   } finally {
