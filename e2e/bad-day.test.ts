@@ -36,3 +36,17 @@ test('the app opens without a network, and its windows follow each other', async
   await other.waitForURL('**/login**')
   await page.waitForURL('**/login**')
 })
+
+test('a choice whose code did not come says so, and comes with the next tap', async () => {
+  const page = await app.openDevice({ serviceWorkers: 'block' })
+  let isLost = true
+  await page.route('**/static/sheet-view*', (route) => (isLost ? route.abort() : route.fallback()))
+  await page.goto(app.origin)
+  await signIn(page)
+  await keyed(page, 'tab.more').tap()
+  await keyed(page, 'settings.language').tap()
+  await keyed(page, 'snack_bar').getByText("Can't connect").waitFor()
+  isLost = false
+  await keyed(page, 'settings.language').tap()
+  await page.getByRole('dialog').getByText('한국어').waitFor()
+})

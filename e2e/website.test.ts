@@ -42,11 +42,12 @@ test('a phone that must update leads to the download page, signed in there after
   expect(await offer.getAttribute('href')).toBe(website.downloadUrl)
   await browser.goto(`${app.origin}/more`)
   await browser.getByText('Yuki').waitFor()
+})
 
-  // The same address a second time.
-  const other = await app.openDevice()
-  await other.goto(address)
-  await other.waitForURL('**/en/download')
-  await keyed(other, 'download.play_here').tap()
-  await keyed(other, 'login.submit').waitFor()
+test('a code that is no longer good leads to the same page, signed out', async () => {
+  const page = await app.openDevice()
+  await page.goto(`${app.origin}/api/auth/app-handoff?token=sg-main.old&next=%2Fen%2Fdownload`)
+  await page.waitForURL('**/en/download')
+  await keyed(page, 'download.play_here').tap()
+  await keyed(page, 'login.submit').waitFor()
 })

@@ -1,12 +1,12 @@
 import { type ComponentType, useEffect, useState } from 'react'
+import { loadPatiently } from './load-patiently.ts'
 
 /** What may lie over any page; it comes once the first view stands. */
 export function LateViews() {
   const [Views, setViews] = useState<ComponentType>()
   useEffect(() => {
-    import('#features/settings/update/update-prompt.tsx').then(
-      ({ UpdatePrompt }) => setViews(() => UpdatePrompt),
-      reportError,
+    void loadPatiently(() => import('#features/settings/update/update-prompt.tsx')).then(({ UpdatePrompt }) =>
+      setViews(() => UpdatePrompt),
     )
   }, [])
   return Views && <Views />

@@ -9,10 +9,11 @@ import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { immersiveModeProvider } from '#features/settings/immersive-mode.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
-import { loadOverlays } from '#ui/kit/overlay/overlay-views.ts'
+import { loadOverlays } from '#ui/kit/overlay/late-view.tsx'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
 import { appLanguageProvider } from './language.ts'
+import { loadPatiently } from './load-patiently.ts'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
 
@@ -51,9 +52,9 @@ export class AppLife {
     const overlaysLoad = setTimeout(loadOverlays, launchTime)
     if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
     let isOver = false
-    import('./background.ts').then(({ startBackground }) => {
+    void loadPatiently(() => import('./background.ts')).then(({ startBackground }) => {
       if (!isOver) stops.push(...startBackground(get))
-    }, reportError)
+    })
     return () => {
       isOver = true
       clearTimeout(overlaysLoad)

@@ -18,6 +18,8 @@ function viewOf(load: LoadPage): AnyPage {
         ({ default: Page }) => ({ default: Page as AnyPage }),
         (error) => {
           reportError(error)
+          // The next opening asks again.
+          pages.delete(load)
           return { default: UnreachablePage }
         },
       ),

@@ -35,7 +35,7 @@ export function PlaceholderPage() {
   )
 }
 
-/** A page whose code did not come. Browsers never ask again for a module that failed, so the app starts anew. */
+/** A page whose code did not come. Older browsers never ask again for a module that failed, so the app starts anew. */
 export function UnreachablePage() {
   const texts = useTexts()
   return (

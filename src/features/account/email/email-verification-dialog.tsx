@@ -1,12 +1,13 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { Dialog } from '#ui/kit/overlay/dialog.tsx'
-import { loadedLater } from '#ui/kit/overlay/overlay-views.ts'
+import { LateCode, LateView } from '#ui/kit/overlay/late-view.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { emailVerificationPromptProvider } from './email-verification.ts'
+import type { EmailVerificationViewProps } from './email-verification-view.tsx'
 
-const EmailVerificationView = loadedLater(() => import('./email-verification-view.tsx'))
+const verificationView = new LateCode<EmailVerificationViewProps>(() => import('./email-verification-view.tsx'))
 
 /** Stands once, beside the pages. */
 export const EmailVerificationDialog = observer(function EmailVerificationDialog() {
@@ -20,7 +21,7 @@ export const EmailVerificationDialog = observer(function EmailVerificationDialog
       onClose={() => prompt.close(false)}
       title={texts.verifyYourEmail}
     >
-      <EmailVerificationView reason={prompt.reason} onClose={prompt.close} />
+      <LateView code={verificationView} props={{ reason: prompt.reason, onClose: prompt.close }} />
     </Dialog>
   )
 })

@@ -91,7 +91,11 @@ function Downloads() {
     refresh,
   } = useAnswer(['releases'], () => runGraphQlRequest(api, newestReleases, { parse: readOffers, auth: false }))
   const playHere = (
-    <Button kind="secondary" data-key="download.play_here" onClick={() => navigation.go('/')}>
+    <Button
+      kind={offers?.length ? 'secondary' : 'primary'}
+      data-key="download.play_here"
+      onClick={() => navigation.go('/')}
+    >
       {own.playInBrowser}
     </Button>
   )

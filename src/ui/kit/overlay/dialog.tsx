@@ -1,5 +1,6 @@
-import { type ReactNode, Suspense, useState } from 'react'
-import { DialogView, SheetView } from './overlay-views.ts'
+import { type ReactNode, useState } from 'react'
+import { type LateCode, LateView } from './late-view.tsx'
+import { dialogView, sheetView } from './overlay-views.ts'
 
 export interface DialogProps {
   open: boolean
@@ -15,16 +16,17 @@ export interface DialogProps {
 
 /** A question or a short form in the middle of the page. */
 export function Dialog(props: DialogProps) {
-  return <WhenFirstOpened open={props.open} view={<DialogView {...props} />} />
+  return <WhenFirstOpened code={dialogView} props={props} />
 }
 
 /** Rises from the bottom edge and is swiped away downwards. */
 export function Sheet(props: DialogProps) {
-  return <WhenFirstOpened open={props.open} view={<SheetView {...props} />} />
+  return <WhenFirstOpened code={sheetView} props={props} />
 }
 
-function WhenFirstOpened({ open, view }: { open: boolean; view: ReactNode }) {
+function WhenFirstOpened(late: { code: LateCode<DialogProps>; props: DialogProps }) {
+  const { open } = late.props
   const [opened, setOpened] = useState(open)
   if (open && !opened) setOpened(true)
-  return opened && <Suspense>{view}</Suspense>
+  return opened && <LateView {...late} />
 }

@@ -1,8 +1,9 @@
 import { EllipsisVertical } from 'lucide-react'
-import { type ReactNode, type RefObject, Suspense, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { IconButton } from '../button.tsx'
-import { MenuView } from './overlay-views.ts'
+import { LateView } from './late-view.tsx'
+import { menuView } from './overlay-views.ts'
 
 export interface MenuItem {
   readonly label: ReactNode
@@ -48,9 +49,7 @@ export function MenuButton({
         {icon}
       </IconButton>
       {open !== undefined && (
-        <Suspense>
-          <MenuView open={open} onClose={() => setOpen(false)} anchor={anchor} items={items} />
-        </Suspense>
+        <LateView code={menuView} props={{ open, onClose: () => setOpen(false), anchor, items }} />
       )}
     </>
   )

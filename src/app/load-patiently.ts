@@ -1,0 +1,15 @@
+import { pause } from '#core/alarm.ts'
+
+const retryPause = 10_000
+
+/** Loads code that belongs to the running app, however often the network has to be asked. */
+export async function loadPatiently<T>(load: () => Promise<T>): Promise<T> {
+  for (let isFirst = true; ; isFirst = false) {
+    try {
+      return await load()
+    } catch (error) {
+      if (isFirst) reportError(error)
+      await pause(retryPause)
+    }
+  }
+}
