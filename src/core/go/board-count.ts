@@ -1,6 +1,6 @@
 import { neighbourPoints } from './board-groups.ts'
 import type { BoardPosition } from './board-position.ts'
-import type { GameRule } from './rules.ts'
+import { countsTerritory, type GameRule } from './rules.ts'
 import { type BoardPoint, numberedPoint, pointNumber, type StoneColor } from './stone.ts'
 
 /** What a side has on the board at the end of a game. */
@@ -13,9 +13,6 @@ export interface SideCount {
 }
 
 type BySide<T> = Readonly<Record<StoneColor, T>>
-
-/** Japanese and Korean rules count territory and prisoners, all others what stands on the board. */
-const countsTerritory = (rules: GameRule) => rules === 'japanese' || rules === 'korean'
 
 /** Counts a finished board once its dead stones are off it. Regions between both colours belong to nobody. */
 export function countBoard(position: BoardPosition, deadStones: readonly BoardPoint[] = []): BySide<SideCount> {

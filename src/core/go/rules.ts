@@ -80,6 +80,9 @@ export const defaultKomiFor = (rule: GameRule): number => ruleSets[rule].komi
 export const defaultKoRuleFor = (rule: GameRule): GameKoRule => ruleSets[rule].koRule
 export const defaultSuicideAllowedFor = (rule: GameRule): boolean => ruleSets[rule].suicideAllowed
 
+/** Whether territory and prisoners count in the end, and not all that stands on the board. */
+export const countsTerritory = (rule: GameRule): boolean => rule === 'japanese' || rule === 'korean'
+
 export function ruleForPreference(preference: GameRulePreference): GameRule | undefined {
   return preference === 'followLanguage' ? undefined : preference
 }

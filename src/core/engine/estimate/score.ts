@@ -1,6 +1,6 @@
 import { boardGroups } from '../../go/board-groups.ts'
 import type { BoardPosition } from '../../go/board-position.ts'
-import type { GameRule } from '../../go/rules.ts'
+import { countsTerritory, type GameRule } from '../../go/rules.ts'
 import { type Move, numberedPoint, pointNumber } from '../../go/stone.ts'
 import type { EngineOwnership } from '../engine-client.ts'
 import { KatagoEngineException } from '../exceptions.ts'
@@ -40,7 +40,7 @@ export interface ScoredPosition {
 }
 
 export function countScore({ position, ownership, deadStones, rules, komi, ...captured }: ScoredPosition) {
-  const countsArea = rules !== 'japanese' && rules !== 'korean'
+  const countsArea = !countsTerritory(rules)
   const { size } = position
   const score = { black: 0, white: 0 }
   if (!countsArea) {
