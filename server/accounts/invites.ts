@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
-import { clamp } from '#core/clamp.ts'
 import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { type Context, signedIn } from '../context.ts'
+import { pageOf, pageSize } from '../paging.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { endpointOf } from '../regions/regions.ts'
@@ -11,7 +11,6 @@ import { getPlayer, isRecoverable, type Player, playerOf } from './players.ts'
 const alphabet = '23456789ABCDEFGHJKMNPQRSTUVWXYZ'
 const codeLength = 8
 const claimDays = 7
-const mostOnPage = 100
 
 export type InviteRejection = 'CODE_INVALID' | 'OWN_CODE' | 'MUTUAL' | 'CLAIM_WINDOW_PASSED' | 'ALREADY_BOUND'
 
@@ -49,7 +48,7 @@ export const types = {
       return inviter
     },
     async invites({ id }: Player, { first, after }: { first?: number; after?: string }, { region }: Context) {
-      const size = clamp(first ?? 20, 1, mostOnPage)
+      const size = pageSize(first)
       const rows = await region.database.query<{ invitee_id: string }>(
         `select invites.*, display_name, avatar_url from invites join players on players.id = invitee_id
          where inviter_id = $1 and ($2::text is null or invitee_id < $2) order by invitee_id desc limit $3`,
@@ -59,13 +58,8 @@ export const types = {
         'select count(*) as count from invites where inviter_id = $1',
         [id],
       )
-      const items = rows.slice(0, size)
-      return {
-        items: items.map((invite) => ({ ...invite, invitee: invite })),
-        totalCount: all!.count,
-        hasNextPage: rows.length > size,
-        endCursor: items.at(-1)?.invitee_id,
-      }
+      const invites = rows.map((invite) => ({ ...invite, invitee: invite }))
+      return { ...pageOf(invites, size, ({ invitee_id }) => invitee_id), totalCount: all!.count }
     },
   },
 }
