@@ -70,7 +70,8 @@ const numberedHeading = /^(\d+\. .+)$/m
 
 function DocumentText({ document: { title, version, effectiveAt, summary, body } }: { document: LegalDocument }) {
   const { tag } = appUiLocales[useAppLocale()]
-  const date = effectiveAt?.toLocaleDateString(tag, { dateStyle: 'medium' })
+  // The same day for everybody: in America it is still the one before.
+  const date = effectiveAt?.toLocaleDateString(tag, { dateStyle: 'medium', timeZone: 'UTC' })
   return (
     <article className="flex flex-col gap-3 select-text">
       <h2 className="font-display text-2xl font-semibold">{title}</h2>
