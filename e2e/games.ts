@@ -44,13 +44,8 @@ export async function play(page: Page, label: string, boardSize: number, timeout
   await yourTurn(page).waitFor()
   // After a reload the launch picture comes later than the page, and takes the tap.
   await page.locator('.launch').waitFor({ state: 'hidden' })
-  const playIt = keyed(page, 'match.confirm_bar.play')
-  // Who taps while an answer is still on its way to the board taps once more, as players do.
-  for (let tries = 0; tries < 3 && (await playIt.count()) === 0; tries++) {
-    await choosePoint(page, label, boardSize)
-    await playIt.waitFor({ timeout: timeout / 4 }).catch(() => {})
-  }
-  await playIt.tap({ timeout: timeout / 4 })
+  await choosePoint(page, label, boardSize)
+  await keyed(page, 'match.confirm_bar.play').tap({ timeout })
 }
 
 export async function choosePoint(page: Page, label: string, boardSize: number) {
@@ -65,6 +60,15 @@ export async function pass(page: Page) {
   await yourTurn(page).waitFor()
   await keyed(page, 'online.pass').tap()
   await keyed(page, 'online.pass.confirm').tap()
+}
+
+/** Chooses from the sheet that holds what a player wants rarely, once it has risen. */
+export async function chooseMore(page: Page, choice: string) {
+  await keyed(page, 'online.more').tap()
+  await keyed(page, 'online.more_sheet').evaluate((sheet) =>
+    Promise.all(sheet.getAnimations().map(({ finished }) => finished)),
+  )
+  await keyed(page, `online.more.${choice}`).tap()
 }
 
 export async function resign(page: Page) {

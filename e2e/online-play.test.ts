@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test, vi } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
-import { choose, enter, newAccount, pass, play, playWalls, resign, yourTurn } from './games.ts'
+import { choose, chooseMore, enter, newAccount, pass, play, playWalls, resign, yourTurn } from './games.ts'
 
 // Two people on one busy machine take their time.
 vi.setConfig({ testTimeout: 150_000 })
@@ -69,16 +69,14 @@ test('a friend takes a move back, declines a draw, resigns and plays again', asy
   await keyed(black, 'online.game_board').waitFor()
 
   // Black wants the last move back.
-  await keyed(black, 'online.more').tap()
-  await keyed(black, 'online.more.undo').tap()
+  await chooseMore(black, 'undo')
   await keyed(black, 'online.undo.confirm').tap()
   await keyed(white, 'online.negotiation.accept').tap()
   await black.getByText('Move 10 · Your turn').waitFor()
   await play(black, 'E5', 9)
 
   await yourTurn(white).waitFor()
-  await keyed(white, 'online.more').tap()
-  await keyed(white, 'online.more.draw').tap()
+  await chooseMore(white, 'draw')
   await keyed(white, 'online.draw.confirm').tap()
   await keyed(black, 'online.negotiation.decline').tap()
   await white.getByText('Draw request declined.').waitFor()

@@ -54,6 +54,18 @@ test('a finger slides on to the point that it means, and plays it with a swipe',
   await page.getByText('Undo').waitFor()
 })
 
+test('a page can be used as soon as its dialog closes', async () => {
+  const page = await browser.newPage({ viewport: { width: 412, height: 915 }, hasTouch: true, isMobile: true })
+  await page.goto(`${pieces.resolvedUrls!.local[0]}dev.html?kit&part=overlays`)
+  await page.addStyleTag({ content: '* { transition-duration: 20s !important }' })
+  await page.locator('[data-key=dialog]').tap()
+  await page.getByRole('button', { name: 'Close' }).tap({ force: true })
+  await page.locator('.overlay-shade[data-closed]').waitFor()
+  const { x, y } = (await page.locator('[data-key=ask]').boundingBox())!
+  await page.touchscreen.tap(x + 20, y + 10)
+  await page.locator('[data-key="confirm.cancel"]').waitFor({ timeout: 5000 })
+})
+
 test('a card goes out as a sharp picture of what it shows', async () => {
   const page = await browser.newPage({ viewport: { width: 412, height: 915 }, acceptDownloads: true })
   await page.goto(`${pieces.resolvedUrls!.local[0]}dev.html?kit&part=games`)
