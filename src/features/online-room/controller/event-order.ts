@@ -5,8 +5,6 @@ const patience = 200
 
 export interface EventReader {
   apply(event: RoomEvent): void
-  /** An event that the room knows already. */
-  repeat(event: RoomEvent): void
   /** Events are missing and don't come by themselves. */
   miss(): void
 }
@@ -26,7 +24,6 @@ export class EventOrder {
     const isNext = sequence === 0 || this.last === 0 || sequence === this.last + 1
     if (isNext || (snapshot && sequence >= this.last)) this.take(event)
     else if (sequence > this.last) this.early.set(sequence, event)
-    else if (!snapshot) this.reader.repeat(event)
     this.takeEarly()
   }
 

@@ -48,8 +48,6 @@ export class RoomLink {
   /** The line was lost and is back since a moment ago. */
   justReconnected = false
 
-  /** The ids of commands that the room has carried out. */
-  readonly confirmations = new Events<string>()
   readonly negotiations = new Events<JsonMap>()
   /** The seat was taken anew: what was on its way may be lost. */
   readonly returns = new Events<void>()
@@ -79,7 +77,6 @@ export class RoomLink {
   ) {
     this.order = new EventOrder({
       apply: (event) => this.applyEvent(event),
-      repeat: ({ clientCommandId }) => this.confirm(clientCommandId),
       miss: () => this.catchUp(),
     })
     makeAutoObservable<this, 'join' | 'isHere' | 'order' | 'reportedStarts'>(
@@ -133,7 +130,7 @@ export class RoomLink {
   }
 
   /** Takes a picture of the room, whatever brought it, unless a newer one is there. */
-  take(next: GameSession, clientCommandId?: string): void {
+  take(next: GameSession): void {
     const { session } = this
     const isOld =
       session &&
@@ -144,17 +141,15 @@ export class RoomLink {
       if (next.start.serverTime) this.readServerTime(next.start.serverTime)
       if (isOver(next) && session && !isOver(session)) void this.awaitSettlement()
     }
-    this.confirm(clientCommandId)
     this.order.raise(next.lastEventSequence)
   }
 
   /** Takes what a command was answered with; the room's own news of it are still to come. */
   takeResult(result: RoomEvent): void {
-    if (this.session && result.state) {
-      const next = applyRoomEvent(this.session, result)
-      this.take(next, result.clientCommandId)
-      if (next.moves.length !== result.state.moveCount) this.catchUp()
-    } else this.confirm(result.clientCommandId)
+    if (!this.session || !result.state) return
+    const next = applyRoomEvent(this.session, result)
+    this.take(next)
+    if (next.moves.length !== result.state.moveCount) this.catchUp()
   }
 
   /** Asks for the whole room. */
@@ -248,14 +243,10 @@ export class RoomLink {
     if (event.negotiation) this.negotiations.emit(event.negotiation)
     if (!this.session) return
     const next = applyRoomEvent(this.session, event)
-    this.take(next, event.clientCommandId)
+    this.take(next)
     if (event.state && next === this.session && next.moves.length !== event.state.moveCount) {
       void this.reload().catch(() => {})
     }
-  }
-
-  private confirm(clientCommandId: string | undefined): void {
-    if (clientCommandId) this.confirmations.emit(clientCommandId)
   }
 
   private readServerTime(time: Date): void {

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
+import type { GameSession } from '../session/game-session.ts'
 import type { RoomEvent } from '../session/room-event.ts'
 import { boardText, moveJson, sessionJson, stateJson, testSession } from '../session/test-session.ts'
 import { played, playedJson, refused, testRoom } from './test-room.ts'
@@ -108,6 +109,28 @@ describe('a move', () => {
     expect([moves(test), test.room.failure]).toEqual([1, undefined])
   })
 
+  it('stands until it is known that the room does not have it', async () => {
+    const test = await enter()
+    const found = held<GameSession>()
+    test.server.playMove.mockRejectedValue(new Error('lost'))
+    test.server.gameSession.mockReturnValue(found.promise)
+    void test.room.playAtPoint(c3)
+    await vi.advanceTimersByTimeAsync(500)
+    expect([moves(test), test.room.isMyTurn]).toEqual([1, false])
+    found.resolve(testSession())
+    await soon()
+    expect([moves(test), test.room.canPlaceNow]).toEqual([0, true])
+  })
+
+  it('may be answered by the opponent before the server has answered the player', async () => {
+    const test = await enter()
+    test.server.playMove.mockReturnValue(new Promise(() => {}))
+    void test.room.playAtPoint(c3)
+    test.room.link.take(testSession({ gameVersion: 3, moves: [moveJson(1, 'C3'), moveJson(2, 'D4')] }))
+    await soon()
+    expect([test.room.isMyTurn, test.room.canPlaceNow]).toEqual([true, true])
+  })
+
   it('may be a pass, which hands over the turn at once', async () => {
     const test = await enter()
     test.server.passTurn.mockRejectedValue(refused('ROOM_NOT_PLAYING'))
@@ -122,11 +145,13 @@ describe('a move', () => {
     taken.room.playAtPoint(c3)
     const waiting = await enter({ nextToPlay: 'WHITE' })
     waiting.room.playAtPoint(c3)
-    const browsing = await enter()
-    browsing.room.setReviewCursor(0)
+    const browsing = await enter({ moves: [moveJson(1, 'D4'), moveJson(2, 'E5')] })
+    browsing.room.setReviewCursor(1)
     browsing.room.playAtPoint(c3)
     browsing.room.pass()
     for (const { server } of [taken, waiting, browsing]) expect(server.playMove).not.toHaveBeenCalled()
+    browsing.room.setReviewCursor(2)
+    expect(browsing.room.canPlaceNow).toBe(true)
   })
 })
 

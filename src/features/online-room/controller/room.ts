@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction } from 'mobx'
+import { makeAutoObservable, reaction, runInAction, when } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
@@ -154,14 +154,7 @@ export class RoomController {
     const turn = this.turnCommand()
     this.pending = view && { gameVersion, view }
     return this.run(name, otherwise, async () => {
-      try {
-        await this.deliver(turn.clientCommandId, () => send(turn))
-      } catch (error) {
-        runInAction(() => {
-          this.pending = undefined
-        })
-        throw error
-      }
+      await this.deliver(gameVersion, () => send(turn))
       // Without a state in its answer the move stands until the room's own news come.
       if (link.session?.gameVersion === gameVersion) link.catchUp()
     })
@@ -216,6 +209,10 @@ export class RoomController {
         await work()
       } catch (error) {
         await this.recover(error)
+        // Until then the move stands: the player is not told to play while nothing can be played.
+        runInAction(() => {
+          this.pending = undefined
+        })
         // No answer came, but the game has moved on: it was heard.
         if (isUnanswered(error) && this.link.session?.gameVersion !== before) return
         throw new SayableError(explainRoomFailure(error, otherwise))
@@ -229,25 +226,17 @@ export class RoomController {
     else if (isOutOfDate(error) || isUndecided(error)) this.link.catchUp()
   }
 
-  /** Sends until the server is known to have it: by its answer, or by the room's news. It acts once for its id. */
-  private async deliver(commandId: string, send: () => Promise<RoomEvent>) {
-    let isConfirmed = false
-    const stops: (() => void)[] = []
-    const confirmed = new Promise<undefined>((resolve) => {
-      stops.push(
-        this.link.confirmations.listen((id) => {
-          if (id !== commandId) return
-          isConfirmed = true
-          resolve(undefined)
-        }),
-      )
-    })
+  /** Sends until the server has answered, or the room's news show that the game has gone on. It acts once for its id. */
+  private async deliver(gameVersion: number, send: () => Promise<RoomEvent>) {
+    const hasGoneOn = () => this.link.session?.gameVersion !== gameVersion
+    const goneOn = when(hasGoneOn)
+    const stops = [() => goneOn.cancel()]
     // On a new line the old answer may never come.
     const again = () =>
       new Promise<'again'>((resolve) => void stops.push(this.link.returns.listen(() => resolve('again'))))
     try {
       for (;;) {
-        const answer = await Promise.race([this.persist(send, () => isConfirmed), confirmed, again()])
+        const answer = await Promise.race([this.persist(send, hasGoneOn), goneOn, again()])
         if (answer === 'again') continue
         if (answer) this.link.takeResult(answer)
         return
@@ -257,14 +246,14 @@ export class RoomController {
     }
   }
 
-  private async persist(send: () => Promise<RoomEvent>, isConfirmed: () => boolean) {
+  private async persist(send: () => Promise<RoomEvent>, isDone: () => boolean) {
     for (const milliseconds of [...repeatPauses, undefined]) {
       try {
         return await send()
       } catch (error) {
         if (milliseconds === undefined || !(isUnanswered(error) || isUndecided(error))) throw error
         await pause(milliseconds)
-        if (isConfirmed()) return undefined
+        if (isDone()) return undefined
       }
     }
     return undefined
@@ -365,9 +354,11 @@ export class RoomController {
     this.moveNumberMode = this.moveNumberMode === 'all' ? 'lastRed' : 'all'
   }
 
+  /** Who steps on to the last move is in the game again. */
   setReviewCursor(cursor: number | undefined) {
+    const count = this.session?.moves.length ?? 0
     this.placement.cancelPending()
-    this.reviewCursor = cursor
+    this.reviewCursor = cursor !== undefined && cursor < count ? cursor : undefined
   }
 
   followGame() {

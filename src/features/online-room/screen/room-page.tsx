@@ -68,12 +68,12 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const toHub = () => navigation.go('/play')
   const review = (on: boolean) => {
     setReviewing(on)
-    room.setReviewCursor(on ? session?.moves.length : undefined)
+    room.followGame()
   }
   const leave = async () => {
     if (estimated) setEstimated(undefined)
-    else if (isReviewing) review(false)
     else if (placement.pending) placement.cancelPending()
+    else if (isReviewing) review(false)
     else if (!session || isFinished) toHub()
     else {
       const isSure = await ask({
@@ -131,12 +131,12 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const below = (
     <div className="room-below">
       <NegotiationBar room={room} />
-      {isReviewing ? (
-        <ReviewBar room={room} onExit={() => review(false)} />
-      ) : placement.pending ? (
+      {placement.pending ? (
         <ActionBar docked className="px-4 py-2">
           <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? boardSize} />
         </ActionBar>
+      ) : isReviewing ? (
+        <ReviewBar room={room} onExit={() => review(false)} />
       ) : (
         <RoomActions
           room={room}
@@ -182,7 +182,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
 const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController }) {
   const texts = useTexts()
   const say = useSay()
-  const { link, counting, session, isMyTurn, isFinished } = room
+  const { link, counting, session, isMyTurn, isFinished, reviewCursor } = room
   const counted = counting.failure ?? counting.count?.text
   const clear = () => {
     counting.clear()
@@ -218,6 +218,13 @@ const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController
       <p role="status" className="room-status">
         <StonesTurning className="text-[18px]" />
         {texts.connecting}
+      </p>
+    )
+  }
+  if (reviewCursor !== undefined) {
+    return (
+      <p role="status" className="room-status">
+        {[reviewCursor > 0 && texts.moveX(reviewCursor), texts.gameReview].filter(Boolean).join(' · ')}
       </p>
     )
   }

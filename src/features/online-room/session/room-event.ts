@@ -35,8 +35,6 @@ export interface RoomEvent {
   readonly gameVersion: number
   readonly presenceVersion: number
   readonly serverTime: Date | undefined
-  /** The command that made it happen. */
-  readonly clientCommandId: string | undefined
   readonly state: RoomEventState | undefined
   readonly presence: RoomPresenceUpdate | undefined
   readonly negotiation: JsonMap | undefined
@@ -125,7 +123,6 @@ export function parseRoomEvent({ roomChannel: value }: JsonMap): RoomEvent {
     gameVersion: intForm(json.gameVersion),
     presenceVersion: intForm(json.presenceVersion),
     serverTime: parseIsoDate(json.serverTime ?? json.occurredAt),
-    clientCommandId: trimmedText(json.clientCommandId),
     state: parseEventState(json.state, json.move),
     presence: parsePresence(json.presence),
     negotiation: [json.negotiation, snapshot?.negotiation].find(isJsonMap),
@@ -148,7 +145,6 @@ export function parseCommandResult(value: unknown): RoomEvent {
     gameVersion: intForm(json.gameVersion),
     presenceVersion: 0,
     serverTime: undefined,
-    clientCommandId: trimmedText(json.clientCommandId),
     state: parseEventState(json.state, json.move),
     presence: undefined,
     negotiation: undefined,
