@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { cleanUp } from '../housekeeping.ts'
-import { ask, device, startTestServer } from '../testing/server.ts'
+import { ask, device, newPlayer, startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { closeAccount } from './leaving/deletion.ts'
 import { createAccount } from './players.ts'
@@ -103,6 +103,23 @@ describe('registering', () => {
     const { data } = await ask(server.home, friends, {}, inviter)
     expect(data.invites).toEqual({ totalCount: 1, items: [{ status: 'BOUND' }] })
   })
+})
+
+test('of two who invite each other, only one has invited the other', async () => {
+  const claim = 'mutation claimInvite($code: String!) { claimInvite(code: $code) { invitedBy { displayName } } }'
+  const meet = async () => {
+    const players = [await newPlayer(server.home), await newPlayer(server.home)]
+    const codes = ['AAAA', 'BBBB'].map((start) => start + String(++people).padStart(4, '2'))
+    for (const [index, { id }] of players.entries()) {
+      await server.home.database.query('update players set invite_code = $2 where id = $1', [id, codes[index]])
+    }
+    const answers = await Promise.all(
+      players.map((player, index) => ask(server.home, claim, { code: codes[1 - index] }, player)),
+    )
+    return answers.map(({ code = 'taken' }) => code).sort()
+  }
+  const outcomes = await Promise.all(Array.from({ length: 10 }, meet))
+  expect(outcomes).toEqual(outcomes.map(() => ['INVITE_NOT_ELIGIBLE', 'taken']))
 })
 
 describe('sessions', () => {

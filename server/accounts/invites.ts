@@ -91,19 +91,24 @@ export async function bindInvite(
 
   const player = await getPlayer(region, playerId)
   if (Date.now() > claimDeadline(player.created_at).getTime()) return 'CLAIM_WINDOW_PASSED'
-  const mutual = await database.query('select 1 from invites where invitee_id = $1 and inviter_id = $2', [
-    inviter.id,
-    playerId,
-  ])
-  if (mutual.length > 0) return 'MUTUAL'
+  const isConfirmed = await isRecoverable(region, player)
+  return database.transaction(async () => {
+    // Two may invite each other at the same moment.
+    await database.hold(`invite:${[inviter.id, playerId].sort().join()}`)
+    const mutual = await database.query('select 1 from invites where invitee_id = $1 and inviter_id = $2', [
+      inviter.id,
+      playerId,
+    ])
+    if (mutual.length > 0) return 'MUTUAL'
 
-  const bound = await database.query(
-    `insert into invites (invitee_id, inviter_id, status, activated_at)
-     values ($1, $2, case when $3 then 'ACTIVATED' else 'BOUND' end, case when $3 then now() end)
-     on conflict do nothing returning 1`,
-    [playerId, inviter.id, await isRecoverable(region, player)],
-  )
-  return bound.length > 0 ? undefined : 'ALREADY_BOUND'
+    const bound = await database.query(
+      `insert into invites (invitee_id, inviter_id, status, activated_at)
+       values ($1, $2, case when $3 then 'ACTIVATED' else 'BOUND' end, case when $3 then now() end)
+       on conflict do nothing returning 1`,
+      [playerId, inviter.id, isConfirmed],
+    )
+    return bound.length > 0 ? undefined : 'ALREADY_BOUND'
+  })
 }
 
 export function claimDeadline(createdAt: Date): Date {
