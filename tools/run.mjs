@@ -37,14 +37,15 @@ function run(command, args, env = {}) {
   return spawnSync(command, args, { stdio: 'inherit', shell, env: { ...process.env, ...env } }).status === 0
 }
 
-/** What the built app is made of; the same sources are not built twice. */
+/** What the built app is made of; the same sources with the same settings are not built twice. */
 function sourcesStamp() {
-  const hash = createHash('sha256')
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  const hash = createHash('sha256').update(JSON.stringify(settings.sort()))
   const folders = ['src', 'engine', 'public']
   const files = folders.flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => path.join(folder, file)),
   )
-  for (const file of [...files, 'index.html', 'vite.config.ts', 'package-lock.json'].sort()) {
+  for (const file of [...files, 'index.html', 'vite.config.ts', 'tools/offline-files.ts', 'package-lock.json'].sort()) {
     const { mtimeMs, size } = statSync(file)
     hash.update(`${file}:${mtimeMs}:${size}\n`)
   }
@@ -59,7 +60,8 @@ function build() {
 function stay(args, env = {}) {
   const child = spawn(process.execPath, args, { stdio: 'inherit', env: { ...process.env, ...env } })
   for (const signal of /** @type {const} */ (['SIGINT', 'SIGTERM'])) process.on(signal, () => child.kill(signal))
-  child.on('exit', (code) => process.exit(code ?? 0))
+  // Without a code it was ended from outside: by the person, or for want of memory.
+  child.on('exit', (code, signal) => process.exit(code ?? (signal === 'SIGINT' || signal === 'SIGTERM' ? 0 : 1)))
 }
 
 function test() {
