@@ -173,7 +173,8 @@ export class Rooms {
     const kept = await this.region.database.query(
       `with kept as (
          update rooms set state = $2, sequence = $3, game_version = $4, presence_version = $5,
-           due_at = $6, house_at = $7, closed_at = case when $8 then coalesce(closed_at, now()) end
+           due_at = $6, house_at = $7, closed_at = case when $8 then coalesce(closed_at, now()) end,
+           played_at = case when game_version = $4 then played_at else now() end
          where id = $1 and sequence = $9 returning id
        ), told as (
          insert into room_events (room_id, sequence, command_id, event)

@@ -95,6 +95,17 @@ test('games that are begun and left keep no engine from others', async () => {
   thinking.mockRestore()
 })
 
+test('games that sleep keep nobody from the server’s players', async () => {
+  const { home } = server
+  const quick = { boardSize: 9, playerColor: 'BLACK', opponentRank: '18k', rules: 'chinese' }
+  const begin = async () => (await newSeatedPlayer(home)).send('startQuickGame', quick)
+  const codes = await Promise.all(Array.from({ length: 6 }, begin))
+  expect(codes.map(({ code }) => code)).toEqual(Array(6).fill(undefined))
+  expect((await begin()).code).toBe('NOBODY_FREE')
+  await home.database.query(`update rooms set played_at = now() - interval '2 minutes'`)
+  expect((await begin()).code).toBeUndefined()
+})
+
 test('a move takes a moment of thought, and never the time that is left', () => {
   const seat = { color: 'white' } as Seat
   const room = (size: number, moves: number, mainMs: number, periodMs = 30_000) =>

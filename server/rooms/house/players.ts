@@ -26,10 +26,11 @@ export async function makeHousePlayers({ database }: Region): Promise<void> {
 /** Games that one engine thread can play at the pace of people. */
 const gamesPerThread = 6
 
-/** Whether this machine can carry another game of the server's players. */
+/** Whether this machine can carry another game of the server's players. Who lets a game sleep keeps nobody else from one. */
 export async function canCarryGame({ database, engines }: Region): Promise<boolean> {
   const [games] = await database.query<{ count: number }>(
-    'select count(*) as count from room_seats where is_house and is_open',
+    `select count(*) as count from room_seats join rooms on rooms.id = room_id
+     where is_house and is_open and played_at > now() - interval '1 minute'`,
   )
   return (games?.count ?? 0) < engines.limit * gamesPerThread
 }
