@@ -45,16 +45,20 @@ export function radiusOf({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now
   return 1 + Math.floor(Math.max(now - queuedAt.getTime(), 0) / 1000)
 }
 
+/** Who looks for a game under one of these rule sets plays it no differently under the other. */
+const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
+const gameOf = ({ board_size: size, rules }: Ticket) => `${size} ${sameGame[rules] ?? rules}`
+
 /** Pairs those who wait, the longest first, each with the nearest in strength that both accept. */
 export function pairUp(tickets: readonly Ticket[], now: number): (readonly [Ticket, Ticket])[] {
   const pairs: (readonly [Ticket, Ticket])[] = []
   const waiting = [...tickets].sort((a, b) => a.queued_at.getTime() - b.queued_at.getTime())
   for (let first = waiting.shift(); first; first = waiting.shift()) {
-    const { board_size: size, rules, rating } = first
+    const { rating } = first
     const distance = (other: Ticket) => Math.abs(other.rating - rating)
     const most = (other: Ticket) => perRank * Math.min(radiusOf(first!, now), radiusOf(other, now))
     const [second] = waiting
-      .filter((other) => other.board_size === size && other.rules === rules && distance(other) <= most(other))
+      .filter((other) => gameOf(other) === gameOf(first!) && distance(other) <= most(other))
       .sort((a, b) => distance(a) - distance(b))
     if (!second) continue
     waiting.splice(waiting.indexOf(second), 1)

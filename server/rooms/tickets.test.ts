@@ -4,12 +4,12 @@ import { testServer } from '../testing/test-server.ts'
 import { pairUp, type Ticket } from './matchmaker.ts'
 
 const now = 1_800_000_000_000
-const ticket = (id: string, rating: number, waited: number, size = 19): Ticket => ({
+const ticket = (id: string, rating: number, waited: number, size = 19, rules = 'chinese'): Ticket => ({
   id,
   player_id: id,
   status: 'QUEUED',
   board_size: size,
-  rules: 'chinese',
+  rules,
   go_rank: '10k',
   rating,
   queued_at: new Date(now - waited * 1000),
@@ -24,6 +24,8 @@ test.each<[string, Ticket[], string]>([
   ['nobody too far away at once', [ticket('a', 1500, 0), ticket('b', 1700, 9)], ''],
   ['somebody further away after a while', [ticket('a', 1500, 3), ticket('b', 1700, 9)], 'b-a'],
   ['nobody on another board', [ticket('a', 1500, 9), ticket('b', 1500, 9, 9)], ''],
+  ['nobody who counts otherwise', [ticket('a', 1500, 9), ticket('b', 1500, 9, 19, 'japanese')], ''],
+  ['who plays the same under another name', [ticket('a', 1500, 9), ticket('b', 1500, 3, 19, 'aga')], 'a-b'],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
