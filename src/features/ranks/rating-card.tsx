@@ -4,12 +4,14 @@ import { useAnswer } from '#ui/answer.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { HintButton } from '#ui/kit/overlay/hint.tsx'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { rankLabel } from './rank.ts'
 import { type MyRating, ratingServiceProvider } from './rating.ts'
+import { rankTexts } from './texts.ts'
 
 /** The signed-in player's rating; everything that follows it asks for it once. */
 function useMyRating() {
@@ -40,6 +42,7 @@ interface CompactRatingCardProps {
 
 function CompactRatingCard({ rating, onTap, onSetRank }: CompactRatingCardProps) {
   const texts = useTexts()
+  const { noPlaceYet } = useOwnTexts(rankTexts)
   const { goRank, nextRank, rankPoints, pointsToNextRank, estimatedWinsToNextRank, standing } = rating
   if (!rating.configured) {
     return (
@@ -56,29 +59,47 @@ function CompactRatingCard({ rating, onTap, onSetRank }: CompactRatingCardProps)
       texts.xPtsToX(pointsToNextRank.toFixed(2), rankLabel(texts, nextRank)),
       ...(estimatedWinsToNextRank === undefined ? [] : [texts.aboutXMoreWins(estimatedWinsToNextRank)]),
     ]
+  const place =
+    standing.position !== undefined
+      ? texts.rankPosition(`${standing.position}`)
+      : standing.ineligibleReason !== 'notListed' && noPlaceYet
   return (
-    <PressableSurface data-key="rating.card.compact" className="card raised flex flex-col gap-2 p-4" onTap={onTap}>
-      <span className="flex items-baseline gap-3">
-        <span data-key="rating.card.rank" className="font-display text-2xl font-semibold">
-          {goRank && rankLabel(texts, goRank)}
-        </span>
-        <span data-key="rating.card.points" className="text-sm text-muted tabular-nums">
-          {rankPoints.toFixed(2)}
-          {nextRank && ' / 100'}
-        </span>
-        {standing.position !== undefined && (
-          <span data-key="rating.card.position" className="ms-auto text-sm text-muted">
-            {texts.rankPosition(`${standing.position}`)}
+    <div className="relative">
+      <PressableSurface
+        data-key="rating.card.compact"
+        className="card raised flex w-full flex-col gap-2 p-4"
+        onTap={onTap}
+      >
+        <span className="flex w-full items-baseline gap-3">
+          <span data-key="rating.card.rank" className="font-display text-2xl font-semibold">
+            {goRank && rankLabel(texts, goRank)}
           </span>
-        )}
-      </span>
-      <AccentProgressBar value={nextRank ? rankPoints / 100 : 1} height={8} />
-      <span className="flex items-center text-sm text-muted">
-        <span data-key="rating.card.next" className="flex-1">
-          {way ? way.join(' · ') : texts.topRankReached}
+          <span data-key="rating.card.points" className="text-sm text-muted tabular-nums">
+            {rankPoints.toFixed(2)}
+            {nextRank && ' / 100'}
+          </span>
+          {place && (
+            <span data-key="rating.card.position" className="ms-auto text-sm text-muted">
+              {place}
+            </span>
+          )}
         </span>
-        <ChevronRight aria-hidden className="-me-1 size-4.5" />
-      </span>
-    </PressableSurface>
+        <AccentProgressBar value={nextRank ? rankPoints / 100 : 1} height={8} />
+        <span className="flex w-full items-end text-sm text-muted">
+          <span data-key="rating.card.next" className={nextRank ? 'flex-1 pe-7' : 'flex-1'}>
+            {way ? way.join(' · ') : texts.topRankReached}
+          </span>
+          <ChevronRight aria-hidden className="-me-1 size-4.5" />
+        </span>
+      </PressableSurface>
+      {nextRank && (
+        // A button of its own: it can't lie inside the other one.
+        <HintButton
+          data-key="rating.card.estimate_hint"
+          hint={texts.eachWinAdds911Points}
+          className="absolute end-5 bottom-2 w-10"
+        />
+      )}
+    </div>
   )
 }
