@@ -1,5 +1,6 @@
 import { testPlayer } from './accounts/test-player.ts'
 import { besideOthers } from './beside-others.ts'
+import { logEvent } from './log.ts'
 import { readSettings } from './settings.ts'
 import { openDatabase, start } from './start.ts'
 
@@ -11,6 +12,8 @@ if (settings.development) {
   const { name, email, password } = testPlayer
   console.log(`http://localhost:${server.regions[0]!.port}  (sign in as ${name}: ${email}, password ${password})`)
 }
+
+for (const region of server.regions) logEvent(region, 'started', { port: region.port })
 
 let closing = false
 for (const signal of ['SIGINT', 'SIGTERM'] as const) {
