@@ -176,7 +176,10 @@ function QuickTile({ accent, icon, title, subtitle, route, ...rest }: QuickTileP
         <AccentIconBadge icon={icon} accent={accent} />
         <ChevronRight aria-hidden className="size-5 text-muted" />
       </span>
-      <span className="mt-2 line-clamp-2 font-display text-lg/5.5 font-semibold">{title}</span>
+      {/* Japanese has a long word here that must not break on a phone. */}
+      <span className="mt-2 line-clamp-2 font-display text-lg/5.5 font-semibold [&:lang(ja)]:text-[min(1.125rem,3.9vw)]">
+        {title}
+      </span>
       <span className="mt-1 line-clamp-2 text-sm text-muted">{subtitle}</span>
     </AccentCard>
   )

@@ -70,7 +70,7 @@ export function RowBody({ icon, title, subtitle, value, end, onward = false }: R
       )}
       <span className="flex min-w-0 flex-1 flex-col py-0.5">
         <span className="line-clamp-2">{title}</span>
-        {subtitle && <span className="line-clamp-3 text-sm text-muted">{subtitle}</span>}
+        {subtitle && <span className="line-clamp-5 text-sm text-muted">{subtitle}</span>}
       </span>
       {value && <span className="max-w-1/2 flex-none truncate text-sm text-muted">{value}</span>}
       {end}
