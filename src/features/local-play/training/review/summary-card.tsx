@@ -67,11 +67,11 @@ export function TrainingSummaryCard({ summary, human, onSelect }: SummaryCardPro
           .map((phase) => `${texts[phaseTexts[phase]]} ${percentText(byPhase[phase])}`)
           .join(' · ')}
       </p>
-      <ul className="grid grid-cols-2 gap-x-3 gap-y-1 text-sm min-[400px]:grid-cols-3">
+      <ul className="grid grid-cols-2 gap-x-6 gap-y-1 text-sm">
         {trainingTiers.map((quality) => (
           <li key={quality} className="flex items-center gap-1.5">
             <span aria-hidden className="size-2.5 rounded-full" style={{ background: qualityColors[quality] }} />
-            <span className="min-w-0 truncate">{texts[qualityTexts[quality]]}</span>
+            <span className="min-w-0 flex-1">{texts[qualityTexts[quality]]}</span>
             <b className="tabular-nums">{counts[quality]}</b>
           </li>
         ))}
