@@ -1,6 +1,6 @@
 import { boardPointOf, type EngineAnalysis } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
-import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
+import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
 import { suddenDeathLimit, warningLimit } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
 import type { TrainingEngineSession } from '../engine/session.ts'
@@ -46,7 +46,7 @@ export async function evaluateTrainingMove(
   { config, moves }: Pick<TrainingGame, 'config' | 'moves'>,
   { isMistake, before: known, onDoubt }: Check,
 ): Promise<MistakeReport | false> {
-  const { color } = moves.at(-1)!
+  const { color, point } = moves.at(-1)!
   const look = async (count: number, visits: number) => {
     await session.show(config, moves.slice(0, count))
     return session.analyse(count < moves.length ? color : opponentOf(color), visits)
@@ -61,9 +61,12 @@ export async function evaluateTrainingMove(
   if (!isMistake(lossesOf(before, await look(moves.length, quick)))) return false
   onDoubt()
   const closeBefore = await look(moves.length - 1, confirmingVisits)
+  const better = bestPointOf(closeBefore) ?? bestPointOf(before)
+  // Whoever plays as the engine would can't be told of anything better.
+  if (better && point && samePoint(better, point)) return false
   const losses = lossesOf(closeBefore, await look(moves.length, confirmingVisits))
   if (!isMistake(losses)) return false
-  return { ...losses, moveNumber: moves.length, better: bestPointOf(closeBefore) ?? bestPointOf(before) }
+  return { ...losses, moveNumber: moves.length, better }
 }
 
 function drop(before: number | undefined, after: number | undefined, view: (value: number) => number) {

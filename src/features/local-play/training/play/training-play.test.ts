@@ -94,6 +94,17 @@ test('a quick look that errs is corrected by a closer one', async () => {
   expect(play.game.moves).toHaveLength(2)
 })
 
+test('the move that the engine would have played is no mistake, whatever it thinks afterwards', async () => {
+  const { play } = await playing(mode(1), {
+    choose,
+    judge: (moves) => ({ winrateBlack: 0.5, scoreLeadBlack: moves.length % 2 ? -9 : 0, moves: [candidate(6, 6)] }),
+  })
+  play.play(6, 6)
+  await settle()
+  expect(play.mistake).toBeUndefined()
+  expect(play.game.moves).toHaveLength(2)
+})
+
 test('sudden death ends the game; after the retry nobody watches any more', async () => {
   const { play, store } = await playing(mode(3))
   play.play(0, 0)
