@@ -1225,7 +1225,7 @@ export const zh: AppLocalizations = {
   gameOver: '对局结束',
   xWinsByForfeit: (winner: string) => `${winner}胜（对方弃权）`,
   xWinsOnTime: (winner: string) => `${winner}胜（对方超时）`,
-  xWinsByResignation: (winner: string) => `${winner}胜（对方认输）`,
+  xWinsByResignation: (winner: string) => `${winner}中盘胜`,
   xWins: (winner: string) => `${winner}胜`,
   posterWin: '胜',
   gameResultPoster: '战绩海报',

@@ -1225,7 +1225,7 @@ export const zhHant: AppLocalizations = {
   gameOver: '對局結束',
   xWinsByForfeit: (winner: string) => `${winner}勝（對方棄權）`,
   xWinsOnTime: (winner: string) => `${winner}勝（對方超時）`,
-  xWinsByResignation: (winner: string) => `${winner}勝（對方認輸）`,
+  xWinsByResignation: (winner: string) => `${winner}中盤勝`,
   xWins: (winner: string) => `${winner}勝`,
   posterWin: '勝',
   gameResultPoster: '戰績海報',

@@ -23,20 +23,22 @@ export const OpponentRow = observer(function OpponentRow({ session }: { session:
   if (!seat) return null
   return (
     <div data-key="game_result.opponent">
-      <div className="flex items-center gap-3">
+      <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
         <PlayerAvatar
           name={seat.displayName}
           imageUrl={seat.avatarUrl}
           asset={robotAvatarAsset(seat.userId)}
           size={42}
         />
-        <span className="min-w-0 flex-1">
+        {/* A long name has the line for itself. */}
+        <span className="max-w-[calc(100%-54px)] min-w-min flex-1">
           <b className="line-clamp-2 font-semibold text-ink">{seat.displayName ?? texts.opponent}</b>
           {seat.goRank && <span className="text-sm text-muted">{rankLabel(texts, seat.goRank)}</span>}
         </span>
         <Button
           kind="secondary"
           size="small"
+          className="ms-auto"
           data-key="game_result.follow"
           icon={isFollowing ? <Check /> : <UserPlus />}
           busy={asking.isRunning}

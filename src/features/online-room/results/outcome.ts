@@ -56,8 +56,8 @@ function outcomeFor({ status, winner, finishReason, result }: GameSession, color
 }
 
 export const outcomeTitles: Readonly<Record<OnlineGameOutcome, PlainTextId>> = {
-  win: 'youWon',
-  loss: 'youLost',
+  win: 'youWin',
+  loss: 'youLose',
   draw: 'resultDraw',
   invalid: 'gameEnded',
   aborted: 'gameAborted',
