@@ -20,7 +20,7 @@ async function openTraining(): Promise<Page> {
 
 const back = (page: Page) => keyed(page, 'app_bar.back').tap()
 
-test('a guest plays at once', async () => {
+test('a guest plays at once, with a finger or with keys', async () => {
   const page = await app.openDevice()
   await layBoardsFlat(page)
   await page.goto(app.origin)
@@ -29,6 +29,13 @@ test('a guest plays at once', async () => {
   await keyed(page, 'play.guest.ai').tap()
   await startTraining(page)
   await playOneOf(page, ['E5'])
+  await keyed(page, 'training.board').getByRole('application').focus()
+  // The first free point above the middle.
+  for (let moves = 2; moves === 2; moves = await movesPlayed(page)) {
+    await page.keyboard.press('ArrowUp')
+    await page.keyboard.press('Enter')
+  }
+  await yourMove(page)
   await back(page)
   await keyed(page, 'training.board').waitFor({ state: 'hidden' })
   await keyed(page, 'training.resume_game').waitFor()

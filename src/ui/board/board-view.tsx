@@ -81,6 +81,12 @@ export function BoardView(props: BoardViewProps) {
     onPointTap?.(point.column, point.row)
   }
 
+  const press = (contact: Contact) => {
+    const { preview, onPreviewPress } = props
+    if (onPreviewPress && preview && contact.point && samePoint(preview, contact.point)) onPreviewPress()
+    else tap(contact)
+  }
+
   const slideTo = ({ point, position }: Contact) => {
     if (!point || !isAllowed(point)) return
     answerTouch(point)
@@ -94,7 +100,7 @@ export function BoardView(props: BoardViewProps) {
   }
 
   const swipes = onSwipeStart || onSwipeUpdate || onSwipeEnd
-  const takesTouches = onPointTap || onPointTapAt || onPointSlideTo || swipes || canZoom
+  const takesTouches = onPointTap || onPointTapAt || onPointSlideTo || swipes || canZoom || props.awaitsTaps
 
   return (
     <div
@@ -164,6 +170,7 @@ export function BoardView(props: BoardViewProps) {
           <TouchPlane
             layout={layout}
             tap={tap}
+            press={press}
             touch={props.onTouch}
             slide={onPointSlideTo && slideTo}
             preview={props.longPressPreview && onPointTap ? hold : undefined}

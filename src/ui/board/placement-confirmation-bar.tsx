@@ -37,7 +37,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
   return (
     <div className="flex w-full items-center gap-2">
       <strong className="font-semibold tabular-nums">{formatPointLabel(boardSize, point.column, point.row)}</strong>
-      <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-sm">
+      <span role="status" className="line-clamp-3 min-w-0 flex-1 text-muted text-sm">
         {hints[mode]}
       </span>
       <Button kind="secondary" size="small" data-key="match.confirm_bar.cancel" onClick={placement.cancelPending}>

@@ -11,6 +11,8 @@ type PlacedHere =
   | 'previewColor'
   | 'confirmMode'
   | 'onPointTapAt'
+  | 'onPreviewPress'
+  | 'awaitsTaps'
   | 'onPointSlideTo'
   | 'onTouch'
   | 'onSwipeStart'
@@ -39,7 +41,7 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
   const [touch, setTouch] = useState<BoardTouch | null>(null)
   // A finger that is on the board when the turn ends is still heard when it leaves.
   const follow = touch ? setTouch : undefined
-  if (!toPlay) return <BoardView {...board} onTouch={follow} />
+  if (!toPlay) return <BoardView {...board} onTouch={follow} awaitsTaps />
 
   const isFree = (column: number, row: number) =>
     !board.stones.some((stone) => stone.column === column && stone.row === row)
@@ -53,6 +55,7 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
       {...allowed}
       onPointTap={undefined}
       onPointTapAt={placement.tap}
+      onPreviewPress={placement.confirmPending}
       preview={placement.pending}
       previewColor={toPlay}
       confirmMode

@@ -60,6 +60,8 @@ export interface BoardViewProps {
   readonly onPointTap?: (column: number, row: number) => void
   /** The same tap with its place in the view and the distance of two lines; called first. */
   readonly onPointTapAt?: (column: number, row: number, position: Offset, cell: number) => void
+  /** Enter on the preview. Fingers have other ways to confirm it. */
+  readonly onPreviewPress?: () => void
   readonly canTapPoint?: (column: number, row: number) => boolean
   /** Follows a finger from its first contact on, and hears null when it has left; for the loupe. */
   readonly onTouch?: (touch: BoardTouch | null) => void
@@ -70,6 +72,8 @@ export interface BoardViewProps {
   /** In pixels per second. */
   readonly onSwipeEnd?: (velocity: Offset) => void
   readonly onSwipeCancel?: () => void
+  /** Taps do nothing just now, but will again: the keys stay where they are. */
+  readonly awaitsTaps?: boolean
   readonly longPressPreview?: boolean
   /** A double tap zooms onto a point, on boards of ten lines and more. */
   readonly focusZoom?: boolean

@@ -1,14 +1,18 @@
-import { type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type PointerEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { BoardPoint } from '#core/go/stone.ts'
 import { useTexts } from '../../texts.ts'
-import { pointAt } from '../shape/geometry.ts'
+import { type Offset, placeOf, pointAt } from '../shape/geometry.ts'
 import type { BoardLayout } from '../shape/layout.ts'
 import { BoardGestures, type Contact, type GestureTargets } from './gestures.ts'
+import { KeyCursor, keyPoint, pointBeside } from './key-cursor.tsx'
 
 interface TouchPlaneProps extends GestureTargets {
   readonly layout: BoardLayout
+  /** Enter on a point. */
+  readonly press: (contact: Contact) => void
 }
 
-/** Lies over the board and takes the fingers. */
+/** Lies over the board and takes the fingers, or the keys of those who play without. */
 export function TouchPlane(props: TouchPlaneProps) {
   const { layout } = props
   const texts = useTexts()
@@ -34,19 +38,35 @@ export function TouchPlane(props: TouchPlaneProps) {
     }
   }, [gestures])
 
-  const contactOf = ({ nativeEvent }: PointerEvent): Contact => {
-    // The browser has already mapped the offsets back from the tilted board to the flat one.
-    const place = { x: nativeEvent.offsetX / layout.enlarged, y: nativeEvent.offsetY / layout.enlarged }
-    const { geometry } = layout
+  const { geometry } = layout
+  const contactAt = (place: Offset): Contact => {
     return {
       point: pointAt(geometry, place),
       position: layout.placeInView(place),
       place: { x: place.x / geometry.cell, y: place.y / geometry.cell },
     }
   }
+  // The browser has already mapped the offsets back from the tilted board to the flat one.
+  const contactOf = ({ nativeEvent: { offsetX, offsetY } }: PointerEvent) =>
+    contactAt({ x: offsetX / layout.enlarged, y: offsetY / layout.enlarged })
+
+  const [moved, setMoved] = useState<BoardPoint | null>(null)
+  const [hasKeys, setHasKeys] = useState(false)
+  const point = keyPoint(geometry, moved)
+  const hearKey = (event: KeyboardEvent) => {
+    const next = pointBeside(geometry, point, event.key)
+    if (next) setMoved(next)
+    else if (event.key === 'Enter' || event.key === ' ')
+      props.press(contactAt(placeOf(geometry, point.column, point.row)))
+    else return
+    setHasKeys(true)
+    event.preventDefault()
+  }
+
   const hear = (phase: 'down' | 'move' | 'up' | 'cancel') => (event: PointerEvent<HTMLDivElement>) => {
     if (phase === 'down') {
       if (event.button !== 0) return
+      setHasKeys(false)
       event.currentTarget.setPointerCapture(event.pointerId)
     } else if (!gestures.follows(event.pointerId)) return
     gestures[phase](event.pointerId, contactOf(event), event.timeStamp)
@@ -57,13 +77,19 @@ export function TouchPlane(props: TouchPlaneProps) {
       ref={plane}
       role="application"
       aria-label={texts.board}
-      className="absolute inset-0"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: an application is what it says it is.
+      tabIndex={0}
+      className="group absolute inset-0 outline-none"
       style={{ touchAction: props.swipe || props.slide ? 'none' : 'manipulation' }}
       onPointerDown={hear('down')}
       onPointerMove={hear('move')}
       onPointerUp={hear('up')}
       onPointerCancel={hear('cancel')}
       onContextMenu={(event) => props.preview && event.preventDefault()}
-    />
+      onFocus={(event) => setHasKeys(event.currentTarget.matches(':focus-visible'))}
+      onKeyDown={hearKey}
+    >
+      {hasKeys && <KeyCursor geometry={geometry} point={point} enlarged={layout.enlarged} />}
+    </div>
   )
 }

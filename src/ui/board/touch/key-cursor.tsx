@@ -1,0 +1,51 @@
+import { formatPointLabel } from '#core/go/notation.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
+import { contains } from '../shape/extent.ts'
+import { type BoardGeometry, type Offset, placeOf, pointAt } from '../shape/geometry.ts'
+
+const directions: Readonly<Record<string, Offset>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+}
+
+/** Where an arrow key leads from a point, as the player sees the board; the same point at its edge, and nothing for other keys. */
+export function pointBeside(geometry: BoardGeometry, point: BoardPoint, key: string): BoardPoint | undefined {
+  const direction = directions[key]
+  if (!direction) return undefined
+  const { x, y } = placeOf(geometry, point.column, point.row)
+  const { cell } = geometry
+  return pointAt(geometry, { x: x + cell * direction.x, y: y + cell * direction.y }) ?? point
+}
+
+/** The point that the keys are at: the middle one, until they have left it. */
+export function keyPoint({ extent }: BoardGeometry, moved: BoardPoint | null): BoardPoint {
+  if (moved && contains(extent, moved)) return moved
+  return { column: (extent.left + extent.right) >> 1, row: (extent.top + extent.bottom) >> 1 }
+}
+
+/** Shows the point that the keys are at, while they are the board's. */
+export function KeyCursor({
+  geometry,
+  point,
+  enlarged,
+}: {
+  geometry: BoardGeometry
+  point: BoardPoint
+  enlarged: number
+}) {
+  const { x, y } = placeOf(geometry, point.column, point.row)
+  const radius = 0.5 * geometry.cell
+  const style = { left: (x - radius) * enlarged, top: (y - radius) * enlarged, width: 2 * radius * enlarged }
+  return (
+    <span
+      className="pointer-events-none absolute hidden aspect-square rounded-lg outline-3 outline-[#1757b8] ring-6 ring-white/80 group-focus:block"
+      style={style}
+    >
+      <span role="status" className="sr-only">
+        {formatPointLabel(geometry.boardSize, point.column, point.row)}
+      </span>
+    </span>
+  )
+}
