@@ -260,7 +260,8 @@ export const mutations = {
         progress: progressAnswer(await progressIn(context, playerId, groupNo)),
         slots: group.slots.map(({ slotNo, problemId }) => {
           const ordinal = ordinals[slotNo]!
-          return { slotNo, problem: envelopeOf(problemOfVariant({ problemId, ordinal }), ordinal, locale) }
+          const problem = problemOfVariant({ problemId, ordinal })
+          return { slotNo, problem: envelopeOf(problem, ordinal, locale, groupNo * group.slots.length + slotNo) }
         }),
       },
     }

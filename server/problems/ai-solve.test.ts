@@ -13,7 +13,7 @@ beforeAll(async () => {
 const analyze = async (problemId: string, ordinal: number, moves: readonly string[], confirmUnlock = false) => {
   const input = {
     problemId,
-    problemRevision: 1,
+    problemRevision: findProblem(problemId)!.revision ?? 1,
     variantKey: `${problemId}:${ordinal}`,
     requestId: 'r1',
     moves: moves.map(pointOf).map(({ row, column }) => ({ row, col: column, pass: false })),

@@ -18,6 +18,8 @@ export interface ProblemBody {
   readonly id: string
   /** Counts up when the position or its solution is mended. */
   readonly revision?: number
+  /** Nobody gets it any more, except who has it among the mistakes or in a series that has begun. */
+  readonly withdrawn?: true
   readonly size: number
   readonly black: string
   readonly white: string
@@ -29,8 +31,9 @@ export interface ProblemBody {
   readonly region: string
   /** What the main line shows. */
   readonly techniques: readonly string[]
-  /** What has just happened, by its place in `stories.ts`. */
+  /** What the opponent has just done, by its name in `stories.ts`, and where. */
   readonly story?: string
+  readonly last?: string
   readonly tree: readonly Answer[]
 }
 
@@ -41,20 +44,32 @@ export const problemFolder = new URL('../../content/problems/', import.meta.url)
 
 export const gradeOfId = (id: string): string => id.slice(0, id.lastIndexOf('-'))
 
-const read = new Map<string, ReadonlyMap<string, ProblemBody>>()
-const none: ReadonlyMap<string, ProblemBody> = new Map()
+type Problems = ReadonlyMap<string, ProblemBody>
 
-/** The problems of a grade by their ids. A file is read when somebody first asks for it. */
-export function problemsOf(grade: string): ReadonlyMap<string, ProblemBody> {
+interface Grade {
+  readonly all: Problems
+  readonly current: Problems
+}
+
+const read = new Map<string, Grade>()
+const none: Grade = { all: new Map(), current: new Map() }
+
+/** A file is read when somebody first asks for it. */
+function readGrade(grade: string): Grade {
   const known = read.get(grade)
   if (known || !grades.includes(grade)) return known ?? none
   const lines = readFileSync(new URL(`${grade}.jsonl`, problemFolder), 'utf8').split('\n')
   const bodies = lines.filter(Boolean).map((line) => JSON.parse(line) as ProblemBody)
-  const problems = new Map(bodies.map((body) => [body.id, body]))
+  const byId = (problems: readonly ProblemBody[]) => new Map(problems.map((body) => [body.id, body]))
+  const problems = { all: byId(bodies), current: byId(bodies.filter(({ withdrawn }) => !withdrawn)) }
   read.set(grade, problems)
   return problems
 }
 
-export const allProblems = (): ProblemBody[] => grades.flatMap((grade) => [...problemsOf(grade).values()])
+/** The problems that players of a grade get, by their ids. */
+export const problemsOf = (grade: string): Problems => readGrade(grade).current
 
-export const findProblem = (id: string): ProblemBody | undefined => problemsOf(gradeOfId(id)).get(id)
+/** Everything that was ever handed out, the withdrawn problems too. */
+export const allProblems = (): ProblemBody[] => grades.flatMap((grade) => [...readGrade(grade).all.values()])
+
+export const findProblem = (id: string): ProblemBody | undefined => readGrade(gradeOfId(id)).all.get(id)

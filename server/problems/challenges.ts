@@ -151,7 +151,7 @@ export const queries = {
 
   async challengeStageProblems({ stageId }: { stageId: number }, context: Context) {
     const locale = await languageOf(context)
-    return problemsOfStage(stageNumbered(stageId)).map((problem) => plainProblem(problem, locale))
+    return problemsOfStage(stageNumbered(stageId)).map((problem, index) => plainProblem(problem, locale, index))
   },
 }
 

@@ -1,5 +1,5 @@
 import type { Region } from '../region.ts'
-import { allProblems, findProblem, gradeOfId, grades, type ProblemBody, problemsOf } from './body.ts'
+import { findProblem, gradeOfId, grades, type ProblemBody, problemsOf } from './body.ts'
 import { problemIdOf } from './document.ts'
 import { tagsOfProblem } from './texts.ts'
 
@@ -29,8 +29,9 @@ export function problemsFor({ problemIds, difficulty, knowledgeTag, collection }
   const own = grades.indexOf(gradeOfRank(rank) ?? '')
   const near = grade ? [grade] : own < 0 ? grades : grades.slice(Math.max(0, own - around), own + around + 1)
   const fits = (problem: ProblemBody) => !knowledgeTag || tagsOfProblem(problem).some((tag) => tag === knowledgeTag)
-  const found = near.flatMap((each) => [...problemsOf(each).values()]).filter(fits)
-  return found.length > 0 || grade ? found : allProblems().filter(fits)
+  const fitting = (of: readonly string[]) => of.flatMap((each) => [...problemsOf(each).values()]).filter(fits)
+  const found = fitting(near)
+  return found.length > 0 || grade ? found : fitting(grades)
 }
 
 /** What a player knows of a problem decides when it comes again. */

@@ -46,14 +46,17 @@ function gradesFor(rank: string | null | undefined): readonly string[] {
  * had their day. Prime steps lead through the whole list.
  */
 function chooseVariants(day: string, wanted: readonly string[]): Variant[] {
-  const number = Math.floor(Date.parse(day) / 86_400_000)
   return wanted.map((grade, slot) => {
     const ids = [...problemsOf(grade).keys()]
-    const turn = number * slots + slot
     const step = [61, 67, 71, 73].find((prime) => ids.length % prime !== 0)!
-    return { problemId: ids[(turn * step) % ids.length]!, ordinal: (number + slot * 5) % 8 }
+    return { problemId: ids[(turnOf(day, slot) * step) % ids.length]!, ordinal: (dayNumber(day) + slot * 5) % 8 }
   })
 }
+
+const dayNumber = (day: string) => Math.floor(Date.parse(day) / 86_400_000)
+
+/** The place of a daily problem among those of all days. */
+const turnOf = (day: string, slot: number) => dayNumber(day) * slots + slot
 
 const readEdition = `select id, to_char(day, 'YYYY-MM-DD') as date, personalized, problems from daily_editions where id = $1`
 
@@ -150,7 +153,12 @@ export const queries = {
       editionDate: edition.date,
       slotNo,
       solved: ((progress?.solved_mask ?? 0) & (1 << slotNo)) !== 0,
-      problem: envelopeOf(problemOfVariant(variant), variant.ordinal, await languageOf(context)),
+      problem: envelopeOf(
+        problemOfVariant(variant),
+        variant.ordinal,
+        await languageOf(context),
+        turnOf(edition.date, slotNo),
+      ),
     }
   },
 

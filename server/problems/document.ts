@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { clamp } from '#core/clamp.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { type AppUiLocale, appUiLocales } from '#core/l10n/locale.ts'
 import { type ProblemContentEnvelope, parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
@@ -51,6 +52,7 @@ export function turned(problem: ProblemBody, ordinal: number): ProblemBody {
     white: turn(problem.white),
     target: turn(problem.target),
     region: turn(problem.region),
+    ...(problem.last && { last: turn(problem.last) }),
     tree: problem.tree.map(turnAnswer),
   }
 }
@@ -125,6 +127,24 @@ export function focusOf({ size, black, white, tree }: ProblemBody) {
   }
 }
 
+/** Of a big board at least so many lines are shown: a few stones that fill the picture are hard to place. */
+const fewestLines = 8
+
+/** The part of the board to show. */
+export function viewOf(problem: ProblemBody) {
+  const { size } = problem
+  const { top, left, bottom, right } = focusOf(problem)
+  if (size < 19) return { top, left, bottom, right }
+  const widen = (low: number, high: number) => {
+    const missing = Math.max(0, fewestLines - 1 - (high - low))
+    const first = clamp(low - Math.floor(missing / 2), 0, size - 1 - (high - low) - missing)
+    return [first, first + (high - low) + missing] as const
+  }
+  const [first, last] = widen(top, bottom)
+  const [start, end] = widen(left, right)
+  return { top: first, left: start, bottom: last, right: end }
+}
+
 const digestOf = (value: unknown) => createHash('sha256').update(JSON.stringify(value)).digest('hex')
 
 /** What is on the board and what solves it. Texts may be mended without a running attempt noticing. */
@@ -142,8 +162,13 @@ function positionOf(problem: ProblemBody) {
   }
 }
 
-/** A problem with all that the app needs to play it and the server to judge the answer: a `LadderProblemV2`. */
-export function envelopeOf(problem: ProblemBody, ordinal = 0, locale: AppUiLocale = 'en') {
+const wirePoint = ({ row, column }: BoardPoint) => ({ row, col: column })
+
+/**
+ * A problem with all that the app needs to play it and the server to judge the answer: a `LadderProblemV2`. `turn` is its
+ * place in a series, which decides about its story.
+ */
+export function envelopeOf(problem: ProblemBody, ordinal = 0, locale: AppUiLocale = 'en', turn?: number) {
   const shown = turned(problem, ordinal)
   const position = positionOf(shown)
   const grade = gradeOfId(problem.id)
@@ -162,14 +187,15 @@ export function envelopeOf(problem: ProblemBody, ordinal = 0, locale: AppUiLocal
       meta: {
         defaultLocale: appUiLocales[locale].tag,
         title: inAllLanguages((each) => titleOf(problem, each)),
-        prompt: inAllLanguages((each) => promptOf(problem, each)),
+        prompt: inAllLanguages((each) => promptOf(problem, each, turn)),
         difficulty: { code: grade, rank: grades.indexOf(grade) },
         problemType: problem.kind,
         knowledgeTags: tagsOfProblem(problem),
       },
       ...position,
       presentation: {
-        focusRegion: focusOf(shown),
+        focusRegion: viewOf(shown),
+        lastMove: shown.last ? wirePoint(pointOf(shown.last)) : null,
         orientationPolicy: 'allow-dihedral',
       },
     },
@@ -181,13 +207,12 @@ export function handedOut(
   problem: ProblemBody,
   ordinal = 0,
   locale: AppUiLocale = 'en',
+  turn?: number,
 ): Problem & Required<Pick<Problem, 'solutionTree'>> & Pick<ProblemContentEnvelope, 'payloadHash'> {
-  const envelope = parseProblemContentEnvelope(envelopeOf(problem, ordinal, locale))
+  const envelope = parseProblemContentEnvelope(envelopeOf(problem, ordinal, locale, turn))
   const read = moveGraphToProblem(envelope)
   return { ...read, payloadHash: envelope.payloadHash, solutionTree: read.solutionTree! }
 }
-
-const wirePoint = ({ row, column }: BoardPoint) => ({ row, col: column })
 
 const wireNode = ({ move, children, ...node }: SolutionNode): object => ({
   ...node,
@@ -196,11 +221,12 @@ const wireNode = ({ move, children, ...node }: SolutionNode): object => ({
 })
 
 /** A problem as plain JSON with its solution as a tree, for the modes that ask for single problems. */
-export function plainProblem(problem: ProblemBody, locale: AppUiLocale) {
+export function plainProblem(problem: ProblemBody, locale: AppUiLocale, turn?: number) {
   const { id, title, description, boardSize, difficulty, problemType, playerToMove, ...read } = handedOut(
     problem,
     0,
     locale,
+    turn,
   )
   return {
     id,
@@ -213,6 +239,7 @@ export function plainProblem(problem: ProblemBody, locale: AppUiLocale) {
     playerToMove,
     initialStones: read.initialStones.map(({ color, ...point }) => ({ ...wirePoint(point), color })),
     focusRegion: read.focusRegion,
+    lastMove: read.lastMove ? wirePoint(read.lastMove) : null,
     rules: { ko: 'simple', suicide: 'forbidden' },
     solutionTree: { root: wireNode(read.solutionTree) },
   }

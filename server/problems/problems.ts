@@ -219,8 +219,8 @@ export const mutations = {
     const named = input.problem ? findProblem(problemIdOf(input.problem)) : undefined
     const problem = input.problem ? named : (await inOrderFor(region, caller?.id, problemsFor(input, rank)))[0]
     if (!problem) return { problem: null }
-    if (caller) await noteShown(region, caller.id, [problem.id])
-    return { problem: plainProblem(problem, await languageOf(context)) }
+    const turn = caller && (await noteShown(region, caller.id, problem.id))
+    return { problem: plainProblem(problem, await languageOf(context), turn) }
   },
 
   async submitProblemAttempt({ input }: { input: PlainAttempt }, context: Context) {

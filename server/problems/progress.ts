@@ -48,13 +48,18 @@ export async function recordAttempt({ database }: Region, attempt: Attempt): Pro
   })
 }
 
-/** Notes that a player has seen a problem: others come first next time. */
-export async function noteShown({ database }: Region, playerId: string, problemIds: readonly string[]): Promise<void> {
+/** Notes that a player has seen a problem: others come first next time. Tells how many they have seen. */
+export async function noteShown({ database }: Region, playerId: string, problemId: string): Promise<number> {
   await database.query(
-    `insert into problem_progress (player_id, problem_id) select $1, unnest($2::text[])
+    `insert into problem_progress (player_id, problem_id) values ($1, $2)
      on conflict (player_id, problem_id) do update set shown_at = now()`,
-    [playerId, problemIds],
+    [playerId, problemId],
   )
+  const [seen] = await database.query<{ count: number }>(
+    'select count(*)::int as count from problem_progress where player_id = $1',
+    [playerId],
+  )
+  return seen!.count
 }
 
 /** How many problems of each grade a player has solved. */

@@ -144,14 +144,21 @@ export const queries = {
     { sessionId, positionNo }: { sessionId: string; positionNo: number },
     context: Context,
   ) {
-    const position = positionIn(await getSession(context, sessionId), positionNo)
+    const session = await getSession(context, sessionId)
+    const position = positionIn(session, positionNo)
     const problem = problemOfVariant(position)
-    await noteShown(context.region, signedIn(context).id, [problem.id])
+    await noteShown(context.region, signedIn(context).id, problem.id)
     return {
       sessionId,
       positionNo,
       state: position.state,
-      problem: envelopeOf(problem, position.ordinal, await languageOf(context)),
+      // Another session begins with other stories.
+      problem: envelopeOf(
+        problem,
+        position.ordinal,
+        await languageOf(context),
+        (session.started_at.getTime() % mostInSession) + positionNo,
+      ),
     }
   },
 

@@ -1,11 +1,12 @@
 import type { AppUiLocale } from '#core/l10n/locale.ts'
+import type { ProblemBody } from './body.ts'
 
 type Texts = Readonly<Record<AppUiLocale, string>>
 
 const text = (en: string, zhCn: string, zhTw: string, ja: string, ko: string): Texts => ({ en, zhCn, zhTw, ja, ko })
 
 /** What has just happened on the board, in the words of somebody who looks over the player's shoulder. */
-export const stories: Readonly<Record<string, readonly Texts[]>> = {
+const stories: Readonly<Record<string, readonly Texts[]>> = {
   walked: [
     text(
       '{they} has just played {place}, and it was one step too many.',
@@ -287,12 +288,19 @@ export const stories: Readonly<Record<string, readonly Texts[]>> = {
   ],
 }
 
-export type Place = 'corner' | 'side' | 'middle'
-
-const places: Readonly<Record<Place, Texts>> = {
+const places = {
   corner: text('in the corner', '角上', '角上', '隅', '귀'),
   side: text('on the side', '边上', '邊上', '辺', '변'),
   middle: text('in the middle', '中间', '中間', '中央', '중앙'),
+}
+
+/** Where a stone stands, in words that stay true when the board is turned. */
+function placeOf(name: string, size: number): Texts {
+  const [near, far] = [0, 1]
+    .map((axis) => name.charCodeAt(axis) - 97)
+    .map((line) => Math.min(line, size - 1 - line))
+    .sort((a, b) => a - b) as [number, number]
+  return places[far <= 2 ? 'corner' : near <= 1 ? 'side' : 'middle']
 }
 
 const names = {
@@ -300,9 +308,15 @@ const names = {
   w: text('White', '白棋', '白棋', '白', '백'),
 }
 
-/** The story `walked3 corner` of the colour that has just played. */
-export function tellStory(story: string, played: 'b' | 'w', locale: AppUiLocale): string {
-  const [, mood = '', number = '', place = ''] = /^([a-z]+)(\d+) ?(\w*)$/.exec(story) ?? []
-  const told = stories[mood]![Number(number)]![locale]
-  return told.replaceAll('{they}', names[played][locale]).replaceAll('{place}', places[place as Place]?.[locale] ?? '')
+/**
+ * What led up to a problem, for its turn in a series. Every other problem has its story, and the sentences take turns, so
+ * that none comes back within ten problems.
+ */
+export function tellStory({ story, last, toPlay, size }: ProblemBody, turn: number, locale: AppUiLocale) {
+  if (!story || !last || turn % 2 !== 0) return undefined
+  const told = stories[story]!
+  return told[(turn / 2) % told.length]![locale].replaceAll(
+    '{they}',
+    names[toPlay === 'b' ? 'w' : 'b'][locale],
+  ).replaceAll('{place}', placeOf(last, size)[locale])
 }

@@ -93,7 +93,7 @@ const chinese = (traditional: boolean): Language => {
     ask: {
       capture: ({ count, other }) => `吃掉${counted(count)}${other}子。`,
       save: ({ count, own }) => say(`救出危险的${counted(count)}${own}子。`, `救出危險的${counted(count)}${own}子。`),
-      fork: () => say('无论对手怎么应，都要吃到子。', '無論對手怎麼應，都要吃到子。'),
+      fork: ({ other }) => say(`至少吃掉一颗${other}子。`, `至少吃掉一顆${other}子。`),
       kill: ({ other, place }) => say(`杀掉${place}${other}棋。`, `殺掉${place}${other}棋。`),
       live: ({ own, place }) => `做活${place}${own}棋。`,
       race: () => say('赢下对杀。', '贏下對殺。'),
@@ -111,7 +111,7 @@ const languages: Readonly<Record<AppUiLocale, Language>> = {
       capture: ({ count, other }) => `capture ${stonesInEnglish(count, `${other.toLowerCase()} `)}.`,
       save: ({ count }) =>
         count === 1 ? 'save the stone in danger.' : `save the ${stonesInEnglish(count)} in danger.`,
-      fork: () => 'take something, whatever the answer.',
+      fork: ({ other }) => `capture at least one ${other.toLowerCase()} stone.`,
       kill: ({ other, place }) => `kill the ${other.toLowerCase()} group${place}.`,
       live: ({ place }) => `make the group${place} live.`,
       race: () => 'win the capturing race.',
@@ -127,7 +127,7 @@ const languages: Readonly<Record<AppUiLocale, Language>> = {
     ask: {
       capture: ({ count, other }) => `${other}${count}子を取ってください。`,
       save: ({ count, own }) => `危ない${own}${count}子を助けてください。`,
-      fork: () => 'どう受けられても、どこかを取ってください。',
+      fork: ({ other }) => `${other}を一子でも取ってください。`,
       kill: ({ other, place }) => `${place}${other}を仕留めてください。`,
       live: ({ own, place }) => `${place}${own}を生かしてください。`,
       race: () => '攻め合いに勝ってください。',
@@ -141,7 +141,7 @@ const languages: Readonly<Record<AppUiLocale, Language>> = {
     ask: {
       capture: ({ count, other }) => `${other} ${count}점을 잡아 보세요.`,
       save: ({ count, own }) => `위험한 ${own} ${count}점을 살려 보세요.`,
-      fork: () => '상대가 어떻게 받아도 하나는 잡아 보세요.',
+      fork: ({ other }) => `${other}을 한 점이라도 잡아 보세요.`,
       kill: ({ other, place }) => `${place}${other}을 잡아 보세요.`,
       live: ({ own, place }) => `${place}${own}을 살려 보세요.`,
       race: () => '수상전에서 이겨 보세요.',
@@ -149,14 +149,17 @@ const languages: Readonly<Record<AppUiLocale, Language>> = {
   },
 }
 
-/** The question, with as much as a player needs to see which stones are meant; before it a line with its story. */
-export function promptOf(problem: ProblemBody, locale: AppUiLocale): string {
-  const { kind, toPlay, target, story } = problem
+/**
+ * The question, with as much as a player needs to see which stones are meant. Before it stands a line with its story, if
+ * there is one to tell at this turn of a series.
+ */
+export function promptOf(problem: ProblemBody, locale: AppUiLocale, turn?: number): string {
+  const { kind, toPlay, target } = problem
   const { black, white, places, toPlay: begin, ask } = languages[locale]
   const [own, other] = toPlay === 'b' ? [black, white] : [white, black]
   const question = begin(own) + ask[kind]({ count: target.length / 2, own, other, place: places[edgesNear(problem)]! })
-  if (!story) return question
-  return `${tellStory(story, toPlay === 'b' ? 'w' : 'b', locale)}\n${question}`
+  const story = turn === undefined ? undefined : tellStory(problem, turn, locale)
+  return story ? `${story}\n${question}` : question
 }
 
 function edgesNear({ target, size }: ProblemBody): number {

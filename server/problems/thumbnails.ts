@@ -1,7 +1,7 @@
 import { clamp } from '#core/clamp.ts'
 import type { Page } from '../http/server.ts'
 import { findProblem, type ProblemBody } from './body.ts'
-import { focusOf, namesIn, pointOf, problemIdOf } from './document.ts'
+import { namesIn, pointOf, problemIdOf, viewOf } from './document.ts'
 
 /** How many pixels lie between two lines. */
 const pitch = 20
@@ -11,7 +11,7 @@ const ink = '#5b4426'
 /** The position as a square picture: the fight, and as much of the board around it as the square takes. */
 function drawProblem(problem: ProblemBody): string {
   const { size } = problem
-  const { top, left, bottom, right } = focusOf(problem)
+  const { top, left, bottom, right } = viewOf(problem)
   const lines = Math.max(bottom - top, right - left) + 1
   const first = (from: number, to: number) => clamp(Math.round((from + to + 1 - lines) / 2), 0, size - lines)
   const row = first(top, bottom)

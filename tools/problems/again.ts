@@ -10,9 +10,9 @@ const [input, output, part = '0', parts = '1'] = process.argv.slice(2) as string
 const solver = new Solver(18)
 
 function findOf(problem: Described): Find {
-  const { kind, tree, source, game, story } = problem
+  const { kind, tree, source, game, story, last } = problem
   const solutions = tree.filter(([, verdict]) => verdict !== '-').map(([move]) => pointOf(move))
-  return { kind, puzzle: puzzleOf(problem), solutions, source, game, story }
+  return { kind, puzzle: puzzleOf(problem), solutions, source, game, story, last: last ? pointOf(last) : undefined }
 }
 
 const lines = readFileSync(input!, 'utf8')

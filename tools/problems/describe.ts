@@ -40,6 +40,7 @@ export interface Described {
   readonly source: string
   readonly game?: number
   readonly story?: string
+  readonly last?: string
   readonly measures: Measures
   readonly tree: readonly Answer[]
 }
@@ -104,6 +105,7 @@ export function describe(solver: Solver, find: Find): Described | undefined {
     source: find.source,
     game: find.game,
     story: find.story,
+    last: find.last === undefined ? undefined : nameOf(small.move(find.last)),
     measures: {
       moves: movesOf(tree[0]!),
       rank: rank < 0 ? thoughts.length : rank,

@@ -2,6 +2,7 @@ import type { Answer } from '#server/problems/body.ts'
 import { fightOf, winningMoves, winsWith } from '#server/problems/solving/puzzle.ts'
 import { type Fight, Solver } from '#server/problems/solving/solver.ts'
 import { pointOf, puzzleOf, type Stored } from '#server/problems/solving/stored.ts'
+import { takesAll } from './ending.ts'
 import { nameOf } from './tree.ts'
 
 const LIMIT = 400_000
@@ -14,8 +15,15 @@ export class Judge {
   readonly solver = new Solver(19)
   private readonly patient = new Solver(19, 4)
 
-  /** All moves with which `mover` reaches its aim; nothing when the solver gives up on one. */
+  /** All moves with which `mover` reaches its aim, but only those that take the target if that is possible at once. */
   rightMoves(fight: Fight, mover: number): number[] | undefined {
+    const wins = this.winningMoves(fight, mover)
+    const taking = mover === fight.attacker ? wins?.filter((move) => takesAll(fight, move)) : undefined
+    return taking?.length ? taking : wins
+  }
+
+  /** Nothing when the solver gives up on one. */
+  private winningMoves(fight: Fight, mover: number): number[] | undefined {
     const { ko } = fight.field
     const wins = winningMoves(this.solver, fight, mover, LIMIT)?.filter((move) => move !== ko)
     if (!wins || !fight.chase) return wins

@@ -1,7 +1,16 @@
 import { appendFileSync, readFileSync } from 'node:fs'
-import { type Answer, allProblems, grades, type ProblemBody, problemFolder, problemsOf } from '#server/problems/body.ts'
+import {
+  type Answer,
+  allProblems,
+  gradeOfId,
+  grades,
+  type ProblemBody,
+  problemFolder,
+  problemsOf,
+} from '#server/problems/body.ts'
 import { pointOf, puzzleOf } from '#server/problems/solving/stored.ts'
 import type { Described } from './describe.ts'
+import { endInTime } from './ending.ts'
 import { difficulty, gradeOf } from './grade.ts'
 import { spiritOf } from './spirit.ts'
 import { sameProblemKey } from './symmetry.ts'
@@ -94,12 +103,15 @@ function isFresh(problem: Described): boolean {
 // The hardest first: they are rare, and would lose to the same position seen from the easier side.
 for (const grade of [...grades].reverse()) {
   const before = problemsOf(grade)
+  const numbers = allProblems().flatMap(({ id }) => (gradeOfId(id) === grade ? Number(id.slice(grade.length + 1)) : []))
   const found = byGrade.get(grade)!
   const chosen = choose(found, Number(most) - before.size).sort((a, b) => difficulty(a) - difficulty(b))
-  let number = Math.max(0, ...[...before.keys()].map((id) => Number(id.slice(id.lastIndexOf('-') + 1))))
-  for (const { size, black, white, toPlay, kind, target, region, techniques, story, tree } of chosen) {
+  let number = Math.max(0, ...numbers)
+  for (const problem of chosen) {
+    const { size, black, white, toPlay, kind, target, region, techniques, story, last } = problem
     const id = `${grade}-${String(++number).padStart(3, '0')}`
-    const body: ProblemBody = { id, size, black, white, toPlay, kind, target, region, techniques, story, tree }
+    const tree = endInTime(problem)
+    const body: ProblemBody = { id, size, black, white, toPlay, kind, target, region, techniques, story, last, tree }
     appendFileSync(new URL(`${grade}.jsonl`, problemFolder), `${JSON.stringify(body)}\n`)
   }
   console.log(`${grade}\t${before.size} + ${chosen.length} of ${found.length}`)

@@ -2,7 +2,6 @@ import { columnOf, EMPTY, rowOf } from '#engine/points.ts'
 import { forkedBy } from '#server/problems/solving/fork.ts'
 import { fieldOf, type Puzzle, winningMoves } from '#server/problems/solving/puzzle.ts'
 import type { Solver } from '#server/problems/solving/solver.ts'
-import { type Place, stories } from '#server/problems/stories.ts'
 import { isClear } from './clear.ts'
 import { chainsOf } from './cut.ts'
 import type { Find, Kind } from './finders.ts'
@@ -37,10 +36,8 @@ export function* findStories(solver: Solver, seed: number): Generator<Find> {
       const stones = new Map(field.region.flatMap((at) => (field.cells[at] ? [[at, field.cells[at]!] as const] : [])))
       const moment = turn >= next && last !== 0 && field.ko === 0 ? momentIn(solver, stones, mover, last) : undefined
       if (moment) {
-        const number = Math.floor(random() * stories[moment.mood]!.length)
-        const hasPlace = stories[moment.mood]![number]!.en.includes('{place}')
-        const story = `${moment.mood}${number}${hasPlace ? ` ${placeOf(last)}` : ''}`
-        yield { ...moment, solutions: [moment.solution], source: 'game', game: 1_000_000 + seed * 10_000 + game, story }
+        const from = { source: 'game', game: 1_000_000 + seed * 10_000 + game }
+        yield { ...moment, solutions: [moment.solution], ...from, story: moment.mood, last }
         found++
         next = turn + PAUSE
       }
@@ -57,14 +54,6 @@ function moodOf(target: readonly number[], last: number): string {
     Math.max(Math.abs(columnOf(stone) - columnOf(last)), Math.abs(rowOf(stone) - rowOf(last))),
   )
   return Math.min(...distances) <= 2 ? 'beside' : 'forgot'
-}
-
-/** Where a stone stands, in words that stay true when the board is turned. */
-function placeOf(point: number): Place {
-  const [near, far] = [columnOf(point), rowOf(point)]
-    .map((line) => Math.min(line, SIZE - 1 - line))
-    .sort((a, b) => a - b) as [number, number]
-  return far <= 2 ? 'corner' : near <= 1 ? 'side' : 'middle'
 }
 
 /** Good moves are likelier, but beginners play all sorts of things: the more, the smaller `care` is. */

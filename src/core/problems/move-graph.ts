@@ -37,7 +37,7 @@ export const problemContentFields = `
         edges { id move { kind color point { row col } } evaluation preferred toNodeId }
       }
     }
-    presentation { focusRegion { top left bottom right } orientationPolicy }
+    presentation { focusRegion { top left bottom right } lastMove { row col } orientationPolicy }
   }`
 
 /** A problem as the server hands it out, with what the server wants to hear again when it is answered. */
@@ -56,6 +56,8 @@ export interface MoveGraphDocument {
   readonly side: StoneColor
   readonly solution: MoveGraphSolution
   readonly focusRegion: BoardRegion
+  /** What the opponent has just played. */
+  readonly lastMove?: BoardPoint | undefined
 }
 
 export interface MoveGraphMeta {
@@ -147,7 +149,7 @@ function parseMoveGraphDocument(map: JsonMap): MoveGraphDocument {
     board: readBoard(requireObject(map, 'board')),
     side: readObjectiveSide(requireObject(map, 'objective')),
     solution: readSolution(requireObject(map, 'solution')),
-    focusRegion: readFocusRegion(requireObject(map, 'presentation')),
+    ...readPresentation(requireObject(map, 'presentation')),
   }
   validateMoveGraphDocument(document)
   return document
@@ -242,16 +244,17 @@ function readMove(map: JsonMap): MoveGraphMove {
   return { color: requireStoneColor(map, 'color'), point }
 }
 
-function readFocusRegion(presentation: JsonMap): BoardRegion {
+function readPresentation(presentation: JsonMap): Pick<MoveGraphDocument, 'focusRegion' | 'lastMove'> {
   const map = requireObject(presentation, 'focusRegion')
-  const region = {
+  const focusRegion = {
     top: requireInt(map, 'top'),
     left: requireInt(map, 'left'),
     bottom: requireInt(map, 'bottom'),
     right: requireInt(map, 'right'),
   }
   requireEnumText(presentation, 'orientationPolicy', ['fixed', 'allow-dihedral'])
-  return region
+  const { lastMove } = presentation
+  return { focusRegion, lastMove: lastMove == null ? undefined : readPoint(requireItemObject(lastMove, 'last move')) }
 }
 
 function checkPointOnBoard({ column, row }: BoardPoint, size: number): void {
@@ -259,12 +262,13 @@ function checkPointOnBoard({ column, row }: BoardPoint, size: number): void {
   ensure(inside, `Point is outside ${size} x ${size} board: ${row},${column}`)
 }
 
-function validateMoveGraphDocument({ board, side, solution, focusRegion }: MoveGraphDocument): void {
+function validateMoveGraphDocument({ board, side, solution, focusRegion, lastMove }: MoveGraphDocument): void {
   const { size } = board
   const { top, left, bottom, right } = focusRegion
   ensure(side === board.nextToPlay, 'Objective side must match nextToPlay')
   ensure(top >= 0 && left >= 0 && bottom < size && right < size, 'Focus region is outside board')
   ensure(bottom >= top && right >= left, 'Focus region is reversed')
+  if (lastMove) checkPointOnBoard(lastMove, size)
   validateMoveGraph(solution, size, side)
 }
 

@@ -1,7 +1,7 @@
 import { BoardPosition } from '../go/board-position.ts'
 
 import type { GameKoRule } from '../go/rules.ts'
-import type { BoardRegion, Move, StoneColor } from '../go/stone.ts'
+import type { BoardPoint, BoardRegion, Move, StoneColor } from '../go/stone.ts'
 import {
   FormatError,
   isJsonMap,
@@ -39,6 +39,8 @@ export interface Problem {
   readonly problemType: string
   readonly playerToMove: StoneColor
   readonly initialStones: readonly Move[]
+  /** What the opponent has just played, where the problem tells it. */
+  readonly lastMove?: BoardPoint | undefined
   readonly focusRegion?: BoardRegion
   readonly solutionTree?: SolutionNode
   readonly rules: ProblemRules
@@ -108,6 +110,7 @@ export function parseProblem(map: JsonMap): Problem {
     problemType: optionalText(map.type, 'type') ?? '',
     playerToMove: optionalText(map.playerToMove, 'playerToMove') === 'white' ? 'white' : 'black',
     initialStones: (optionalList(map.initialStones, 'initialStones') ?? []).map(parseProblemStone),
+    lastMove: map.lastMove == null ? undefined : parsePoint(readMap(map.lastMove, 'last move')),
     focusRegion: region && parseFocusRegion(region),
     solutionTree: tree?.root == null ? undefined : parseSolutionNode(tree.root),
     rules: parseProblemRules(map.rules),
@@ -116,9 +119,12 @@ export function parseProblem(map: JsonMap): Problem {
 
 function parseProblemStone(value: unknown): Move {
   const map = readMap(value, 'stone')
+  return { ...parsePoint(map), color: readText(map.color, 'color') === 'white' ? 'white' : 'black' }
+}
+
+function parsePoint(map: JsonMap): BoardPoint {
   const row = readInt(map.row, 'row')
-  const column = readInt(map.col, 'col')
-  return { column, row, color: readText(map.color, 'color') === 'white' ? 'white' : 'black' }
+  return { column: readInt(map.col, 'col'), row }
 }
 
 function parseFocusRegion(map: JsonMap): BoardRegion {
@@ -159,6 +165,7 @@ export function moveGraphToProblem({ document, ...envelope }: ProblemContentEnve
     problemType: meta.problemType,
     playerToMove: board.nextToPlay,
     initialStones: board.stones,
+    lastMove: document.lastMove,
     focusRegion,
     solutionTree: unfoldMoveGraph(solution),
     rules: problemRules(board.ko, board.suicide),
@@ -179,10 +186,11 @@ export function buildProblemPosition(problem: Problem): BoardPosition {
 
 export function orientProblem(problem: Problem, orientation: ProblemOrientation): Problem {
   if (orientation === 'identity') return problem
-  const { boardSize: size, focusRegion, solutionTree } = problem
+  const { boardSize: size, focusRegion, lastMove, solutionTree } = problem
   return {
     ...problem,
     initialStones: problem.initialStones.map((stone) => orientPoint(stone, size, orientation)),
+    lastMove: lastMove && orientPoint(lastMove, size, orientation),
     focusRegion: focusRegion && orientRegion(focusRegion, size, orientation),
     solutionTree: solutionTree && orientSolution(solutionTree, size, orientation),
   }

@@ -6,13 +6,17 @@ import type { CoachRemarkRequest } from '#features/coach/speech/coordinator.ts'
 import { ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
 import { PuzzleCoach } from './puzzle-coach.ts'
 
-const problem = moveGraphToProblem(parseProblemContentEnvelope(testEnvelope()))
+const testProblem = moveGraphToProblem(parseProblemContentEnvelope(testEnvelope()))
 
-function open(options?: ProblemPlayerOptions) {
+function open(options?: ProblemPlayerOptions, problem = testProblem) {
   const host = { solved: vi.fn(), mistake: vi.fn(), failed: vi.fn() }
   const sounds = { play: vi.fn() }
   const told: CoachRemarkRequest[] = []
-  const coach = new PuzzleCoach({ start: () => () => {}, submitSpeechRequest: (request) => told.push(request) > 0 })
+  const coach = new PuzzleCoach({
+    start: () => () => {},
+    cancelSpeech: () => {},
+    submitSpeechRequest: (request) => told.push(request) > 0,
+  })
   const player = new ProblemPlayer(problem, host, { sounds, coach }, options)
   const leave = player.start()
   /** A tap at a row and column, and the time that the answers take. */
@@ -50,6 +54,27 @@ describe('solving a problem', () => {
     expect(told.at(-1)?.event).toBe('solvedPerfect')
   })
 
+  it('takes off what is caught, and leaves the answer as the player gave it', async () => {
+    const stones = [
+      { column: 2, row: 0, color: 'white' },
+      { column: 1, row: 0, color: 'black' },
+    ] as const
+    const solutionTree = {
+      preferred: false,
+      children: [{ move: { column: 2, row: 1 }, color: 'black', preferred: true, result: 'solved', children: [] }],
+    } as const
+    const { player, host, play } = open({}, { ...testProblem, initialStones: stones, solutionTree })
+    await play(1, 2, 0)
+    expect([player.state, player.stones.length]).toEqual(['solved', 3])
+    const key = player.effectKey
+    await vi.advanceTimersByTimeAsync(500)
+    expect(player.stones.length).toBeGreaterThan(3)
+    expect(player.effectKey).toBe(key)
+    await vi.advanceTimersByTimeAsync(1000)
+    expect(player.stones.every(({ color }) => color === 'black')).toBe(true)
+    expect(host.solved.mock.calls).toEqual([[[{ column: 2, row: 1 }]]])
+  })
+
   it('shows a wrong move for a moment, then begins again', async () => {
     const { player, host, play } = open()
     await play(2, 3)
@@ -57,7 +82,7 @@ describe('solving a problem', () => {
     expect(player.wrong).toEqual({ row: 8, column: 8 })
     expect(player.toPlay).toBeNull()
     await vi.advanceTimersByTimeAsync(100)
-    expect(player.stones).toHaveLength(problem.initialStones.length)
+    expect(player.stones).toHaveLength(testProblem.initialStones.length)
     expect(player.toPlay).toBe('black')
 
     await play(8, 8, 1500)
@@ -94,7 +119,7 @@ describe('solving a problem', () => {
     player.tap(3, 2)
     player.reset()
     await vi.advanceTimersByTimeAsync(400)
-    expect(player.stones).toHaveLength(problem.initialStones.length)
+    expect(player.stones).toHaveLength(testProblem.initialStones.length)
     for (const [row, column] of right) await play(row, column)
     expect(host.solved).toHaveBeenCalledTimes(1)
   })
@@ -172,6 +197,6 @@ describe('help', () => {
     expect(player.tryPlay?.moves).toHaveLength(2)
     expect([host.mistake.mock.calls.length, host.failed.mock.calls.length]).toEqual([1, 1])
     player.resetTryPlay()
-    expect(player.stones).toHaveLength(problem.initialStones.length)
+    expect(player.stones).toHaveLength(testProblem.initialStones.length)
   })
 })

@@ -112,7 +112,8 @@ export class ProblemPlayer {
   }
 
   get lastMove(): BoardPoint | undefined {
-    return this.tryPlay?.moves.at(-1) ?? (this.replay ? this.replay.frame.move : this.board.lastMove)
+    const { tryPlay, replay, board, problem } = this
+    return tryPlay?.moves.at(-1) ?? (replay ? (replay.frame.move ?? problem.lastMove) : board.lastMove)
   }
 
   /** Whose stone a tap places now; null while taps do nothing. */
@@ -139,8 +140,9 @@ export class ProblemPlayer {
   get effectKey(): string {
     const point = (place: BoardPoint | undefined) => (place ? `${place.column}-${place.row}` : '')
     const { hint, wrong, solved } = this.shownAnswer
-    const state = solved ? 'solved' : 'active'
-    return [this.problem.id, this.stones.length, state, this.wrongCount, point(hint), point(wrong)].join(':')
+    // What plays itself out after the solution is part of the same joy.
+    const position = solved ? `solved:${this.board.taken}` : `active:${this.stones.length}`
+    return [this.problem.id, position, this.wrongCount, point(hint), point(wrong)].join(':')
   }
 
   get canHint(): boolean {
@@ -159,7 +161,7 @@ export class ProblemPlayer {
   }
 
   private async answer(point: BoardPoint) {
-    const { board, services, options } = this
+    const { board, options } = this
     this.alarm.clear()
     const before = board.moment
     const answer = board.answer(point)
@@ -177,13 +179,12 @@ export class ProblemPlayer {
       this.handFailure()
       this.countMistake('wrongMove')
     }
-    services.sounds.play(captured ? 'capture' : 'stonePlace')
+    this.soundStone(captured)
     this.show({})
     if (step.replies.length > 0) this.state = 'replying'
     try {
       const isCurrent = () => this.board === board && !this.hasLeft
-      const placed = (taken: number) => services.sounds.play(taken ? 'capture' : 'stonePlace')
-      if (!(await board.reply(step, options.replyPause ?? 400, isCurrent, placed))) return
+      if (!(await board.reply(step, options.replyPause ?? 400, isCurrent, this.soundStone))) return
     } catch (error) {
       if (!(error instanceof BrokenSolution)) throw error
       runInAction(() => {
@@ -216,6 +217,13 @@ export class ProblemPlayer {
     this.services.sounds.play('correct')
     this.services.coach.tellSolved(this.problem, this.wrongCount, { isFlawed, usedHelp })
     this.host.solved(this.board.answerPath)
+    const { board } = this
+    const isShown = () => this.board === board && !this.hasLeft && !this.replay && !this.tryPlay
+    void board.playOut(isShown, this.soundStone)
+  }
+
+  private soundStone(captured: number) {
+    this.services.sounds.play(captured ? 'capture' : 'stonePlace')
   }
 
   /** A wrong answer stands on the board, with what the opponent made of it. */
@@ -366,7 +374,7 @@ export class ProblemPlayer {
       this.refuse(point)
       return
     }
-    this.services.sounds.play(captured ? 'capture' : 'stonePlace')
+    this.soundStone(captured)
     this.show({})
   }
 

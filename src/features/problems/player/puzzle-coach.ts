@@ -11,7 +11,9 @@ import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 export class PuzzleCoach {
   private sequence = 0
 
-  constructor(private readonly speech: Pick<CoachSpeechCoordinator, 'submitSpeechRequest' | 'start'>) {}
+  constructor(
+    private readonly speech: Pick<CoachSpeechCoordinator, 'submitSpeechRequest' | 'cancelSpeech' | 'start'>,
+  ) {}
 
   start(): () => void {
     return this.speech.start()
@@ -20,6 +22,8 @@ export class PuzzleCoach {
   tell(event: CoachEvent, problem: Problem, mistakeCount = 0, usedHelp = false): void {
     const { difficulty, problemType, boardSize, playerToMove } = problem
     const targetKey = problemKey(problem)
+    // Praise for the last problem would now seem to speak of this one.
+    if (event === 'puzzleStarted') this.speech.cancelSpeech()
     this.speech.submitSpeechRequest({
       id: `problem:${targetKey}:${coachEvents[event].wireName}:${mistakeCount}:${++this.sequence}`,
       event,

@@ -2,11 +2,16 @@ import { makeAutoObservable } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { playOut } from '#core/problems/play-out.ts'
 import { buildProblemPosition, type Problem } from '#core/problems/problem.ts'
 import { followMove, type SolutionNode, type SolutionStep } from '#core/problems/solution.ts'
 
 /** The board at one moment, to come back to. */
-type Moment = Pick<SolvingBoard, 'position' | 'lastMove' | 'node' | 'refuted' | 'answerPath' | 'moves'>
+type Moment = Pick<SolvingBoard, 'position' | 'lastMove' | 'node' | 'refuted' | 'answerPath' | 'moves' | 'taken'>
+
+/** A chase that is decided runs to its end so fast: each stone takes this long, but all together no more than that. */
+const chaseStep = 200
+const chaseTime = 900
 
 /** The position after a move, and how many stones it took; undefined when the rules forbid it. */
 export function positionAfter(position: BoardPosition, { column, row, color }: Move) {
@@ -30,13 +35,17 @@ export class SolvingBoard {
   answerPath: readonly BoardPoint[] = []
   /** Every stone that was played, of both sides. */
   moves: readonly Move[] = []
+  /** How many stones have left the board. */
+  taken = 0
+  private hasJustTaken = false
   readonly player: StoneColor
 
-  constructor(problem: Problem) {
+  constructor(private readonly problem: Problem) {
     this.position = buildProblemPosition(problem)
     this.node = problem.solutionTree
     this.player = problem.playerToMove
-    makeAutoObservable(this, { player: false }, { autoBind: true, deep: false })
+    this.lastMove = problem.lastMove && { ...problem.lastMove, color: opponentOf(this.player) }
+    makeAutoObservable<this, 'problem'>(this, { player: false, problem: false }, { autoBind: true, deep: false })
   }
 
   get stones(): readonly Move[] {
@@ -44,8 +53,8 @@ export class SolvingBoard {
   }
 
   get moment(): Moment {
-    const { position, lastMove, node, refuted, answerPath, moves } = this
-    return { position, lastMove, node, refuted, answerPath, moves }
+    const { position, lastMove, node, refuted, answerPath, moves, taken } = this
+    return { position, lastMove, node, refuted, answerPath, moves, taken }
   }
 
   backTo(moment: Moment): void {
@@ -59,6 +68,8 @@ export class SolvingBoard {
     this.position = after.position
     this.lastMove = move
     this.moves = [...this.moves, move]
+    this.taken += after.captured
+    this.hasJustTaken = after.captured > 0
     return after.captured
   }
 
@@ -91,6 +102,19 @@ export class SolvingBoard {
     }
     this.node = reached
     return true
+  }
+
+  /** Stones that the player was to capture, and has caught, come off the board by themselves, so that nobody doubts it. */
+  async playOut(isCurrent: () => boolean, placed: (captured: number) => void): Promise<void> {
+    if (this.problem.problemType !== 'capture' || this.hasJustTaken) return
+    // First the player shall see that it was right.
+    await pause(chaseStep)
+    const moves = playOut(this.position, this.player)
+    for (const move of moves) {
+      if (!isCurrent()) return
+      placed(this.place(move) ?? 0)
+      await pause(Math.min(chaseStep, chaseTime / moves.length))
+    }
   }
 }
 

@@ -48,7 +48,7 @@ function open({ isGuest = false, request = { startPractice: true, difficulty: '1
     session: { viewer: isGuest ? undefined : ({ id: '1' } as never) },
     haptics,
     sounds: { play: vi.fn() },
-    coach: new PuzzleCoach({ start: () => () => {}, submitSpeechRequest: () => false }),
+    coach: new PuzzleCoach({ start: () => () => {}, cancelSpeech: () => {}, submitSpeechRequest: () => false }),
   })
   const leave = session.start()
   const play = async (row: number, column: number, milliseconds = 600) => {
@@ -77,12 +77,30 @@ describe('a practice session', () => {
       await vi.advanceTimersByTimeAsync(1600)
     }
     expect([session.player?.problem.id, session.hasNext, session.streak]).toEqual(['p2', false, 3])
+    expect([session.isEnded, session.results]).toEqual([true, [true, true, true]])
     expect(haptics.play.mock.calls.flat()).toEqual(['selection', 'light'])
     expect(problems.submitSessionAttempt.mock.calls.map(([ticket]) => ticket)).toMatchObject([
       { idempotencyKey: 'key 0' },
       { idempotencyKey: 'key 1' },
       { idempotencyKey: 'key 2' },
     ])
+  })
+
+  it('tells in the end how each problem first went, and begins another one', async () => {
+    const { session, play, solve } = open()
+    await settled()
+    await play(8, 8)
+    session.player!.endTryPlay()
+    await solve()
+    session.next()
+    await settled()
+    session.next()
+    await settled()
+    await solve()
+    session.end()
+    expect([session.isEnded, session.results]).toEqual([true, [false, undefined, true]])
+    await session.again()
+    expect([session.isEnded, session.results, session.player?.problem.id]).toEqual([false, [], 'p0'])
   })
 
   it('has the next problem ready before it is asked for', async () => {

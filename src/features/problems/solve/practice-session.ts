@@ -35,6 +35,10 @@ export class PracticeSession implements ProblemHost {
   streak = 0
   autoNext = true
   quarterTurns = 0
+  /** How each problem of the session first went; those that were left out are missing. */
+  results: readonly (boolean | undefined)[] = []
+  /** The last problem lies behind the player, who sees how the session went. */
+  isEnded = false
   readonly loading = new Task()
   readonly advancing = new Task()
   /** Chosen points wait for a confirmation, if the player wants that. */
@@ -96,6 +100,15 @@ export class PracticeSession implements ProblemHost {
     })
   }
 
+  /** Another session like this one. */
+  async again() {
+    if (!(await this.load())) return
+    runInAction(() => {
+      this.results = []
+      this.isEnded = false
+    })
+  }
+
   private open(found: Problem, message?: Sayable) {
     const { collection, startPractice, reviewSession, excludeSequence } = this.request
     const isVaried = Boolean(collection || startPractice || reviewSession || excludeSequence)
@@ -124,9 +137,25 @@ export class PracticeSession implements ProblemHost {
     return !place || place.positionNo + 1 < place.problemCount
   }
 
-  /** The last problem of a session is behind the player. */
+  /** The last problem of a session has been answered. */
   get isOver(): boolean {
     return !this.hasNext && this.isFinished
+  }
+
+  /** How many problems the session has. */
+  get count(): number {
+    return this.player?.problem.sessionPosition?.problemCount ?? 1
+  }
+
+  end() {
+    this.alarm.clear()
+    this.isEnded = true
+  }
+
+  private note(isRight: boolean) {
+    const place = this.player?.problem.sessionPosition?.positionNo
+    if (place === undefined || this.results[place] !== undefined) return
+    this.results = Array.from({ length: this.count }, (_, index) => (index === place ? isRight : this.results[index]))
   }
 
   private async fetchNext(): Promise<Problem | undefined> {
@@ -187,6 +216,7 @@ export class PracticeSession implements ProblemHost {
 
   solved(answerPath: readonly BoardPoint[]) {
     this.isFinished = true
+    this.note(true)
     this.notice = undefined
     const wrongCount = this.player?.wrongCount ?? 0
     if (this.isClean) {
@@ -195,12 +225,14 @@ export class PracticeSession implements ProblemHost {
       if (pulse) this.services.haptics.play(pulse)
     }
     void this.record(wrongCount > 0 ? 'completed_with_mistakes' : 'solved', answerPath)
-    if (this.autoNext && this.hasNext) this.alarm.set(solvedShown, this.goOnByItself)
+    if (this.autoNext && (this.hasNext || this.count > 1)) this.alarm.set(solvedShown, this.goOnByItself)
   }
 
   private goOnByItself() {
     const { player } = this
-    if (player?.state === 'solved' && !player.replay && !player.tryPlay) this.next()
+    if (player?.state !== 'solved' || player.replay || player.tryPlay) return
+    if (this.hasNext) this.next()
+    else this.end()
   }
 
   mistake() {
@@ -211,6 +243,7 @@ export class PracticeSession implements ProblemHost {
 
   failed(answerPath: readonly BoardPoint[]) {
     this.isFinished = true
+    this.note(false)
     void this.record('failed', answerPath)
   }
 

@@ -77,7 +77,7 @@ const FreeMoves = observer(function FreeMoves({ session, player }: Tools) {
   )
 })
 
-/** To the next problem, or away after the last one. */
+/** To the next problem, or on from the last one. */
 const NextButton = observer(function NextButton({ session }: { session: PracticeSession }) {
   const texts = useTexts()
   const navigation = useNavigation()
@@ -88,7 +88,7 @@ const NextButton = observer(function NextButton({ session }: { session: Practice
         label={texts.finish}
         main
         data-key="problems.toolbar.finish"
-        onClick={() => navigation.back('/problems')}
+        onClick={session.count > 1 ? session.end : () => navigation.back('/problems')}
       />
     )
   }

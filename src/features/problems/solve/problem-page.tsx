@@ -21,6 +21,7 @@ import type { ProblemRequest } from '../problem-source.ts'
 import { ProblemMenu } from '../report-sheet.tsx'
 import { problemServiceProvider } from '../service.ts'
 import { PracticeSession } from './practice-session.ts'
+import { PracticeSummary } from './practice-summary.tsx'
 import { PracticeTools } from './practice-tools.tsx'
 
 export interface ProblemPageProps extends ProblemRequest {
@@ -48,6 +49,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
       }),
   )
   const { player, failure, hasNoProblem } = session
+  if (session.isEnded) return <PracticeSummary session={session} title={sessionTitle} />
   if (player) return <Solving session={session} player={player} sessionTitle={sessionTitle} />
   return (
     <PageBackground className="flex h-full flex-col">

@@ -110,7 +110,8 @@ export class LadderProblem {
     const { hint, wrong } = this.shown
     const tried = this.research?.moves.length ?? 0
     const points = [hint, wrong].map((point) => (point ? `${point.column}-${point.row}` : ''))
-    return [this.problem.id, this.stones.length, this.state, this.wrongCount, tried, ...points].join(':')
+    const position = this.state === 'solved' && !this.research ? this.board.taken : this.stones.length
+    return [this.problem.id, position, this.state, this.wrongCount, tried, ...points].join(':')
   }
 
   get verdict(): Verdict | undefined {
@@ -128,7 +129,7 @@ export class LadderProblem {
   }
 
   private async answer(point: BoardPoint) {
-    const { board, services } = this
+    const { board } = this
     this.refusal.clear()
     const answer = board.answer(point)
     if (!answer) {
@@ -142,7 +143,7 @@ export class LadderProblem {
       return
     }
     if (step.refuted) this.handFailure()
-    services.sounds.play(captured ? 'capture' : 'stonePlace')
+    this.soundStone(captured)
     this.remark = {}
     if (step.replies.length > 0) this.state = 'replying'
     try {
@@ -168,14 +169,13 @@ export class LadderProblem {
 
   /** False when the player began anew or left meanwhile. */
   private async awaitReplies(step: SolutionStep): Promise<boolean> {
-    const { board, services } = this
+    const { board } = this
     const isCurrent = () => this.board === board && !this.isClosed
-    const placed = (captured: number) => services.sounds.play(captured ? 'capture' : 'stonePlace')
     for (const [index, reply] of step.replies.entries()) {
       const wait = index === 0 ? firstReplyPause : replyPause
-      if (!(await board.reply({ ...step, replies: [reply] }, wait, isCurrent, placed))) return false
+      if (!(await board.reply({ ...step, replies: [reply] }, wait, isCurrent, this.soundStone))) return false
     }
-    return board.reply({ ...step, replies: [] }, 0, isCurrent, placed)
+    return board.reply({ ...step, replies: [] }, 0, isCurrent, this.soundStone)
   }
 
   private solve() {
@@ -186,6 +186,11 @@ export class LadderProblem {
     services.coach.tellSolved(problem, wrongCount, { isFlawed: wrongCount > 0, usedHelp: usedHint })
     services.sounds.play('correct')
     this.host.solved(this.board.answerPath)
+    void this.board.playOut(() => !this.isClosed && !this.research, this.soundStone)
+  }
+
+  private soundStone(captured: number) {
+    this.services.sounds.play(captured ? 'capture' : 'stonePlace')
   }
 
   private fail(point: BoardPoint) {
