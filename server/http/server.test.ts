@@ -197,6 +197,11 @@ describe('the built app', () => {
     expect([answer.status, String(body), answer.headers['content-range']]).toEqual([status, text, sent])
   })
 
+  test('opens the app for who comes with a code, and lets the browser tell nobody of that address', async () => {
+    const { status, headers } = await send('/api/auth/app-handoff?token=sg-main.abc&next=%2Fhome')
+    expect([status, headers['referrer-policy']]).toEqual([200, 'no-referrer'])
+  })
+
   test.each([
     '/static/gone.js',
     `/../${path.basename(dist)}.txt`,
