@@ -95,7 +95,10 @@ const room = wide(
   game(
     page(
       () => import('#features/online-room/screen/room-page.tsx'),
-      ({ params, query }) => ({ roomId: decodeSegment(params.roomId ?? ''), boardSize: boardSizeOf(query) }),
+      ({ params, query }) => ({
+        roomId: decodeSegment(params.roomId ?? ''),
+        boardSize: wholeNumber(query.get('size')),
+      }),
     ),
   ),
 )

@@ -39,6 +39,8 @@ export class RoomLink {
   session: GameSession | undefined
   /** This device has taken the player's seat, and the room's news arrive. */
   isLive = false
+  /** The line is lost; a first one that is still being opened is not. */
+  isCut = false
   /** Whether this device may play: another one has not taken the seat over, and the player is signed in. */
   canAct = true
   /** Another device of the player has taken the seat. */
@@ -57,7 +59,6 @@ export class RoomLink {
   private isHere = () => false
   private joined = false
   private attemptsInVain = 0
-  private wasLost = false
   private epoch: number | undefined
   private beating = false
   private hiddenAt = 0
@@ -300,14 +301,14 @@ export class RoomLink {
     if (status === 'open') {
       clearTimeout(this.reloadTimer)
       this.isLive = this.joined
-      if (this.wasLost && this.joined) this.noticeReturn()
-      this.wasLost = false
+      if (this.isCut && this.joined) this.noticeReturn()
+      this.isCut = false
       // Another device may have the seat by now; a line that comes back does not take it away again.
       if (!this.isReplaced) void this.join()
     } else {
       this.isLive = false
       if (status === 'connecting') return
-      this.wasLost = true
+      this.isCut = true
       this.reloadLater(firstReloadPause)
     }
   }

@@ -122,6 +122,16 @@ describe('a move', () => {
     expect([moves(test), test.room.canPlaceNow]).toEqual([0, true])
   })
 
+  it('that finds no line at all has a new one looked for', async () => {
+    const test = await enter()
+    test.server.playMove.mockRejectedValue(new Error('lost'))
+    test.server.gameSession.mockRejectedValue(new Error('lost'))
+    void test.room.playAtPoint(c3)
+    await vi.advanceTimersByTimeAsync(500)
+    expect(test.server.socket.reconnectNow).toHaveBeenCalledOnce()
+    expect([moves(test), test.room.canPlaceNow]).toEqual([0, true])
+  })
+
   it('may be answered by the opponent before the server has answered the player', async () => {
     const test = await enter()
     test.server.playMove.mockReturnValue(new Promise(() => {}))

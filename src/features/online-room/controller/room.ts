@@ -222,7 +222,8 @@ export class RoomController {
 
   private async recover(error: unknown) {
     if (losesSeat(error)) this.link.loseSeat(error)
-    else if (isUnanswered(error)) await this.link.reload().catch(() => {})
+    // A line that went away may still look open; the player shall see that it is gone.
+    else if (isUnanswered(error)) await this.link.reload().catch(() => void this.room.socket.reconnectNow())
     else if (isOutOfDate(error) || isUndecided(error)) this.link.catchUp()
   }
 

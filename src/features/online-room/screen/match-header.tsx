@@ -38,7 +38,7 @@ const MatchPlayer = observer(function MatchPlayer({ room, color }: { room: RoomC
   const seat = session?.seats.find((other) => other.color === color)
   const time = session && shownTime(session, color)
   const isMe = myColor === color
-  const isAway = session && !isOver(session) && (isMe ? !link.isLive : seat && seat.connection !== 'online')
+  const isAway = session && !isOver(session) && (isMe ? link.isCut : seat && seat.connection !== 'online')
   const grace = seat && graceSeconds(seat, link.serverNow())
   const absence =
     grace === undefined

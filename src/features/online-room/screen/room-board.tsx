@@ -16,7 +16,7 @@ import { shownTime } from '../session/clock.ts'
 
 interface RoomBoardProps {
   room: RoomController
-  boardSize: number
+  boardSize: number | undefined
   /** One line above the board. */
   status: ReactNode
 }
@@ -29,9 +29,16 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }
   const { isTablet } = useScreenLayout()
   const size = session?.boardSize ?? boardSize
   // Tilted, the far lines of a large board lie too close together for a finger on a phone.
-  const isTilted = board3d && (isTablet || size <= 13)
+  const isTilted = size !== undefined && board3d && (isTablet || size <= 13)
   const effects = boardEffects(room)
   const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
+  if (!size) {
+    return (
+      <RoomBoardFrame room={room} layout={boardLayout} status={status} glows={false}>
+        <div className="aspect-square" />
+      </RoomBoardFrame>
+    )
+  }
   return (
     <RoomBoardFrame room={room} layout={boardLayout} status={status} glows={!isTilted}>
       <PlayableBoard

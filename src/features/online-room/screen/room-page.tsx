@@ -41,7 +41,7 @@ import { roomTexts } from './texts.ts'
 interface RoomPageProps {
   roomId: string
   /** Until the room itself tells. */
-  boardSize: number
+  boardSize: number | undefined
 }
 
 /** An online game, from the first greeting to the last look at the board. */
@@ -133,7 +133,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       <NegotiationBar room={room} />
       {placement.pending ? (
         <ActionBar docked className="px-4 py-2">
-          <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? boardSize} />
+          <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? 19} />
         </ActionBar>
       ) : isReviewing ? (
         <ReviewBar room={room} onExit={() => review(false)} />
