@@ -1,9 +1,11 @@
 import { ChevronRight } from 'lucide-react'
+import { useState } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { HintButton } from '#ui/kit/overlay/hint.tsx'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
@@ -24,13 +26,24 @@ function useMyRating() {
 export function RatingSummary() {
   const navigation = useNavigation()
   const { data } = useMyRating()
+  const [isLate] = useState(data === undefined)
   if (!data) return null
   return (
-    <CompactRatingCard
-      rating={data}
-      onTap={() => navigation.push('/rating')}
-      onSetRank={() => navigation.push('/onboarding/rank')}
-    />
+    // What stands below moves away from it; nothing jumps.
+    <div
+      className={classNames(
+        'grid grid-rows-[1fr]',
+        isLate && 'transition-[grid-template-rows] duration-200 ease-out starting:grid-rows-[0fr]',
+      )}
+    >
+      <div className="min-h-0">
+        <CompactRatingCard
+          rating={data}
+          onTap={() => navigation.push('/rating')}
+          onSetRank={() => navigation.push('/onboarding/rank')}
+        />
+      </div>
+    </div>
   )
 }
 
