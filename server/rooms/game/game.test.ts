@@ -174,6 +174,12 @@ describe('the end', () => {
     expect(room).toMatchObject(finished('SCORE_CONFIRMED', result))
   })
 
+  test('two passes end a game under AGA rules whoever was the first to pass', () => {
+    room = begin({ rules: 'aga' })
+    play('E5 - -')
+    expect(room.status).toBe('SCORING')
+  })
+
   test('nobody agrees to a count that has changed meanwhile', () => {
     play(`${split} - -`)
     room = proposeScore(room, [{ column: 4, row: 7 }], now)
