@@ -5,6 +5,7 @@ import type { Sayable } from '#core/l10n/say.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { Slider } from '#ui/kit/fields/slider.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
@@ -84,48 +85,54 @@ export const ScoringPanel = observer(function ScoringPanel({
           ? texts.scoreProposalXBlackXWhite(score.result, score.area.black.toFixed(1), score.area.white.toFixed(1))
           : texts.estimatedScoreDeadStonesArentConfirmed}
       </p>
-      {score && session.rules !== 'trompTaylor' && (
-        <p className="text-sm text-muted">{texts.tapAGroupToMarkOr(score.deadStones.length)}</p>
-      )}
-      {room.hasConfirmedScore ? (
-        <p className="flex items-center gap-2 text-muted">
-          <StonesTurning className="text-[20px]" />
-          {texts.confirmedWaitingForOpponent}
+      {session.rules !== 'trompTaylor' && (
+        // It has its place from the start: the board must not move while stones are marked.
+        <p className={classNames('text-sm text-muted', !score && 'invisible')}>
+          {texts.tapAGroupToMarkOr(score?.deadStones.length ?? 0)}
         </p>
-      ) : (
-        <div className="grid grid-cols-2 gap-2">
-          <Button
-            size="small"
-            kind="secondary"
-            data-key="online.scoring.count"
-            busy={counting.counting.isRunning}
-            disabled={busy}
-            onClick={onCount}
-          >
-            {texts.boardEstimate}
-          </Button>
-          <Button
-            size="small"
-            kind="secondary"
-            data-key="online.scoring.continue"
-            busy={commands.running === 'continuePlay'}
-            disabled={busy}
-            onClick={room.continuePlay}
-          >
-            {texts.continuePlay}
-          </Button>
-          <Button
-            size="small"
-            className="col-span-2"
-            data-key="online.scoring.accept"
-            busy={commands.running === 'confirmScore'}
-            disabled={busy || !score}
-            onClick={room.confirmScore}
-          >
-            {texts.acceptScore}
-          </Button>
-        </div>
       )}
+      <div className="grid auto-rows-fr grid-cols-2 gap-2">
+        <Button
+          size="small"
+          kind="secondary"
+          className={room.hasConfirmedScore ? 'col-span-2' : undefined}
+          data-key="online.scoring.count"
+          busy={counting.counting.isRunning}
+          disabled={busy}
+          onClick={onCount}
+        >
+          {texts.boardEstimate}
+        </Button>
+        {room.hasConfirmedScore ? (
+          <p className="col-span-2 flex items-center justify-center gap-2 text-muted">
+            <StonesTurning className="text-[20px]" />
+            {texts.confirmedWaitingForOpponent}
+          </p>
+        ) : (
+          <>
+            <Button
+              size="small"
+              kind="secondary"
+              data-key="online.scoring.continue"
+              busy={commands.running === 'continuePlay'}
+              disabled={busy}
+              onClick={room.continuePlay}
+            >
+              {texts.continuePlay}
+            </Button>
+            <Button
+              size="small"
+              className="col-span-2"
+              data-key="online.scoring.accept"
+              busy={commands.running === 'confirmScore'}
+              disabled={busy || !score}
+              onClick={room.confirmScore}
+            >
+              {texts.acceptScore}
+            </Button>
+          </>
+        )}
+      </div>
     </AppCard>
   )
 })
