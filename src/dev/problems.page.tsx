@@ -30,6 +30,7 @@ export default function ProblemsPage() {
         <BoardAppearanceScope value={{ ...defaultBoardAppearance, board3d: !query.has('flat') }}>
           {query.has('one') ? (
             <ProblemPlayerView
+              data-key="dev.problem"
               problem={problem}
               host={host}
               afterMistake={afterMistake}

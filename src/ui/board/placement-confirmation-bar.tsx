@@ -10,15 +10,19 @@ import type { SwipeOutcome } from './touch/placement-gesture.ts'
 interface PlacementConfirmationBarProps {
   readonly placement: MovePlacement
   readonly boardSize: number
+  /** What tests find its buttons by. */
+  readonly keys?: { readonly cancel: string; readonly play: string }
   /** The game's actions, whose place it takes while a point is chosen. */
   readonly children?: ReactNode
 }
+
+const gameKeys = { cancel: 'match.confirm_bar.cancel', play: 'match.confirm_bar.play' }
 
 /** Says which point is chosen and what plays it. */
 export const PlacementConfirmationBar = observer(function PlacementConfirmationBar(
   props: PlacementConfirmationBarProps,
 ) {
-  const { placement, boardSize, children } = props
+  const { placement, boardSize, keys = gameKeys, children } = props
   const { pending: point, outcome, dragging } = placement
   const mode = placement.mode ?? 'confirm'
   const texts = useTexts()
@@ -40,13 +44,13 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
       <span role="status" className="line-clamp-3 min-w-0 flex-1 text-muted text-sm">
         {hints[mode]}
       </span>
-      <Button kind="secondary" size="small" data-key="match.confirm_bar.cancel" onClick={placement.cancelPending}>
+      <Button kind="secondary" size="small" data-key={keys.cancel} onClick={placement.cancelPending}>
         {texts.cancel}
       </Button>
       {mode !== 'doubleTap' && (
         <Button
           size="small"
-          data-key="match.confirm_bar.play"
+          data-key={keys.play}
           // Swiping is no way to play for those who cannot see the board.
           className={mode === 'swipe' ? 'sr-only focus:not-sr-only' : undefined}
           onClick={placement.confirmPending}

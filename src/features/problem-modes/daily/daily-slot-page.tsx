@@ -1,4 +1,4 @@
-import { ArrowRight } from 'lucide-react'
+import { ArrowRight, Check } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { FavouriteButton } from '#features/problems/favourites/favourite-button.tsx'
@@ -47,6 +47,7 @@ const DailySlotPage = observer(function DailySlotPage({ slotNo }: { slotNo: numb
   }
   return (
     <ProblemPlayerView
+      data-key="daily.problem_player_slot"
       problem={problem}
       host={slot}
       afterMistake="end"
@@ -87,12 +88,12 @@ const SolvedPanel = observer(function SolvedPanel({ slot }: { slot: DailySlot })
       ) : (
         <Button
           wide
-          icon={<ArrowRight />}
+          icon={slot.hasNext ? <ArrowRight /> : <Check />}
           busy={completing.isRunning}
           data-key="daily.next"
           onClick={async () => navigation.go(await slot.nextAddress())}
         >
-          {texts.dailyNextProblem}
+          {slot.hasNext ? texts.dailyNextProblem : texts.finish}
         </Button>
       )}
     </div>

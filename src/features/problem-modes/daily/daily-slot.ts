@@ -121,6 +121,11 @@ export class DailySlot implements ProblemHost {
     void keepMistake(problems, input, isStillHere, tellFailure)
   }
 
+  /** Whether another problem of the day is still to be solved. */
+  get hasNext(): boolean {
+    return this.edition !== undefined && nextSlotAfter(this.edition, this.slotNo) !== undefined
+  }
+
   /** The address of what to solve next. */
   async nextAddress(): Promise<string> {
     const next = nextSlotAfter(await this.services.currentEdition(), this.slotNo)

@@ -92,9 +92,10 @@ const Running = observer(function Running({ run }: { run: ProblemRun }) {
   )
   const { problem, failure } = run
   return (
-    <div className="h-full bg-[#1c1917]" data-key="challenge_mode.problem_player_slot">
+    <div className="h-full bg-[#1c1917]">
       {problem && !failure ? (
         <ProblemPlayerView
+          data-key="challenge_mode.problem_player_slot"
           attempt={run.round}
           problem={problem}
           host={run}

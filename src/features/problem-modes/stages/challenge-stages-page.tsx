@@ -96,6 +96,7 @@ const Playing = observer(function Playing({ play }: { play: StagePlay }) {
   if (!stage || !problem) return null
   return (
     <ProblemPlayerView
+      data-key="challenge_stages.problem_player_slot"
       attempt={index}
       problem={problem}
       host={play}

@@ -5,7 +5,13 @@ import { useTexts } from '#ui/texts.ts'
 import { useFavourite } from './favourite.ts'
 
 /** The star of one problem. */
-export const FavouriteButton = observer(function FavouriteButton({ problemId }: { problemId: string }) {
+export const FavouriteButton = observer(function FavouriteButton({
+  problemId,
+  'data-key': key = 'problem.favorite',
+}: {
+  problemId: string
+  'data-key'?: string
+}) {
   const texts = useTexts()
   const { isPossible, isOn, isBusy, hasFailed, toggle } = useFavourite(problemId)
   if (!isPossible) return null
@@ -14,7 +20,7 @@ export const FavouriteButton = observer(function FavouriteButton({ problemId }: 
       label={hasFailed ? texts.retry : isOn ? texts.removeFavorite : texts.favorite}
       aria-pressed={isOn}
       disabled={isBusy}
-      data-key="problem.favorite"
+      data-key={key}
       onClick={toggle}
     >
       <Star className={isOn ? 'fill-amber text-amber' : undefined} />

@@ -19,6 +19,8 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
   readonly attempt?: number
   /** Hears how it goes. */
   readonly host: ProblemHost
+  /** Whose board it is. */
+  readonly 'data-key': string
   /** What stands above the board and below the controls. */
   readonly header?: ReactNode
   readonly footer?: ReactNode
@@ -26,7 +28,7 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
 
 /** Everything to solve one problem after another with: board, coach and controls. */
 export const ProblemPlayerView = observer(function ProblemPlayerView(props: ProblemPlayerViewProps) {
-  const { problem, attempt = 0, host, header, footer, ...options } = props
+  const { problem, attempt = 0, host, header, footer, 'data-key': key, ...options } = props
   const say = useSay()
   usePuzzleCoach()
   const player = useController((get) => {
@@ -34,17 +36,19 @@ export const ProblemPlayerView = observer(function ProblemPlayerView(props: Prob
     return new ProblemPlayer(problem, host, services, options)
   }, `${attempt} ${problem.id} ${problem.slug}`)
   return (
-    <ProblemStage
-      player={player}
-      name="challenge.problem"
-      top={header}
-      bottom={
-        <>
-          <PlayerControls player={player} />
-          {footer}
-        </>
-      }
-    />
+    <div className="h-full" data-key={key}>
+      <ProblemStage
+        player={player}
+        name="challenge.problem"
+        top={header}
+        bottom={
+          <>
+            <PlayerControls player={player} />
+            {footer}
+          </>
+        }
+      />
+    </div>
   )
 })
 

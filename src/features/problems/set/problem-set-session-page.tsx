@@ -21,7 +21,15 @@ const ProblemSetSessionPage = observer(function ProblemSetSessionPage({ settings
   const { state, problem } = set
   if (state === 'finished') return <Summary set={set} />
   if (state === 'running' && problem) {
-    return <ProblemPlayerView attempt={set.index} problem={problem} host={set} header={<SetHeader set={set} />} />
+    return (
+      <ProblemPlayerView
+        data-key="problem_set.problem_player_slot"
+        attempt={set.index}
+        problem={problem}
+        host={set}
+        header={<SetHeader set={set} />}
+      />
+    )
   }
   return (
     <PageBackground className="flex h-full flex-col">

@@ -53,7 +53,7 @@ export const PracticeSummary = observer(function PracticeSummary({
             {texts.practiceAgain}
           </Button>
         )}
-        <Button wide kind="quiet" onClick={() => navigation.back('/problems')}>
+        <Button wide kind={isReview && wrong === 0 ? 'primary' : 'quiet'} onClick={() => navigation.back('/problems')}>
           {texts.backToProblems}
         </Button>
       </div>

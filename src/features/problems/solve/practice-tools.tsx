@@ -32,6 +32,8 @@ interface Tools {
   readonly player: ProblemPlayer
 }
 
+const confirmKeys = { cancel: 'problems.move.cancel', play: 'problems.move.confirm' }
+
 /** What lies under the board: the tools, or the steps of the solution, or the free moves. */
 export const PracticeTools = observer(function PracticeTools({ session, player }: Tools) {
   const { replay, tryPlay, problem } = player
@@ -40,7 +42,7 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
   }
   return (
     <ActionBar docked className="flex-col gap-1 px-2">
-      <PlacementConfirmationBar placement={session.placement} boardSize={problem.boardSize}>
+      <PlacementConfirmationBar placement={session.placement} boardSize={problem.boardSize} keys={confirmKeys}>
         {tryPlay ? <FreeMoves session={session} player={player} /> : <Toolbar session={session} player={player} />}
       </PlacementConfirmationBar>
     </ActionBar>

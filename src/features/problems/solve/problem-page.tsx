@@ -94,7 +94,7 @@ const Solving = observer(function Solving({
           back="/problems"
           actions={
             <>
-              <FavouriteButton problemId={problem.id} />
+              <FavouriteButton problemId={problem.id} data-key="problems.favorite_button" />
               <ProblemMenu problem={problem} source={place?.sessionKind === 'REVIEW' ? 'REVIEW' : 'PRACTICE'} />
             </>
           }
