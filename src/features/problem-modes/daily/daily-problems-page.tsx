@@ -1,38 +1,32 @@
 import { Check, CircleCheckBig } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { use, useEffect } from 'react'
-import { ApiRequestError } from '#core/net/failure.ts'
 import { ProblemPreviewBoard } from '#features/problems/board/problem-preview.tsx'
 import { difficultyLabel } from '#features/problems/cards/grades.ts'
 import { AccentChip, AccentProgressBar } from '#ui/kit/accent.tsx'
-import { ErrorState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { Services } from '#ui/services.ts'
-import { useSay, useTexts } from '#ui/texts.ts'
+import { useTexts } from '#ui/texts.ts'
 import { useDailyEdition } from './daily-edition.ts'
-import { type DailyProblemSet, type DailyProblemSlot, dailyFailureMessage } from './daily-problems.ts'
+import { DailyFailure } from './daily-failure.tsx'
+import type { DailyProblemSet, DailyProblemSlot } from './daily-problems.ts'
 
 /** Today's eight problems. */
 const DailyProblemsPage = observer(function DailyProblemsPage() {
   const texts = useTexts()
-  const say = useSay()
   const { data, state, error, refresh } = useDailyEdition(use(Services)!.get)
   useEffect(() => {
     import('./daily-slot-page.tsx').catch(() => {})
   }, [])
-  const requestId = error instanceof ApiRequestError ? error.requestId : undefined
   return (
     <Page title={texts.dailyPuzzles} width="wide" onRefresh={refresh}>
       {data ? (
         <Edition edition={data} />
       ) : state === 'failed' ? (
-        <>
-          <ErrorState text={say(dailyFailureMessage(error))} onRetry={refresh} />
-          {requestId && <p className="text-center text-xs text-muted select-text">{texts.requestIdX(requestId)}</p>}
-        </>
+        <DailyFailure error={error} onRetry={refresh} />
       ) : (
         <SkeletonTiles tiles={8} />
       )}

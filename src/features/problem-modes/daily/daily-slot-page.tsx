@@ -8,20 +8,20 @@ import { problemServiceProvider } from '#features/problems/service.ts'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button } from '#ui/kit/button.tsx'
-import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { LoadingState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { currentDailyEdition, outdateDailyEdition } from './daily-edition.ts'
+import { DailyFailure } from './daily-failure.tsx'
 import { dailyGuestProgressProvider, dailyProblemRepositoryProvider } from './daily-problems.ts'
 import { DailySlot } from './daily-slot.ts'
 
 /** One of today's eight problems. */
 const DailySlotPage = observer(function DailySlotPage({ slotNo }: { slotNo: number }) {
   const texts = useTexts()
-  const say = useSay()
   const slot = useController(
     (get) =>
       new DailySlot(slotNo, {
@@ -35,13 +35,13 @@ const DailySlotPage = observer(function DailySlotPage({ slotNo }: { slotNo: numb
           get(snackBarsProvider).show(texts.couldNotSaveThisProblemTry, { label: texts.retry, run: retry }),
       }),
   )
-  const { problem, loadFailure } = slot
+  const { problem, loading } = slot
   const title = texts.problemX(slotNo + 1)
   if (!problem) {
     return (
       <PageBackground className="flex h-full flex-col">
         <AppBar title={title} back="/problems/daily" />
-        {loadFailure ? <ErrorState text={say(loadFailure)} onRetry={slot.load} /> : <LoadingState />}
+        {loading.error ? <DailyFailure error={loading.error} onRetry={slot.load} /> : <LoadingState />}
       </PageBackground>
     )
   }

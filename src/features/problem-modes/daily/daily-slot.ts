@@ -78,10 +78,6 @@ export class DailySlot implements ProblemHost {
     })
   }
 
-  get loadFailure(): Sayable | undefined {
-    return this.loading.error ? dailyFailureMessage(this.loading.error) : undefined
-  }
-
   get completionFailure(): Sayable | undefined {
     const { error } = this.completing
     return error ? dailyFailureMessage(error, 'yourCompletionHasNotSyncedYet') : undefined
