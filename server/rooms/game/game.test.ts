@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import type { GameRule } from '#core/go/rules.ts'
 import type { StoneColor } from '#core/go/stone.ts'
+import { houseTasks } from './house.ts'
 import { answerNegotiation, requestNegotiation } from './negotiation.ts'
 import { playMove, resign } from './play.ts'
 import type { Room } from './room.ts'
@@ -257,6 +258,17 @@ describe('agreements', () => {
     expect(room.moves.map(({ vertex }) => vertex).join(' ')).toBe(left)
     expect(room).toMatchObject({ running: { color: 'black' }, negotiation: { status: 'ACCEPTED' }, turn: turn + 1 })
     play('D5')
+  })
+
+  test('one of the server’s players answers a request before playing on', () => {
+    room = { ...room, seats: room.seats.map((seat) => ({ ...seat, isHouse: seat.playerId === 'bob' })) }
+    const tasks = () => houseTasks(room).map(({ task }) => task)
+    play('C3')
+    expect(tasks()).toEqual(['move'])
+    ask('UNDO', 'ann')
+    expect(tasks()).toEqual(['answer'])
+    answer(false)
+    expect(tasks()).toEqual(['move'])
   })
 
   test('a draw ends the game, a refused one does not', () => {

@@ -18,14 +18,17 @@ export function houseTasks(room: Room): DueTask[] {
   const { negotiation, running, score } = room
   return room.seats
     .filter((seat) => seat.isHouse)
-    .flatMap((seat): DueTask[] => [
-      ...(negotiation && isAsked(room, seat.color)
-        ? [{ seat, task: 'answer' as const, at: negotiation.askedAt + lookMs }]
-        : []),
-      ...(score && !score.confirmed.includes(seat.color)
-        ? [{ seat, task: 'confirm' as const, at: score.at + lookMs }]
-        : []),
-      ...(running && toPlay(room) === seat.color ? [{ seat, task: 'move' as const, at: running.since }] : []),
-    ])
+    .flatMap((seat): DueTask[] => {
+      // Who is asked for a move back doesn't play on over the question.
+      if (negotiation && isAsked(room, seat.color)) {
+        return [{ seat, task: 'answer', at: negotiation.askedAt + lookMs }]
+      }
+      return [
+        ...(score && !score.confirmed.includes(seat.color)
+          ? [{ seat, task: 'confirm' as const, at: score.at + lookMs }]
+          : []),
+        ...(running && toPlay(room) === seat.color ? [{ seat, task: 'move' as const, at: running.since }] : []),
+      ]
+    })
     .sort((a, b) => a.at - b.at)
 }

@@ -6,7 +6,7 @@ import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
 import { fewestMoves } from '../game/finish.ts'
 import { type HouseTask, houseTasks } from '../game/house.ts'
-import { answerNegotiation } from '../game/negotiation.ts'
+import { answerNegotiation, isAsked } from '../game/negotiation.ts'
 import { playMove, resign } from '../game/play.ts'
 import { labelOf, type Room, type Seat } from '../game/room.ts'
 import { confirmScore, leaderOf, scored } from '../game/scoring.ts'
@@ -50,8 +50,8 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     const point = boardPointOf(choice)
     const { turn, moves } = room
     await roomsOf(region).change(room.id, (now, at) => {
-      // The player may have left, or taken a move back.
-      if (now.turn !== turn || now.status !== 'PLAYING') return now
+      // The player may have left, taken a move back, or just asked for that.
+      if (now.turn !== turn || now.status !== 'PLAYING' || isAsked(now, color)) return now
       if (choice.resign && moves.length >= fewestMoves) return resign(now, { playerId }, at)
       return playMove(now, { playerId, vertex: point && labelOf(room, point), turn, moveNo: moves.length }, at)
     })
