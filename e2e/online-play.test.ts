@@ -38,6 +38,10 @@ async function beginFriendsGame() {
 
 test('two strangers meet in the queue, play on 19 lines and count', async () => {
   const [ann, bo] = await Promise.all([openPlayer('Ann', '8k'), openPlayer('Bo', '8k')])
+  // Who thinks better of it stands where the search began.
+  await keyed(ann, 'play.start').tap()
+  await keyed(ann, 'match.cancel').tap()
+  await keyed(ann, 'play.setup').waitFor()
   for (const page of [ann, bo]) await keyed(page, 'play.start').tap()
   for (const page of [ann, bo]) await keyed(page, 'online.game_board').waitFor()
   const annIsBlack = await Promise.race([

@@ -34,6 +34,7 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   if (stage === 'queued' && queue.ticket) {
     const cancel = async () => {
       await queue.cancel()
+      if (match.stage === 'cancelled') toHub()
       if (queue.cancelling.error !== undefined) snackBars.show(texts.somethingWentWrongTryAgainLater)
     }
     return (
