@@ -136,7 +136,9 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
           <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? 19} />
         </ActionBar>
       ) : isReviewing ? (
-        <ReviewBar room={room} onExit={() => review(false)} />
+        <ActionBar docked className="px-3">
+          <ReviewBar room={room} onExit={() => review(false)} />
+        </ActionBar>
       ) : (
         <RoomActions
           room={room}

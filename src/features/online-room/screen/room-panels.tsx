@@ -221,7 +221,7 @@ export const ReviewBar = observer(function ReviewBar({ room, onExit }: { room: R
   const count = room.session?.moves.length ?? 0
   const cursor = room.reviewCursor ?? count
   return (
-    <div data-key="match.inplace_review_bar" className="flex items-center gap-1.5 px-3 py-2">
+    <div data-key="match.inplace_review_bar" className="flex w-full items-center gap-1.5">
       <MoveSteps isGame name="match.review" at={cursor} last={count} onGo={room.setReviewCursor}>
         {count > 0 && (
           <Slider
