@@ -1,6 +1,6 @@
 import { pause } from '#core/alarm.ts'
 import { boardPointOf } from '#core/engine/analysis.ts'
-import { opponentOf } from '#core/go/stone.ts'
+import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { levelOfRank } from '#engine/levels.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
@@ -8,7 +8,7 @@ import { fewestMoves } from '../game/finish.ts'
 import { type HouseTask, houseTasks } from '../game/house.ts'
 import { answerNegotiation, isAsked } from '../game/negotiation.ts'
 import { playMove, resign } from '../game/play.ts'
-import { labelOf, type Room, type Seat } from '../game/room.ts'
+import { isRated, labelOf, type Room, type Seat } from '../game/room.ts'
 import { confirmScore, leaderOf, scored } from '../game/scoring.ts'
 import { judge, think } from '../judge.ts'
 import { paceOf } from './pace.ts'
@@ -42,13 +42,16 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
   async move(region, room, seat) {
     const ready = pause(paceOf(room, seat, Math.random()))
     const { playerId, color } = seat
-    const choice = await think(region, room, (engine) =>
-      engine.chooseMove(color, levelOfRank(seat.rank ?? '18k').visits),
-    )
+    const { turn, moves } = room
+    const last = moves.at(-1)
+    // Nobody who has won lets an opponent pass again and again.
+    const isOver = last && !last.vertex && (await surelyLeads(region, room)) === color
+    const choice = isOver
+      ? { x: -1, y: -1, resign: false }
+      : await think(region, room, (engine) => engine.chooseMove(color, levelOfRank(seat.rank ?? '18k').visits))
     if (!choice) return
     await ready
     const point = boardPointOf(choice)
-    const { turn, moves } = room
     await roomsOf(region).change(room.id, (now, at) => {
       // The player may have left, taken a move back, or just asked for that.
       if (now.turn !== turn || now.status !== 'PLAYING' || isAsked(now, color)) return now
@@ -61,9 +64,7 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     const { negotiation } = room
     if (!negotiation) return
     const accept =
-      negotiation.kind === 'UNDO'
-        ? room.mode === 'CASUAL'
-        : negotiation.kind === 'SCORE' && (await isFair(region, room))
+      negotiation.kind === 'UNDO' ? !isRated(room) : negotiation.kind === 'SCORE' && (await isFair(region, room))
     await roomsOf(region).change(room.id, (now, at) =>
       now.negotiation?.id === negotiation.id
         ? answerNegotiation(now, { playerId, id: negotiation.id, accept }, at)
@@ -84,17 +85,22 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
   },
 }
 
-/** Whether the offered winner leads once the dead stones are off the board, by more than is still open. */
-async function isFair(region: Region, room: Room): Promise<boolean> {
+/** Who leads once the dead stones are off the board, by more than is still open. */
+async function surelyLeads(region: Region, room: Room): Promise<StoneColor | 'nobody' | undefined> {
   const judgement = await judge(region, room)
-  if (!judgement) return false
+  if (!judgement) return undefined
   const { black, white } = scored(
     room,
     judgement.deadStones.map((stone) => labelOf(room, stone)),
   )
-  const { winner, margin } = leaderOf(black, white)
+  const { winner = 'nobody', margin } = leaderOf(black, white)
   // A point that changes hands counts for both. Early in a game komi alone would make a winner.
-  if (margin < 2 * judgement.openPoints) return false
-  const letter = winner === 'black' ? 'B' : winner === 'white' ? 'W' : '0'
-  return room.negotiation?.scoreResult?.startsWith(letter) === true
+  return margin < 2 * judgement.openPoints ? undefined : winner
+}
+
+const resultOf = { black: 'B', white: 'W', nobody: '0' } as const
+
+async function isFair(region: Region, room: Room): Promise<boolean> {
+  const winner = await surelyLeads(region, room)
+  return winner !== undefined && room.negotiation?.scoreResult?.startsWith(resultOf[winner]) === true
 }

@@ -56,6 +56,25 @@ test("one of the server's players answers, lets a move be taken back, passes and
   await expect.poll(async () => (await room()).finishReason, { timeout: 20_000 }).toBe('SCORE_CONFIRMED')
 })
 
+test("one of the server's players who has won lets the game end as soon as the opponent passes", async () => {
+  const { roomId, seats } = await quickGame()
+  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
+  const thinking = vi.spyOn(EngineClient.prototype, 'chooseMove')
+  await roomsOf(server.home).change(roomId, (before, now) =>
+    [...'ABCDEFGHJ']
+      .flatMap((column) => [`${column}2`, `${column}3`])
+      .reduce((room, vertex, moveNo) => {
+        const playerId = moveNo % 2 === 0 ? ann.id : house.userId
+        return playMove(room, { playerId, vertex, turn: room.turn, moveNo }, now)
+      }, before),
+  )
+  await ann.play(roomId, '-')
+  await expect.poll(async () => (await ann.session(roomId)).status, { timeout: 20_000 }).toBe('SCORING')
+  expect(thinking).not.toHaveBeenCalled()
+  thinking.mockRestore()
+  await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'enough' })
+})
+
 test('nobody wins by having a game counted that has hardly begun', async () => {
   const { roomId, seats } = await quickGame('WHITE')
   const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
