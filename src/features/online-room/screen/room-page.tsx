@@ -127,7 +127,9 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       <ScoringPanel room={room} onCount={countNow} />
     </>
   )
-  const board = <RoomBoard room={room} boardSize={boardSize} status={<RoomStatus room={room} />} />
+  const board = (
+    <RoomBoard room={room} boardSize={boardSize} status={<RoomStatus room={room} isReviewing={isReviewing} />} />
+  )
   const below = (
     <div className="room-below">
       <NegotiationBar room={room} />
@@ -181,7 +183,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
 })
 
 /** What happens now, in one line: trouble first, else whose turn it is. */
-const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController }) {
+const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: RoomController; isReviewing: boolean }) {
   const texts = useTexts()
   const say = useSay()
   const { link, counting, session, isMyTurn, isFinished, reviewCursor } = room
@@ -223,10 +225,11 @@ const RoomStatus = observer(function RoomStatus({ room }: { room: RoomController
       </p>
     )
   }
-  if (reviewCursor !== undefined) {
+  if (reviewCursor !== undefined || (isReviewing && isFinished)) {
+    const move = reviewCursor ?? session.moves.length
     return (
       <p role="status" className="room-status">
-        {[reviewCursor > 0 && texts.moveX(reviewCursor), texts.gameReview].filter(Boolean).join(' · ')}
+        {isFinished ? texts.postGameReviewMoveX(move) : [texts.moveX(move), texts.gameReview].join(' · ')}
       </p>
     )
   }
