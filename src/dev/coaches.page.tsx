@@ -5,7 +5,7 @@ import { useState } from 'react'
 import { Container } from '#core/container.ts'
 import { Events } from '#core/events.ts'
 import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
-import { type Lifecycle, type LifecycleState, lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffects, soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { newVoicePlayerProvider, type VoicePlayer } from '#core/platform/sounds.ts'
 import { builtInLines } from '#features/coach/catalogue/built-in-lines.ts'
@@ -22,6 +22,7 @@ import {
   reviewContext,
 } from '#features/coach/speech/remark-context.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
+import { TestLifecycle } from '#features/coach/speech/test-coach.ts'
 import {
   type CoachEvent,
   type CoachExpression,
@@ -106,21 +107,7 @@ class ReadingPlayer implements VoicePlayer {
   dispose() {}
 }
 
-class SwitchedLifecycle implements Lifecycle {
-  state: LifecycleState = 'resumed'
-  private readonly changes = new Events<LifecycleState>()
-
-  listen(listener: (state: LifecycleState) => void) {
-    return this.changes.listen(listener)
-  }
-
-  become(state: LifecycleState) {
-    this.state = state
-    this.changes.emit(state)
-  }
-}
-
-const lifecycle = new SwitchedLifecycle()
+const lifecycle = new TestLifecycle()
 
 const camelCase = (name: string) => name.toLowerCase().replace(/_(.)/g, (_, letter: string) => letter.toUpperCase())
 
