@@ -66,6 +66,7 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
     else await solve(page, practiceBoard, problem)
     if (index < 9) await goTo(page, index + 2)
   }
+  await keyed(page, 'practice.summary').getByText('Solved 8/10').waitFor()
   await keyed(page, 'app_bar.back').tap()
   await keyed(page, 'problems.grade.28k').getByText('8/').waitFor()
 

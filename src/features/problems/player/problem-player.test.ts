@@ -105,7 +105,9 @@ describe('solving a problem', () => {
 
   it('answers a move that loses, and counts it once', async () => {
     const { player, host, told, play } = open({ afterMistake: 'end' })
-    await play(4, 3)
+    player.tap(3, 4)
+    expect([player.verdict?.title, player.toPlay]).toEqual(['wrong', null])
+    await vi.advanceTimersByTimeAsync(400)
     expect(player.stones).toContainEqual({ column: 3, row: 2, color: 'white' })
     expect([player.state, player.wrong]).toEqual(['failed', { row: 4, column: 3 }])
     expect(host.mistake).toHaveBeenCalledTimes(1)

@@ -175,12 +175,14 @@ export class ProblemPlayer {
       this.fail(point, before)
       return
     }
-    if (step.refuted && !before.refuted && options.afterMistake !== 'explore') {
+    const isMistake = step.refuted && !before.refuted
+    if (isMistake) {
       this.handFailure()
       this.countMistake('wrongMove')
     }
     this.soundStone(captured)
-    this.show({})
+    // Nobody waits for the opponent to hear that it was wrong.
+    this.show(isMistake ? { wrong: point, message: 'wrong' } : {})
     if (step.replies.length > 0) this.state = 'replying'
     try {
       const isCurrent = () => this.board === board && !this.hasLeft
@@ -229,10 +231,10 @@ export class ProblemPlayer {
   /** A wrong answer stands on the board, with what the opponent made of it. */
   private fail(point: BoardPoint, before: SolvingBoard['moment']) {
     const { afterMistake } = this.options
-    const isCounted = this.board.refuted && afterMistake !== 'explore'
+    const isCounted = this.board.refuted
     this.handFailure()
-    if (isCounted) this.services.sounds.play('wrong')
-    else this.countMistake('wrongMove')
+    if (!isCounted) this.countMistake('wrongMove')
+    else if (afterMistake !== 'explore') this.services.sounds.play('wrong')
     this.show({ wrong: point, message: 'wrong' })
     if (afterMistake === 'explore') {
       this.exploreMistake(before)
