@@ -1,6 +1,7 @@
 """
 Plays games at first sight, some fifty a second, to learn how positions end: outcomes.py NETWORK.pt SIZE MINUTES SEED
-(writes ends/SIZE-SEED.npz). In half of them a side passes now and then, so that not all are close.
+(writes ends/SIZE-SEED.npz). So that not all are close, a side wastes a move now and then in half of them: it passes, or
+plays on the edge, where stones do nothing early in a game. On 19 lines most go on from where people gave up.
 """
 
 import ctypes
@@ -17,6 +18,7 @@ import torch
 from games import Table
 from native import address
 from network import fitting, load
+from positions import FILES, HELD_OUT, Games
 
 PASS = 361
 NEVER = -1e9
@@ -33,11 +35,23 @@ owners = np.zeros(361, np.int8)
 unsettled = ctypes.c_int()
 
 
-def some_passes():
+edge = np.zeros((19, 19), bool)
+edge[:size, :size] = True
+edge[1 : size - 1, 1 : size - 1] = False
+edge = edge.flatten()
+
+
+def some_turns():
+    """When one side wastes its moves."""
     if random.random() < 0.5:
         return ()
     most = 4 if size > 9 else 2
     return tuple(2 * random.integers(0, area // 12, random.integers(1, most)) + random.integers(2))
+
+
+def wasted(game):
+    useless = np.flatnonzero(edge & (sensible[game] > 0))
+    return PASS if random.random() < 0.4 or len(useless) == 0 else int(random.choice(useless))
 
 
 def choose(planes, turns):
@@ -54,8 +68,28 @@ def choose(planes, turns):
     return (chances < random.random(count)[:, None] * chances[:, -1:]).sum(1).clip(0, PASS)
 
 
+def begin(game):
+    if people and random.random() < 0.75:
+        number = random.choice(given_up)
+        line = people.moves[people.start[number] :][: people.length[number]]
+        for move in line:
+            table.lib.put(table.games, game, int(move))
+        turns[game] = len(line)
+        wasted_turns[game] = ()
+        winner[game] = people.result[number, 0]
+    else:
+        turns[game] = 0
+        winner[game] = 0
+        wasted_turns[game] = some_turns()
+
+
+people = Games([file for file in FILES if file not in HELD_OUT]) if size == 19 else None
+given_up = np.flatnonzero(people.result[:, 1] == 0) if people else ()
 turns = np.zeros(count, int)
-passes = [some_passes() for _ in range(count)]
+wasted_turns = [()] * count
+winner = np.zeros(count, int)  # as people saw it; 0 when nobody knows
+for game in range(count):
+    begin(game)
 end = time.time() + 60 * minutes
 number = 0
 while time.time() < end:
@@ -65,7 +99,7 @@ while time.time() < end:
     moves = choose(planes, turns)
     for game in range(count):
         number += 1
-        move = PASS if turns[game] in passes[game] else int(moves[game])
+        move = wasted(game) if turns[game] in wasted_turns[game] else int(moves[game])
         table.lib.put(table.games, game, move)
         turns[game] += 1
         if turns[game] < area // 2 or (turns[game] % 6 and move != PASS):
@@ -73,8 +107,10 @@ while time.time() < end:
         table.lib.count(table.games, game, 16, ctypes.c_uint64(number), ctypes.byref(unsettled))
         if unsettled.value < 4 or turns[game] > 1.6 * area or move == PASS:
             margin = table.lib.settle(table.games, game, 32, ctypes.c_uint64(number), address(owners))
-            table.finish(game, margin, owners)
-            turns[game] = 0
-            passes[game] = some_passes()
+            if winner[game] * (margin - 6.5) >= 0:
+                table.finish(game, margin, owners)
+            else:
+                table.lib.restart(table.games, game)
+            begin(game)
     table.save_now_and_then()
 table.save()

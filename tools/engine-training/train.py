@@ -32,6 +32,7 @@ def arguments():
     parser.add_argument("--workers", type=int, default=2)
     parser.add_argument("--batch", type=int, default=64)
     parser.add_argument("--parts", type=int, default=4, help="batches for each step")
+    parser.add_argument("--only-19", action="store_true", help="for a network that plays on 19 lines alone")
     parser.add_argument("--rate", type=float, default=0.005, help="0.02 for a new network")
     parser.add_argument("--decay", type=float, default=0.8, help="the rate falls to zero in this last part of the time")
     return parser.parse_args()
@@ -120,13 +121,17 @@ def step(shared, places, rate):
     shared["steps"] += 1
 
 
-class Lessons:
-    """
-    Mostly games of people. Of the engine's own games some teach moves (small/), and some only how positions end (ends/).
-    """
+# Which ones of sixteen batches are the engine's own games. Some teach moves (small/), some only how positions end (ends/).
+OWN = {1: ("ends", 9), 3: ("small", 9), 5: ("ends", 13), 7: ("small", 13), 9: ("ends", 19), 11: ("small", 9)}
+OWN_19 = {1: ("ends", 19), 5: ("ends", 19), 9: ("ends", 19), 13: ("ends", 19)}
 
-    def __init__(self, batch):
+
+class Lessons:
+    """Mostly games of people."""
+
+    def __init__(self, batch, kinds):
         self.batch = batch
+        self.kinds = kinds
         self.people = Games([file for file in FILES if file not in HELD_OUT], owners=True)
         self.own = {}
 
@@ -139,8 +144,7 @@ class Lessons:
                     self.own[folder, size] = Games(files)
 
     def next(self, number, seed):
-        kinds = {1: ("ends", 9), 3: ("small", 9), 5: ("ends", 13), 7: ("small", 13), 9: ("ends", 19), 11: ("small", 9)}
-        kind = kinds.get(number % 16)
+        kind = self.kinds.get(number % 16)
         if kind not in self.own:
             return self.people.batch(self.batch, seed, owned=0.35), 19, True
         folder, size = kind
@@ -152,7 +156,7 @@ def work(options, rank, shared, lock, start):
     torch.set_num_threads(1)
     net = Net(options.channels, options.blocks).to(torch.bfloat16)
     weights, slopes, places = flatten(net, torch.bfloat16)
-    lessons = Lessons(options.batch)
+    lessons = Lessons(options.batch, OWN_19 if options.only_19 else OWN)
     # Every run sees other positions, or it would learn the first ones by heart.
     seed = int(start) % 10**6 * 10**9 + rank * 10**7
     number = 0

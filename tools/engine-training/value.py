@@ -1,6 +1,6 @@
 """
-Teaches a finished network to guess the result from what its blocks see: value.py NETWORK.pt OUT.pt [POSITIONS]. The result
-of a game is too noisy to teach the blocks themselves.
+Teaches a finished network to guess the result from what its blocks see: value.py NETWORK.pt OUT.pt [POSITIONS [SIZES]].
+The result of a game is too noisy to teach the blocks themselves. SIZES are the boards that it will play on, usually all.
 """
 
 import glob
@@ -60,8 +60,9 @@ def loss(rows, guess):
 def main():
     file, out = sys.argv[1:3]
     count = int(sys.argv[3]) if len(sys.argv) > 3 else 120000
+    sizes = [int(size) for size in sys.argv[4:]] or [9, 13, 19]
     parts = [collect(file, [name for name in FILES if name not in HELD_OUT][::6], count, 19, 1)]
-    for size in (9, 13, 19):
+    for size in sizes:
         for folder in ("small", "ends"):
             own = glob.glob(f"{folder}/{size}-*[0-9].npz")
             if own:
@@ -71,7 +72,8 @@ def main():
 
     net, saved = load(file)
     inputs = rows.shape[1] - 3
-    mean, spread = rows[:, :inputs].mean(0), rows[:, :inputs].std(0) + 1e-3
+    # Weights are kept in a byte each, so none may be much larger than the others.
+    mean, spread = rows[:, :inputs].mean(0), rows[:, :inputs].std(0) + 0.1
     value, out_layer = torch.nn.Linear(inputs, 64), torch.nn.Linear(64, 2)
     torch.nn.init.zeros_(out_layer.weight)
     torch.nn.init.zeros_(out_layer.bias)
