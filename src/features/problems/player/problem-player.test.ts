@@ -104,7 +104,7 @@ describe('solving a problem', () => {
   })
 
   it('answers a move that loses, and counts it once', async () => {
-    const { player, host, told, play } = open({ afterMistake: 'end' })
+    const { player, host, told } = open({ afterMistake: 'end' })
     player.tap(3, 4)
     expect([player.verdict?.title, player.toPlay]).toEqual(['wrong', null])
     await vi.advanceTimersByTimeAsync(400)
