@@ -127,7 +127,7 @@ const languages: Readonly<Record<AppUiLocale, Language>> = {
     ask: {
       capture: ({ count, other }) => `${other}${count}子を取ってください。`,
       save: ({ count, own }) => `危ない${own}${count}子を助けてください。`,
-      fork: ({ other }) => `${other}を一子でも取ってください。`,
+      fork: ({ other }) => `${other}を一子以上取ってください。`,
       kill: ({ other, place }) => `${place}${other}を仕留めてください。`,
       live: ({ own, place }) => `${place}${own}を生かしてください。`,
       race: () => '攻め合いに勝ってください。',
@@ -141,7 +141,7 @@ const languages: Readonly<Record<AppUiLocale, Language>> = {
     ask: {
       capture: ({ count, other }) => `${other} ${count}점을 잡아 보세요.`,
       save: ({ count, own }) => `위험한 ${own} ${count}점을 살려 보세요.`,
-      fork: ({ other }) => `${other}을 한 점이라도 잡아 보세요.`,
+      fork: ({ other }) => `${other}을 한 점 이상 잡아 보세요.`,
       kill: ({ other, place }) => `${place}${other}을 잡아 보세요.`,
       live: ({ own, place }) => `${place}${own}을 살려 보세요.`,
       race: () => '수상전에서 이겨 보세요.',
