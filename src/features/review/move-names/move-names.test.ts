@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { Container } from '#core/container.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
 import type { Move, StoneColor } from '#core/go/stone.ts'
 import { moveNames, nameOfMove } from './name-of-move.ts'
-import { parseShapeFile, type ShapeRule } from './shapes.ts'
+import { parseShapeFile, type ShapeRule, shapesProvider } from './shapes.ts'
 
 const shapes = parseShapeFile(readFileSync('public/assets/shapes/patterns.txt', 'utf8'))
 
@@ -81,4 +82,11 @@ test('a row that is too short is left out, a bad number spoils the file', () => 
     { name: 'b', boardSize: 19, isCorner: false, anchors: [[0, 0, 1]], pattern: [[2, 2, -1]] },
   ])
   expect(() => parseShapeFile('a\t\t\t0,x,1\t0,0,1')).toThrow()
+})
+
+test('without the file moves keep the names that need no shape', async () => {
+  vi.stubGlobal('fetch', async () => new Response('', { status: 503 }))
+  const none = await new Container().get(shapesProvider)
+  vi.unstubAllGlobals()
+  expect(nameOfMove(none, new BoardPosition(9), 'black', { column: 4, row: 4 })).toBe('tengen')
 })

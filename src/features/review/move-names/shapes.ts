@@ -82,9 +82,14 @@ export function matchShapePattern(rule: ShapeRule, board: SignedBoard, column: n
   })
 }
 
-/** The file is read once; whoever asks later gets the same answer. */
+/** The file is read once; whoever asks later gets the same answer. Without it moves keep the names that need no shape. */
 export const shapesProvider = provider(async (): Promise<readonly ShapeRule[]> => {
-  const response = await fetch('/assets/shapes/patterns.txt')
-  if (!response.ok) throw new Error(`No shapes: ${response.status}`)
-  return parseShapeFile(await response.text())
+  try {
+    const response = await fetch('/assets/shapes/patterns.txt')
+    if (!response.ok) throw new Error(`${response.status}`)
+    return parseShapeFile(await response.text())
+  } catch (error) {
+    console.debug(`No shapes: ${error}`)
+    return []
+  }
 })

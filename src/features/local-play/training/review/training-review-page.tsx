@@ -16,7 +16,7 @@ import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { isPass, isReviewMistake } from '../data/analysis.ts'
-import { logFailure, trainingStoresProvider } from '../data/training-store.ts'
+import { trainingStoresProvider } from '../data/training-store.ts'
 import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-engine.ts'
 import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { cloudReviewServiceProvider } from './cloud-recheck.ts'
@@ -117,7 +117,7 @@ function useShapes(): readonly ShapeRule[] | undefined {
   const [shapes, setShapes] = useState<readonly ShapeRule[]>()
   useEffect(() => {
     let isOpen = true
-    loading.then((loaded) => isOpen && setShapes(loaded), logFailure('Training.shapes'))
+    void loading.then((loaded) => isOpen && setShapes(loaded))
     return () => {
       isOpen = false
     }
