@@ -14,7 +14,7 @@ import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { PracticeStage } from '#ui/kit/game/practice-stage.tsx'
 import { EmptyState, FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { StonesTurning } from '#ui/kit/stones.tsx'
+import { Stone, StonesTurning } from '#ui/kit/stones.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
@@ -130,7 +130,13 @@ const Prompt = observer(function Prompt({ challenge }: { challenge: Challenge })
   if (!item || phase === 'done') return null
   const label = ({ column, row }: BoardPoint) => formatPointLabel(item.size, column, row)
   const prompts: Readonly<Record<Exclude<typeof phase, 'done'>, () => ReactNode>> = {
-    free: () => texts.yourMoveWhereShouldYouPlay,
+    free: () => (
+      <>
+        <Stone black={item.color === 'black'} className="me-2 align-[-0.15em]" />
+        <span className="sr-only">{texts[item.color]}. </span>
+        {texts.yourMoveWhereShouldYouPlay}
+      </>
+    ),
     judging: () => texts.practiceChecking,
     choice: () => (
       <>
