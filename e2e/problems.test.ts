@@ -60,12 +60,14 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   const { page, given, problems } = await openApp(signIn)
   await open(page, '/problems')
   await keyed(page, 'problems.grade.28k').tap()
+  await keyed(page, 'problems.toolbar.autoNext').tap()
   for (let index = 0; index < 10; index++) {
     const problem = await given(index)
     if (index === 3 || index === 7) await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))
     else await solve(page, practiceBoard, problem)
     if (index < 9) await goTo(page, index + 2)
   }
+  await keyed(page, 'problems.toolbar.finish').tap()
   await keyed(page, 'practice.summary').getByText('Solved 8/10').waitFor()
   await keyed(page, 'app_bar.back').tap()
   await keyed(page, 'problems.grade.28k').getByText('8/').waitFor()

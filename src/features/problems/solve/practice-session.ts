@@ -22,6 +22,8 @@ export interface PracticeServices extends ProblemPlayerServices {
 }
 
 const replyPause = 600
+/** A tap in the first moments after the next problem has come by itself was not meant for it. */
+const sameStep = 500
 /** The solved position may be looked at for so long. */
 const solvedShown = 1600
 
@@ -51,10 +53,13 @@ export class PracticeSession implements ProblemHost {
   /** A problem of a session counts as it first went. */
   private firstResult: AttemptResult | undefined
   private startedAt = 0
+  /** When the next problem last came by itself. */
+  private wentOnAt = 0
   /** Why there is no next problem. */
   private notice: Sayable | undefined
   private upcoming: Promise<Problem | undefined> | undefined
   private isHere = false
+  private hasChosen = false
   private leavePlayer: (() => void) | undefined
   private readonly alarm = new Alarm()
   private readonly seed = Math.floor(Math.random() * 2 ** 30)
@@ -172,6 +177,11 @@ export class PracticeSession implements ProblemHost {
   }
 
   next() {
+    // Whoever taps just when the next problem comes by itself means the one before.
+    if (Date.now() - this.wentOnAt >= sameStep) this.goOn()
+  }
+
+  private goOn() {
     if (!this.player || !this.hasNext) return
     this.alarm.clear()
     void this.advancing.run(async () => {
@@ -231,8 +241,12 @@ export class PracticeSession implements ProblemHost {
   private goOnByItself() {
     const { player } = this
     if (player?.state !== 'solved' || player.replay || player.tryPlay) return
-    if (this.hasNext) this.next()
-    else this.end()
+    if (!this.hasNext) {
+      this.end()
+      return
+    }
+    this.wentOnAt = Date.now()
+    this.goOn()
   }
 
   mistake() {
@@ -302,7 +316,7 @@ export class PracticeSession implements ProblemHost {
   private async loadSettings() {
     if (!this.services.session.viewer) return
     const settings = await this.services.settings.fetch().catch(() => undefined)
-    if (!settings) return
+    if (!settings || this.hasChosen) return
     runInAction(() => {
       this.autoNext = settings.autoAdvanceInProblems
       this.placement.setMode(settings.problemMovePlacementMode === 'CONFIRM' ? 'confirm' : null)
@@ -324,7 +338,9 @@ export class PracticeSession implements ProblemHost {
     this.keep({ problemMovePlacementMode: on ? 'CONFIRM' : 'DIRECT' })
   }
 
+  /** What the player chooses now counts, whatever comes from the server later. */
   private keep(change: Parameters<UserSettingsService['update']>[0]) {
+    this.hasChosen = true
     if (this.services.session.viewer) this.services.settings.update(change).catch(() => {})
   }
 }
