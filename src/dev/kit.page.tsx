@@ -38,6 +38,7 @@ import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { CenteredMessage, EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/overlay/dialog.tsx'
+import { HintButton } from '#ui/kit/overlay/hint.tsx'
 import { MenuButton } from '#ui/kit/overlay/menu.tsx'
 import { SnackBarHost } from '#ui/kit/overlay/snack-bar-host.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -320,6 +321,7 @@ function Overlays() {
       <PressScaleTap onTap={() => {}} className="rounded-md bg-surface-mid p-4">
         Press
       </PressScaleTap>
+      <HintButton hint={texts.eachWinAdds911Points} />
       <Dialog
         open={open === 'dialog'}
         onClose={() => setOpen(undefined)}
