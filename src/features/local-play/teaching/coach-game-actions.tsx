@@ -1,4 +1,4 @@
-import { CircleSlash2, Flag, Lightbulb, Map as MapIcon, Play, RotateCcw, Search, Undo2, X } from 'lucide-react'
+import { CircleSlash2, Flag, Lightbulb, Map as MapIcon, Play, RotateCcw, ScanSearch, Undo2, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -63,7 +63,7 @@ const AfterGame = observer(function AfterGame({ play }: { play: CoachPlayControl
         {texts.playAgain}
       </Button>
       {game.moves.length > 0 && (
-        <Button wide data-key="coach_play.review" icon={<Search />} disabled={busy} onClick={review}>
+        <Button wide data-key="coach_play.review" icon={<ScanSearch />} disabled={busy} onClick={review}>
           {texts.review}
         </Button>
       )}
