@@ -4,7 +4,7 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { CenteredMessage, LoadingState } from '#ui/kit/message.tsx'
+import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
 import { LadderAvatar } from '#ui/kit/picture/avatar.tsx'
@@ -63,13 +63,9 @@ const Ranking = observer(function Ranking() {
       {list.state === 'loading' ? (
         <LoadingState />
       ) : list.state === 'failed' ? (
-        <CenteredMessage>
-          <Button icon={<RefreshCw />} onClick={refresh}>
-            {texts.retry}
-          </Button>
-        </CenteredMessage>
+        <ErrorState onRetry={refresh} />
       ) : list.items.length === 0 && !me ? (
-        <CenteredMessage>{texts.noRankingDataYet}</CenteredMessage>
+        <EmptyState title={texts.noRankingDataYet} />
       ) : (
         <ol className={classNames('flex flex-col gap-1.5', me && 'mt-7')}>
           {list.items.map((entry) => (
