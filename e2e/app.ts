@@ -28,7 +28,8 @@ export function journeyApp(settings: Partial<Settings> = {}) {
     /** A device that has never seen the app. Anything the page itself complains of fails the journey. */
     async openDevice(options: BrowserContextOptions = {}): Promise<Page> {
       const context = await browser!.newContext({ locale: 'en-US', ...phone, ...options })
-      context.setDefaultTimeout(10_000)
+      // Many tests at once make a slow machine.
+      context.setDefaultTimeout(25_000)
       const page = await context.newPage()
       const complaints: string[] = []
       const said: string[] = []

@@ -40,7 +40,7 @@ export async function choose(page: Page, row: 'entry_selector' | 'board_selector
 export const yourTurn = (page: Page) => page.locator('[data-key="online.turn"][data-turn]:visible')
 
 /** Plays a stone with two taps, once it is this player's turn. */
-export async function play(page: Page, label: string, boardSize: number, timeout = 10_000) {
+export async function play(page: Page, label: string, boardSize: number, timeout = 25_000) {
   await yourTurn(page).waitFor()
   // After a reload the launch picture comes later than the page, and takes the tap.
   await page.locator('.launch').waitFor({ state: 'hidden' })

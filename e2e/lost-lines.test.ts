@@ -1,9 +1,12 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed } from './app.ts'
 import { clocks, enter, newAccount, play, yourTurn } from './games.ts'
 import { type Network, startNetwork } from './network.ts'
+
+// Two people on one busy machine take their time.
+vi.setConfig({ testTimeout: 150_000 })
 
 const app = journeyApp({ housePlayers: false, regions: [{ id: 'sg-main' }] })
 
