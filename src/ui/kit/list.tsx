@@ -68,11 +68,14 @@ export function RowBody({ icon, title, subtitle, value, end, onward = false }: R
           {icon}
         </span>
       )}
-      <span className="flex min-w-0 flex-1 flex-col py-0.5">
-        <span className="line-clamp-2">{title}</span>
-        {subtitle && <span className="line-clamp-5 text-sm text-muted">{subtitle}</span>}
+      {/* In large text the value stands below the title. */}
+      <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3">
+        <span className="flex min-w-0 flex-[1_1_6em] flex-col py-0.5">
+          <span className="line-clamp-2">{title}</span>
+          {subtitle && <span className="line-clamp-5 text-sm text-muted">{subtitle}</span>}
+        </span>
+        {value && <span className="line-clamp-2 max-w-full flex-none text-sm text-muted">{value}</span>}
       </span>
-      {value && <span className="max-w-1/2 flex-none truncate text-sm text-muted">{value}</span>}
       {end}
       {onward && !end && <ChevronRight aria-hidden className="-mr-1 size-5 flex-none text-muted rtl:rotate-180" />}
     </>
