@@ -121,15 +121,19 @@ export class PlayHub {
   }
 
   private async readChoices() {
-    const [entry, size, settings] = await Promise.all([
+    const settings = this.settings.fetch().catch(() => undefined)
+    const [entry, size] = await Promise.all([
       this.preferences.readText(entryKey),
       this.preferences.readNumber(chosenBoardKey),
-      this.settings.fetch().catch(() => undefined),
     ])
+    // What the device knows does not wait for the account.
     runInAction(() => {
       this.entry = playLobbyEntries.find((known) => known === entry) ?? this.entry
       this.boardSize = onlineBoardSizes.find((known) => known === size) ?? this.boardSize
-      if (settings) this.chosenRules ??= ruleForPreference(parseRulePreference(settings.rulePreference))
+    })
+    const rules = (await settings)?.rulePreference
+    runInAction(() => {
+      if (rules !== undefined) this.chosenRules ??= ruleForPreference(parseRulePreference(rules))
     })
   }
 
