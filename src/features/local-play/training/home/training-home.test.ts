@@ -58,6 +58,22 @@ test.each([
   expect(download).toHaveBeenCalledTimes(times)
 })
 
+test('in place of a model that is not on the device, the newest is fetched', async () => {
+  const download = vi.fn(async () => {})
+  const newest = { ...entry, file: 'newer.gz', bytes: 300_000 }
+  const models = {
+    strongestOfflineEntry: async (fresh = true) => (fresh ? newest : entry),
+    trainingModelStatus: async () => 'needsDownload',
+  }
+  const home = new TrainingHome(
+    new TrainingStore('anna', memoryFiles()),
+    models as unknown as TrainingModels,
+    { downloadOfflineWeights: download } as unknown as WeightsFiles,
+  )
+  home.start()
+  await vi.waitFor(() => expect(download).toHaveBeenCalledWith(newest, expect.anything()))
+})
+
 test('a download that failed can be tried again', async () => {
   const failures: unknown[] = [
     new Error('Something strange'),

@@ -150,11 +150,13 @@ export class TrainingHome {
   private async load() {
     const preferences = await this.store.readPreferences().catch(() => usualPreferences)
     await this.reload()
-    // Who has a model plays with it, without waiting for the network.
-    const model =
-      (await this.models.strongestOfflineEntry(false)) ??
-      (await this.models.strongestOfflineEntry().catch(() => undefined))
+    // Who has a model plays with it, without waiting for the network; to get one takes what is offered now.
+    let model = await this.models.strongestOfflineEntry(false)
     await this.readStatus(model)
+    if (!this.canPlay) {
+      model = (await this.models.strongestOfflineEntry().catch(() => undefined)) ?? model
+      await this.readStatus(model)
+    }
     runInAction(() => {
       this.preferences = preferences
       this.model = model
