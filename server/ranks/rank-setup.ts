@@ -1,4 +1,4 @@
-import { getPlayer, type Player, playerOf } from '../accounts/players.ts'
+import { lockPlayer, type Player, playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
@@ -32,7 +32,7 @@ export const mutations = {
     if (!rankForm.test(selectedRank)) throw new Refusal('RANK_INVALID', 'There is no such rank')
 
     const { answer, replayed } = await once(context.region, { playerId, key, input }, async () => {
-      const before = await getPlayer(context.region, playerId)
+      const before = await lockPlayer(context.region, playerId)
       if (before.rated_games > 0) {
         throw new Refusal('RANK_LOCKED', 'Rated games decide your rank now', { httpStatus: 409 })
       }
