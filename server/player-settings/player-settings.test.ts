@@ -16,6 +16,10 @@ const update = `mutation updateGamePreferences($input: UpdateGamePreferencesInpu
   updateGamePreferences(input: $input) { ${fields} } }`
 
 test('the rules follow the language of the app until the player chooses some', async () => {
+  const preferences = `query gamePreferences { gamePreferences { ${fields} } }`
+  const headers = { 'Accept-Language': 'fr-CA,ja;q=0.8,en;q=0.5' }
+  const { data: first } = await ask(server.home, preferences, {}, { token, headers })
+  expect(first.effectiveRuleType).toBe('japanese')
   const report = 'mutation reportAppLanguage($language: String!) { reportAppLanguage(language: $language) }'
   expect((await ask(server.home, report, { language: 'tlh' }, { token })).data).toBe(false)
   for (const [language, effectiveRuleType, defaultKomi] of [
@@ -24,7 +28,7 @@ test('the rules follow the language of the app until the player chooses some', a
     ['en', 'aga', 7.5],
   ]) {
     expect((await ask(server.home, report, { language }, { token })).data).toBe(true)
-    const { data } = await ask(server.home, `query gamePreferences { gamePreferences { ${fields} } }`, {}, { token })
+    const { data } = await ask(server.home, preferences, {}, { token })
     expect(data).toEqual({ rulePreference: 'FOLLOW_LANGUAGE', effectiveRuleType, defaultKomi, settingsVersion: 0 })
   }
 })

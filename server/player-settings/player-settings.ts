@@ -1,5 +1,7 @@
-import { defaultKomiFor, type GameRule, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
+import { defaultKomiFor, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
+import { rulesOfLocale } from '#core/l10n/rule-names.ts'
 import { type Context, signedIn } from '../context.ts'
+import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
 
 /** A row of the table `player_settings`. */
@@ -49,14 +51,14 @@ async function change(context: Context, input: Change): Promise<PlayerSettings> 
   return settings
 }
 
-const ruleOfLanguage: Readonly<Record<string, GameRule>> = { zh: 'chinese', ja: 'japanese', ko: 'korean' }
 const appLanguages = ['zh-CN', 'zh-TW', 'en', 'ja', 'ko']
 
 function gamePreferences(settings: PlayerSettings, { client }: Context) {
   const { rule_preference: rulePreference, app_language: appLanguage, version } = settings
-  const language = (appLanguage ?? client.languages).slice(0, 2)
   const rule =
-    rulePreference === 'FOLLOW_LANGUAGE' ? (ruleOfLanguage[language] ?? 'aga') : parseGameRules(rulePreference)
+    rulePreference === 'FOLLOW_LANGUAGE'
+      ? rulesOfLocale(localeOf(appLanguage ?? client.languages))
+      : parseGameRules(rulePreference)
   return {
     rulePreference,
     effectiveRuleType: gameRulesWireName(rule),
