@@ -2,6 +2,7 @@ import { rankIndex, ranks } from '#core/rating/ranks.ts'
 import { type Player, playerOf } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { pageOf, pageSize } from '../paging.ts'
+import type { Region } from '../region.ts'
 import { pointsAt, rankAt, round } from './points.ts'
 import { type RatingRow, rankChange, ratingValueOf, strengthOf } from './strength.ts'
 
@@ -27,12 +28,30 @@ const listed = `from players join ratings on ratings.player_id = players.id
   where state = 'ACTIVE' and players.id not like '0000000000%' and go_rank is not null and games_since_choice >= ${gamesToBeListed}
     and last_game_at > now() - interval '${activeDays} days'`
 
-async function standingOf(player: Player, row: RatingRow, { region }: Context) {
-  const [all] = await region.database.query<{ count: number; above: number }>(
-    `select count(*) as count, count(*) filter (where rating_val > $1) as above ${listed}`,
-    [player.rating_val],
+interface Step {
+  readonly points: number
+  readonly players: number
+}
+
+const goodFor = 60_000
+const counts = new WeakMap<Region, { readonly at: number; readonly steps: Promise<readonly Step[]> }>()
+
+/** How many stand on each point of the list. In a large region that takes long to count, so it is good for a minute. */
+function countListed(region: Region): Promise<readonly Step[]> {
+  const known = counts.get(region)
+  if (known && Date.now() - known.at < goodFor) return known.steps
+  const steps = region.database.query<Step>(
+    `select floor(rating_val) as points, count(*) as players ${listed} group by 1`,
   )
-  const rankedPlayers = all?.count ?? 0
+  counts.set(region, { at: Date.now(), steps })
+  steps.catch(() => counts.delete(region))
+  return steps
+}
+
+const sum = (steps: readonly Step[]) => steps.reduce((all, { players }) => all + players, 0)
+
+async function standingOf(player: Player, row: RatingRow, { region }: Context) {
+  const steps = await countListed(region)
   const gamesNeeded = Math.max(gamesToBeListed - row.games_since_choice, 0)
   const isActive = row.last_game_at !== null && Date.now() - row.last_game_at.getTime() < activeDays * 86_400_000
   const reason = !player.go_rank
@@ -42,13 +61,15 @@ async function standingOf(player: Player, row: RatingRow, { region }: Context) {
       : isActive
         ? undefined
         : 'INACTIVE'
-  const position = (all?.above ?? 0) + 1
+  const position = sum(steps.filter(({ points }) => points > player.rating_val)) + 1
+  // Who has just come in may not be counted yet.
+  const rankedPlayers = Math.max(sum(steps), reason ? 0 : position)
   return {
     regionId: region.id,
     eligible: !reason,
     position: reason ? undefined : position,
     rankedPlayers,
-    topPercent: reason ? undefined : Math.floor((100 * (rankedPlayers - position)) / Math.max(rankedPlayers, 1)),
+    topPercent: reason ? undefined : Math.floor((100 * (rankedPlayers - position)) / rankedPlayers),
     ineligibleReason: reason,
     gamesNeeded,
   }

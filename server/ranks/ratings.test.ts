@@ -1,0 +1,36 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { ask, newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
+
+const server = testServer({ housePlayers: false })
+
+async function listedPlayer(rating: number) {
+  const { database } = server.home
+  const player = await newPlayer(server.home)
+  await database.query('update players set rating_val = $2 where id = $1', [player.id, rating])
+  await database.query(
+    `insert into ratings (player_id, rating, deviation, volatility, peak_val, games_since_choice, last_game_at)
+     values ($1, 1500, 200, 0.06, $2, 5, now())`,
+    [player.id, rating],
+  )
+  return player
+}
+
+async function placeOf(player: Awaited<ReturnType<typeof newPlayer>>): Promise<string> {
+  const query = 'query myRating { myRating { standing { position rankedPlayers topPercent } } }'
+  const { position, rankedPlayers, topPercent } = (await ask(server.home, query, {}, player)).data.standing
+  return `${position} of ${rankedPlayers}, before ${topPercent}%`
+}
+
+test('players know their place among all who play, who are counted once a minute', async () => {
+  const [first, second, third] = [await listedPlayer(2105.5), await listedPlayer(2010), await listedPlayer(1950)]
+  expect(await placeOf(first)).toBe('1 of 3, before 66%')
+  expect(await placeOf(second)).toBe('2 of 3, before 33%')
+  expect(await placeOf(third)).toBe('3 of 3, before 0%')
+
+  expect(await placeOf(await listedPlayer(100))).toBe('4 of 4, before 0%')
+  expect(await placeOf(await listedPlayer(2200))).toBe('1 of 3, before 66%')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await placeOf(second)).toBe('3 of 5, before 40%')
+})
