@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { findHints } from './hints.ts'
+import { gameOf } from './teaching-record.ts'
+import { testRecord } from './test-game.ts'
+
+test.each([
+  [
+    'good',
+    [
+      [90, 3],
+      [20, 0],
+      [10, -1],
+    ],
+    3,
+  ],
+  [
+    'good, and one that loses too much',
+    [
+      [90, 3],
+      [20, -2],
+      [10, 0],
+    ],
+    2,
+  ],
+  [
+    'urgent, and two that were hardly looked at',
+    [
+      [150, 20],
+      [1, 19],
+      [1, 18],
+    ],
+    1,
+  ],
+])('of moves that are %s, a hint shows the good ones', async (_, moves, shown) => {
+  const analyse = async () => ({
+    visits: 160,
+    moves: moves.map(([visits, scoreLeadBlack], x) => ({ x, y: 2, visits: visits!, scoreLeadBlack, variation: [] })),
+  })
+  const record = testRecord()
+  expect(await findHints({ analyse }, gameOf(record), record)).toHaveLength(shown)
+})
