@@ -160,6 +160,11 @@ test('who climbs farther stands higher, and among equals who was there first', a
   expect(names.filter((name) => name !== 'Ken')).toEqual(['Cho', 'Ben', 'Ann'])
   const odd = '{ ladderLeaderboardV2(first: 1, after: "1e999") { edges { cursor } } }'
   expect((await send(`query ladderLeaderboardV2 ${odd}`)).data.edges).toHaveLength(1)
+
+  const rankOfAnn = async () => (await send('query myLadderRankV2 { myLadderRankV2 { rank } }', {}, ann)).data.rank
+  const before = await rankOfAnn()
+  await server.home.database.query(`update players set state = 'DELETED' where id = $1`, [cho.id])
+  expect(await rankOfAnn()).toBe(before - 1)
 })
 
 test('staff can take a problem off the ladder; who has solved the rest of its group has passed it', async () => {

@@ -156,8 +156,8 @@ export const queries = {
     const { region } = context
     const [row] = await region.database.query<Ranked>(
       `select own.*, 1 + (
-         select count(*)::int from ladder_standings ahead join players on players.id = player_id and state = 'ACTIVE'
-         where ahead.release_id = $1 and (${isAhead})
+         select count(*)::int from ladder_standings ahead where ahead.release_id = $1 and (${isAhead})
+           and not exists (select from players where id = ahead.player_id and state <> 'ACTIVE')
        ) as rank from (${standings} and player_id = $2) own`,
       [currentRelease().id, signedIn(context).id],
     )
