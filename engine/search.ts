@@ -20,10 +20,11 @@ const TRUST = 0.3
 
 /**
  * How much likely moves are favoured before they are tried (the constant of PUCT), and the power to which the network's
- * chances are raised. On small boards playouts see to the end and may overrule it.
+ * chances are raised. What the network says of the lead counts in proportion to what is open, up to a share. On small
+ * boards playouts see to the end and may overrule it.
  */
-const SMALL = { curiosity: 0.7, modesty: 0.7 }
-const LARGE = { curiosity: 2.2, modesty: 1 }
+const SMALL = { curiosity: 0.7, modesty: 0.7, trustInLead: 2, mostTrustInLead: 0.75 }
+const LARGE = { curiosity: 2.2, modesty: 1, trustInLead: 4, mostTrustInLead: 1 }
 
 /** How much worse than its position an untried move is taken to be (first-play urgency). */
 const DOUBT = 0.1
@@ -34,8 +35,6 @@ const LATER_MOVES = 600
 /** How much what playouts see of a point's owner counts beside the network's view, and how sure either can be. */
 const PLAYOUT_CERTAINTY = 0.8
 const SUREST = 0.99
-
-const MOST_TRUST_IN_LEAD = 0.75
 
 /** What the first move of a game is worth in points, as komi says. */
 const FIRST_MOVE = 7
@@ -144,7 +143,8 @@ export class Search {
         doubt += 1 - Math.abs(owner)
       }
     }
-    const trust = Math.min(MOST_TRUST_IN_LEAD, (2 * doubt) / board.size ** 2)
+    const { trustInLead, mostTrustInLead } = this.belief
+    const trust = Math.min(mostTrustInLead, (trustInLead * doubt) / board.size ** 2)
     const lead = owned + trust * (this.leads / this.looks - owned) - this.known!.komi
     return Math.max(this.colour === BLACK ? lead : -lead, this.gift?.lead ?? Number.NEGATIVE_INFINITY)
   }
