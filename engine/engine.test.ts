@@ -122,15 +122,25 @@ test('a review tells a blunder of thirty points from the move of the game', asyn
   expect(real.chance).toBeLessThan(0.1)
 })
 
-test.each([0, 40, 80])('a wasted move costs what it is worth after %i moves', async (count) => {
+test.each([
+  { count: 0, x: -1, y: -1 },
+  { count: 40, x: -1, y: -1 },
+  { count: 80, x: -1, y: -1 },
+  { count: 20, x: 9, y: 0 },
+  { count: 40, x: 9, y: 0 },
+])('a wasted move costs what it is worth, and the answer nothing: $count moves, $x, $y', async ({ count, x, y }) => {
   const { moves } = readRecord(readFileSync('src/core/go/fixtures/records/game-003.sgf', 'utf8'))
   engine.reset(19, 7.5, 'chinese')
   for (const { colour, point } of moves.slice(0, count)) engine.play(colour, columnOf(point), rowOf(point))
-  const before = await engine.analyse(BLACK, { visits: 50, seconds: 0 }, 1)
-  engine.play(BLACK, -1, -1)
-  const after = await engine.analyse(WHITE, { visits: 50, seconds: 0 }, 1)
-  expect(before.scoreLeadBlack - after.scoreLeadBlack).toBeGreaterThan(10)
+  const look = (colour: number) => engine.analyse(colour, { visits: 50, seconds: 0 }, 1)
+  const before = await look(BLACK)
+  engine.play(BLACK, x, y)
+  const after = await look(WHITE)
+  expect(before.scoreLeadBlack - after.scoreLeadBlack).toBeGreaterThan(8)
   expect(before.winrateBlack - after.winrateBlack).toBeGreaterThan(0.1)
+  engine.play(WHITE, after.moves[0]!.x, after.moves[0]!.y)
+  const answered = await look(BLACK)
+  expect(answered.scoreLeadBlack - after.scoreLeadBlack).toBeLessThan(4)
 })
 
 test('opens in the corners of a large board', async () => {

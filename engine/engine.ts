@@ -144,7 +144,7 @@ export class Engine {
       moves: best.map((node) => ({
         ...coordinates(tree.move[node]!),
         visits: Math.ceil((asked * tree.visits[node]!) / playouts),
-        ...forBlack(colour, search.valueOf(node), search.leadAfter(node)),
+        ...forBlack(colour, search.winShareAfter(node), search.leadAfter(node)),
         pv: tree.line(node, LONGEST_LINE).flatMap((move) => Object.values(coordinates(move))),
       })),
     }

@@ -3,7 +3,7 @@ import type { Game, Move } from './game.ts'
 import { isSelfAtari } from './ladder.ts'
 import type { Network } from './network/network.ts'
 import type { Playouts } from './playout.ts'
-import { BLACK, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW } from './points.ts'
+import { BLACK, columnOf, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW, rowOf } from './points.ts'
 import { EYES } from './surroundings.ts'
 import { Tree } from './tree.ts'
 
@@ -21,10 +21,11 @@ const TRUST = 0.3
 /**
  * How much likely moves are favoured before they are tried (the constant of PUCT), and the power to which the network's
  * chances are raised. What the network says of the lead counts in proportion to what is open, up to a share. On small
- * boards playouts see to the end and may overrule it.
+ * boards playouts see to the end and may overrule it. On large ones it has learnt from games in which nobody wastes a move,
+ * and does not see so many of the points that a wasted one costs.
  */
-const SMALL = { curiosity: 0.7, modesty: 0.7, trustInLead: 2, mostTrustInLead: 0.75 }
-const LARGE = { curiosity: 2.2, modesty: 1, trustInLead: 4, mostTrustInLead: 1 }
+const SMALL = { curiosity: 0.7, modesty: 0.7, trustInLead: 2, mostTrustInLead: 0.75, unseen: 0 }
+const LARGE = { curiosity: 2.2, modesty: 1, trustInLead: 4, mostTrustInLead: 1, unseen: 7 }
 
 /** How much worse than its position an untried move is taken to be (first-play urgency). */
 const DOUBT = 0.1
@@ -35,9 +36,6 @@ const LATER_MOVES = 600
 /** How much what playouts see of a point's owner counts beside the network's view, and how sure either can be. */
 const PLAYOUT_CERTAINTY = 0.8
 const SUREST = 0.99
-
-/** What the first move of a game is worth in points, as komi says. */
-const FIRST_MOVE = 7
 
 /** A point is held for good when one side has it in this share of playouts more than the other. */
 const SETTLED = 0.75
@@ -60,8 +58,9 @@ export class Search {
   private spareTree = new Tree(TREE_SIZE)
   /** The game that the tree belongs to. */
   private known: { readonly game: Game; readonly moves: readonly Move[]; readonly komi: number } | undefined
-  /** What the player to move leads by at least, and his chance then, since the other one has passed. */
-  private gift: { readonly lead: number; readonly chance: number } | undefined
+  /** What the player to move has gained, in points and in odds to win, by moves that were wasted. */
+  private gain = 0
+  private betterOdds = 1
   private visitsToExpand = 0
   private belief = LARGE
   private network: Network
@@ -95,16 +94,16 @@ export class Search {
     if (node !== undefined && this.tree.childCount[node]! > 0) {
       this.spareTree.growFrom(this.tree, node, (move) => !game.refusal(move, colour))
       ;[this.tree, this.spareTree] = [this.spareTree, this.tree]
-      this.receive(game, colour)
       this.look(game.board, colour, game.lastPoints(3))
+      this.gainByWaste(game, colour)
       return
     }
-    this.receive(game, colour)
     this.tree.clear()
     this.tree.add(game.lastMove?.point ?? PASS, 1)
     this.path[0] = 0
     this.board.copyFrom(game.board)
     this.expand(0, colour)
+    this.gainByWaste(game, colour)
   }
 
   /** What white gets on top of the area that he holds. */
@@ -118,7 +117,16 @@ export class Search {
 
   /** The chance of the player to move to win. */
   get winShare(): number {
-    return Math.max(1 - this.valueOf(0), this.gift?.chance ?? 0)
+    return this.withGain(1 - this.valueOf(0))
+  }
+
+  /** What it is after one of the moves that were tried. */
+  winShareAfter(child: number): number {
+    return this.withGain(this.valueOf(child))
+  }
+
+  private withGain(share: number): number {
+    return (share * this.betterOdds) / (share * this.betterOdds + 1 - share)
   }
 
   /** Whose each point will be, from 1 (black's) to -1: playouts know what is settled, the network what is likely. */
@@ -146,7 +154,7 @@ export class Search {
     const { trustInLead, mostTrustInLead } = this.belief
     const trust = Math.min(mostTrustInLead, (trustInLead * doubt) / board.size ** 2)
     const lead = owned + trust * (this.leads / this.looks - owned) - this.known!.komi
-    return Math.max(this.colour === BLACK ? lead : -lead, this.gift?.lead ?? Number.NEGATIVE_INFINITY)
+    return (this.colour === BLACK ? lead : -lead) + this.gain
   }
 
   /** What his lead comes to after one of the moves that were tried. */
@@ -208,20 +216,14 @@ export class Search {
     return true
   }
 
-  /**
-   * Nobody passes early in the games that the network has learnt from, so it takes a pass for a small matter. It is asked
-   * how the game stood before; the pass has cost what two first moves are worth.
-   */
-  private receive(game: Game, colour: number): void {
-    const { network } = this
-    const [last, ...before] = game.lastPoints(4)
-    this.gift = undefined
-    if (game.moves.length === 0 || last !== PASS || before[0] === PASS) return
-    network.look(game.board, 3 - colour, before)
-    const doubt = game.size ** 2 - network.owners.reduce((sum, owner) => sum + Math.abs(owner), 0)
-    const worth = 2 * FIRST_MOVE * Math.min(1, (1.6 * doubt) / game.size ** 2)
-    const lead = worth - network.lead - (colour === BLACK ? this.komi : -this.komi)
-    this.gift = { lead, chance: 1 / (1 + Math.exp(-lead / network.spread)) }
+  /** Call it when the network has just seen the position. The less is open, the less a move is worth. */
+  private gainByWaste(game: Game, colour: number): void {
+    const { owners, spread } = this.network
+    const area = game.size ** 2
+    const doubt = area - owners.reduce((sum, owner) => sum + Math.abs(owner), 0)
+    const wasted = wastedMoves(game, 3 - colour) - wastedMoves(game, colour)
+    this.gain = this.belief.unseen * wasted * Math.min(1, (1.6 * doubt) / area)
+    this.betterOdds = Math.exp(this.gain / spread)
   }
 
   /** Where the tree has the position that a game has come to, if it is the same game. */
@@ -356,6 +358,22 @@ export class Search {
       }
     }
   }
+}
+
+/**
+ * How often a player has passed, or played on the edge where nothing was near. As long as somebody moves twice in a row, a
+ * position is being set up.
+ */
+function wastedMoves({ moves, size }: Game, colour: number): number {
+  const isNear = (one: number, other: number) =>
+    Math.max(Math.abs(columnOf(one) - columnOf(other)), Math.abs(rowOf(one) - rowOf(other))) < 3
+  const isOnEdge = (point: number) => [columnOf(point), rowOf(point)].some((line) => line === 0 || line === size - 1)
+  const setUp = moves.findLastIndex((move, index) => move.colour === moves[index - 1]?.colour)
+  return moves.filter((move, index) => {
+    if (move.colour !== colour || index <= setUp) return false
+    const { point } = move
+    return point === PASS || (isOnEdge(point) && !moves.slice(0, index).some((other) => isNear(point, other.point)))
+  }).length
 }
 
 /** A share on the scale of logits, on which what several witnesses say adds up. */
