@@ -28,7 +28,8 @@ const SUMS: usize = BOARD + 14 * FIELD
 const FOUND: usize = SUMS + 256
 const URGENT_POINTS: usize = FOUND + 64
 const URGENT_KINDS: usize = URGENT_POINTS + 64
-export const URGENT: usize = URGENT_KINDS + 64
+const NEARS: usize = URGENT_KINDS + 64
+export const URGENT: usize = NEARS + 64
 /** By what surrounds a point, see engine/surroundings.ts. */
 export const OPEN: usize = 0x10000
 export const EYES: usize = 0x20000
@@ -71,7 +72,7 @@ function below(limit: i32): i32 {
   state ^= state << 13
   state ^= state >>> 17
   state ^= state << 5
-  return <i32>(<f64>state * (1.0 / 4294967296.0) * <f64>limit)
+  return <i32>((<u64>state * <u64>limit) >> 32)
 }
 
 // The board
@@ -301,7 +302,8 @@ function liberties(neighbour: i32, point: i32, colour: i32, known: i32): i32 {
     const atari = inAtari(neighbour)
     if (stone != colour) return atari ? FREE : known
     if (atari) return known
-    if (countLiberties(neighbour) > 2) return FREE
+    // No point can touch more than four stones of a chain.
+    if (get(LIBERTIES, get(CHAIN, neighbour)) > 8 || countLiberties(neighbour) > 2) return FREE
     liberty = get(FOUND, 0) == point ? get(FOUND, 1) : get(FOUND, 0)
   }
   return known != 0 && known != liberty ? FREE : liberty
@@ -321,18 +323,22 @@ function halfOf(weight: u32, colour: i32): i32 {
   return colour == 1 ? <i32>(weight & 0xffff) : <i32>(weight >>> 16)
 }
 
+/** The weights of both colours in the halves of one number, so that they are added up together. */
+@inline
+function spread(weight: u32): i64 {
+  return <i64>(weight & 0xffff) | (<i64>(weight >>> 16) << 32)
+}
+
+@inline
 function weigh(point: i32): void {
   const weight = get(BOARD, point) == EMPTY ? load<u32>(FAR + (<usize>get(AROUND, point) << 2)) : 0
   const old = <u32>get(CHANCES, point)
   if (weight == old) return
   set(CHANCES, point, <i32>weight)
-  const black = <i32>(weight & 0xffff) - <i32>(old & 0xffff)
-  const white = <i32>(weight >>> 16) - <i32>(old >>> 16)
-  const row = 2 * (point / ROW)
-  change(SUMS, row, black)
-  change(SUMS, row + 1, white)
-  change(SUMS, 0, black)
-  change(SUMS, 1, white)
+  const more = spread(weight) - spread(old)
+  const row = SUMS + (<usize>(<u32>point / ROW) << 3)
+  store<i64>(row, load<i64>(row) + more)
+  store<i64>(SUMS, load<i64>(SUMS) + more)
 }
 
 function weighChanged(): void {
@@ -420,6 +426,13 @@ function nearWeight(point: i32, colour: i32): i32 {
   return halfOf(load<u32>(NEAR + (<usize>get(AROUND, point) << 2)), colour)
 }
 
+@inline
+function weighNear(place: i32, point: i32, colour: i32): i32 {
+  const weight = nearWeight(point, colour)
+  store<i32>(NEARS + (<usize>place << 2), weight)
+  return weight
+}
+
 function drawLocal(colour: i32, last: i32, drawn: i32): i32 {
   let left = drawn
   for (let i = 0; i < urgentCount; i++) {
@@ -427,21 +440,21 @@ function drawLocal(colour: i32, last: i32, drawn: i32): i32 {
     if (left < 0) return get(URGENT_POINTS, i)
   }
   if (last == PASS) return PASS
-  left -= nearWeight(last - 20, colour)
+  left -= load<i32>(NEARS)
   if (left < 0) return last - 20
-  left -= nearWeight(last + 1, colour)
+  left -= load<i32>(NEARS + 4)
   if (left < 0) return last + 1
-  left -= nearWeight(last + 20, colour)
+  left -= load<i32>(NEARS + 8)
   if (left < 0) return last + 20
-  left -= nearWeight(last - 1, colour)
+  left -= load<i32>(NEARS + 12)
   if (left < 0) return last - 1
-  left -= nearWeight(last - 19, colour)
+  left -= load<i32>(NEARS + 16)
   if (left < 0) return last - 19
-  left -= nearWeight(last + 21, colour)
+  left -= load<i32>(NEARS + 20)
   if (left < 0) return last + 21
-  left -= nearWeight(last + 19, colour)
+  left -= load<i32>(NEARS + 24)
   if (left < 0) return last + 19
-  left -= nearWeight(last - 21, colour)
+  left -= load<i32>(NEARS + 28)
   return left < 0 ? last - 21 : PASS
 }
 
@@ -459,14 +472,14 @@ function choose(colour: i32, last: i32, before: i32): i32 {
   const anywhere = get(SUMS, colour - 1)
   let local = 0
   if (last != PASS) {
-    local += nearWeight(last - 20, colour)
-    local += nearWeight(last + 1, colour)
-    local += nearWeight(last + 20, colour)
-    local += nearWeight(last - 1, colour)
-    local += nearWeight(last - 19, colour)
-    local += nearWeight(last + 21, colour)
-    local += nearWeight(last + 19, colour)
-    local += nearWeight(last - 21, colour)
+    local += weighNear(0, last - 20, colour)
+    local += weighNear(1, last + 1, colour)
+    local += weighNear(2, last + 20, colour)
+    local += weighNear(3, last - 1, colour)
+    local += weighNear(4, last - 19, colour)
+    local += weighNear(5, last + 21, colour)
+    local += weighNear(6, last + 19, colour)
+    local += weighNear(7, last - 21, colour)
   }
   for (let i = 0; i < urgentCount; i++) local += get(URGENT, get(URGENT_KINDS, i))
   for (let tries = 0; tries < 6; tries++) {
