@@ -7,18 +7,23 @@ export type SystemUiMode = 'immersiveSticky' | 'edgeToEdge'
 /** What the app may wish of the device's screen. A device that cannot do it goes on as it is. */
 export interface DeviceScreen {
   lockOrientation(orientation: Orientation): void
+  /** Whether the system has bars that the app can hide; those of a browser belong to its user. */
+  readonly hasSystemBars: boolean
   applySystemUiMode(mode: SystemUiMode): void
 }
 
 type LockableOrientation = ScreenOrientation & { lock?(orientation: Orientation): Promise<void> }
+
+const hasSystemBars = Capacitor.isNativePlatform()
 
 const browserScreen: DeviceScreen = {
   lockOrientation(orientation) {
     const lockable: LockableOrientation | undefined = globalThis.screen?.orientation
     lockable?.lock?.(orientation).catch(() => {})
   },
+  hasSystemBars,
   applySystemUiMode(mode) {
-    if (!Capacitor.isNativePlatform()) return
+    if (!hasSystemBars) return
     const change = mode === 'immersiveSticky' ? SystemBars.hide() : SystemBars.show()
     change.catch(() => {})
   },

@@ -5,6 +5,7 @@ import { estimateTerritory } from '#core/go/territory.ts'
 import { newCoachSpeechController } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
+import { ImmersiveToggleButton } from '#features/settings/immersive-toggle.tsx'
 import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import type { BoardMark } from '#ui/board/board-view.tsx'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
@@ -99,6 +100,7 @@ const BarActions = observer(function BarActions({
   const { textOnlyMode } = speech
   return (
     <>
+      <ImmersiveToggleButton />
       {speech.isRecorded && (
         <IconButton label={texts.mute} aria-pressed={textOnlyMode} onClick={() => speech.setMuted(!textOnlyMode)}>
           {textOnlyMode ? <VolumeX /> : <Volume2 />}

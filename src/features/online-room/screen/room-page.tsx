@@ -7,6 +7,7 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
+import { ImmersiveToggleButton } from '#features/settings/immersive-toggle.tsx'
 import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import { outdate } from '#ui/answer.ts'
@@ -107,6 +108,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       <h1 className="min-w-0 flex-1 truncate font-display text-lg font-semibold">
         {session?.presentationKind === 'aiRankAssessment' ? texts.aiRankReferenceTest : texts.onlinePlay}
       </h1>
+      <ImmersiveToggleButton />
       <IconButton
         label={texts.gameInformation}
         data-key="online.game_info"

@@ -8,6 +8,7 @@ import type { PlainTextId } from '#core/l10n/table.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
+import { ImmersiveToggleButton } from '#features/settings/immersive-toggle.tsx'
 import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { BoardScreenLayout, SquarePlace } from '#ui/board/board-screen-layout.tsx'
 import type { BoardMark } from '#ui/board/board-view.tsx'
@@ -144,6 +145,7 @@ const BarActions = observer(function BarActions({ settings }: { settings: PlaySe
   const { pins, canPlayDirectly, isDirect, boardSize } = settings
   return (
     <>
+      <ImmersiveToggleButton />
       {pins.length > 0 && (
         <IconButton
           label={`${texts.aNoteForYourNextGame} (${pins.length})`}
