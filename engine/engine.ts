@@ -114,7 +114,7 @@ export class Engine {
       return { ...coordinates(point), resign: false }
     }
     // Playouts take longer on a larger board, and fewer do there for the same level.
-    const playouts = sight ? level.playouts : (level.playouts * 9) / game.size
+    const playouts = sight ? level.playouts : level.playouts * Math.sqrt(9 / game.size)
     const effort = { playouts, seconds: seconds || level.seconds }
     await this.think(colour, effort, true)
     const isLost = search.lead < -game.size && search.winShare < LOST

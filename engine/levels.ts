@@ -36,12 +36,12 @@ export const LEVELS: readonly Level[] = [
   sight('20k', 12, 1),
   sight('16k', 16, 1.8),
   sight('13k', 20, 3.2),
-  sight('10k', 24, 5, 1.4),
-  sight('8k', 28, 5, 4),
-  search('6k', 32, 250),
-  search('4k', 40, 700),
-  search('2k', 48, 1500),
-  search('1d', 56, 4000),
+  sight('10k', 24, 4.6, 1.4),
+  sight('8k', 28, 6, 4),
+  search('6k', 32, 100),
+  search('4k', 40, 300),
+  search('2k', 48, 900),
+  search('1d', 56, 2500),
   search('2d', 64, Number.POSITIVE_INFINITY),
 ]
 
