@@ -39,6 +39,8 @@ export const SetupCard = observer(function SetupCard({ hub }: { hub: PlayHub }) 
   const haptics = useService(hapticsProvider)
   const { entry, boardSize, rules, isLocked } = hub
   const { name, start, starting } = entryTexts[entry]
+  // Small boards find an opponent in the same way, but the game doesn't count.
+  const match = texts[boardSize === 19 ? 'rankedMatch' : 'onlinePlay']
   return (
     <section data-key="play.setup" className="flex flex-col gap-4">
       <AppCard className="divide-y divide-line">
@@ -46,7 +48,7 @@ export const SetupCard = observer(function SetupCard({ hub }: { hub: PlayHub }) 
           data-key="play.entry_selector"
           icon={<Trophy />}
           title={texts.gameType}
-          shown={texts[name]}
+          shown={entry === 'ranked' ? match : texts[name]}
           value={entry}
           disabled={isLocked}
           onValueChange={hub.choose}
@@ -54,7 +56,7 @@ export const SetupCard = observer(function SetupCard({ hub }: { hub: PlayHub }) 
             {
               key: 'play.ranked',
               value: 'ranked',
-              label: texts.rankedMatch,
+              label: match,
               subtitle: (
                 <>
                   {texts.sameRankFirstUpTo2}
