@@ -1,5 +1,5 @@
 import { ChevronRight } from 'lucide-react'
-import { useState } from 'react'
+import { observer } from 'mobx-react-lite'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
@@ -11,8 +11,8 @@ import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
-import { rankLabel } from './rank.ts'
-import { type MyRating, ratingServiceProvider } from './rating.ts'
+import { rankLabel, ranks } from './rank.ts'
+import { type MyRating, type RatingStanding, ratingServiceProvider } from './rating.ts'
 import { rankTexts } from './texts.ts'
 
 /** The signed-in player's rating; everything that follows it asks for it once. */
@@ -22,38 +22,47 @@ function useMyRating() {
   return useAnswer(['rating'], () => ratings.myRating(), { enabled: viewer !== undefined })
 }
 
-/** The player's rank and the way to the next one, leading on to all about it. Takes no room before it is known. */
-export function RatingSummary() {
+/** The player's rank and the way to the next one, leading on to all about it. */
+export const RatingSummary = observer(function RatingSummary() {
   const navigation = useNavigation()
-  const { data } = useMyRating()
-  const [isLate] = useState(data === undefined)
-  if (!data) return null
+  const { viewer } = useService(sessionControllerProvider)
+  const { data, state } = useMyRating()
+  if (!data && (state === 'failed' || !viewer?.goRank)) return null
   return (
-    // What stands below moves away from it; nothing jumps.
-    <div
-      className={classNames(
-        'grid grid-rows-[1fr]',
-        isLate && 'transition-[grid-template-rows] duration-200 ease-out starting:grid-rows-[0fr]',
-      )}
-    >
-      <div className="min-h-0">
-        <CompactRatingCard
-          rating={data}
-          onTap={() => navigation.push('/rating')}
-          onSetRank={() => navigation.push('/onboarding/rank')}
-        />
-      </div>
-    </div>
+    <CompactRatingCard
+      rating={data ?? usualRating(viewer!.goRank!)}
+      isWaiting={!data}
+      onTap={() => navigation.push('/rating')}
+      onSetRank={() => navigation.push('/onboarding/rank')}
+    />
   )
-}
+})
+
+type ShownRating = Pick<
+  MyRating,
+  'configured' | 'goRank' | 'rankPoints' | 'nextRank' | 'pointsToNextRank' | 'estimatedWinsToNextRank'
+> & { readonly standing: Pick<RatingStanding, 'position' | 'ineligibleReason'> }
+
+/** Takes as much room as the one that is coming. */
+const usualRating = (goRank: string): ShownRating => ({
+  configured: true,
+  goRank,
+  rankPoints: 50,
+  nextRank: ranks[ranks.indexOf(goRank) + 1],
+  pointsToNextRank: 50,
+  estimatedWinsToNextRank: 5,
+  standing: { position: undefined, ineligibleReason: undefined },
+})
 
 interface CompactRatingCardProps {
-  rating: MyRating
+  rating: ShownRating
+  /** Only the rank is known yet. */
+  isWaiting: boolean
   onTap: () => void
   onSetRank: () => void
 }
 
-function CompactRatingCard({ rating, onTap, onSetRank }: CompactRatingCardProps) {
+function CompactRatingCard({ rating, isWaiting, onTap, onSetRank }: CompactRatingCardProps) {
   const texts = useTexts()
   const { noPlaceYet } = useOwnTexts(rankTexts)
   const { goRank, nextRank, rankPoints, pointsToNextRank, estimatedWinsToNextRank, standing } = rating
@@ -76,36 +85,37 @@ function CompactRatingCard({ rating, onTap, onSetRank }: CompactRatingCardProps)
     standing.position !== undefined
       ? texts.rankPosition(`${standing.position}`)
       : standing.ineligibleReason !== 'notListed' && noPlaceYet
+  const later = isWaiting && 'invisible'
   return (
-    <div className="relative">
+    <div className="relative" aria-busy={isWaiting}>
       <PressableSurface
         data-key="rating.card.compact"
         className="card raised flex w-full flex-col gap-2 p-4"
         onTap={onTap}
       >
-        <span className="flex w-full items-baseline gap-3">
+        <span className="flex w-full flex-wrap items-baseline gap-x-3">
           <span data-key="rating.card.rank" className="font-display text-2xl font-semibold">
             {goRank && rankLabel(texts, goRank)}
           </span>
-          <span data-key="rating.card.points" className="text-sm text-muted tabular-nums">
+          <span data-key="rating.card.points" className={classNames('text-sm text-muted tabular-nums', later)}>
             {rankPoints.toFixed(2)}
             {nextRank && ' / 100'}
           </span>
           {place && (
-            <span data-key="rating.card.position" className="ms-auto text-sm text-muted">
+            <span data-key="rating.card.position" className={classNames('ms-auto text-sm text-muted', later)}>
               {place}
             </span>
           )}
         </span>
-        <AccentProgressBar value={nextRank ? rankPoints / 100 : 1} height={8} />
+        <AccentProgressBar value={isWaiting ? 0 : nextRank ? rankPoints / 100 : 1} height={8} />
         <span className="flex w-full items-end text-sm text-muted">
-          <span data-key="rating.card.next" className={nextRank ? 'flex-1 pe-7' : 'flex-1'}>
+          <span data-key="rating.card.next" className={classNames('flex-1', nextRank && 'pe-7', later)}>
             {way ? way.join(' · ') : texts.topRankReached}
           </span>
           <ChevronRight aria-hidden className="-me-1 size-4.5" />
         </span>
       </PressableSurface>
-      {nextRank && (
+      {nextRank && !isWaiting && (
         // A button of its own: it can't lie inside the other one.
         <HintButton
           data-key="rating.card.estimate_hint"
