@@ -5,6 +5,8 @@ import { namesIn, pointOf, problemIdOf, viewOf } from './document.ts'
 
 /** How many pixels lie between two lines. */
 const pitch = 20
+/** Keeps a stone in the corner from the picture's rounded one. */
+const rim = 6
 const board = '#e3bb77'
 const ink = '#5b4426'
 
@@ -20,7 +22,10 @@ function drawProblem(problem: ProblemBody): string {
   const width = lines * pitch
 
   // A line ends at the edge of the board, and runs out of the picture elsewhere.
-  const ends = (start: number) => [start === 0 ? pitch / 2 : 0, start + lines === size ? width - pitch / 2 : width]
+  const ends = (start: number) => [
+    start === 0 ? pitch / 2 : -rim,
+    start + lines === size ? width - pitch / 2 : width + rim,
+  ]
   const [x1, x2] = ends(column)
   const [y1, y2] = ends(row)
   const grid = Array.from({ length: lines }, (_, index) => {
@@ -34,7 +39,8 @@ function drawProblem(problem: ProblemBody): string {
     const look = color === 'black' ? 'fill="#24211f"' : 'fill="#f8f6f0" stroke="#b8a88c" stroke-width="0.6"'
     return `<g ${look}>${circles.join('')}</g>`
   })
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${width}" viewBox="0 0 ${width} ${width}"><rect width="100%" height="100%" fill="${board}"/><path d="${grid}" stroke="${ink}" stroke-width="0.8"/>${stones.join('')}</svg>`
+  const side = width + 2 * rim
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="${side}" height="${side}" viewBox="${-rim} ${-rim} ${side} ${side}"><rect x="${-rim}" y="${-rim}" width="100%" height="100%" fill="${board}"/><path d="${grid}" stroke="${ink}" stroke-width="0.8"/>${stones.join('')}</svg>`
 }
 
 const address = /^\/api\/problems\/([^/]+)\/thumbnail$/

@@ -23,8 +23,8 @@ export function ProblemPreviewBoard({ preview }: { preview: BoardPreview | undef
       cropMargin={0}
       perspective={false}
       showCoordinates={false}
-      // Just enough for a stone at the edge.
-      paddingFraction={0.5 / (lines + 1)}
+      // Just enough for a stone in the rounded corner.
+      paddingFraction={0.8 / (lines + 1)}
       cornerRadius={10}
       extendGridToEdges
     />
