@@ -134,7 +134,7 @@ function QuickTiles({ mistakes }: { mistakes: number }) {
   const texts = useTexts()
   const { xToSolveAgain } = useOwnTexts(homeTexts)
   return (
-    <div className="grid grid-cols-2 gap-3">
+    <div className="abreast gap-3">
       <QuickTile
         data-key="home.open_ladder"
         accent="ladder"
@@ -180,7 +180,7 @@ function QuickTile({ accent, icon, title, subtitle, route, ...rest }: QuickTileP
       <span className="mt-2 line-clamp-2 font-display text-lg/5.5 font-semibold [&:lang(ja)]:text-[min(1.125rem,3.9vw)]">
         {title}
       </span>
-      <span className="mt-1 line-clamp-2 text-sm text-muted">{subtitle}</span>
+      <span className="mt-1 line-clamp-4 text-sm text-muted">{subtitle}</span>
     </AccentCard>
   )
 }

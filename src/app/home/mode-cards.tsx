@@ -43,7 +43,7 @@ export function ModeCards({ daily, isWide }: { daily: HomeDaily; isWide: boolean
     )
   }
   return (
-    <div className="-mx-4 flex snap-x scroll-px-4 gap-3 overflow-x-auto px-4 pb-1 [scrollbar-width:none] *:min-w-61 *:flex-1 *:snap-start">
+    <div className="-mx-4 flex snap-x scroll-px-4 gap-3 overflow-x-auto px-4 pb-1 [scrollbar-width:none] *:grow *:basis-61 *:shrink-0 *:snap-start">
       {problems}
       {others}
     </div>
@@ -68,7 +68,7 @@ function ModeCard({ title, subtitle, picture, children, ...card }: ModeCardProps
   return (
     <AccentCard className="flex min-h-34 items-center gap-3 p-3" {...card}>
       <span className="pointer-events-none size-27 flex-none">{picture}</span>
-      <span className="flex min-w-0 flex-1 flex-col gap-1">
+      <span className="flex flex-1 flex-col gap-1">
         <span className="line-clamp-4 font-display text-lg/5.5 font-semibold">{title}</span>
         <span className="text-sm text-muted">{subtitle}</span>
         {children}

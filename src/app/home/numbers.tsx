@@ -17,7 +17,11 @@ export function ProgressStats({ numbers }: { numbers: HomeDashboard }) {
   const { rating, winRate, problemsSolved, gamesPlayed } = numbers
   const rank = rating && /^\d+[kd]$/.test(rating) ? rankLabel(texts, rating) : rating
   return (
-    <section aria-label={texts.learningProgress} data-key="home.open_progress_stats" className="grid grid-cols-4 gap-2">
+    <section
+      aria-label={texts.learningProgress}
+      data-key="home.open_progress_stats"
+      className="abreast gap-2 [--abreast:4]"
+    >
       <StatTile icon={<Trophy />} accent="ladder" value={rank} label={texts.goRank} />
       <StatTile
         icon={<Percent />}
@@ -44,7 +48,7 @@ function StatTile({ icon, accent, value, label }: StatTileProps) {
     <AccentCard
       hapticOnTap
       accent={accent}
-      className="flex min-w-0 flex-col items-center rounded-md px-1 py-3 text-center text-accent-deep"
+      className="flex flex-col items-center rounded-md px-1 py-3 text-accent-deep *:text-center"
       onTap={() => navigation.push('/progress')}
     >
       <span className="text-accent [&>svg]:size-5">{icon}</span>

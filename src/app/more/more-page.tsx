@@ -76,7 +76,15 @@ const Profile = observer(function Profile() {
         data-key="more.edit_profile"
         icon={<PlayerAvatar name={viewer && name} imageUrl={viewer?.avatarUrl} size={60} />}
         title={<span className="text-lg font-semibold">{name}</span>}
-        subtitle={email && <span className="block truncate">{email}</span>}
+        subtitle={
+          email && (
+            <>
+              {email.slice(0, email.lastIndexOf('@'))}
+              <wbr />
+              {email.slice(email.lastIndexOf('@'))}
+            </>
+          )
+        }
         value={viewer?.goRank && <b className="font-display text-xl text-ink">{rankLabel(texts, viewer.goRank)}</b>}
         className="py-4"
         onClick={() => navigation.push(viewer ? '/settings/edit-profile' : '/login')}

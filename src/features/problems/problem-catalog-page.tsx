@@ -49,7 +49,7 @@ export default function ProblemCatalogPage() {
   }
   return (
     <Page title={texts.problems} width="wide" onRefresh={reload} className="gap-5">
-      <nav className="grid grid-cols-2 gap-3 sm:grid-cols-4">
+      <nav className="abreast gap-3 sm:[--abreast:4]">
         {waysIn.map(({ path, label, icon: Icon, accent }) => (
           <AccentCard
             key={path}
@@ -59,7 +59,7 @@ export default function ProblemCatalogPage() {
             onTap={() => navigation.push(path)}
           >
             <AccentIconBadge accent={accent} icon={<Icon />} size={36} />
-            <span className="min-w-0 text-sm font-semibold text-balance">{say(label)}</span>
+            <span className="text-sm font-semibold text-balance">{say(label)}</span>
           </AccentCard>
         ))}
       </nav>

@@ -121,12 +121,13 @@ function ChoiceCard({ title, subtitle, picture, chosen, disabled, onChoose, ...r
   return (
     <label
       className={classNames(
-        'raised sinks mb-1 flex items-center gap-4 rounded-lg p-4 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-primary',
+        'raised sinks @container mb-1 flex items-center gap-4 rounded-lg p-4 has-focus-visible:outline-2 has-focus-visible:outline-offset-2 has-focus-visible:outline-primary',
         chosen && '[--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)]',
       )}
       {...rest}
     >
-      {picture}
+      {/* In very large text the words need its room. */}
+      <span className="flex-none @max-[15rem]:hidden">{picture}</span>
       <span className="min-w-0 flex-1">
         <span className="block text-lg font-semibold text-balance">{title}</span>
         <span className="block text-sm text-muted">{subtitle}</span>
@@ -150,7 +151,7 @@ function StartingPoint({ rank }: { rank: string }) {
     <AppCard className="flex flex-col gap-5 p-4">
       <div aria-live="polite" className="flex items-center gap-4">
         <SmallBoard lines={recommendedBoardSize(rank)} className="w-24" />
-        <div>
+        <div className="min-w-0">
           <p className="font-display text-3xl font-semibold">{rankLabel(texts, rank)}</p>
           <p className="text-muted">{recommendedBoardText(texts, rank)}</p>
         </div>

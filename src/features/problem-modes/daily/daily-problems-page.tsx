@@ -55,7 +55,7 @@ function Edition({ edition }: { edition: DailyProblemSet }) {
           {texts.youCompletedAllEightProblemsToday}
         </p>
       )}
-      <div className="grid grid-cols-2 gap-3 sm:grid-cols-4">
+      <div className="abreast gap-3 sm:[--abreast:4]">
         {slots.map((slot) => (
           <DailySlotTile key={slot.slotNo} slot={slot} />
         ))}
