@@ -13,7 +13,7 @@ const TREE_SIZE = 1 << 17
 const MOST_MOVES = 40
 
 /** The network judges a position when playouts have come to it so often: the quicker they are, the later. */
-const visitsToExpand = (size: number): number => Math.round(4.5 + 200 / size ** 2)
+const visitsToExpand = (size: number): number => Math.round(2 + 1200 / size ** 2)
 
 /** How much the network's word on who wins counts beside that of the playouts. */
 const TRUST = 0.3
