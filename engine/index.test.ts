@@ -48,9 +48,9 @@ test('refuses what makes no sense and says why', () => {
 test('an analysis fits its buffer, and its numbers go together', async () => {
   kg_reset(engine, 9, 7.5, 'chinese')
   const buffer = new Uint8Array(3 * 512 + 4096)
-  expect(await kg_analyze(engine, 1, 20, 0, 3, buffer)).toBe(0)
+  expect(await kg_analyze(engine, 1, 100, 0, 3, buffer)).toBe(0)
   const analysis = JSON.parse(textOf(buffer))
-  expect(analysis.visits).toBe(20)
+  expect(analysis.visits).toBe(100)
   expect(analysis.moves).toHaveLength(3)
   for (const move of analysis.moves) {
     expect(move.pv.slice(0, 2)).toEqual([move.x, move.y])
