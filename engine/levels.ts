@@ -37,11 +37,10 @@ export const LEVELS: readonly Level[] = [
   sight('16k', 16, 1.8),
   sight('13k', 20, 3.2),
   sight('10k', 24, 4.6, 1.4),
-  sight('8k', 28, 6, 4),
-  search('6k', 32, 100),
-  search('4k', 40, 300),
-  search('2k', 48, 900),
-  search('1d', 56, 2500),
+  sight('7k', 32, 5.5, 2),
+  search('4k', 40, 400),
+  search('2k', 48, 1100),
+  search('1d', 56, 3100),
   search('2d', 64, Number.POSITIVE_INFINITY),
 ]
 
