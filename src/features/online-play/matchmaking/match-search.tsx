@@ -28,12 +28,14 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
   return (
     <PageBackground data-key="match.search_surface" className="flex h-full flex-col">
       <header className="app-bar mx-auto w-full max-w-140">
-        <h1 className="min-w-0 flex-1 truncate pl-2 font-display text-xl font-semibold">{texts.findingAnOpponent}</h1>
+        <h1 className="line-clamp-2 min-w-0 flex-1 pl-2 font-display text-xl/6 font-semibold">
+          {texts.findingAnOpponent}
+        </h1>
         <Button kind="quiet" data-key="play.queue_minimize" disabled={cancelling} onClick={onMinimize}>
           {texts.minimize}
         </Button>
       </header>
-      <main className="mx-auto flex min-h-0 w-full max-w-140 flex-1 flex-col items-center justify-center gap-2 px-5 text-center">
+      <main className="mx-auto flex min-h-0 w-full max-w-140 flex-1 flex-col items-center justify-center-safe gap-2 overflow-y-auto px-5 text-center">
         <p className="font-semibold">
           {texts.boardSizeX(ticket.boardSize)} · {texts[ruleNames[ticket.rules]]}
         </p>

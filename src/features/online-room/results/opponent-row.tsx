@@ -31,9 +31,11 @@ export const OpponentRow = observer(function OpponentRow({ session }: { session:
           size={42}
         />
         {/* A long name has the line for itself, unless the screen is so short that the dialog would scroll. */}
-        <span className="max-w-[calc(100%-54px)] min-w-min flex-1 [@media(max-height:44rem)]:min-w-0">
-          <b className="line-clamp-2 font-semibold text-ink">{seat.displayName ?? texts.opponent}</b>
-          {seat.goRank && <span className="text-sm text-muted">{rankLabel(texts, seat.goRank)}</span>}
+        <span className="max-w-[calc(100%-54px)] min-w-min flex-1">
+          <b className="line-clamp-2 font-semibold text-ink [@media(max-height:44rem)]:w-0 [@media(max-height:44rem)]:min-w-full">
+            {seat.displayName ?? texts.opponent}
+          </b>
+          {seat.goRank && <span className="text-sm whitespace-nowrap text-muted">{rankLabel(texts, seat.goRank)}</span>}
         </span>
         <Button
           kind="secondary"

@@ -168,7 +168,7 @@ export const RoomActions = observer(function RoomActions({
   ]
   return (
     <>
-      <ActionBar docked className="gap-0.5 px-1.5">
+      <ActionBar docked className="gap-0.5 overflow-x-auto px-1.5 [scrollbar-width:none]">
         {(isFinished ? afterwards : actions).map(({ key, label, icon: Icon, run, isOn, pressed, danger }) => (
           <button
             key={key}

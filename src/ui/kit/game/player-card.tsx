@@ -63,7 +63,8 @@ export function PlayerCard(props: PlayerCardProps) {
         {badge && <span className="player-badge">{badge}</span>}
       </span>
       <span className="min-w-0 flex-1">
-        <strong className="line-clamp-2 font-semibold">{name}</strong>
+        {/* On a short screen a second line would be taken from the board. */}
+        <strong className="line-clamp-2 font-semibold [@media(max-height:44rem)]:line-clamp-1">{name}</strong>
         <span className="line-clamp-2 text-xs text-muted">
           <Stone black={black} className="mr-1 align-[-0.1em]" />
           <span className="sr-only">{black ? texts.black : texts.white} </span>
