@@ -13,6 +13,8 @@ interface FileRequest extends LongEvent {
   respondWith(answer: Promise<Response>): void
 }
 
+declare const clients: { claim(): Promise<void> }
+
 const appFiles = `app-${__APP_VERSION__}`
 const pictures = 'app-assets'
 /** Sets the colours before the first paint. */
@@ -29,7 +31,8 @@ on<LongEvent>('install', (event) =>
   event.waitUntil(caches.open(appFiles).then((cache) => cache.addAll(['/', look, ...__APP_FILES__]))),
 )
 
-on<LongEvent>('activate', (event) => event.waitUntil(forgetOldFiles()))
+// The very first page was there before its worker: what it shows from now on is kept too.
+on<LongEvent>('activate', (event) => event.waitUntil(Promise.all([forgetOldFiles(), clients.claim()])))
 
 on<FileRequest>('fetch', (event) => {
   const { request } = event
