@@ -39,8 +39,8 @@ export const LEVELS: readonly Level[] = [
   sight('10k', 24, 4.6, 1.4),
   sight('7k', 32, 5.5, 2),
   search('4k', 40, 400),
-  search('2k', 48, 1100),
-  search('1d', 56, 3100),
+  search('2k', 48, 1400),
+  search('1d', 56, 5000),
   search('2d', 64, Number.POSITIVE_INFINITY),
 ]
 
