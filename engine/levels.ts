@@ -37,10 +37,11 @@ export const LEVELS: readonly Level[] = [
   sight('16k', 16, 1.8),
   sight('13k', 20, 3.2),
   sight('10k', 24, 4.6, 1.4),
-  sight('7k', 32, 5.5, 2),
-  search('4k', 40, 400),
-  search('2k', 48, 1400),
-  search('1d', 56, 5000),
+  sight('8k', 28, 5.5, 2),
+  search('6k', 32, 400),
+  search('4k', 40, 1200),
+  search('2k', 48, 3000),
+  search('1d', 56, 7500),
   search('2d', 64, Number.POSITIVE_INFINITY),
 ]
 
