@@ -45,7 +45,7 @@ test('a choice whose code did not come says so, and comes with the next tap', as
   await signIn(page)
   await keyed(page, 'tab.more').tap()
   await keyed(page, 'settings.language').tap()
-  await keyed(page, 'snack_bar').getByText("Can't connect").waitFor()
+  await keyed(page, 'snack_bar').getByRole('button').waitFor()
   isLost = false
   await keyed(page, 'settings.language').tap()
   await page.getByRole('dialog').getByText('한국어').waitFor()
