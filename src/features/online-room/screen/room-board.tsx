@@ -1,7 +1,7 @@
-import { lastStoneMove } from '#core/go/stone.ts'
 import './room.css'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo } from 'react'
+import { lastStoneMove } from '#core/go/stone.ts'
 import { type MatchBoardLayout, onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardEffect } from '#ui/board/painting/effect.ts'
