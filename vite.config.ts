@@ -13,6 +13,7 @@ export default defineConfig({
     // A busy machine takes its time to start a database and to stretch passwords.
     hookTimeout: 60_000,
     testTimeout: 60_000,
+    expect: { poll: { timeout: 30_000 } },
     // Else it would load a copy of graphql for itself, and not know our errors.
     server: { deps: { inline: ['graphql-ws'] } },
   },

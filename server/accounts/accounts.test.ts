@@ -249,13 +249,13 @@ describe('passwords and codes', () => {
 
   test('the old password opens nothing once it is changed, not even for whoever was at the door', async () => {
     const { email, id } = await join()
-    const { database } = server.home
-    const countedTries = async () => (await database.query('select 1 from limits')).length
-    const before = await countedTries()
-    const entering = ask(server.home, login, { input: { email, password } })
-    await vi.waitUntil(async () => (await countedTries()) > before + 1, { interval: 1 })
-    await database.query('update players set password_hash = null where id = $1', [id])
-    expect((await entering).code).toBe('INVALID_CREDENTIALS')
+    const { database, passwords } = server.home
+    const { isRight } = passwords
+    vi.spyOn(passwords, 'isRight').mockImplementationOnce(async (...asked) => {
+      await database.query('update players set password_hash = null where id = $1', [id])
+      return isRight.apply(passwords, asked)
+    })
+    expect((await ask(server.home, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
   })
 
   test('five wrong codes spoil the right one, but only for the device that asked for it', async () => {

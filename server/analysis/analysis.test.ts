@@ -108,7 +108,7 @@ test('a game that the engine refuses to play to its end fails before it costs an
   const analysing = vi.spyOn(EngineClient.prototype, 'analyse')
   const { analysisId } = (await ask(server.home, request, full(id), player)).data
   const status = async () => (await ask(server.home, poll, { id: analysisId }, player)).data.status
-  await expect.poll(status, { timeout: 30_000 }).toBe('FAILED')
+  await expect.poll(status).toBe('FAILED')
   expect(analysing).not.toHaveBeenCalled()
   analysing.mockRestore()
 })
@@ -117,10 +117,10 @@ test('an analysis that waits for an engine stays with the process that has begun
   const { engines, database } = server.home
   const ends: (() => void)[] = []
   const game = engines.run('game', () => new Promise<void>((end) => ends.push(end)))
-  await expect.poll(() => ends.length, { timeout: 30_000 }).toBe(1)
+  await expect.poll(() => ends.length).toBe(1)
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const { analysisId } = (await ask(server.home, request, full((await uploaded()).id), player)).data
-  await vi.waitUntil(() => engines.waiting === 1)
+  await expect.poll(() => engines.waiting).toBe(1)
   await database.query(`update game_analyses set worked_at = now() - interval '2 minutes' where id = $1`, [analysisId])
   vi.advanceTimersByTime(20_000)
   vi.useRealTimers()

@@ -87,7 +87,7 @@ describe.each(kinds)('%s', (_, open) => {
       })
       .catch(() => undefined)
     await database.notify('events', 'done')
-    await vi.waitUntil(() => heard.length > 0)
+    await expect.poll(() => heard).not.toEqual([])
     expect(heard).toEqual(['done'])
   })
 
@@ -143,9 +143,9 @@ describe.runIf(process.env.TEST_DATABASE_URL)('whoever listens', () => {
   })
 
   test('learns that the connection was away', async () => {
-    await vi.waitUntil(() => heard.length > 0, { timeout: 10_000 })
+    await expect.poll(() => heard).not.toEqual([])
     await database.notify('events', 'back')
-    await vi.waitUntil(() => heard.length > 1)
+    await expect.poll(() => heard).toHaveLength(2)
     expect(heard).toEqual(['missed', 'back'])
   })
 
@@ -155,12 +155,12 @@ describe.runIf(process.env.TEST_DATABASE_URL)('whoever listens', () => {
       Object(this).connection.stream.destroy()
       return Reflect.apply(query, this, asked)
     })
-    await vi.waitUntil(() => heard.length > 0, { timeout: 10_000 })
+    await expect.poll(() => heard).not.toEqual([])
     await new Promise((resolve) => setTimeout(resolve, 1500))
     await database.notify('events', 'back')
-    await vi.waitUntil(() => heard.includes('back'))
+    await expect.poll(() => heard).toContain('back')
     await database.notify('events', 'end')
-    await vi.waitUntil(() => heard.includes('end'))
+    await expect.poll(() => heard).toContain('end')
     expect(heard).toEqual(['missed', 'back', 'end'])
   })
 })

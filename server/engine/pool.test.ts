@@ -39,7 +39,7 @@ test('live games go first, and analyses leave a thread to them', async () => {
       order.push(name)
       return new Promise<void>((end) => ends.set(name, end))
     })
-  const begun = (count: number) => expect.poll(() => order.length, { timeout: 20_000 }).toBe(count)
+  const begun = (count: number) => expect.poll(() => order.length).toBe(count)
   const jobs = [start('review 1', 'analysis'), start('review 2', 'analysis')]
   await begun(1)
   jobs.push(start('game 1', 'game'))

@@ -60,10 +60,10 @@ test('who asks many times at once gets one answer, and leaves the engines to oth
   player = await newPlayer(server.home)
   const ends: (() => void)[] = []
   const held = server.home.engines.run('game', () => new Promise<void>((end) => ends.push(end)))
-  await expect.poll(() => ends.length, { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => ends.length).toBe(1)
   const outcomes: string[] = []
   const asked = Array.from({ length: 10 }, async () => outcomes.push((await analyze('12k-001', 0, [], true)).outcome))
-  await expect.poll(() => outcomes, { timeout: 10_000 }).toEqual(Array(9).fill('ENGINE_BUSY'))
+  await expect.poll(() => outcomes).toEqual(Array(9).fill('ENGINE_BUSY'))
   ends[0]!()
   await Promise.all([held, ...asked])
   expect(outcomes.at(-1)).toBe('ANALYZED')

@@ -74,7 +74,7 @@ describe.skipIf(!postgres)('two processes on one database', () => {
     const heard: string[] = []
     await hearStones(right.port, white, roomId, (vertex) => heard.push(vertex))
     await playStone(left.port, black, roomId, 'C3', 0)
-    await expect.poll(() => heard, { timeout: 10_000 }).toEqual(['C3'])
+    await expect.poll(() => heard).toEqual(['C3'])
 
     // Both send the same move at once, as an app does that lost its answer and found another way in.
     const both = await Promise.all([left, right].map(({ port }) => playStone(port, white, roomId, 'G7', 1)))

@@ -144,7 +144,7 @@ test('who stays away is noticed, whatever is wrong with another room', async () 
   )
   const connections = async () =>
     (await ann.session(roomId)).seats.map(({ connectionState }: { connectionState: string }) => connectionState)
-  await expect.poll(connections, { timeout: 10_000 }).toEqual(['OFFLINE_GRACE', 'OFFLINE_GRACE'])
+  await expect.poll(connections).toEqual(['OFFLINE_GRACE', 'OFFLINE_GRACE'])
   await database.query('delete from rooms where id = $1', [broken])
   silent.mockRestore()
 })

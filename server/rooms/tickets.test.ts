@@ -52,7 +52,7 @@ test('two who look for a game meet; each is told, and what happens moves both ra
   for (const player of [ann, bob]) await player.send('reportGameReady', { roomId, startRevision: 1 })
   const { seats, start } = await ann.session(roomId)
   expect(start).toMatchObject({ phase: 'COUNTDOWN', myReadyState: 'AUTO_READY' })
-  await expect.poll(async () => (await ann.session(roomId)).status, { timeout: 15_000 }).toBe('PLAYING')
+  await expect.poll(async () => (await ann.session(roomId)).status).toBe('PLAYING')
   const annIsBlack = seats[0].userId === ann.id
   const [black, white] = annIsBlack ? [ann, bob] : [bob, ann]
   for (const [index, vertex] of 'C3 Q16 D4 R17 E5 Q17 F6 R16 G7 Q15 H8 P16'.split(' ').entries()) {
@@ -94,7 +94,7 @@ test("who stays alone meets one of the server's players within seconds, and can 
   expect((await ann.ask(current)).data).toMatchObject({ status: 'CANCELLED' })
   await enqueue(ann, 9)
   await server.home.database.query('update match_tickets set house_at = now()')
-  await expect.poll(async () => (await ann.ask(current)).data.status, { timeout: 15_000 }).toBe('MATCHED')
+  await expect.poll(async () => (await ann.ask(current)).data.status).toBe('MATCHED')
   const { roomId } = (await ann.ask(current)).data
   const { seats } = await ann.session(roomId)
   expect(seats.map(({ goRank }: { goRank: string }) => Number.parseInt(goRank, 10))).toSatisfy((ranks: number[]) =>

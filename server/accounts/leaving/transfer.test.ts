@@ -43,10 +43,10 @@ test('an account moves with what belongs to it, and its player is signed in on t
   expect(wrong.code).toBe('CURRENT_PASSWORD_INVALID')
 
   const { data: transfer } = await ask(source, request, { input: { targetRegion: target.id, password } }, { token })
-  const done = await vi.waitUntil(async () => {
-    const { data } = await ask(source, status, { statusToken: transfer.statusToken })
-    return data.phase === 'DONE' && data
-  })
+  const standing = async (region: typeof source, { statusToken }: { statusToken: string }) =>
+    (await ask(region, status, { statusToken })).data
+  await expect.poll(async () => (await standing(source, transfer)).phase).toBe('DONE')
+  const done = await standing(source, transfer)
   expect(done.targetRegion).toEqual({ id: target.id, apiOrigin: `http://localhost:${target.port}` })
   expect((await ask(source, settings, {}, { token })).code).toBe('SESSION_REVOKED')
   expect((await ask(source, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
@@ -79,9 +79,7 @@ test('an account moves with what belongs to it, and its player is signed in on t
   expect(early.errors?.[0]?.extensions.blockers).toMatchObject([{ code: 'COOLDOWN' }])
   await target.database.query(`update players set arrived_at = now() - interval '25 hours'`)
   const { data: back } = await ask(target, request, { input: { targetRegion: source.id, password } }, here)
-  await vi.waitUntil(async () => {
-    return (await ask(target, status, { statusToken: back.statusToken })).data.phase === 'DONE'
-  })
+  await expect.poll(async () => (await standing(target, back)).phase).toBe('DONE')
   const home = await signIn()
   expect((await ask(source, settings, {}, { token: home.accessToken })).data.rulePreference).toBe('JAPANESE')
 })

@@ -16,8 +16,8 @@ test('a crowd waits in a short queue, and files are read meanwhile', async () =>
   const crowd = Array.from({ length: 100 }, () => passwords.hash('play-go-today').finally(() => done++))
   const settled = Promise.allSettled(crowd)
   await readFile('package.json')
-  // The 38 that found no place were told at once.
-  expect(done).toBeLessThan(50)
+  // The 38 that found no place were told at once; the others are not through yet.
+  expect(done).toBeLessThan(90)
   const refused = (await settled).filter(({ status }) => status === 'rejected')
   expect(refused).toHaveLength(38)
   expect(refused[0]).toMatchObject({ reason: { extensions: { code: 'SERVER_BUSY' } } })

@@ -32,12 +32,12 @@ test("one of the server's players answers, lets a move be taken back, passes and
   expect(status).toBe('PLAYING')
   const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
   await ann.play(roomId, 'E5')
-  await expect.poll(async () => (await vertices(roomId)).length, { timeout: 20_000 }).toBe(2)
+  await expect.poll(async () => (await vertices(roomId)).length).toBe(2)
 
   const { gameVersion } = await ann.session(roomId)
   const undo = { roomId, kind: 'UNDO', expectedGameVersion: gameVersion, requestId: 'undo' }
   await ann.send('requestGameNegotiation', undo, '{ canUndo }')
-  await expect.poll(() => vertices(roomId), { timeout: 20_000 }).toEqual([])
+  await expect.poll(() => vertices(roomId)).toEqual([])
 
   // The rest is played out by hand: black below, white above, and nothing left to do.
   const moves =
@@ -50,10 +50,10 @@ test("one of the server's players answers, lets a move be taken back, passes and
   )
   await ann.play(roomId, '-')
   const room = async () => ann.session(roomId)
-  await expect.poll(async () => (await room()).score?.result, { timeout: 20_000 }).toBe('B+1.5')
+  await expect.poll(async () => (await room()).score?.result).toBe('B+1.5')
   const { gameVersion: version } = await room()
   await ann.send('confirmScore', { roomId, expectedGameVersion: version, clientCommandId: 'agreed' })
-  await expect.poll(async () => (await room()).finishReason, { timeout: 20_000 }).toBe('SCORE_CONFIRMED')
+  await expect.poll(async () => (await room()).finishReason).toBe('SCORE_CONFIRMED')
 })
 
 test("one of the server's players who has won lets the game end as soon as the opponent passes", async () => {
@@ -69,7 +69,7 @@ test("one of the server's players who has won lets the game end as soon as the o
       }, before),
   )
   await ann.play(roomId, '-')
-  await expect.poll(async () => (await ann.session(roomId)).status, { timeout: 20_000 }).toBe('SCORING')
+  await expect.poll(async () => (await ann.session(roomId)).status).toBe('SCORING')
   expect(thinking).not.toHaveBeenCalled()
   thinking.mockRestore()
   await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'enough' })
@@ -91,7 +91,7 @@ test('nobody wins by having a game counted that has hardly begun', async () => {
   const offer = { roomId, kind: 'SCORE', scoreResult: count.result, expectedGameVersion: gameVersion, requestId: 'won' }
   expect((await ann.send('requestGameNegotiation', offer, '{ canScore }')).code).toBeUndefined()
   const answer = async () => (await roomsOf(server.home).get(roomId)).negotiation?.status
-  await expect.poll(answer, { timeout: 20_000 }).not.toBe('PENDING')
+  await expect.poll(answer).not.toBe('PENDING')
   expect((await ann.session(roomId)).status).toBe('PLAYING')
   await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
 })
@@ -100,7 +100,7 @@ test('games that are begun and left keep no engine from others', async () => {
   const { engines } = server.home
   const ends: (() => void)[] = []
   const held = engines.run('game', () => new Promise<void>((end) => ends.push(end)))
-  await expect.poll(() => ends.length, { timeout: 20_000 }).toBe(1)
+  await expect.poll(() => ends.length).toBe(1)
   const thinking = vi.spyOn(EngineClient.prototype, 'chooseMove')
   for (let left = 1; left <= 3; left++) {
     const { roomId } = await quickGame('WHITE')

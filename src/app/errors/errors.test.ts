@@ -56,10 +56,10 @@ describe('what leaves the device', () => {
   })
 
   it('does not take long to find in one endless word', () => {
-    vi.useRealTimers()
-    const start = performance.now()
+    const before = process.cpuUsage()
     redactDiagnosticText('a'.repeat(5_000_000))
-    expect(performance.now() - start).toBeLessThan(5000)
+    // Time on the processor, in microseconds: a busy machine measures the same.
+    expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
   })
 })
 

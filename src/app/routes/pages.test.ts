@@ -23,8 +23,10 @@ function visit(address: string) {
   open()
 }
 
-/** The browser moves through its history in its own time. */
-const settle = () => new Promise((done) => setTimeout(done, 20))
+/** The browser moves through its history in its own time, step by step however slow the machine. */
+async function settle() {
+  for (let turn = 0; turn < 12; turn++) await new Promise((done) => setTimeout(done))
+}
 
 const shown = () => [window.location.pathname, ...pages.stack.map(({ path }) => path)]
 

@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest'
+import { expect, it } from 'vitest'
 import type { RecordMove } from '../go/sgf-reader.ts'
 import { memoryFiles } from '../platform/files.ts'
 import { CoachEngineDriver, type EngineGame } from './coach-engine-driver.ts'
@@ -90,7 +90,7 @@ it('says why it has no engine, and starts anew after a failure', async () => {
   expect(await driver.ensureEngine('intermediate')).toBe(false)
   expect([driver.weightsMissing, driver.lastError]).toEqual([true, '权重尚未下载: ELO6204.txt.gz'])
   const move = driver.engineMove('white', 'beginner', game, [black])
-  await vi.waitUntil(() => calls.length === 3)
+  await expect.poll(() => calls).toHaveLength(3)
   workers[0]!.crash('out of memory')
   expect(await move).toBeUndefined()
   expect(driver.lastError).toBe('引擎已停止: out of memory')

@@ -23,6 +23,6 @@ it("reads a plugin's answers as a channel's", async () => {
   await expect(channel.invoke('newer')).rejects.toBeInstanceOf(ChannelUnavailable)
   const heard = vi.fn()
   channel.listen(heard)()
-  await vi.waitFor(() => expect(remove).toHaveBeenCalledOnce())
+  await expect.poll(() => remove).toHaveBeenCalledOnce()
   expect(heard).toHaveBeenCalledWith('stateChanged', 'INBOX_INVALIDATED')
 })

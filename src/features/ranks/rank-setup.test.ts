@@ -105,7 +105,7 @@ describe('a later change', () => {
     const backend = ranksOf({ currentRank: '12k', rankVersion: 4 })
     const settings = new RankSettings(backend.session, backend.setup)
     const leave = settings.start()
-    await vi.waitFor(() => expect(settings.state).toEqual({ currentRank: '12k', rankVersion: 4 }))
+    await expect.poll(() => settings.state).toEqual({ currentRank: '12k', rankVersion: 4 })
     return { ...backend, settings, leave }
   }
 
@@ -131,7 +131,7 @@ describe('a later change', () => {
     fails.mockReturnValueOnce(lost)
     settings.select('3d')
     expect(await settings.submit()).toBe('failed')
-    await vi.waitFor(() => expect(settings.state).toBeDefined())
+    await expect.poll(() => settings.state).toBeDefined()
     expect(settings.selectedRank).toBe('3d')
     expect(await settings.submit()).toBe('changed')
     const [first, again] = inputs()

@@ -68,9 +68,9 @@ it('serves all who ask during a run with one more, and ends with the last word',
   const { push, calls } = device({ getState, disable: null })
   const first = push.setActive(true)
   for (const isActive of [true, true, false]) void push.setActive(isActive)
-  await vi.waitFor(() => expect(getState).toHaveBeenCalledOnce())
+  await expect.poll(() => getState).toHaveBeenCalledOnce()
   answer(allowed)
-  await vi.waitFor(() => expect(getState).toHaveBeenCalledTimes(2))
+  await expect.poll(() => getState).toHaveBeenCalledTimes(2)
   answer(allowed)
   await first
   expect(calls).toEqual(['getState', 'disable', 'getState'])

@@ -8,7 +8,7 @@ async function openForm() {
   const signIn = vi.fn()
   const form = new AccountChangeForm({ preview, request }, { GOOGLE: { isAvailable: async () => true, signIn } })
   form.start()
-  await vi.waitFor(() => expect(form.proofs).toEqual(['PASSWORD', 'GOOGLE']))
+  await expect.poll(() => form.proofs).toEqual(['PASSWORD', 'GOOGLE'])
   return { form, preview, request, signIn }
 }
 

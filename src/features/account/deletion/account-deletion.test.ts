@@ -40,7 +40,7 @@ async function leaving({ preview, available = [], credential, answer }: Circumst
   const sources = { GOOGLE: source('GOOGLE'), APPLE: source('APPLE') }
   const form = new AccountChangeForm(new AccountDeletionService(api, session).deletionOf('mei'), sources)
   const leave = form.start()
-  await vi.waitFor(() => expect(form.preview).toBeTypeOf('object'))
+  await expect.poll(() => form.preview).toBeTypeOf('object')
   form.setAccepted(true)
   form.setPassword(' secret ')
   const proofs = () => sent.flatMap(({ variables: { input } }) => (input === undefined ? [] : [input]))

@@ -30,8 +30,8 @@ function app(viewer: Viewer | undefined) {
 it('asks once for two refused requests, and both go out again', async () => {
   const { prompt, follow, verify, sent } = app(mei)
   const answers = Promise.all([follow(), follow()])
-  await vi.waitFor(() => expect(prompt.isOpen).toBe(true))
-  await vi.waitFor(() => expect(sent).toHaveLength(2))
+  await expect.poll(() => prompt.isOpen).toBe(true)
+  await expect.poll(() => sent).toHaveLength(2)
   verify()
   expect(await answers).toEqual(['done', 'done'])
   expect([prompt.isOpen, sent.length]).toEqual([false, 4])
@@ -41,7 +41,7 @@ it('lets the request fail when the player would rather not, or is gone', async (
   const { prompt, session, follow, sent } = app(mei)
   for (const leave of [() => prompt.close(false), () => runInAction(() => (session.viewer = undefined))]) {
     const answer = follow().catch(({ message }) => message)
-    await vi.waitFor(() => expect(prompt.isOpen).toBe(true))
+    await expect.poll(() => prompt.isOpen).toBe(true)
     leave()
     expect([await answer, prompt.isOpen]).toEqual(['No', false])
   }

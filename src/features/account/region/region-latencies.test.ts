@@ -17,9 +17,9 @@ it('shows each answer as it comes, and measures once at a time', async () => {
     ['near', 12.7],
     ['gone', undefined],
   ])
-  await vi.waitFor(() => expect(latencies.times).toEqual(early))
+  await expect.poll(() => latencies.times).toEqual(early)
   expect(latencies.isMeasuring).toBe(true)
   answers.get('far')?.(300)
-  await vi.waitFor(() => expect(latencies.isMeasuring).toBe(false))
+  await expect.poll(() => latencies.isMeasuring).toBe(false)
   stop()
 })

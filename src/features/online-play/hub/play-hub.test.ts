@@ -33,7 +33,7 @@ async function openHub({ ticket, game, autoStart = false }: Circumstances = {}, 
     'en',
   )
   const leave = hub.start()
-  await vi.waitFor(() => expect(hub.isOpen).toBe(true))
+  await expect.poll(() => hub.isOpen).toBe(true)
   return { ...around, hub, session, settings, preferences, opened, leave }
 }
 
@@ -64,7 +64,7 @@ it('shows the way back into the game that stands in the way of a new one', async
   server.enqueueRankedMatch.mockRejectedValue(refused('ACTIVE_GAME_EXISTS'))
   server.activeGameSession.mockResolvedValue(testSession())
   await hub.startSelected()
-  await vi.waitFor(() => expect(hub.activeRoomId).toBe('room'))
+  await expect.poll(() => hub.activeRoomId).toBe('room')
   expect(hub.failure).toBe('youAlreadyHaveAGameIn')
   hub.returnToGame()
   expect(opened).toEqual([['/play/room', undefined]])
@@ -91,14 +91,14 @@ it.each<[string, Circumstances, string, unknown]>([
   ['returns into the unfinished game', { game: testSession() }, '/play/room', undefined],
 ])('asked by another page to find a game, it %s', async (_, circumstances, to, payload) => {
   const { opened } = await openHub({ ...circumstances, autoStart: true })
-  await vi.waitFor(() => expect(opened).toEqual([[to, payload]]))
+  await expect.poll(() => opened).toEqual([[to, payload]])
 })
 
 it('looks for the game that the player chose last time, also when another page asks', async () => {
   const preferences = memoryPreferences()
   await preferences.write('settings.play_lobby_board_size', 9)
   const { server } = await openHub({ autoStart: true }, preferences)
-  await vi.waitFor(() => expect(server.enqueueRankedMatch).toHaveBeenCalledWith(9, 'japanese'))
+  await expect.poll(() => server.enqueueRankedMatch).toHaveBeenCalledWith(9, 'japanese')
 })
 
 it('forgets the games of a player who signs out', async () => {
@@ -107,5 +107,5 @@ it('forgets the games of a player who signs out', async () => {
   runInAction(() => {
     session.viewer = undefined
   })
-  await vi.waitFor(() => expect([hub.activeRoomId, hub.isLocked]).toEqual([undefined, false]))
+  await expect.poll(() => [hub.activeRoomId, hub.isLocked]).toEqual([undefined, false])
 })

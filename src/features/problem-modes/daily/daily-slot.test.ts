@@ -37,7 +37,7 @@ async function open(slotNo: number, { isGuest = false, solved = [] as number[] }
   }
   const slot = new DailySlot(slotNo, services)
   slot.start()
-  await vi.waitFor(() => expect(slot.loading.isRunning).toBe(false))
+  await expect.poll(() => slot.loading.isRunning).toBe(false)
   return { slot, repository, guests, services }
 }
 
@@ -49,7 +49,7 @@ describe('a daily problem', () => {
     repository.completeDailyProblemSlot.mockRejectedValueOnce(new Error('no connection'))
     slot.solved(path)
     slot.solved(path)
-    await vi.waitFor(() => expect(slot.completionFailure).toBe('yourCompletionHasNotSyncedYet'))
+    await expect.poll(() => slot.completionFailure).toBe('yourCompletionHasNotSyncedYet')
     await slot.complete()
     expect([slot.completionFailure, services.outdateEdition.mock.calls.length]).toEqual([undefined, 1])
     const [first, second] = repository.completeDailyProblemSlot.mock.calls
@@ -68,7 +68,7 @@ describe('a daily problem', () => {
     const { slot, repository, guests, services } = await open(3, { isGuest: true })
     slot.failed(path)
     slot.solved(path)
-    await vi.waitFor(() => expect(services.outdateEdition).toHaveBeenCalled())
+    await expect.poll(() => services.outdateEdition).toHaveBeenCalled()
     expect(await guests.solvedMask('E')).toBe(8)
     expect(repository.completeDailyProblemSlot).not.toHaveBeenCalled()
     expect(services.problems.submitWrongProblem).not.toHaveBeenCalled()
@@ -79,7 +79,7 @@ describe('a daily problem', () => {
     const { slot, repository, services } = await open(3)
     repository.completeDailyProblemSlot.mockRejectedValueOnce(refusal('DAILY_PROBLEM_EDITION_CHANGED'))
     slot.solved(path)
-    await vi.waitFor(() => expect(slot.completionFailure).toBe('todaysProblemsWereUpdatedPleaseReload'))
+    await expect.poll(() => slot.completionFailure).toBe('todaysProblemsWereUpdatedPleaseReload')
     await slot.complete()
     expect(services.outdateEdition).toHaveBeenCalledTimes(1)
     expect([slot.isSolved, slot.completionFailure]).toEqual([false, undefined])

@@ -80,7 +80,7 @@ test('old files go, then the longest unused until 100 MiB are left', async () =>
   store.keep('newer', 40 * mebibyte, 10)
   store.keep('today', 60 * mebibyte - 8, 0)
   await cache.fileFor(url)
-  await vi.waitFor(() => expect(store.names).toEqual(['a.png', 'newer', 'today']))
+  await expect.poll(() => store.names).toEqual(['a.png', 'newer', 'today'])
 })
 
 test('showing a picture keeps it young', async () => {

@@ -44,7 +44,7 @@ test('a good answer is shown to its end, and the mistake comes back tomorrow', a
   expect(session.calls).toEqual([])
   challenge.next()
   expect([challenge.phase, challenge.rightCount]).toEqual(['done', 1])
-  await vi.waitFor(async () => expect((await store.readMistakeBookFile()).items[0]).toMatchObject({ stage: 1 }))
+  await expect.poll(async () => (await store.readMistakeBookFile()).items[0]).toMatchObject({ stage: 1 })
 })
 
 test('the same mistake again leads to a choice of two, and counts as wrong', async () => {
@@ -56,9 +56,7 @@ test('the same mistake again leads to a choice of two, and counts as wrong', asy
   expect(challenge.line).toEqual([at(6, 6), at(6, 7)])
   challenge.next()
   expect(challenge.rightCount).toBe(1)
-  await vi.waitFor(async () =>
-    expect((await store.readMistakeBookFile()).items[0]).toMatchObject({ stage: 0, wrongCount: 1 }),
-  )
+  await expect.poll(async () => (await store.readMistakeBookFile()).items[0]).toMatchObject({ stage: 0, wrongCount: 1 })
 })
 
 test('other moves are judged by the engine; when it fails the player tries again', async () => {

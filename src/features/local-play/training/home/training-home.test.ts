@@ -17,7 +17,7 @@ async function opened({ status = 'ready' as TrainingModelStatus, download = asyn
   const weights = { downloadOfflineWeights: download }
   const home = new TrainingHome(store, models as unknown as TrainingModels, weights as unknown as WeightsFiles)
   home.start()
-  await vi.waitFor(() => expect(home.isLoading).toBe(false))
+  await expect.poll(() => home.isLoading).toBe(false)
   return { home, store, disk }
 }
 
@@ -54,7 +54,7 @@ test.each([
 ])('a model of %i bytes is fetched without asking %i times', async (bytes, times) => {
   const download = vi.fn(async () => {})
   const { home } = await opened({ status: 'needsDownload', download, model: { ...entry, bytes } })
-  await vi.waitFor(() => expect(home.downloading.isRunning).toBe(false))
+  await expect.poll(() => home.downloading.isRunning).toBe(false)
   expect(download).toHaveBeenCalledTimes(times)
 })
 
@@ -71,7 +71,7 @@ test('in place of a model that is not on the device, the newest is fetched', asy
     { downloadOfflineWeights: download } as unknown as WeightsFiles,
   )
   home.start()
-  await vi.waitFor(() => expect(download).toHaveBeenCalledWith(newest, expect.anything()))
+  await expect.poll(() => download).toHaveBeenCalledWith(newest, expect.anything())
 })
 
 test('a download that failed can be tried again', async () => {
@@ -104,6 +104,6 @@ test('a disk that gives nothing keeps nobody waiting', async () => {
     {} as unknown as WeightsFiles,
   )
   home.start()
-  await vi.waitFor(() => expect(home.isLoading).toBe(false))
+  await expect.poll(() => home.isLoading).toBe(false)
   expect(home.canPlay).toBe(true)
 })

@@ -58,7 +58,7 @@ function reviewing(options: { cloud?: CloudReviewService; input?: TrainingReview
   return { review, store, session, leave: review.start() }
 }
 
-const finished = (review: TrainingReviewController) => vi.waitFor(() => expect(review.isBusy).toBe(false))
+const finished = (review: TrainingReviewController) => expect.poll(() => review.isBusy).toBe(false)
 
 test('a review finds the blunder, its better line and its punishment, and puts it into the mistake book', async () => {
   const { review, store, session } = reviewing()
@@ -86,7 +86,7 @@ test('the review of a game that began in the middle of another one blames nobody
 test('a review that is left ends, and gives the engine back', async () => {
   const { review, session, leave } = reviewing()
   leave()
-  await vi.waitFor(() => expect(session.isOpen).toBe(false))
+  await expect.poll(() => session.isOpen).toBe(false)
   expect(review.phase).not.toBe('ready')
 })
 
@@ -101,7 +101,7 @@ test('a review that is opened twice at once, as in development, is made once mor
 test('who leaves while the mistakes are looked at again keeps them all the same', async () => {
   const { review, store, leave } = reviewing()
   when(() => review.rechecking !== undefined, leave)
-  await vi.waitFor(async () => expect((await store.readMistakeBookFile()).items).toHaveLength(1))
+  await expect.poll(async () => (await store.readMistakeBookFile()).items).toHaveLength(1)
 })
 
 const cloudResult = parseGameRecheck({
@@ -147,9 +147,9 @@ test('with the consent of the player the server looks more closely', async () =>
     { engine: new TrainingEngine(session.openSession), store, cloud, playerName: 'Anna' },
   )
   allowed.start()
-  await vi.waitFor(() => expect(allowed.cloudStep).toBe('running'))
+  await expect.poll(() => allowed.cloudStep).toBe('running')
   expect(session.isOpen).toBe(false)
-  await vi.waitFor(() => expect(allowed.cloudStep).toBe('done'), { timeout: 4000 })
+  await expect.poll(() => allowed.cloudStep).toBe('done')
   expect(allowed.analysis?.moves[2]).toMatchObject({
     loss: 0.5,
     scoreLoss: 12,
