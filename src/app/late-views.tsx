@@ -1,14 +1,17 @@
 import { type ComponentType, useEffect, useState } from 'react'
+import { useService } from '#ui/services.ts'
+import { firstPageProvider } from './first-page.ts'
 import { loadPatiently } from './load-patiently.ts'
 
-/** What may lie over any page; it comes once the first view stands. */
+/** What may lie over any page; it comes once the first page stands. */
 export function LateViews() {
   const [Views, setViews] = useState<ComponentType>()
+  const firstPage = useService(firstPageProvider)
   useEffect(() => {
-    void loadPatiently(() => import('#features/settings/update/update-prompt.tsx')).then(({ UpdatePrompt }) =>
-      setViews(() => UpdatePrompt),
-    )
-  }, [])
+    void firstPage
+      .then(() => loadPatiently(() => import('#features/settings/update/update-prompt.tsx')))
+      .then(({ UpdatePrompt }) => setViews(() => UpdatePrompt))
+  }, [firstPage])
   return Views && <Views />
 }
 

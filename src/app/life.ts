@@ -12,13 +12,11 @@ import { themeStyleProvider } from '#features/settings/theme-style.ts'
 import { loadOverlays } from '#ui/kit/overlay/late-view.tsx'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
+import { firstPageProvider } from './first-page.ts'
 import { appLanguageProvider } from './language.ts'
 import { loadPatiently } from './load-patiently.ts'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
-
-/** Until then the first view has the connection for itself. */
-const launchTime = 3000
 
 /** What goes on for as long as the app is open, whatever page stands. */
 export class AppLife {
@@ -49,15 +47,18 @@ export class AppLife {
         (viewer, before) => this.followViewer(viewer, before),
       ),
     ]
-    const overlaysLoad = setTimeout(loadOverlays, launchTime)
     if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
     let isOver = false
-    void loadPatiently(() => import('./background.ts')).then(({ startBackground }) => {
-      if (!isOver) stops.push(...startBackground(get))
-    })
+    const startRest = async () => {
+      await get(firstPageProvider)
+      const { startBackground } = await loadPatiently(() => import('./background.ts'))
+      if (isOver) return
+      stops.push(...startBackground(get))
+      void loadOverlays()
+    }
+    void startRest()
     return () => {
       isOver = true
-      clearTimeout(overlaysLoad)
       for (const stop of stops) stop()
     }
   }
