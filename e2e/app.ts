@@ -1,6 +1,8 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, onTestFinished } from 'vitest'
+import { afterAll, beforeAll, beforeEach, onTestFinished } from 'vitest'
+import { pause } from '#core/alarm.ts'
 import { testPlayer } from '../server/accounts/test-player.ts'
+import { businessDay } from '../server/business-day/business-day.ts'
 import type { Settings } from '../server/settings.ts'
 import { testServer } from '../server/testing/test-server.ts'
 import { findBrowser } from '../tools/browser.mjs'
@@ -19,6 +21,11 @@ export function journeyApp(settings: Partial<Settings> = {}) {
     browser = await chromium.launch({ executablePath: findBrowser() })
   })
   afterAll(() => browser?.close())
+  // What is counted by days would begin anew in the middle of a journey.
+  beforeEach(async () => {
+    const left = businessDay().nextResetAt.getTime() - Date.now()
+    if (left < 50_000) await pause(left + 1000)
+  })
 
   return {
     server,
@@ -56,6 +63,15 @@ export async function signIn(page: Page, { email, password }: { email: string; p
   await page.getByLabel('Email', { exact: true }).fill(email)
   await page.getByLabel('Password', { exact: true }).fill(password)
   await keyed(page, 'login.submit').tap()
+}
+
+/** Looks around without an account. Who had to wait too long for it is told so, and asks again. */
+export async function enterAsGuest(page: Page) {
+  const enter = keyed(page, 'login.continue_as_guest')
+  await enter.tap()
+  const refused = page.getByText("Can't connect.").waitFor()
+  void refused.then(() => enter.tap()).catch(() => {})
+  await page.waitForURL('**/home')
 }
 
 /** New players are asked how strong they are: not at all yet. */

@@ -1,8 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { parsePointLabel } from '#core/go/notation.ts'
-import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
 import { journeyApp, keyed } from './app.ts'
+import { tapBoard } from './board.ts'
 import { type Account, enter, newAccount } from './games.ts'
 
 const app = journeyApp({ housePlayers: false })
@@ -18,40 +17,38 @@ async function sitDown(): Promise<[Page, Account]> {
 }
 
 const status = (page: Page) => keyed(page, 'coach_play.status')
-const yourTurn = (page: Page) => status(page).getByText('Your turn').waitFor({ timeout: 20_000 })
+const yourTurn = (page: Page) => status(page).getByText('Your turn').waitFor()
 
-async function put(page: Page, label: string) {
-  const { column, row } = parsePointLabel(9, label)!
-  const box = (await keyed(page, 'coach_play.board').boundingBox())!
-  const place = placeOf(boardGeometry(box.width, 9, { top: 0, left: 0, bottom: 8, right: 8 }), column, row)
-  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
-  await status(page).getByText('AI thinking…').waitFor()
+/** Makes a move, and waits until the coach has answered it or the game is over. */
+async function move(page: Page, make: () => Promise<void>) {
   await yourTurn(page)
+  const moves = await status(page).getAttribute('data-moves')
+  await make()
+  await page
+    .locator(`[data-key="coach_play.status"]:not([data-moves="${moves}"]):visible`)
+    .getByText(/Your turn|Game over/)
+    .waitFor()
 }
+
+const put = (page: Page, label: string) =>
+  move(page, () => tapBoard(keyed(page, 'coach_play.board'), label, { size: 9 }))
 
 test('a whole game on nine lines ends with two passes and a count, and the server keeps it', async () => {
   const [page, { id }] = await sitDown()
-  for (const label of ['E5', 'E4', 'E6']) await put(page, label)
+  // Nobody else plays into the corners, and a game of fewer moves is not counted.
+  for (const label of ['E5', 'A1', 'J9', 'A9', 'J1']) await put(page, label)
   const result = keyed(page, 'coach_play.result')
-  while (!(await result.isVisible())) {
-    await keyed(page, 'coach_play.pass').tap()
-    await status(page).getByText('AI thinking…').waitFor()
-    await status(page)
-      .getByText(/Your turn|Game over/)
-      .waitFor()
-  }
+  while (!(await result.isVisible())) await move(page, () => keyed(page, 'coach_play.pass').tap())
   await result.getByText(/Rough score: Black \d+\.\d · White \d+\.\d/).waitFor()
   await expect
-    .poll(() => app.server.home.database.query('select source from game_records where player_id = $1', [id]), {
-      timeout: 10_000,
-    })
+    .poll(() => app.server.home.database.query('select source from game_records where player_id = $1', [id]))
     .toEqual([{ source: 'COACH' }])
 })
 
 test('a game that was closed in the middle stands as it was, and can be given up', async () => {
   const [page] = await sitDown()
   await put(page, 'E5')
-  await put(page, 'E4')
+  await put(page, 'A1')
   const again = await page.context().newPage()
   await page.close()
   await again.goto(`${app.origin}/coach/play`)

@@ -1,14 +1,13 @@
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/accounts/test-player.ts'
-import { journeyApp, keyed, signIn } from './app.ts'
+import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
 
 const app = journeyApp()
 
 test('a guest looks around, signs in, and finds everything again after a reload', async () => {
   const page = await app.openDevice()
   await page.goto(app.origin)
-  await keyed(page, 'login.continue_as_guest').tap()
-  await page.waitForURL('**/home')
+  await enterAsGuest(page)
 
   await keyed(page, 'tab.more').tap()
   await keyed(page, 'more.edit_profile').tap()

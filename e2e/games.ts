@@ -1,9 +1,8 @@
-import type { Page } from 'playwright-core'
-import { parsePointLabel } from '#core/go/notation.ts'
-import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
+import type { Locator, Page } from 'playwright-core'
 import { newSeatedPlayer } from '../server/testing/players.ts'
 import type { TestServer } from '../server/testing/server.ts'
 import { keyed, signIn } from './app.ts'
+import { tapBoard } from './board.ts'
 import { layBoardsFlat } from './solving.ts'
 
 const password = 'play-go-together'
@@ -24,7 +23,6 @@ export type Account = Awaited<ReturnType<typeof newAccount>>
 export async function enter(page: Page, origin: string, account: Account, path = '/play') {
   await layBoardsFlat(page)
   await page.goto(`${origin}/login?from=${path}`)
-  await keyed(page, 'login.submit').waitFor({ timeout: 30_000 })
   await signIn(page, account)
   await page.waitForURL(`**${path}`)
   await page.locator('.launch').waitFor({ state: 'hidden' })
@@ -40,26 +38,23 @@ export async function choose(page: Page, row: 'entry_selector' | 'board_selector
 export const yourTurn = (page: Page) => page.locator('[data-key="online.turn"][data-turn]:visible')
 
 /** Plays a stone with two taps, once it is this player's turn. */
-export async function play(page: Page, label: string, boardSize: number, timeout = 25_000) {
+export async function play(page: Page, label: string, boardSize: number) {
   await yourTurn(page).waitFor()
-  // After a reload the launch picture comes later than the page, and takes the tap.
-  await page.locator('.launch').waitFor({ state: 'hidden' })
-  await choosePoint(page, label, boardSize)
-  await keyed(page, 'match.confirm_bar.play').tap({ timeout })
-}
-
-export async function choosePoint(page: Page, label: string, boardSize: number) {
-  const { column, row } = parsePointLabel(boardSize, label)!
-  const box = (await keyed(page, 'online.game_board').boundingBox())!
-  const whole = { top: 0, left: 0, bottom: boardSize - 1, right: boardSize - 1 }
-  const place = placeOf(boardGeometry(box.width, boardSize, whole, 0, boardSize < 13 ? 0.065 : 0.035), column, row)
-  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
+  const margin = boardSize < 13 ? 0.065 : 0.035
+  await tapBoard(keyed(page, 'online.game_board'), label, { size: boardSize, margin })
+  await answer(keyed(page, 'match.confirm_bar.play'))
 }
 
 export async function pass(page: Page) {
   await yourTurn(page).waitFor()
   await keyed(page, 'online.pass').tap()
-  await keyed(page, 'online.pass.confirm').tap()
+  await answer(keyed(page, 'online.pass.confirm'))
+}
+
+/** Taps a button that goes away once it is heard: then the turn is over as well. */
+async function answer(button: Locator) {
+  await button.tap()
+  await button.waitFor({ state: 'hidden' })
 }
 
 /** Chooses from the sheet that holds what a player wants rarely, once it has risen. */

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { beginGame } from '../server/testing/players.ts'
-import { journeyApp, keyed } from './app.ts'
+import { enterAsGuest, journeyApp, keyed } from './app.ts'
 import { type Account, enter, newAccount } from './games.ts'
 import { overhearProblems, solve } from './solving.ts'
 
@@ -9,13 +9,9 @@ const app = journeyApp({ housePlayers: false })
 
 /** Waits until the four numbers of the home page say this. */
 const standsAt = (page: Page, numbers: RegExp) =>
-  vi.waitFor(
-    async () => {
-      const text = await keyed(page, 'home.open_progress_stats').innerText()
-      expect(text.replace(/\s+/g, ' ')).toMatch(numbers)
-    },
-    { timeout: 10_000 },
-  )
+  expect
+    .poll(async () => (await keyed(page, 'home.open_progress_stats').innerText()).replace(/\s+/g, ' '))
+    .toMatch(numbers)
 
 /** Taps each tile of the home page, sees where it leads, and comes back. */
 async function follow(page: Page, tiles: readonly (readonly [tile: string, path: string])[]) {
@@ -31,7 +27,7 @@ async function follow(page: Page, tiles: readonly (readonly [tile: string, path:
 /** A short game that counts; white resigns. */
 async function playGame(black: Account, white: Account) {
   const roomId = await beginGame(black, white)
-  await vi.waitFor(async () => expect((await black.session(roomId)).status).toBe('PLAYING'), { timeout: 10_000 })
+  await expect.poll(async () => (await black.session(roomId)).status).toBe('PLAYING')
   for (let move = 0; move < 12; move++) {
     const column = move % 2 ? 'F' : 'D'
     await (move % 2 ? white : black).play(roomId, `${column}${Math.floor(move / 2) + 1}`)
@@ -49,7 +45,7 @@ async function playGame(black: Account, white: Account) {
 test("a guest finds today's problems, and the ways into the app", async () => {
   const page = await app.openDevice()
   await page.goto(app.origin)
-  await keyed(page, 'login.continue_as_guest').tap()
+  await enterAsGuest(page)
   await keyed(page, 'home.open_problems').getByText('0/8 completed').waitFor()
   expect(await keyed(page, 'home.open_progress_stats').count()).toBe(0)
 
@@ -68,7 +64,7 @@ test("a guest finds today's problems, and the ways into the app", async () => {
 test('a player comes back to a running game, and sees what games and problems came to', async () => {
   const [ann, bo] = [await newAccount(app.server, 'Ann', '12k'), await newAccount(app.server, 'Bo', '12k')]
   const page = await app.openDevice()
-  const problems = overhearProblems(page)
+  const { given } = overhearProblems(page)
   await enter(page, app.origin, ann, '/home')
   await standsAt(page, /^12 kyu Go rank — .* 0 Solved 0 Games/i)
 
@@ -81,11 +77,7 @@ test('a player comes back to a running game, and sees what games and problems ca
   await page.goto(`${app.origin}/home`)
   await keyed(page, 'home.open_problems').tap()
   await keyed(page, 'daily.slot.0').tap()
-  await solve(
-    page,
-    'challenge.problem.board',
-    await vi.waitFor(() => problems[0] ?? Promise.reject(), { timeout: 10_000 }),
-  )
+  await solve(page, 'challenge.problem.board', await given(0))
   await page.goBack()
   await page.goBack()
   await keyed(page, 'home.open_problems').getByText('1/8 completed').waitFor()
@@ -111,7 +103,7 @@ test('a player comes back to a running game, and sees what games and problems ca
 test('on a tablet held sideways the rail stands beside the pages', async () => {
   const page = await app.openDevice({ viewport: { width: 1024, height: 768 }, isMobile: false })
   await page.goto(app.origin)
-  await keyed(page, 'login.continue_as_guest').tap()
+  await enterAsGuest(page)
   const boxes = async () =>
     Promise.all(
       ['tablet_navigation.rail', 'home.open_problems', 'home.guest_progress'].map(async (key) => {

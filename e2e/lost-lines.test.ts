@@ -1,12 +1,9 @@
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test } from 'vitest'
 import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed } from './app.ts'
 import { clocks, enter, newAccount, play, yourTurn } from './games.ts'
 import { type Network, startNetwork } from './network.ts'
-
-// Two people on one busy machine take their time.
-vi.setConfig({ testTimeout: 150_000 })
 
 const app = journeyApp({ housePlayers: false, regions: [{ id: 'sg-main' }] })
 
@@ -31,18 +28,19 @@ async function begin() {
 /** Both players see the same game, nothing was played twice, and both can go on. */
 async function expectAgreement(black: Page, white: Page, moves: number) {
   for (const page of [black, white]) {
-    await page.getByText(`Move ${moves} ·`).waitFor({ timeout: 30_000 })
+    await page.getByText(`Move ${moves} ·`).waitFor()
   }
   const picture = (page: Page) => keyed(page, 'online.game_board').screenshot()
-  await expect.poll(async () => (await picture(black)).equals(await picture(white)), { timeout: 15_000 }).toBe(true)
+  await expect.poll(async () => (await picture(black)).equals(await picture(white))).toBe(true)
   const seconds = (text: string) => {
     const [minutes, rest] = text.split(':').map(Number.parseFloat)
     return minutes! * 60 + rest!
   }
-  const [one, other] = await Promise.all([clocks(black), clocks(white)])
-  for (const [side, time] of one.entries()) {
-    expect(Math.abs(seconds(time) - seconds(other[side]!))).toBeLessThanOrEqual(2)
+  const difference = async () => {
+    const [one, other] = await Promise.all([clocks(black), clocks(white)])
+    return Math.max(...one.map((time, side) => Math.abs(seconds(time) - seconds(other[side]!))))
   }
+  await expect.poll(difference).toBeLessThanOrEqual(2)
 
   const order = moves % 2 === 0 ? [black, white] : [white, black]
   await play(order[0]!, 'C7', 9)
@@ -106,7 +104,7 @@ test('of two devices in one seat the last one plays, and the other can take it b
   await enter(tablet, app.origin, ann, `/play/${roomId}`)
   await play(tablet, 'E5', 9)
   await play(white, 'E7', 9)
-  await black.getByText('This game was taken over on another device').waitFor({ timeout: 20_000 })
+  await black.getByText('This game was taken over on another device').waitFor()
   await expectAgreement(tablet, white, 4)
   await keyed(black, 'online.return_here').tap()
   await play(black, 'C5', 9)

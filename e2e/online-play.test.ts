@@ -1,10 +1,7 @@
 import type { Page } from 'playwright-core'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
 import { choose, chooseMore, enter, newAccount, pass, play, playWalls, resign, yourTurn } from './games.ts'
-
-// Two people on one busy machine take their time.
-vi.setConfig({ testTimeout: 150_000 })
 
 const app = journeyApp({ housePlayers: false })
 
@@ -57,9 +54,7 @@ test('two strangers meet in the queue, play on 19 lines and count', async () => 
   await pass(black)
   await pass(white)
   for (const page of [black, white]) await keyed(page, 'online.scoring.accept').tap()
-  const changes = await Promise.all(
-    [black, white].map((page) => keyed(page, 'game_result.rating').innerText({ timeout: 20_000 })),
-  )
+  const changes = await Promise.all([black, white].map((page) => keyed(page, 'game_result.rating').innerText()))
   expect(changes.map((text) => /[+−]\d+\.\d\d/.exec(text)?.[0]?.[0]).sort()).toEqual(['+', '−'])
 })
 
@@ -118,7 +113,7 @@ test('a friend who has no account yet registers on the way into the room', async
   await keyed(friend, 'onboarding.rank.beginner').tap()
   await keyed(friend, 'onboarding.rank.continue').tap()
   await keyed(friend, 'onboarding.rank.confirm').tap()
-  await keyed(friend, 'online.game_board').waitFor({ timeout: 20_000 })
+  await keyed(friend, 'online.game_board').waitFor()
   for (const page of [host, friend]) await keyed(page, 'online.start_ready').tap()
   await play(host, 'E5', 9)
   await play(friend, 'C3', 9)

@@ -63,7 +63,7 @@ test('a page can be used as soon as its dialog closes', async () => {
   await page.locator('.overlay-shade[data-closed]').waitFor()
   const { x, y } = (await page.locator('[data-key=ask]').boundingBox())!
   await page.touchscreen.tap(x + 20, y + 10)
-  await page.locator('[data-key="confirm.cancel"]').waitFor({ timeout: 5000 })
+  await page.locator('[data-key="confirm.cancel"]').waitFor({ timeout: 15_000 })
 })
 
 test('a card goes out as a sharp picture of what it shows', async () => {

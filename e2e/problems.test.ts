@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Problem } from '#core/problems/problem.ts'
 import { presentProblem } from '#features/problems/problem-source.ts'
 import { businessDay } from '../server/business-day/business-day.ts'
-import { journeyApp, keyed, signIn } from './app.ts'
-import { layBoardsFlat, overhearProblems, solutionOf, solve, tapPoint, wrongMoveOf } from './solving.ts'
+import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
+import { layBoardsFlat, overhearProblems, playSolution, solutionOf, solve, tapPoint, wrongMoveOf } from './solving.ts'
 
 const app = journeyApp()
 
@@ -21,15 +20,8 @@ async function openApp(enter: (page: Page) => Promise<void>) {
   await page.goto(app.origin)
   await enter(page)
   await page.waitForURL('**/home')
-  return { page, given: (index: number) => vi.waitFor(() => present(problems[index]), { timeout: 10_000 }), problems }
+  return { page, ...problems }
 }
-
-function present(problem: Problem | undefined): Problem {
-  if (!problem) throw new Error('The server has not handed it out yet')
-  return problem
-}
-
-const asGuest = (page: Page) => keyed(page, 'login.continue_as_guest').tap()
 
 /** Another page of the app, opened by its address. */
 async function open(page: Page, path: string) {
@@ -44,11 +36,12 @@ async function goTo(page: Page, number: number) {
 }
 
 test('a guest opens the problems for the first time and solves three in a row', async () => {
-  const { page, given } = await openApp(asGuest)
+  const { page, given } = await openApp(enterAsGuest)
   // The app turns a guest's problems as chance will have it.
   await page.addInitScript('Math.random = () => 0')
   await open(page, '/problems')
   await keyed(page, 'problems.grade.30k').tap()
+  await keyed(page, 'problems.toolbar.autoNext').tap()
   for (const index of [0, 1, 2]) {
     await solve(page, practiceBoard, presentProblem(await given(index), true, 0))
     if (index < 2) await keyed(page, 'problems.toolbar.next').tap()
@@ -57,7 +50,7 @@ test('a guest opens the problems for the first time and solves three in a row', 
 })
 
 test('a player solves ten of a grade, and two mistakes come back the next day until they are solved', async () => {
-  const { page, given, problems } = await openApp(signIn)
+  const { page, given, forget } = await openApp(signIn)
   await open(page, '/problems')
   await keyed(page, 'problems.grade.28k').tap()
   await keyed(page, 'problems.toolbar.autoNext').tap()
@@ -75,7 +68,7 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3_600_000 })
   await open(page, '/review/queue')
   await keyed(page, 'review.stats').getByText('2 mistakes').waitFor()
-  problems.length = 0
+  forget()
   await keyed(page, 'review.start').tap()
   await solve(page, practiceBoard, await given(0))
   await keyed(page, 'problems.toolbar.next').tap()
@@ -125,7 +118,7 @@ test('a timed set counts what was right and what was wrong', async () => {
       .getByText(`Problem ${index + 1} of 10`)
       .waitFor()
     const problem = await given(index)
-    if (index % 2 === 0) await solve(page, playerBoard, problem)
+    if (index % 2 === 0) await playSolution(page, playerBoard, problem)
     else await tapPoint(page, playerBoard, problem, wrongMoveOf(problem))
   }
   await keyed(page, 'problem_set.correct').getByText('5 correct').waitFor()
@@ -135,14 +128,14 @@ test('the daily eight are there anew after midnight', async () => {
   const midnight = businessDay().nextResetAt.getTime()
   const evening = midnight - 10 * 60_000
   vi.useFakeTimers({ toFake: ['Date'], now: evening })
-  const { page, given, problems } = await openApp(asGuest)
+  const { page, given, forget } = await openApp(enterAsGuest)
   await page.clock.install({ time: evening })
   await open(page, '/problems/daily')
   await keyed(page, 'daily.slot.0').tap()
   await solve(page, playerBoard, await given(0))
   await keyed(page, 'daily.next').tap()
   await page.waitForURL('**/problems/daily/1')
-  problems.length = 0
+  forget()
   await page.locator('[data-page="/problems/daily/1"] [data-key="app_bar.back"]').tap()
   await page.getByText('1/8 completed').waitFor()
 
@@ -156,8 +149,10 @@ test('a blitz goes on until its time is up', async () => {
   await page.clock.install()
   await open(page, '/challenge/blitz')
   await keyed(page, 'run.start').tap()
-  await solve(page, playerBoard, await given(0))
-  await solve(page, playerBoard, await given(1))
+  for (const index of [0, 1]) await playSolution(page, playerBoard, await given(index))
+  await keyed(page, 'run.status')
+    .getByText(/·\s+2$/)
+    .waitFor()
   await page.clock.fastForward('01:30')
   await keyed(page, 'run.score').getByText('Solved 2 problems').waitFor()
   await page.getByText('New record!').waitFor()

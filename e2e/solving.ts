@@ -1,13 +1,14 @@
 import type { Page } from 'playwright-core'
+import { vi } from 'vitest'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { isJsonMap, type JsonMap } from '#core/json.ts'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { buildProblemPosition, moveGraphToProblem, type Problem, parseProblem } from '#core/problems/problem.ts'
 import { followMove, pickHintMove } from '#core/problems/solution.ts'
-import { problemRegion } from '#features/problems/board/problem-region.ts'
+import { problemRegion, withStarPoint } from '#features/problems/board/problem-region.ts'
 import { cropExtent } from '#ui/board/shape/extent.ts'
-import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
 import { keyed } from './app.ts'
+import { tapBoard } from './board.ts'
 
 /** Lays boards flat, where every point is easy to find, and as the server sends them. */
 export async function layBoardsFlat(page: Page) {
@@ -16,13 +17,13 @@ export async function layBoardsFlat(page: Page) {
   })
 }
 
-/** Taps a point of a problem's flat board. */
-export async function tapPoint(page: Page, boardKey: string, problem: Problem, { column, row }: BoardPoint) {
-  const board = page.locator(`[data-key="${boardKey}"]:visible > :not([data-leaving]) .flat`)
-  const box = (await board.boundingBox())!
-  const { boardSize } = problem
-  const extent = cropExtent(boardSize, problemRegion(problem, false) ?? null, 0)
-  await board.tap({ position: placeOf(boardGeometry(box.width, boardSize, extent), column, row) })
+/** Taps a point of a problem's flat board, once it is this problem's turn. */
+export async function tapPoint(page: Page, boardKey: string, problem: Problem, point: BoardPoint) {
+  const { id, boardSize: size } = problem
+  const board = page.locator(`[data-key="${boardKey}"]:visible > [data-problem="${id}"]:not([data-leaving]) .flat`)
+  const region = problemRegion(problem, false)
+  const shown = region && boardKey === 'ladder.problem.board' ? withStarPoint(region, size) : region
+  await tapBoard(board, point, { size, extent: cropExtent(size, shown ?? null, 0) })
 }
 
 /** The player's right moves. */
@@ -52,9 +53,9 @@ export function wrongMoveOf(problem: Problem): BoardPoint {
   throw new Error('Every move is right')
 }
 
-/** Overhears the problems that the server hands out, the latest last. */
-export function overhearProblems(page: Page): Problem[] {
-  const problems: Problem[] = []
+/** Overhears the problems that the server hands out. */
+export function overhearProblems(page: Page) {
+  let problems: Problem[] = []
   page.on('response', async (response) => {
     if (!response.url().endsWith('/graphql')) return
     const body: unknown = await response.json().catch(() => undefined)
@@ -66,7 +67,14 @@ export function overhearProblems(page: Page): Problem[] {
       if (problem) problems.push(problem)
     }
   })
-  return problems
+  return {
+    /** The one with this number, counted from the first that was not forgotten, as soon as it is there. */
+    given: (index: number) =>
+      vi.waitFor(() => problems[index] ?? Promise.reject(new Error(`No problem ${index} yet`)), { timeout: 25_000 }),
+    forget() {
+      problems = []
+    },
+  }
 }
 
 function readProblem(given: JsonMap): Problem | undefined {
@@ -74,19 +82,20 @@ function readProblem(given: JsonMap): Problem | undefined {
   return isJsonMap(given.solutionTree) ? parseProblem(given) : undefined
 }
 
-/** Solves the problem that stands, move by move, as soon as the opponent has answered. */
-export async function solve(page: Page, boardKey: string, problem: Problem) {
-  const message = keyed(page, 'problems.message')
-  const moves = solutionOf(problem)
-  // Until then the last problem still stands there, solved.
-  await message.waitFor({ state: 'hidden' })
-  for (const [index, point] of moves.entries()) {
+/** Plays the solution, each move as soon as the opponent has answered the one before. */
+export async function playSolution(page: Page, boardKey: string, problem: Problem) {
+  for (const [index, point] of solutionOf(problem).entries()) {
+    if (index > 0) await page.locator('[data-key="problems.message"]:not([data-read]):visible').waitFor()
     // The board's answer is another message than the one that stands there; the moment without any is easily missed.
-    await message.evaluateAll((shown) => {
+    await keyed(page, 'problems.message').evaluateAll((shown) => {
       for (const each of shown) each.setAttribute('data-read', '')
     })
     await tapPoint(page, boardKey, problem, point)
-    if (index < moves.length - 1) await page.locator('[data-key="problems.message"]:not([data-read]):visible').waitFor()
   }
+}
+
+/** Solves a problem that stays until the player goes on. */
+export async function solve(page: Page, boardKey: string, problem: Problem) {
+  await playSolution(page, boardKey, problem)
   await page.locator('[data-key="problems.message"][data-tone="right"]:visible').waitFor()
 }

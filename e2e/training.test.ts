@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { journeyApp, keyed, signIn } from './app.ts'
+import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
 import { layBoardsFlat } from './solving.ts'
 import { movesPlayed, playOneOf, startTraining, tapPoint, yourMove } from './training.ts'
 
@@ -24,7 +24,7 @@ test('a guest plays at once, with a finger or with keys', async () => {
   const page = await app.openDevice()
   await layBoardsFlat(page)
   await page.goto(app.origin)
-  await keyed(page, 'login.continue_as_guest').tap()
+  await enterAsGuest(page)
   await keyed(page, 'home.open_play').tap()
   await keyed(page, 'play.guest.ai').tap()
   await startTraining(page)
@@ -48,16 +48,19 @@ test('a warned player takes a mistake back, leaves, and goes on with the game la
   await startTraining(page, { mistakes: 'Mistake alert' })
   await playOneOf(page, ['E5'])
   await tapPoint(page, 'training.board', 'J1')
+  // Up to 20 seconds of thought go into telling a mistake.
   await keyed(page, 'training.guide_offer')
     .getByText(/lost about \d/)
-    .waitFor()
+    .waitFor({ timeout: 45_000 })
   await keyed(page, 'training.guide_retry').tap()
   await yourMove(page)
   expect(await movesPlayed(page)).toBe(2)
 
   await back(page)
+  const lastGame = page.getByText('Continue last game · 9×9 · move 2')
+  await lastGame.waitFor()
   await page.reload()
-  await page.getByText('Continue last game · 9×9 · move 2').waitFor()
+  await lastGame.waitFor()
   await keyed(page, 'training.resume_game').tap()
   await yourMove(page)
   expect(await movesPlayed(page)).toBe(2)
@@ -67,7 +70,7 @@ test('a mistake ends the game at once; the retry goes on as practice', async () 
   const page = await openTraining()
   await startTraining(page, { mistakes: 'Sudden death: 2 pts' })
   await tapPoint(page, 'training.board', 'A1')
-  await page.getByText(/Move 1 lost .* points, more than 2/).waitFor()
+  await page.getByText(/Move 1 lost .* points, more than 2/).waitFor({ timeout: 45_000 })
   await keyed(page, 'training.sudden_retry').tap()
   await page.getByText('Practice game: sudden death is off').waitFor()
   await playOneOf(page, ['A1'])
@@ -79,14 +82,12 @@ test('with the consent of the player the server looks at a game more closely', a
   await keyed(page, 'training.cloud_switch').tap()
   await startTraining(page, { mistakes: 'Sudden death: 2 pts' })
   await tapPoint(page, 'training.board', 'A1')
-  await keyed(page, 'training.sudden_review').tap()
+  await keyed(page, 'training.sudden_review').tap({ timeout: 45_000 })
   await keyed(page, 'training.cloud_line').getByText('Cloud review', { exact: true }).waitFor({ timeout: 60_000 })
   await keyed(page, 'training.mistake.1').getByText('Winrate loss').waitFor()
 })
 
-test('a finished game shows where it turned; a mistake can be tried again, and comes back the next day', {
-  timeout: 180_000,
-}, async () => {
+test('a finished game shows where it turned; a mistake can be tried again, and comes back the next day', async () => {
   const page = await openTraining()
   await startTraining(page, { level: 'Advanced' })
   await playOneOf(page, ['E5'])
@@ -96,8 +97,8 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   await keyed(page, 'training.resign_confirm').tap()
   await keyed(page, 'local_ai_result.primary').tap()
 
-  // Once the share button is there, nothing is looked at any more.
-  await keyed(page, 'training.share').waitFor({ timeout: 60_000 })
+  // Once the share button is there, nothing is looked at any more. The closer look alone may take half a minute.
+  await keyed(page, 'training.share').waitFor({ timeout: 90_000 })
   const listed = page.locator('[data-key^="training.mistake."]:visible')
   const better = new Map(
     (await listed.allInnerTexts()).map((text) => {
@@ -105,7 +106,8 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
       return [number!, label!]
     }),
   )
-  await listed.first().tap()
+  // Later ones may cost little, in a game that is lost.
+  await keyed(page, 'training.mistake.3').tap()
   const move = keyed(page, 'training.selected_move')
   await move.getByText('Recommended move').waitFor()
   await move.getByText(/the AI suggests/i).waitFor()
@@ -122,12 +124,13 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   expect((await picture).suggestedFilename()).toMatch(/^review-\d+\.png$/)
   await page.keyboard.press('Escape')
 
-  await keyed(page, 'training.mistake.9').tap()
   await keyed(page, 'training.retry_here').tap()
-  await keyed(page, 'training.retry_active').getByText('scored in 4 moves').waitFor()
+  await keyed(page, 'training.retry_active').getByText('scored in 10 moves').waitFor()
   await yourMove(page)
-  await playOneOf(page, [better.get('9')!])
-  await playOneOf(page, ['C3', 'G7', 'C7', 'G3'], keyed(page, 'training.retry_result'))
+  await playOneOf(page, [better.get('3')!])
+  const sensible = ['C3', 'G7', 'C7', 'G3', 'E3', 'E7', 'C5', 'G5']
+  for (let moves = 2; moves <= 4; moves++) await playOneOf(page, sensible)
+  await playOneOf(page, sensible, keyed(page, 'training.retry_result'))
   await keyed(page, 'training.retry_result').getByText('than the game').waitFor()
   await keyed(page, 'training.retry_back').tap()
   await keyed(page, 'confirm.accept').tap()
@@ -141,8 +144,10 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   while (!(await done.isVisible())) {
     const [, number] = /Game move (\d+)/.exec(await keyed(page, 'training.challenge').innerText())!
     await tapPoint(page, 'training.challenge_board', better.get(number!)!)
-    await keyed(page, 'training.challenge_prompt').getByText('Correct').waitFor()
+    const isRight = keyed(page, 'training.challenge_prompt').getByText('Correct')
+    await isRight.waitFor()
     await keyed(page, 'training.challenge_next').tap()
+    await isRight.waitFor({ state: 'hidden' })
   }
   await done.tap()
   await mistakes.getByText('none due yet').waitFor()

@@ -1,19 +1,10 @@
 import type { Locator, Page } from 'playwright-core'
-import { expect } from 'vitest'
-import { parsePointLabel } from '#core/go/notation.ts'
-import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
 import { keyed } from './app.ts'
-
-const size = 9
+import { tapBoard } from './board.ts'
 
 /** Taps a point of a flat board of nine lines. */
-export async function tapPoint(page: Page, boardKey: string, label: string) {
-  const { column, row } = parsePointLabel(size, label)!
-  const box = (await keyed(page, boardKey).boundingBox())!
-  const whole = { top: 0, left: 0, bottom: size - 1, right: size - 1 }
-  const place = placeOf(boardGeometry(box.width, size, whole), column, row)
-  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
-}
+export const tapPoint = (page: Page, boardKey: string, label: string) =>
+  tapBoard(keyed(page, boardKey), label, { size: 9 })
 
 export interface Setup {
   readonly color?: 'Black' | 'White'
@@ -48,14 +39,8 @@ export async function playOneOf(page: Page, labels: readonly string[], next?: Lo
   const before = await movesPlayed(page)
   for (const label of labels) {
     await tapPoint(page, 'training.board', label)
-    const isPlayed = await expect
-      .poll(() => movesPlayed(page), { timeout: 500, interval: 50 })
-      .toBeGreaterThan(before)
-      .then(
-        () => true,
-        () => false,
-      )
-    if (isPlayed) return next ? next.waitFor() : yourMove(page)
+    // A stone that may lie there lies there at once.
+    if ((await movesPlayed(page)) !== before) return next ? next.waitFor() : yourMove(page)
   }
   throw new Error(`None of these points is free: ${labels.join(' ')}`)
 }

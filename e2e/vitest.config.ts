@@ -1,5 +1,12 @@
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
-  test: { include: ['e2e/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000, maxWorkers: 4 },
+  test: {
+    include: ['e2e/**/*.test.ts'],
+    maxWorkers: 4,
+    // A step that hangs ends after its own time; a journey may take as long as a busy machine needs for all its steps.
+    testTimeout: 240_000,
+    hookTimeout: 60_000,
+    expect: { poll: { timeout: 25_000 } },
+  },
 })

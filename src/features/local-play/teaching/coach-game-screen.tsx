@@ -132,6 +132,7 @@ const CoachGameStatus = observer(function CoachGameStatus({ play }: { play: Coac
     <p
       role="status"
       data-key="coach_play.status"
+      data-moves={game.moves.length}
       className={`px-4 py-1.5 text-center font-semibold ${canPlayerMove ? 'text-primary' : 'text-muted'}`}
     >
       {state}

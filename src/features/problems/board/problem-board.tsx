@@ -45,7 +45,12 @@ export function ProblemBoard({ dataKey, ...props }: ProblemBoardProps) {
         const gone = ({ target, currentTarget }: { target: EventTarget; currentTarget: EventTarget }) =>
           target === currentTarget && setLeaving(undefined)
         return (
-          <div key={layer} data-leaving={isLeaving || undefined} onAnimationEnd={isLeaving ? gone : undefined}>
+          <div
+            key={layer}
+            data-problem={layer}
+            data-leaving={isLeaving || undefined}
+            onAnimationEnd={isLeaving ? gone : undefined}
+          >
             <Stage key={props.quarterTurns} {...props} isLeaving={isLeaving} />
           </div>
         )
