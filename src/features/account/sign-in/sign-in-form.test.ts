@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { safeReturnPath } from '#core/return-path.ts'
 import { AuthApiException } from '../auth-api-exception.ts'
-import { accountTexts } from '../texts.ts'
 import { SignInForm } from './sign-in-form.ts'
+import { signInTexts } from './texts.ts'
 
 const session = (signIn: () => Promise<void>, guest = false) => ({
   sent: [] as string[][],
@@ -36,7 +36,7 @@ describe('the sign-in form', () => {
   })
 
   it.each([
-    [new AuthApiException('Wrong', 'INVALID_CREDENTIALS', false, 403), accountTexts.wrongCredentials],
+    [new AuthApiException('Wrong', 'INVALID_CREDENTIALS', false, 403), signInTexts.wrongCredentials],
     [new AuthApiException('Wrong', 'INVALID_CREDENTIALS', true, 403), 'tooManyAttemptsTryAgainLater'],
     [new AuthApiException('Broken', undefined, false, 503), 'serverIsTemporarilyUnavailablePleaseTry'],
     [new Error('odd'), 'somethingWentWrongTryAgainLater'],

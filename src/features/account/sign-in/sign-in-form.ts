@@ -4,7 +4,7 @@ import { explain, SayableError } from '#core/net/explain.ts'
 import { Task } from '#core/task.ts'
 import { AuthApiException } from '../auth-api-exception.ts'
 import type { SessionController } from '../session.ts'
-import { accountTexts } from '../texts.ts'
+import { signInTexts } from './texts.ts'
 
 export class SignInForm {
   email: string
@@ -52,6 +52,6 @@ export class SignInForm {
 
 function sayRefusal({ requiresCaptcha, code, httpStatus = 0, message }: AuthApiException): Sayable {
   if (requiresCaptcha) return 'tooManyAttemptsTryAgainLater'
-  if (code === 'INVALID_CREDENTIALS') return accountTexts.wrongCredentials
+  if (code === 'INVALID_CREDENTIALS') return signInTexts.wrongCredentials
   return httpStatus >= 500 ? 'serverIsTemporarilyUnavailablePleaseTry' : () => message
 }

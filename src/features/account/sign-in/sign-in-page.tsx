@@ -14,10 +14,10 @@ import { useService } from '#ui/services.ts'
 import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { EmailField } from '../email/email-field.tsx'
 import { sessionControllerProvider } from '../session.ts'
-import { accountTexts } from '../texts.ts'
 import { BoardPainting } from './board-painting.tsx'
 import { ProviderSignInPanel } from './provider-sign-in-panel.tsx'
 import { SignInForm } from './sign-in-form.ts'
+import { signInTexts } from './texts.ts'
 
 export interface SignInPageProps {
   /** The server has ended the session that stood here. */
@@ -29,7 +29,7 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
-  const own = useOwnTexts(accountTexts)
+  const own = useOwnTexts(signInTexts)
   const returnPath = safeReturnPath(usePlace().query)
   const isInvited = returnPath?.startsWith('/play/invite?')
   const session = useService(sessionControllerProvider)

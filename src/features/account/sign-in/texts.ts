@@ -1,0 +1,26 @@
+import type { OwnText } from '#core/l10n/table.ts'
+
+/** Apart from the account's other texts: these load with the first page of a new device. */
+export const signInTexts = {
+  friendIsWaiting: {
+    en: 'A friend is waiting at the board',
+    zhCn: '好友正在棋盘前等你',
+    zhTw: '好友正在棋盤前等你',
+    ja: '友だちが盤の前で待っています',
+    ko: '친구가 바둑판 앞에서 기다리고 있어요',
+  },
+  signInAndSitDown: {
+    en: 'Sign in or create an account, and you sit down at once.',
+    zhCn: '登录或注册后，马上就能入座。',
+    zhTw: '登入或註冊後，馬上就能入座。',
+    ja: 'ログインするかアカウントを作ると、すぐに対局できます。',
+    ko: '로그인하거나 가입하면 바로 대국할 수 있어요.',
+  },
+  wrongCredentials: {
+    en: 'The email or password is not correct',
+    zhCn: '邮箱或密码不正确',
+    zhTw: '電子郵件或密碼不正確',
+    ja: 'メールアドレスまたはパスワードが正しくありません',
+    ko: '이메일 또는 비밀번호가 올바르지 않아요',
+  },
+} satisfies Readonly<Record<string, OwnText>>
