@@ -1,5 +1,3 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { type JsonMap, parseIsoDate } from '#core/json.ts'
 import { redactDiagnosticText } from './redaction.ts'
 
@@ -77,10 +75,13 @@ export function stackFrames(error: unknown): string | undefined {
 }
 
 /** One fault has one fingerprint, whatever its message, line numbers or patch version. */
-export function errorFingerprint(fault: Pick<ClientErrorReport, 'appVersion' | 'kind' | 'stack' | 'typeName'>): string {
+export async function errorFingerprint(
+  fault: Pick<ClientErrorReport, 'appVersion' | 'kind' | 'stack' | 'typeName'>,
+): Promise<string> {
+  const { digestOf } = await import('#core/digest.ts')
   const version = /^(\d+)\.(\d+)/.exec(fault.appVersion.trim())?.[0] ?? '0.0'
   const subject = [fault.kind, fault.typeName, topFrames(fault.stack).join('\n'), version].join(' | ')
-  return bytesToHex(sha256(utf8ToBytes(subject)))
+  return digestOf(subject)
 }
 
 function topFrames(stack: string | undefined): readonly string[] {

@@ -113,7 +113,7 @@ export class ErrorReporter implements Diagnostics {
     const stack = redactDiagnosticText(stackFrames(error)).slice(0, 4096) || undefined
     return {
       id: ulid(),
-      fingerprint: errorFingerprint({ appVersion, kind, stack, typeName }),
+      fingerprint: await errorFingerprint({ appVersion, kind, stack, typeName }),
       kind,
       typeName: typeName || 'unknown',
       message: redactDiagnosticText(errorText(error)).slice(0, 1024) || 'unknown',

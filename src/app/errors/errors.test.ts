@@ -63,13 +63,13 @@ describe('what leaves the device', () => {
   })
 })
 
-it('knows one fault by its place, not by line, message or patch version', () => {
+it('knows one fault by its place, not by line, message or patch version', async () => {
   const fault = { appVersion: '1.2.50+65', kind: 'UNCAUGHT_ZONE', typeName: 'TypeError', stack: ' at f (a.ts:1:2)\n' }
-  const print = errorFingerprint(fault)
+  const print = await errorFingerprint(fault)
   expect(print).toMatch(/^[0-9a-f]{64}$/)
-  expect(errorFingerprint({ ...fault, appVersion: '1.2.51+66', stack: 'at f (a.ts:30:4)' })).toBe(print)
-  expect(errorFingerprint({ ...fault, stack: ' at g (a.ts:1:2)' })).not.toBe(print)
-  expect(errorFingerprint({ ...fault, appVersion: '1.3.0+70' })).not.toBe(print)
+  expect(await errorFingerprint({ ...fault, appVersion: '1.2.51+66', stack: 'at f (a.ts:30:4)' })).toBe(print)
+  expect(await errorFingerprint({ ...fault, stack: ' at g (a.ts:1:2)' })).not.toBe(print)
+  expect(await errorFingerprint({ ...fault, appVersion: '1.3.0+70' })).not.toBe(print)
 })
 
 describe('an automatic report', () => {

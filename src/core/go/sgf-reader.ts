@@ -1,5 +1,4 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { digestOf } from '../digest.ts'
 import { FormatError } from '../json.ts'
 import { defaultKomiFor, type GameRule, parseGameRules } from './rules.ts'
 import { SgfReplayException } from './sgf-replay-exception.ts'
@@ -57,7 +56,7 @@ export function readSgf(text: string): GameRecord {
     blackPlayer: firstValue(root, 'PB'),
     whitePlayer: firstValue(root, 'PW'),
     result: firstValue(root, 'RE'),
-    sourceDigest: bytesToHex(sha256(utf8ToBytes(text))),
+    sourceDigest: digestOf(text),
   }
 }
 

@@ -1,6 +1,5 @@
-import { bytesToHex } from '@noble/hashes/utils.js'
 import { provider } from '../container.ts'
-import { randomBytes } from '../ids.ts'
+import { hexadecimal, randomBytes } from '../ids.ts'
 import { type Device, deviceProvider } from '../platform/device.ts'
 import { type Distribution, distributionProvider } from '../platform/distribution.ts'
 import { type Preferences, preferencesProvider } from '../platform/preferences.ts'
@@ -60,7 +59,7 @@ export class ClientIdentity {
 
   private async readDeviceId(): Promise<string> {
     const stored = await this.preferences.readText(deviceIdKey).catch(() => undefined)
-    const deviceId = stored?.trim().slice(0, 128) || bytesToHex(randomBytes(16))
+    const deviceId = stored?.trim().slice(0, 128) || hexadecimal(randomBytes(16))
     if (deviceId !== stored) await this.preferences.write(deviceIdKey, deviceId).catch(() => {})
     return deviceId
   }

@@ -1,5 +1,4 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { digestOf } from '#core/digest.ts'
 import { FormatError, optionalList, parseIsoDate, readList, readMap, readText, textForm } from '#core/json.ts'
 
 export interface LegalDocument {
@@ -50,7 +49,7 @@ function parseLegalDocument(value: unknown): LegalDocument {
   const document = readMap(value)
   const text = (member: string) => readText(document[member], member)
   const body = text('body')
-  if (bytesToHex(sha256(utf8ToBytes(body))) !== document.checksum) {
+  if (digestOf(body) !== document.checksum) {
     throw new FormatError('Legal document checksum mismatch')
   }
   return {

@@ -1,6 +1,4 @@
 import { Capacitor } from '@capacitor/core'
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { provider } from '#core/container.ts'
 import { FormatError, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
 import { buildSettings } from '#core/net/build-settings.ts'
@@ -62,8 +60,9 @@ export class AppleSignInSource implements SignInSource {
 
   async signIn(reauth = false): Promise<ProviderCredential | undefined> {
     const nonce = await this.accounts.beginProviderAuth('APPLE', reauth)
+    const { digestOf } = await import('#core/digest.ts')
     // Apple signs what it is given, in the open; the backend compares the digest.
-    const answer = await askNative(this.native, { nonce: bytesToHex(sha256(utf8ToBytes(nonce))) })
+    const answer = await askNative(this.native, { nonce: digestOf(nonce) })
     if (!answer) return undefined
     const token = trimmedText(answer.identityToken)
     if (!token) throw new FormatError('Missing Apple identity token')

@@ -1,6 +1,5 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { provider } from '#core/container.ts'
+import { digestOf } from '#core/digest.ts'
 import { type Files, filesProvider } from '#core/platform/files.ts'
 import type { CoachGameService } from './coach-game-service.ts'
 import { readTeachingRecord, recordId, type TeachingRecord, writeTeachingRecord } from './teaching-record.ts'
@@ -10,7 +9,7 @@ const ending = '.journal'
 
 function teachingJournalFolder(scope: string): string {
   if (!scope) throw new Error('Account scope is required')
-  return `support/coach_play/${bytesToHex(sha256(utf8ToBytes(scope)))}`
+  return `support/coach_play/${digestOf(scope)}`
 }
 
 const pathOf = ({ scope, id }: Pick<TeachingRecord, 'scope' | 'id'>) => `${teachingJournalFolder(scope)}/${id}${ending}`
@@ -39,7 +38,7 @@ export class TeachingJournal {
   /** Replaces the game's file as a whole: whatever happens meanwhile, the old one or the new one is there. */
   async commitTeachingRecord(record: TeachingRecord): Promise<void> {
     if (!recordId.test(record.id)) throw new Error('Invalid record ID')
-    const content = utf8ToBytes(writeTeachingRecord(record)) as Uint8Array<ArrayBuffer>
+    const content = new TextEncoder().encode(writeTeachingRecord(record))
     if (content.length > largestRecord) throw new Error('Teaching record is too large')
     await this.files.write(pathOf(record), content)
   }

@@ -1,5 +1,4 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
+import { digestOf } from '#core/digest.ts'
 import { type OfflineAiGrade, type OfflineAiLevel, offlineAiLevels } from '#core/engine/weights/grades.ts'
 import { LocalGame, type LocalGameSettings } from '#core/go/local-game.ts'
 import { type GameRule, gameRules } from '#core/go/rules.ts'
@@ -113,14 +112,12 @@ const storedMove = ({ color, point }: RecordMove): StoredMove => [
   !point,
 ]
 
-const digest = (text: string) => bytesToHex(sha256(utf8ToBytes(text)))
-
 /** Names a position by the moves that led there. */
 export function teachingPositionKey(
   { size, rules, komi, handicap }: LocalGameSettings,
   moves: readonly RecordMove[],
 ): string {
-  return digest(`[${size},"${rules}",${decimal(komi)},${handicap},${JSON.stringify(moves.map(storedMove))}]`)
+  return digestOf(`[${size},"${rules}",${decimal(komi)},${handicap},${JSON.stringify(moves.map(storedMove))}]`)
 }
 
 /** The file of a game: its text, and a digest that shows whether anything was cut or changed. */
@@ -159,7 +156,7 @@ export function writeTeachingRecord(record: TeachingRecord): string {
     endVariables: record.endVariables ?? null,
     endDelivered: record.endDelivered,
   })
-  return JSON.stringify({ payload, sha256: digest(payload) })
+  return JSON.stringify({ payload, sha256: digestOf(payload) })
 }
 
 function readOneOf<T extends string>(known: readonly T[], value: unknown, what: string): T {
@@ -235,7 +232,7 @@ function readSession(record: JsonMap) {
 export function readTeachingRecord(text: string, expectedScope: string): TeachingRecord {
   const envelope = readMap(JSON.parse(text))
   const payload = readText(envelope.payload, 'payload')
-  demand(digest(payload) === envelope.sha256, 'Teaching record checksum mismatch')
+  demand(digestOf(payload) === envelope.sha256, 'Teaching record checksum mismatch')
   const record = readMap(JSON.parse(payload))
   const id = optionalText(record.id, 'id') ?? ''
   const isOurs = (record.schema === 1 || record.schema === 2) && record.scope === expectedScope && recordId.test(id)

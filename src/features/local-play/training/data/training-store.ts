@@ -1,6 +1,5 @@
-import { sha256 } from '@noble/hashes/sha2.js'
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { provider } from '#core/container.ts'
+import { digestOf } from '#core/digest.ts'
 import { isJsonMap, type JsonMap } from '#core/json.ts'
 import { type Files, filesProvider } from '#core/platform/files.ts'
 import { oneAtATime } from '#core/single-flight.ts'
@@ -42,7 +41,7 @@ export class TrainingStore {
     private readonly userId: string,
     private readonly disk: Files,
   ) {
-    this.folder = `support/ai_training/accounts/${bytesToHex(sha256(utf8ToBytes(userId)))}`
+    this.folder = `support/ai_training/accounts/${digestOf(userId)}`
   }
 
   readSavedGameFile(): Promise<SavedTrainingGame | undefined> {
