@@ -61,7 +61,7 @@ async function answer(button: Locator) {
 export async function chooseMore(page: Page, choice: string) {
   await keyed(page, 'online.more').tap()
   await keyed(page, 'online.more_sheet').evaluate((sheet) =>
-    Promise.all(sheet.getAnimations().map(({ finished }) => finished)),
+    Promise.allSettled(sheet.getAnimations().map(({ finished }) => finished)),
   )
   await keyed(page, `online.more.${choice}`).tap()
 }

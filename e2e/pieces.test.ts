@@ -11,6 +11,8 @@ beforeAll(async () => {
   pieces = await createServer({ logLevel: 'error', server: { port: 0, hmr: false } })
   await pieces.listen()
   browser = await chromium.launch({ executablePath: findBrowser() })
+  // The very first page comes once all libraries are bundled for it.
+  await (await browser.newPage()).goto(`${pieces.resolvedUrls!.local[0]}dev.html`, { timeout: 0 })
 })
 afterAll(async () => {
   await browser?.close()
