@@ -67,9 +67,7 @@ test('a new player starts, looks after the account on two devices, and leaves wi
   expect(await rows.count()).toBe(2)
   await swipe(phone, rows.nth(1))
   await keyed(phone, 'confirm.accept').tap()
-  await rows.nth(1).waitFor({ state: 'detached' })
-  await rows.first().waitFor()
-  expect(await rows.count()).toBe(1)
+  await expect.poll(() => rows.count()).toBe(1)
 
   await tablet.goto(`${app.origin}/settings/devices`)
   await tablet.waitForURL('**/login?reason=session-revoked')

@@ -1,8 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { afterAll, beforeAll, beforeEach, onTestFinished } from 'vitest'
-import { pause } from '#core/alarm.ts'
+import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { testPlayer } from '../server/accounts/test-player.ts'
-import { businessDay } from '../server/business-day/business-day.ts'
 import type { Settings } from '../server/settings.ts'
 import { testServer } from '../server/testing/test-server.ts'
 import { findBrowser } from '../tools/browser.mjs'
@@ -21,11 +19,6 @@ export function journeyApp(settings: Partial<Settings> = {}) {
     browser = await chromium.launch({ executablePath: findBrowser() })
   })
   afterAll(() => browser?.close())
-  // What is counted by days would begin anew in the middle of a journey.
-  beforeEach(async () => {
-    const left = businessDay().nextResetAt.getTime() - Date.now()
-    if (left < 50_000) await pause(left + 1000)
-  })
 
   return {
     server,

@@ -137,9 +137,10 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   await keyed(page, 'training.review_page').waitFor()
 
   await page.goto(`${app.origin}/ai/training`)
+  const due = keyed(page, 'training.mistakes').getByText(/Mistake practice · \d due/)
+  await due.waitFor()
   expect(await keyed(page, 'training.resume_game').count()).toBe(0)
-  const mistakes = keyed(page, 'training.mistakes')
-  await mistakes.getByText(/Mistake practice · \d due/).tap()
+  await due.tap()
   const done = keyed(page, 'training.challenge_close')
   while (!(await done.isVisible())) {
     const [, number] = /Game move (\d+)/.exec(await keyed(page, 'training.challenge').innerText())!
@@ -150,9 +151,9 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
     await isRight.waitFor({ state: 'hidden' })
   }
   await done.tap()
-  await mistakes.getByText('none due yet').waitFor()
+  await keyed(page, 'training.mistakes').getByText('none due yet').waitFor()
 
   await page.clock.setFixedTime(Date.now() + 25 * 60 * 60 * 1000)
   await page.reload()
-  await mistakes.getByText(/Mistake practice · \d due/).waitFor()
+  await due.waitFor()
 })
