@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, test, vi } from 'vitest'
 import { currentWeights } from '../tools/engine-weights/current.ts'
 import { readRecord } from '../tools/engine-weights/records.ts'
 import { Engine } from './engine.ts'
@@ -8,6 +8,8 @@ import { BLACK, columnOf, rowOf, WHITE } from './points.ts'
 
 let engine: Engine
 beforeAll(async () => {
+  // Its clock counts time on the processor: on a busy machine it thinks as much as on another.
+  vi.spyOn(performance, 'now').mockImplementation(() => process.cpuUsage().user / 1000)
   engine = await Engine.load(currentWeights(), 1)
 })
 
