@@ -48,8 +48,8 @@ export function journeyApp(settings: Partial<Settings> = {}) {
   }
 }
 
-/** Finds what carries a key. */
-export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible`)
+/** Finds what carries a key, on the page in front: one that is still leaving may have the same. */
+export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible:not(.page-frame[inert] *)`)
 
 /** Fills in the sign-in page that stands. */
 export async function signIn(page: Page, { email, password }: { email: string; password: string } = testPlayer) {

@@ -134,9 +134,10 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   await keyed(page, 'training.retry_result').getByText('than the game').waitFor()
   await keyed(page, 'training.retry_back').tap()
   await keyed(page, 'confirm.accept').tap()
-  await keyed(page, 'training.review_page').waitFor()
+  for (const place of ['training.review_page', 'training.game']) {
+    await keyed(page, place).locator('[data-key="app_bar.back"]').tap()
+  }
 
-  await page.goto(`${app.origin}/ai/training`)
   const due = keyed(page, 'training.mistakes').getByText(/Mistake practice · \d due/)
   await due.waitFor()
   expect(await keyed(page, 'training.resume_game').count()).toBe(0)
