@@ -57,18 +57,19 @@ export class Engine {
 
   private constructor(
     private readonly networks: readonly Network[],
+    nine: Network,
     playouts: Playouts,
     seed: number,
   ) {
     this.random = new Random(seed)
-    this.search = new Search(networks.at(-2)!, networks.at(-1)!, playouts)
+    this.search = new Search({ nine, quick: networks.at(-2)!, large: networks.at(-1)! }, playouts)
   }
 
   /** The same seed gives the same moves, as long as no search is stopped by the clock. */
   static async load(file: Uint8Array, seed = Date.now()): Promise<Engine> {
-    const { networks, playout } = await readWeights(file)
+    const { networks, nine, playout } = await readWeights(file)
     const ready = await Promise.all(networks.map((network) => Network.create(network)))
-    return new Engine(ready, await loadPlayouts(playout, seed), seed)
+    return new Engine(ready, await Network.create(nine), await loadPlayouts(playout, seed), seed)
   }
 
   reset(size: number, komi: number, rulesName: string): void {

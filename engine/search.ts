@@ -40,6 +40,13 @@ const SUREST = 0.99
 /** A point is held for good when one side has it in this share of playouts more than the other. */
 const SETTLED = 0.75
 
+/** The large network knows most of 19 lines. On smaller boards a quick one is stronger, and 9 lines have their own. */
+export interface NetworksBySize {
+  readonly nine: Network
+  readonly quick: Network
+  readonly large: Network
+}
+
 /**
  * Judges a position and looks for its best move: `start` with it, then call `playOnce` until you have enough. The network
  * says which moves are likely and how the game stands, playouts what becomes of stones in danger. What was found is kept
@@ -68,13 +75,11 @@ export class Search {
   private readonly path = new Int32Array(4 * POINTS)
   private readonly moves: number[] = []
 
-  /** The larger network has learnt more of 19 lines; on smaller boards the quick one is stronger. */
   constructor(
-    private readonly quick: Network,
-    private readonly large: Network,
+    private readonly networks: NetworksBySize,
     private readonly playout: Playouts,
   ) {
-    this.network = large
+    this.network = networks.large
   }
 
   start(game: Game, colour: number): void {
@@ -82,7 +87,7 @@ export class Search {
     const node = this.known?.komi === komi ? this.nodeOf(game, colour) : undefined
     this.known = { game, moves: [...game.moves], komi }
     this.belief = game.size < LARGEST_BOARD ? SMALL : LARGE
-    this.network = game.size < LARGEST_BOARD ? this.quick : this.large
+    this.network = this.networkFor(game.size)
     this.colour = colour
     if (node === 0) return
     this.visitsToExpand = visitsToExpand(game.size)
@@ -104,6 +109,11 @@ export class Search {
     this.board.copyFrom(game.board)
     this.expand(0, colour)
     this.gainByWaste(game, colour)
+  }
+
+  private networkFor(size: number): Network {
+    const { nine, quick, large } = this.networks
+    return size === 9 ? nine : size < LARGEST_BOARD ? quick : large
   }
 
   /** What white gets on top of the area that he holds. */

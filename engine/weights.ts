@@ -6,6 +6,8 @@ import { canonical, EYES, isEnclosed, SURROUNDINGS, swapColours } from './surrou
 export interface Weights {
   /** What players see in a position, from one who has just learnt the rules to the best. */
   readonly networks: readonly NetworkWeights[]
+  /** What a search sees on 9 lines; learnt there, from games of its own. */
+  readonly nine: NetworkWeights
   readonly playout: PlayoutWeights
 }
 
@@ -40,7 +42,7 @@ function bySurroundings(codes: Int32Array, values: Float32Array): BySurroundings
   return table
 }
 
-export const WEIGHTS_FORMAT = 'kaloran-engine-2'
+export const WEIGHTS_FORMAT = 'kaloran-engine-3'
 
 /** Reads a weights file: gzipped JSON with the long tables as base64. Throws an error that says what is wrong with it. */
 export async function readWeights(file: Uint8Array): Promise<Weights> {
@@ -52,10 +54,11 @@ export async function readWeights(file: Uint8Array): Promise<Weights> {
     throw new Error('The weights file is damaged: it cannot be unpacked')
   }
   try {
-    const { format, networks, playout } = JSON.parse(text)
+    const { format, networks, nine, playout } = JSON.parse(text)
     if (format === WEIGHTS_FORMAT) {
       return {
         networks: networks.map((network: string) => readNetwork(bytesOf(network))),
+        nine: readNetwork(bytesOf(nine)),
         playout: {
           far: bySurroundings(new Int32Array(bytesOf(playout.surroundings)), hundredths(playout.far)),
           near: bySurroundings(new Int32Array(bytesOf(playout.surroundings)), hundredths(playout.near)),

@@ -15,9 +15,9 @@ class Table:
     lib = library("games")
     lib.open_games.restype = ctypes.c_void_p
 
-    def __init__(self, count, size, file):
-        self.count, self.size, self.file = count, size, file
-        self.games = ctypes.c_void_p(self.lib.open_games(count, size))
+    def __init__(self, count, file):
+        self.count, self.file = count, file
+        self.games = ctypes.c_void_p(self.lib.open_games(count))
         self.planes = np.zeros((count, PLANES, 19, 19), np.uint8)
         self.line = np.zeros(600, np.uint16)
         self.moves, self.length, self.result, self.owner = [], [], [], []
@@ -28,7 +28,7 @@ class Table:
         """The planes of all games."""
         for game in range(self.count):
             length = self.lib.moves_of(self.games, game, address(self.line))
-            planes_after(self.line, length, self.size, self.planes[game])
+            planes_after(self.line, length, 19, self.planes[game])
         return self.planes
 
     def finish(self, game, margin, owners):
@@ -56,7 +56,6 @@ class Table:
             moves=np.concatenate(self.moves),
             length=np.array(self.length, np.uint16),
             result=np.array(self.result, np.int16),
-            size=np.full(len(self.length), self.size, np.uint8),
             owner=np.array(self.owner, np.int8),
         )
         os.replace(unfinished, self.file)

@@ -127,15 +127,18 @@ class Net(nn.Module):
         owners = torch.tanh(self.owner(F.relu(self.heads(image))).float().flatten(1))
         return self.known(planes, pool(image) * 0.1, owners)
 
-    def forward(self, planes):
-        """Logits of the moves (the last is a pass), lead and its spread for the side to move, owners from -1 to 1."""
+    def forward(self, planes, results_teach=False):
+        """
+        Logits of the moves (the last is a pass), lead and its spread for the side to move, owners from -1 to 1. The results
+        of games between people are too noisy to teach the blocks, which then learn from moves and owners alone.
+        """
         image = self.image(planes)
         said = F.relu_(self.heads(image))
         owners = torch.tanh(self.owner(said).float().flatten(1))
         summary = pool(image) * 0.1
         moves = torch.cat([self.policy(said).float().flatten(1), exactly(self.passing, summary)], 1)
-        # The result is too noisy to teach the blocks: they learn from moves and owners alone.
-        result = exactly(self.out, F.relu(exactly(self.value, self.known(planes, summary, owners).detach())))
+        known = self.known(planes, summary, owners)
+        result = exactly(self.out, F.relu(exactly(self.value, known if results_teach else known.detach())))
         lead = owners.sum(1).detach() + result[:, 0] * 10
         return moves, lead, F.softplus(result[:, 1] + 1) * 10 + 0.5, owners
 
@@ -148,6 +151,6 @@ def load(file, dtype=torch.float32):
     return net.to(dtype).eval(), saved
 
 
-def fitting(planes, size, dtype=torch.bfloat16):
-    """Planes of one size as the network wants them."""
-    return torch.from_numpy(planes[:, :, :size, :size]).to(dtype).contiguous(memory_format=LAST)
+def fitting(planes, dtype=torch.bfloat16):
+    """Planes as the network wants them."""
+    return torch.from_numpy(planes).to(dtype).contiguous(memory_format=LAST)

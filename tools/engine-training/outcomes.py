@@ -1,7 +1,7 @@
 """
-Plays games at first sight, some fifty a second, to learn how positions end: outcomes.py NETWORK.pt SIZE MINUTES SEED
-(writes ends/SIZE-SEED.npz). So that not all are close, a side wastes a move now and then in half of them: it passes, or
-plays on the edge, where stones do nothing early in a game. On 19 lines most go on from where people gave up.
+Plays games at first sight, to learn how positions end: outcomes.py NETWORK.pt MINUTES SEED (writes ends/SEED.npz). Most go
+on from where people gave up. So that the others are not all close, a side wastes a move now and then in half of them: it
+passes, or plays on the edge, where stones do nothing early in a game.
 """
 
 import ctypes
@@ -24,20 +24,18 @@ PASS = 361
 NEVER = -1e9
 
 torch.set_num_threads(1)
-file, size, minutes, seed = sys.argv[1], int(sys.argv[2]), float(sys.argv[3]), int(sys.argv[4])
-count = {9: 256, 13: 128, 19: 64}[size]
-area = size * size
+file, minutes, seed = sys.argv[1], float(sys.argv[2]), int(sys.argv[3])
+count = 64
 net, _ = load(file, torch.bfloat16)
-table = Table(count, size, f"ends/{size}-{seed}.npz")
+table = Table(count, f"ends/{seed}.npz")
 random = np.random.default_rng(seed)
 sensible = np.zeros((count, 361), np.uint8)
 owners = np.zeros(361, np.int8)
 unsettled = ctypes.c_int()
 
 
-edge = np.zeros((19, 19), bool)
-edge[:size, :size] = True
-edge[1 : size - 1, 1 : size - 1] = False
+edge = np.ones((19, 19), bool)
+edge[1:18, 1:18] = False
 edge = edge.flatten()
 
 
@@ -45,8 +43,7 @@ def some_turns():
     """When one side wastes its moves."""
     if random.random() < 0.5:
         return ()
-    most = 4 if size > 9 else 2
-    return tuple(2 * random.integers(0, area // 12, random.integers(1, most)) + random.integers(2))
+    return tuple(2 * random.integers(0, 30, random.integers(1, 4)) + random.integers(2))
 
 
 def wasted(game):
@@ -57,19 +54,18 @@ def wasted(game):
 def choose(planes, turns):
     """Draws moves by their chances; after the opening rather the likeliest."""
     with torch.no_grad():
-        said = net(fitting(planes, size))[0].numpy()
-    appeal = np.full((count, 362), NEVER, np.float32)
-    appeal[:, :361].reshape(-1, 19, 19)[:, :size, :size] = said[:, :-1].reshape(-1, size, size)
+        said = net(fitting(planes))[0].numpy()
+    appeal = said.copy()
     appeal[:, :361][sensible == 0] = NEVER
     appeal[:, PASS] = -50  # Who has a move plays on.
     appeal -= appeal.max(1, keepdims=True)
     appeal[appeal < np.log(0.1)] = NEVER
-    chances = np.cumsum(np.exp(appeal * np.where(turns < area // 10, 1, 2)[:, None]), 1)
+    chances = np.cumsum(np.exp(appeal * np.where(turns < 36, 1, 2)[:, None]), 1)
     return (chances < random.random(count)[:, None] * chances[:, -1:]).sum(1).clip(0, PASS)
 
 
 def begin(game):
-    if people and random.random() < 0.75:
+    if random.random() < 0.75:
         number = random.choice(given_up)
         line = people.moves[people.start[number] :][: people.length[number]]
         for move in line:
@@ -83,8 +79,8 @@ def begin(game):
         wasted_turns[game] = some_turns()
 
 
-people = Games([file for file in FILES if file not in HELD_OUT]) if size == 19 else None
-given_up = np.flatnonzero(people.result[:, 1] == 0) if people else ()
+people = Games([file for file in FILES if file not in HELD_OUT])
+given_up = np.flatnonzero(people.result[:, 1] == 0)
 turns = np.zeros(count, int)
 wasted_turns = [()] * count
 winner = np.zeros(count, int)  # as people saw it; 0 when nobody knows
@@ -102,10 +98,10 @@ while time.time() < end:
         move = wasted(game) if turns[game] in wasted_turns[game] else int(moves[game])
         table.lib.put(table.games, game, move)
         turns[game] += 1
-        if turns[game] < area // 2 or (turns[game] % 6 and move != PASS):
+        if turns[game] < 180 or (turns[game] % 6 and move != PASS):
             continue
         table.lib.count(table.games, game, 16, ctypes.c_uint64(number), ctypes.byref(unsettled))
-        if unsettled.value < 4 or turns[game] > 1.6 * area or move == PASS:
+        if unsettled.value < 4 or turns[game] > 577 or move == PASS:
             margin = table.lib.settle(table.games, game, 32, ctypes.c_uint64(number), address(owners))
             if winner[game] * (margin - 6.5) >= 0:
                 table.finish(game, margin, owners)

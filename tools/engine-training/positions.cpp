@@ -230,22 +230,22 @@ struct Chance {
 
 extern "C" {
 // See Games.batch in positions.py.
-void batch(const uint16_t* moves, const int64_t* start, const uint16_t* length, const int16_t* result,
-           const uint8_t* sizes, int64_t games, int count, uint64_t seed, const int32_t* owner_of, const int8_t* owners,
-           int owned, uint8_t* planes, int16_t* move, int16_t* lead, uint8_t* won, int8_t* komi, int8_t* owner) {
+void batch(const uint16_t* moves, const int64_t* start, const uint16_t* length, const int16_t* result, int64_t games,
+           int count, uint64_t seed, const int32_t* owner_of, const int8_t* owners, int owned, uint8_t* planes,
+           int16_t* move, int16_t* lead, uint8_t* won, int8_t* komi, int8_t* owner) {
   Chance chance{seed * 1000003ull + 12345};
   for (int i = 0; i < 20; i++) chance.next();
   for (int i = 0; i < count;) {
     int64_t game = chance.next() % games;
     if (owned && chance.below(1000) < owned)
       while (owner_of[game] < 0) game = chance.next() % games;
-    int turn = chance.below(length[game]), symmetry = chance.below(8), size = sizes ? sizes[game] : 19, last[3];
+    int turn = chance.below(length[game]), symmetry = chance.below(8), last[3];
     const uint16_t* line = moves + start[game];
     Board board;
-    if (!replay(board, line, turn, size, last)) continue;
+    if (!replay(board, line, turn, 19, last)) continue;
     int colour = turn % 2 ? WHITE : BLACK, sign = colour == BLACK ? 1 : -1, margin = result[2 * game + 1];
     write_planes(board, colour, last, symmetry, planes + (int64_t)i * PLANES * 361);
-    move[i] = line[turn] == PASS ? PASS : turned(line[turn], size, symmetry);
+    move[i] = line[turn] == PASS ? PASS : turned(line[turn], 19, symmetry);
     won[i] = result[2 * game] == sign;
     komi[i] = -13 * sign;
     lead[i] = margin ? (won[i] ? margin : -margin) - komi[i] : 9999;
@@ -254,8 +254,7 @@ void batch(const uint16_t* moves, const int64_t* start, const uint16_t* length, 
     if (owner_of && owner_of[game] >= 0) {
       const int8_t* from = owners + (int64_t)owner_of[game] * 361;
       for (int point = 0; point < 361; point++)
-        if (point % 19 < size && point / 19 < size)
-          to[turned(point, size, symmetry)] = from[point] == UNCLEAR ? UNKNOWN : 100 * sign * from[point];
+        to[turned(point, 19, symmetry)] = from[point] == UNCLEAR ? UNKNOWN : 100 * sign * from[point];
     }
     i++;
   }

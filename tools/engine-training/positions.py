@@ -26,7 +26,6 @@ class Games:
         self.length = joined("length").astype(np.uint16)
         self.result = np.ascontiguousarray(joined("result").astype(np.int16))
         self.start = np.concatenate([[0], np.cumsum(self.length.astype(np.int64))[:-1]]).astype(np.int64)
-        self.sizes = joined("size").astype(np.uint8) if "size" in parts[0] else None
         self.owners = self.owner_of = None
         if "owner" in parts[0]:
             self.owners = np.ascontiguousarray(joined("owner"))
@@ -58,7 +57,7 @@ class Games:
         won = np.empty(count, np.uint8)
         komi = np.empty(count, np.int8)
         owners = np.empty((count, 19, 19), np.int8)
-        given = (self.moves, self.start, self.length, self.result, self.sizes)
+        given = (self.moves, self.start, self.length, self.result)
         lib.batch(
             *map(address, given), ctypes.c_int64(len(self.length)), count, ctypes.c_uint64(seed),
             address(self.owner_of), address(self.owners), int(owned * 1000),

@@ -1,6 +1,7 @@
 """
-Plays games on small boards, of which there are no records, with a search whose first look is the network's:
-selfplay.py NETWORK.pt SIZE PLAYOUTS MINUTES SEED (writes small/SIZE-SEED.npz)
+Plays games on small boards, of which there are no records, with a search: selfplay.py NETWORK.pt SIZE LOOKS MINUTES SEED
+(adds to self/SIZE-SEED.bin, see search.cpp). Looks at the network's file now and then, and plays with what learn.py makes
+of it.
 """
 
 import ctypes
@@ -14,31 +15,34 @@ import time
 import numpy as np
 import torch
 
-from games import Table
-from native import address
-from network import fitting, load
+from native import address, library
+from network import PLANES, load
 
-KOMI = 7
-TABLES = 32
+TABLES = 256
 
 torch.set_num_threads(1)
-file, size, playouts, minutes, seed = sys.argv[1], int(sys.argv[2]), int(sys.argv[3]), float(sys.argv[4]), int(sys.argv[5])
-net, _ = load(file, torch.bfloat16)
-table = Table(TABLES, size, f"small/{size}-{seed}.npz")
-owners = np.zeros(361, np.int8)
-margin = ctypes.c_int()
+file, size, looks, minutes, seed = sys.argv[1], int(sys.argv[2]), int(sys.argv[3]), float(sys.argv[4]), int(sys.argv[5])
+os.makedirs("self", exist_ok=True)
+lib = library("search")
+lib.open_table.restype = ctypes.c_void_p
+# Two runs with one seed must not play the same games.
+chance = ctypes.c_uint64(seed * 10**10 + int(time.time()))
+table = ctypes.c_void_p(
+    lib.open_table(TABLES, size, looks, chance, library("positions").position, f"self/{size}-{seed}.bin".encode())
+)
+planes = torch.empty((TABLES, size, size, PLANES), dtype=torch.bfloat16)
 end = time.time() + 60 * minutes
-moves = 0
+net = changed = None
+number = 0
 while time.time() < end:
+    if number % 500 == 0 and os.path.getmtime(file) != changed:
+        changed = os.path.getmtime(file)
+        net, _ = load(file, torch.bfloat16)
+    if number % 5000 == 0:
+        print(lib.finished(table), "games", flush=True)
+    number += 1
+    lib.ask(table, address(planes))
     with torch.no_grad():
-        chances = torch.softmax(net(fitting(table.look(), size))[0], 1).numpy()
-    first_look = np.zeros((TABLES, 19, 19), np.float32)
-    first_look[:, :size, :size] = chances[:, :-1].reshape(TABLES, size, size)
-    for game in range(TABLES):
-        moves += 1
-        chance = ctypes.c_uint64(seed * 10**9 + moves)
-        given = (address(first_look[game]), playouts, ctypes.c_float(KOMI), chance)
-        if table.lib.advance(table.games, game, *given, address(owners), ctypes.byref(margin)):
-            table.finish(game, margin.value, owners)
-    table.save_now_and_then()
-table.save()
+        moves, lead, spread, _ = net(planes.permute(0, 3, 1, 2))
+    lib.answer(table, address(moves.contiguous()), address(lead.contiguous()), address(spread.contiguous()))
+lib.finished(table)

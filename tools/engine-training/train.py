@@ -1,6 +1,6 @@
 """
-Trains the network in several processes of one thread each. They share the weights and add up their gradients, without
-waiting for each other: train.py OUT.pt MINUTES [--resume OTHER.pt]
+Trains the network of 19 lines in several processes of one thread each. They share the weights and add up their gradients,
+without waiting for each other: train.py OUT.pt MINUTES [--resume OTHER.pt]
 """
 
 import argparse
@@ -32,19 +32,14 @@ def arguments():
     parser.add_argument("--workers", type=int, default=2)
     parser.add_argument("--batch", type=int, default=64)
     parser.add_argument("--parts", type=int, default=4, help="batches for each step")
-    parser.add_argument("--only-19", action="store_true", help="for a network that plays on 19 lines alone")
     parser.add_argument("--rate", type=float, default=0.005, help="0.02 for a new network")
     parser.add_argument("--decay", type=float, default=0.8, help="the rate falls to zero in this last part of the time")
     return parser.parse_args()
 
 
-def losses(net, batch, size=19, teaches_moves=True):
+def losses(net, batch, teaches_moves=True):
     planes, move, lead, won, komi, owners = (torch.from_numpy(part) for part in batch)
     move = move.long()
-    if size < 19:
-        planes = planes[:, :, :size, :size]
-        owners = owners[:, :size, :size]
-        move = torch.where(move == 361, size * size, move // 19 * size + move % 19)
     planes = planes.to(torch.bfloat16).contiguous(memory_format=LAST)
     moves, expected, spread, owned = net(planes)
 
@@ -121,34 +116,23 @@ def step(shared, places, rate):
     shared["steps"] += 1
 
 
-# Which ones of sixteen batches are the engine's own games. Some teach moves (small/), some only how positions end (ends/).
-OWN = {1: ("ends", 9), 3: ("small", 9), 5: ("ends", 13), 7: ("small", 13), 9: ("ends", 19), 11: ("small", 9)}
-OWN_19 = {1: ("ends", 19), 5: ("ends", 19), 9: ("ends", 19), 13: ("ends", 19)}
-
-
 class Lessons:
-    """Mostly games of people."""
+    """Games of people; every fourth batch is the engine's own games, which only teach how positions end."""
 
-    def __init__(self, batch, kinds):
+    def __init__(self, batch):
         self.batch = batch
-        self.kinds = kinds
         self.people = Games([file for file in FILES if file not in HELD_OUT], owners=True)
-        self.own = {}
+        self.ends = None
 
     def refresh(self):
         """Takes in what other processes have played meanwhile."""
-        for folder in ("small", "ends"):
-            for size in (9, 13, 19):
-                files = sorted(glob.glob(f"{folder}/{size}-*[0-9].npz"))
-                if files:
-                    self.own[folder, size] = Games(files)
+        files = sorted(glob.glob("ends/*[0-9].npz"))
+        self.ends = Games(files) if files else None
 
     def next(self, number, seed):
-        kind = self.kinds.get(number % 16)
-        if kind not in self.own:
-            return self.people.batch(self.batch, seed, owned=0.35), 19, True
-        folder, size = kind
-        return self.own[kind].batch(self.batch * {9: 3, 13: 2, 19: 1}[size], seed), size, folder == "small"
+        if number % 4 == 1 and self.ends:
+            return self.ends.batch(self.batch, seed), False
+        return self.people.batch(self.batch, seed, owned=0.35), True
 
 
 def work(options, rank, shared, lock, start):
@@ -156,7 +140,7 @@ def work(options, rank, shared, lock, start):
     torch.set_num_threads(1)
     net = Net(options.channels, options.blocks).to(torch.bfloat16)
     weights, slopes, places = flatten(net, torch.bfloat16)
-    lessons = Lessons(options.batch, OWN_19 if options.only_19 else OWN)
+    lessons = Lessons(options.batch)
     # Every run sees other positions, or it would learn the first ones by heart.
     seed = int(start) % 10**6 * 10**9 + rank * 10**7
     number = 0
@@ -169,8 +153,8 @@ def work(options, rank, shared, lock, start):
         number += 1
         weights.copy_(shared["weights"])
         slopes.zero_()
-        batch, size, teaches_moves = lessons.next(number, seed + number)
-        loss, parts = losses(net, batch, size, teaches_moves)
+        batch, teaches_moves = lessons.next(number, seed + number)
+        loss, parts = losses(net, batch, teaches_moves)
         loss.backward()
         with lock:
             shared["slopes"].add_(slopes)

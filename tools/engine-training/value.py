@@ -1,6 +1,6 @@
 """
-Teaches a finished network to guess the result from what its blocks see: value.py NETWORK.pt OUT.pt [POSITIONS [SIZES]].
-The result of a game is too noisy to teach the blocks themselves. SIZES are the boards that it will play on, usually all.
+Teaches a finished network to guess the result from what its blocks see: value.py NETWORK.pt OUT.pt [POSITIONS]. The result
+of a game between people is too noisy to teach the blocks themselves.
 """
 
 import glob
@@ -24,7 +24,7 @@ BATCH = 512
 
 
 def look(job):
-    file, games, seed, count, size = job
+    file, games, seed, count = job
     torch.set_num_threads(1)
     net, _ = load(file, torch.bfloat16)
     games = Games(games)
@@ -32,15 +32,15 @@ def look(job):
     for start in range(0, count, 64):
         planes, _, lead, won, komi, _ = games.batch(64, seed * 10**6 + start)
         with torch.no_grad():
-            features = net.features(fitting(planes, size))
+            features = net.features(fitting(planes))
         result = np.stack([lead, won, komi], 1).astype(np.float32)
         found.append(torch.cat([features, torch.from_numpy(result)], 1))
     return torch.cat(found).numpy()
 
 
-def collect(file, games, count, size, seed):
+def collect(file, games, count, seed):
     with multiprocessing.Pool(WORKERS) as pool:
-        jobs = [(file, games, seed + index, count // WORKERS, size) for index in range(WORKERS)]
+        jobs = [(file, games, seed + index, count // WORKERS) for index in range(WORKERS)]
         return torch.from_numpy(np.concatenate(pool.map(look, jobs, 1)))
 
 
@@ -60,15 +60,12 @@ def loss(rows, guess):
 def main():
     file, out = sys.argv[1:3]
     count = int(sys.argv[3]) if len(sys.argv) > 3 else 120000
-    sizes = [int(size) for size in sys.argv[4:]] or [9, 13, 19]
-    parts = [collect(file, [name for name in FILES if name not in HELD_OUT][::6], count, 19, 1)]
-    for size in sizes:
-        for folder in ("small", "ends"):
-            own = glob.glob(f"{folder}/{size}-*[0-9].npz")
-            if own:
-                parts.append(collect(file, own, count // 6, size, 20000))
+    parts = [collect(file, [name for name in FILES if name not in HELD_OUT][::6], count, 1)]
+    own = glob.glob("ends/*[0-9].npz")
+    if own:
+        parts.append(collect(file, own, count // 6, 20000))
     rows = torch.cat(parts)
-    test = collect(file, HELD_OUT, 12288, 19, 10000)
+    test = collect(file, HELD_OUT, 12288, 10000)
 
     net, saved = load(file)
     inputs = rows.shape[1] - 3

@@ -7,11 +7,13 @@ import { WEIGHTS_FORMAT } from '#engine/weights.ts'
 const source = 'tools/engine-weights'
 const folder = 'content/engine'
 
+const unpack = (file: string) => gunzipSync(readFileSync(`${source}/${file}`)).toString('base64')
 const networks = readdirSync(`${source}/networks`)
   .sort()
-  .map((file) => gunzipSync(readFileSync(`${source}/networks/${file}`)).toString('base64'))
+  .map((file) => unpack(`networks/${file}`))
+const nine = unpack('nine.gz')
 const playout = JSON.parse(readFileSync(`${source}/playout.json`, 'utf8'))
-const bytes = gzipSync(JSON.stringify({ format: WEIGHTS_FORMAT, networks, playout }), { level: 9 })
+const bytes = gzipSync(JSON.stringify({ format: WEIGHTS_FORMAT, networks, nine, playout }), { level: 9 })
 const sha256 = createHash('sha256').update(bytes).digest('hex')
 
 // Devices tell files apart by their names.
