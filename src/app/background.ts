@@ -18,7 +18,7 @@ import { arrivalsProvider } from './links/arrivals.ts'
 import { keepAppFiles } from './offline/keep-files.ts'
 import { followOtherWindows } from './other-windows.ts'
 
-/** What is always on, loaded once the first view stands: new services start here unless that view needs them. */
+/** What is always on, loaded once the first page stands: new services start here unless that page needs them. */
 export function startBackground(get: Get): (() => void)[] {
   keepAppFiles()
   return [

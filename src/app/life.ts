@@ -1,4 +1,5 @@
 import { reaction } from 'mobx'
+import { pause } from '#core/alarm.ts'
 import { type Get, provider } from '#core/container.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
 import { backButtonProvider } from '#core/platform/back-button.ts'
@@ -17,6 +18,9 @@ import { appLanguageProvider } from './language.ts'
 import { loadPatiently } from './load-patiently.ts'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
+
+/** The pages that the first taps open come before dialogs and menus, in milliseconds. */
+const firstTaps = 2000
 
 /** What goes on for as long as the app is open, whatever page stands. */
 export class AppLife {
@@ -54,7 +58,8 @@ export class AppLife {
       const { startBackground } = await loadPatiently(() => import('./background.ts'))
       if (isOver) return
       stops.push(...startBackground(get))
-      void loadOverlays()
+      await pause(firstTaps)
+      await loadOverlays()
     }
     void startRest()
     return () => {
