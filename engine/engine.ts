@@ -1,6 +1,6 @@
 import { FirstSight } from './first-sight.ts'
 import { Game } from './game.ts'
-import { type Level, levelOfVisits } from './levels.ts'
+import { type Level, levelOfVisits, type Skill } from './levels.ts'
 import { Network } from './network/network.ts'
 import type { Playouts } from './playout.ts'
 import { BLACK, columnOf, LARGEST_BOARD, PASS, POINTS, pointAt, rowOf, WHITE } from './points.ts'
@@ -108,15 +108,14 @@ export class Engine {
   /** Chooses a move as a player of this level, and plays it; a resignation counts as a pass. */
   async chooseMoveAs(level: Level, colour: number, seconds = 0): Promise<Choice> {
     const { search, game } = this
-    const { sight } = level
+    const skill = game.size < LARGEST_BOARD ? level.onSmallBoards : level.on19Lines
+    const { sight } = skill
     if (sight && this.isYoung) {
       const point = this.playerOf(sight).choose(game, colour)
       game.play(point, colour)
       return { ...coordinates(point), resign: false }
     }
-    // Playouts take longer on a larger board, and fewer do there for the same level.
-    const playouts = sight ? level.playouts : level.playouts * Math.sqrt(9 / game.size)
-    const effort = { playouts, seconds: seconds || level.seconds }
+    const effort = { playouts: skill.playouts, seconds: seconds || skill.seconds }
     await this.think(colour, effort, true)
     const isLost = search.lead < -game.size && search.winShare < LOST
     const resign = isLost && this.lost.has(colour)
@@ -190,7 +189,7 @@ export class Engine {
     if (this.running) throw new Error('A search is running')
   }
 
-  private playerOf({ network, ...taste }: NonNullable<Level['sight']>): FirstSight {
+  private playerOf({ network, ...taste }: NonNullable<Skill['sight']>): FirstSight {
     const { networks, random } = this
     const below = Math.floor(network)
     return new FirstSight(networks[below]!, networks[Math.ceil(network)]!, network - below, taste, random)

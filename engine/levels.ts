@@ -1,11 +1,17 @@
-/** How a player of some rank plays. */
+/** A player of some rank. */
 export interface Level {
   readonly rank: string
   /** The visit limit that means this level where callers name a level so. */
   readonly visits: number
+  /** On 19 lines small differences between players add up to more, so there the levels lie closer together. */
+  readonly onSmallBoards: Skill
+  readonly on19Lines: Skill
+}
+
+export interface Skill {
   /** Players without reading: which network they see with, and how they choose. Between two networks there are more. */
   readonly sight?: Sight
-  /** How much is searched for a move on 9 lines, and for how long at most. */
+  /** How much is searched for a move, and for how long at most. */
   readonly playouts: number
   readonly seconds: number
 }
@@ -17,32 +23,36 @@ interface Sight {
   readonly floor: number
 }
 
-/** So much must be searched to see that a game is over, or lost. */
-const WATCHING = { playouts: 100, seconds: 0.5 }
-
-const sight = (rank: string, visits: number, network: number, clarity = 1): Level => ({
-  rank,
-  visits,
+/** Who plays at first sight searches only to see that a game is over, or lost. */
+const sight = (network: number, clarity = 1): Skill => ({
   sight: { network, clarity, floor: 0.1 },
-  ...WATCHING,
+  playouts: 100,
+  seconds: 0.5,
 })
 
-const search = (rank: string, visits: number, playouts: number): Level => ({ rank, visits, playouts, seconds: 1 })
+const search = (playouts: number): Skill => ({ playouts, seconds: 1 })
+
+const level = (rank: string, visits: number, onSmallBoards: Skill, on19Lines: Skill): Level => ({
+  rank,
+  visits,
+  onSmallBoards,
+  on19Lines,
+})
 
 /** From one who has just learnt the rules to the best that the engine can do; each beats the one before in 3 of 4 games. */
 export const LEVELS: readonly Level[] = [
-  sight('30k', 2, 0),
-  sight('25k', 8, 0.35),
-  sight('20k', 12, 1),
-  sight('16k', 16, 1.8),
-  sight('13k', 20, 3.2),
-  sight('10k', 24, 4.6, 1.4),
-  sight('8k', 28, 5.5, 2),
-  search('6k', 32, 400),
-  search('4k', 40, 1200),
-  search('2k', 48, 3000),
-  search('1d', 56, 7500),
-  search('2d', 64, Number.POSITIVE_INFINITY),
+  level('30k', 2, sight(0), sight(0.35)),
+  level('25k', 8, sight(0.35), sight(0.75)),
+  level('20k', 12, sight(1), sight(1.3)),
+  level('16k', 16, sight(1.8), sight(1.8)),
+  level('13k', 20, sight(3.2), sight(2.5)),
+  level('10k', 24, sight(4.6, 1.4), sight(3.8)),
+  level('8k', 28, sight(5.5, 2), sight(4.6, 1.4)),
+  level('6k', 32, search(400), sight(5.3, 2)),
+  level('4k', 40, search(1200), search(100)),
+  level('2k', 48, search(3000), search(250)),
+  level('1d', 56, search(7500), search(600)),
+  level('2d', 64, search(Number.POSITIVE_INFINITY), search(Number.POSITIVE_INFINITY)),
 ]
 
 /** The strongest level that a visit limit reaches. */
