@@ -1,18 +1,14 @@
-import { when } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
-import { sessionControllerProvider } from '#features/account/session.ts'
-import { routerProvider } from './routes/router.ts'
 
-/** The page draws itself and asks for what it shows, in milliseconds. */
-const headStart = 300
+/** One that cannot be drawn keeps nothing else away for longer, in milliseconds. */
+const longest = 10_000
 
-/** Done once the first page stands: until then it has the connection for itself. */
-export const firstPageProvider = provider(async (get) => {
-  await when(() => get(sessionControllerProvider).isReady)
-  // Its code is on the way already; this waits for the same files.
-  await get(routerProvider)
-    .topScreen?.load?.()
-    .catch(() => {})
-  await pause(headStart)
+/** Until the first page stands, it has the connection for itself: everything else waits for `stands`. */
+export const firstPageProvider = provider(() => {
+  let isDrawn = () => {}
+  const drawn = new Promise<void>((done) => {
+    isDrawn = done
+  })
+  return { isDrawn, stands: Promise.race([drawn, pause(longest)]) }
 })

@@ -8,7 +8,7 @@ export function LateViews() {
   const [Views, setViews] = useState<ComponentType>()
   const firstPage = useService(firstPageProvider)
   useEffect(() => {
-    void firstPage
+    void firstPage.stands
       .then(() => loadPatiently(() => import('#features/settings/update/update-prompt.tsx')))
       .then(({ UpdatePrompt }) => setViews(() => UpdatePrompt))
   }, [firstPage])

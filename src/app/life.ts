@@ -54,7 +54,7 @@ export class AppLife {
     if (!session.isReady) void session.restoreSession(() => this.settingsSynced)
     let isOver = false
     const startRest = async () => {
-      await get(firstPageProvider)
+      await get(firstPageProvider).stands
       const { startBackground } = await loadPatiently(() => import('./background.ts'))
       if (isOver) return
       stops.push(...startBackground(get))

@@ -1,6 +1,8 @@
-import { type ComponentType, lazy, memo, Suspense } from 'react'
+import { type ComponentType, lazy, memo, Suspense, useEffect } from 'react'
 import { LoadingPage } from '#ui/kit/page.tsx'
+import { useService } from '#ui/services.ts'
 import { AppErrorBoundary } from '../errors/error-boundary.tsx'
+import { firstPageProvider } from '../first-page.ts'
 import { NotFoundPage, PlaceholderPage, UnreachablePage } from './stand-ins.tsx'
 import type { LoadPage, Screen } from './table.ts'
 
@@ -28,15 +30,21 @@ function viewOf(load: LoadPage): AnyPage {
   return view
 }
 
+/** Comes into the document with a page. */
+function PageDrawn() {
+  const { isDrawn } = useService(firstPageProvider)
+  useEffect(isDrawn, [isDrawn])
+  return null
+}
+
 /** What a route opened, or what stands in for it. */
 export const PageView = memo(function PageView({ screen }: { screen: Screen | undefined }) {
-  if (!screen) return <NotFoundPage />
-  if (!screen.load) return <PlaceholderPage />
-  const Page = viewOf(screen.load)
+  const Page = !screen ? NotFoundPage : screen.load ? viewOf(screen.load) : PlaceholderPage
   return (
     <AppErrorBoundary>
       <Suspense fallback={<LoadingPage />}>
-        <Page {...screen.props} />
+        <Page {...screen?.props} />
+        <PageDrawn />
       </Suspense>
     </AppErrorBoundary>
   )
