@@ -10,10 +10,6 @@ async function openApp() {
   const browser = await chromium.launch({ executablePath: findBrowser() })
   try {
     const page = await browser.newPage({ viewport: { width: 412, height: 915 }, locale: 'en-US' })
-    const scripts: Promise<Buffer>[] = []
-    page.on('response', (response) => {
-      if (new URL(response.url()).pathname.endsWith('.js')) scripts.push(response.body())
-    })
     await page.addInitScript(() => {
       const firstButton = '[data-key="login.submit"]'
       new MutationObserver((_, observer) => {
@@ -23,10 +19,17 @@ async function openApp() {
       }).observe(document, { childList: true, subtree: true })
     })
     await page.goto(`http://localhost:${server.home.port}`, { waitUntil: 'commit' })
-    const mark = await page.waitForFunction(() => performance.getEntriesByName('first-screen')[0]?.startTime)
-    const milliseconds = (await mark.jsonValue()) as number
-    const fetched = await Promise.all(scripts)
-    return { milliseconds, kilobytes: fetched.reduce((sum, body) => sum + gzipSync(body).length, 0) / 1000 }
+    // More comes once the first page stands; that counts no more.
+    const first = await page.waitForFunction(() => {
+      const end = performance.getEntriesByName('first-screen')[0]?.startTime
+      if (end === undefined) return undefined
+      const files = performance.getEntriesByType('resource') as PerformanceResourceTiming[]
+      const scripts = files.filter(({ name, responseEnd }) => name.endsWith('.js') && responseEnd < end)
+      return { milliseconds: end, scripts: scripts.map(({ name }) => name) }
+    })
+    const { milliseconds, scripts } = (await first.jsonValue())!
+    const sizes = await Promise.all(scripts.map(async (url) => gzipSync(await (await fetch(url)).arrayBuffer()).length))
+    return { milliseconds, kilobytes: sizes.reduce((sum, size) => sum + size, 0) / 1000 }
   } finally {
     await browser.close()
     await server.close()
