@@ -41,15 +41,9 @@ test('two strangers meet in the queue, play on 19 lines and count', async () => 
   await keyed(ann, 'play.setup').waitFor()
   for (const page of [ann, bo]) await keyed(page, 'play.start').tap()
   for (const page of [ann, bo]) await keyed(page, 'online.game_board').waitFor()
-  const annIsBlack = await Promise.race([
-    yourTurn(ann)
-      .waitFor()
-      .then(() => true),
-    yourTurn(bo)
-      .waitFor()
-      .then(() => false),
-  ])
-  const [black, white] = annIsBlack ? [ann, bo] : [bo, ann]
+  const haveTurn = () => Promise.all([ann, bo].map((page) => yourTurn(page).isVisible()))
+  await expect.poll(haveTurn).toContain(true)
+  const [black, white] = (await haveTurn())[0] ? [ann, bo] : [bo, ann]
   await playWalls(black, white, 19, 12)
   await pass(black)
   await pass(white)
