@@ -53,8 +53,10 @@ export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key
 
 /** Fills in the sign-in page that stands. */
 export async function signIn(page: Page, { email, password }: { email: string; password: string } = testPlayer) {
-  await page.getByLabel('Email', { exact: true }).fill(email)
-  await page.getByLabel('Password', { exact: true }).fill(password)
+  // One that was left a moment ago may still be moving out.
+  const front = page.locator('.page-frame:not([inert])')
+  await front.getByLabel('Email', { exact: true }).fill(email)
+  await front.getByLabel('Password', { exact: true }).fill(password)
   await keyed(page, 'login.submit').tap()
 }
 

@@ -47,8 +47,10 @@ test('a link to an inner page leads there after signing in', async () => {
 
 test('somebody who loses the network is told, and goes on when it is back', async () => {
   const page = await app.openDevice()
+  // Dialogs come last: by then everything that is always on is there.
+  const lastFiles = page.waitForResponse(/dialog-view/)
   await page.goto(app.origin)
-  await keyed(page, 'login.submit').waitFor()
+  await lastFiles
   await page.context().setOffline(true)
   await signIn(page)
   await page.getByText("Can't connect. Check your connection and try again.").waitFor()

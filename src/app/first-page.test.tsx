@@ -34,7 +34,6 @@ it.each([
   )
   await pass(restComes - 1)
   expect(rest).not.toHaveBeenCalled()
-  // React leaves what stands for a missing page in sight for a moment.
-  await pass(1000)
+  await pass(1)
   expect(rest).toHaveBeenCalledOnce()
 })

@@ -1,5 +1,4 @@
 import { reaction } from 'mobx'
-import { pause } from '#core/alarm.ts'
 import { type Get, provider } from '#core/container.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
 import { backButtonProvider } from '#core/platform/back-button.ts'
@@ -16,11 +15,9 @@ import { errorReporterProvider } from './errors/error-reporter.ts'
 import { firstPageProvider } from './first-page.ts'
 import { appLanguageProvider } from './language.ts'
 import { loadPatiently } from './load-patiently.ts'
+import { fetchPage } from './routes/page-view.tsx'
 import { routerProvider } from './routes/router.ts'
 import { tabPaths } from './routes/table.ts'
-
-/** The pages that the first taps open come before dialogs and menus, in milliseconds. */
-const firstTaps = 2000
 
 /** What goes on for as long as the app is open, whatever page stands. */
 export class AppLife {
@@ -58,7 +55,9 @@ export class AppLife {
       const { startBackground } = await loadPatiently(() => import('./background.ts'))
       if (isOver) return
       stops.push(...startBackground(get))
-      await pause(firstTaps)
+      // What the first taps open comes before dialogs and menus.
+      const tabs = tabPaths.flatMap((path) => router.open(path, undefined)?.load ?? [])
+      await Promise.allSettled(tabs.map(fetchPage))
       await loadOverlays()
     }
     void startRest()

@@ -1,4 +1,4 @@
-import { type ComponentType, lazy, memo, Suspense, useEffect } from 'react'
+import { type ComponentType, memo, useEffect, useState } from 'react'
 import { LoadingPage } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { AppErrorBoundary } from '../errors/error-boundary.tsx'
@@ -8,44 +8,39 @@ import type { LoadPage, Screen } from './table.ts'
 
 type AnyPage = ComponentType<object>
 
+/** The pages whose code is there. */
 const pages = new Map<LoadPage, AnyPage>()
 
-/** The page as a view, the same one each time it is opened. */
-function viewOf(load: LoadPage): AnyPage {
-  const view =
-    pages.get(load) ??
-    lazy(() =>
-      load().then(
-        // The route has been held against the page's own props.
-        ({ default: Page }) => ({ default: Page as AnyPage }),
-        (error) => {
-          reportError(error)
-          // The next opening asks again.
-          pages.delete(load)
-          return { default: UnreachablePage }
-        },
-      ),
-    )
-  pages.set(load, view)
-  return view
+export async function fetchPage(load: LoadPage): Promise<AnyPage> {
+  // The route has been held against the page's own props.
+  const Page = (await load()).default as AnyPage
+  pages.set(load, Page)
+  return Page
 }
 
-/** Comes into the document with a page. */
-function PageDrawn() {
-  const { isDrawn } = useService(firstPageProvider)
-  useEffect(isDrawn, [isDrawn])
-  return null
+/** The page as a view once its code is there. React's `lazy` would leave the skeleton up for 0.3 seconds each time. */
+function useLatePage(load: LoadPage | undefined): AnyPage | undefined {
+  const [fetched, setFetched] = useState<{ readonly load: LoadPage; readonly Page: AnyPage }>()
+  const Page = load && (pages.get(load) ?? (fetched?.load === load ? fetched.Page : undefined))
+  useEffect(() => {
+    if (!load || Page) return
+    const show = (Page: AnyPage) => setFetched({ load, Page })
+    fetchPage(load).then(show, (error) => {
+      reportError(error)
+      // The next opening asks again.
+      show(UnreachablePage)
+    })
+  }, [load, Page])
+  return Page
 }
 
 /** What a route opened, or what stands in for it. */
 export const PageView = memo(function PageView({ screen }: { screen: Screen | undefined }) {
-  const Page = !screen ? NotFoundPage : screen.load ? viewOf(screen.load) : PlaceholderPage
-  return (
-    <AppErrorBoundary>
-      <Suspense fallback={<LoadingPage />}>
-        <Page {...screen?.props} />
-        <PageDrawn />
-      </Suspense>
-    </AppErrorBoundary>
-  )
+  const latePage = useLatePage(screen?.load)
+  const Page = !screen ? NotFoundPage : screen.load ? latePage : PlaceholderPage
+  const { isDrawn } = useService(firstPageProvider)
+  useEffect(() => {
+    if (Page) isDrawn()
+  }, [Page, isDrawn])
+  return <AppErrorBoundary>{Page ? <Page {...screen?.props} /> : <LoadingPage />}</AppErrorBoundary>
 })
