@@ -87,7 +87,7 @@ async function humanMoves(): Promise<Figure> {
     for (const [index, { colour, point }] of readRecord(record).moves.entries()) {
       if (index % 10 === 5) {
         const { board } = game
-        network.look(board, colour, game.lastPoints(3))
+        network.lookFromAllSides(board, colour, game.lastPoints(3))
         const moves = Array.from(board.empty.subarray(0, board.emptyCount)).filter(
           (move) => !(EYES[board.around[move]!]! & colour) && !game.refusal(move, colour),
         )

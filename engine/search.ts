@@ -99,7 +99,10 @@ export class Search {
     if (node !== undefined && this.tree.childCount[node]! > 0) {
       this.spareTree.growFrom(this.tree, node, (move) => !game.refusal(move, colour))
       ;[this.tree, this.spareTree] = [this.spareTree, this.tree]
-      this.look(game.board, colour, game.lastPoints(3))
+      this.look(game.board, colour, game.lastPoints(3), true)
+      const first = this.tree.firstChild[0]!
+      const moves = this.tree.move.subarray(first, first + this.tree.childCount[0]!)
+      this.tree.chance.set(this.chancesOf(moves), first)
       this.gainByWaste(game, colour)
       return
     }
@@ -260,15 +263,12 @@ export class Search {
     const { komi } = this.known!
     const node = path[depth]!
     if (tree.length + MOST_MOVES >= tree.capacity) return
-    this.look(board, colour, this.lastMoves(depth))
+    this.look(board, colour, this.lastMoves(depth), depth === 0)
     const moves = this.sensibleMoves(colour, depth === 0)
-    const { appeal } = network
-    const most = Math.max(...moves.map((move) => appeal[move]!))
-    const weights = moves.map((move) => Math.exp(this.belief.modesty * (appeal[move]! - most)))
-    const sum = weights.reduce((total, weight) => total + weight, 0)
+    const chances = this.chancesOf(moves)
     tree.firstChild[node] = tree.length
     tree.childCount[node] = moves.length
-    for (const [index, move] of moves.entries()) tree.add(move, weights[index]! / sum)
+    for (const [index, move] of moves.entries()) tree.add(move, chances[index]!)
     tree.lead[node] = (colour === BLACK ? network.lead : -network.lead) - komi
     const chance = network.winChance(colour === BLACK ? -komi : komi)
     for (let i = depth, mine = false; i >= 0; i--, mine = !mine) {
@@ -277,9 +277,20 @@ export class Search {
     }
   }
 
-  private look(board: Board, colour: number, last: readonly number[]): void {
+  /** How likely the network finds each of these moves. */
+  private chancesOf(moves: ArrayLike<number>): Float64Array {
+    const appeal = Float64Array.from(moves, (move) => this.network.appeal[move]!)
+    const most = Math.max(...appeal)
+    const weights = appeal.map((value) => Math.exp(this.belief.modesty * (value - most)))
+    const sum = weights.reduce((total, weight) => total + weight, 0)
+    return weights.map((weight) => weight / sum)
+  }
+
+  /** All depends on how the position itself is seen, so that one is worth a closer look. */
+  private look(board: Board, colour: number, last: readonly number[], isRoot: boolean): void {
     const { network, seen } = this
-    network.look(board, colour, last)
+    if (isRoot) network.lookFromAllSides(board, colour, last)
+    else network.look(board, colour, last)
     for (let point = 0; point < POINTS; point++) {
       seen[point]! += colour === BLACK ? network.owners[point]! : -network.owners[point]!
     }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { currentWeights } from '../../tools/engine-weights/current.ts'
 import { Game } from '../game.ts'
-import { BLACK, PASS, pointAt } from '../points.ts'
+import { BLACK, columnOf, PASS, pointAt, rowOf } from '../points.ts'
 import { Random } from '../random.ts'
 import { RULES } from '../rules.ts'
 import { readWeights } from '../weights.ts'
@@ -34,4 +34,22 @@ test.each([9, 13, 19])('sees the same in every way that it can calculate on %i l
     }),
   )
   for (const [index, value] of views[0]!.entries()) expect(value).toBeCloseTo(views[1]![index]!, 3)
+})
+
+test('looking from all sides, it sees the same whichever way the board lies', async () => {
+  const size = 9
+  const network = await Network.create(weights)
+  const turned = new Game(size, 7, RULES.chinese!)
+  const game = someGame(size, 30)
+  const turn = (point: number) => (point === PASS ? PASS : pointAt(size - 1 - rowOf(point), columnOf(point)))
+  for (const { point, colour } of game.moves) turned.play(turn(point), colour)
+  const look = (game: Game, placeOf: (point: number) => number) => {
+    network.lookFromAllSides(game.board, BLACK, game.lastPoints(3))
+    return Array.from(
+      { length: size ** 2 },
+      (_, i) => network.appeal[placeOf(pointAt(i % size, Math.floor(i / size)))]!,
+    )
+  }
+  const before = look(game, (point) => point)
+  for (const [index, value] of look(turned, turn).entries()) expect(value).toBeCloseTo(before[index]!, 3)
 })

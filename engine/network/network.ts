@@ -35,6 +35,8 @@ export class Network {
   lead = 0
   spread = 1
   private size = 0
+  /** Where each point comes to lie when the board is turned and mirrored; first as it is. */
+  private sides: readonly Int16Array[] = []
   private readonly planes = new Planes()
   private readonly memory: Memory
   /** What all positions have in common in the first layer: with black, and with white to move. */
@@ -87,14 +89,41 @@ export class Network {
   /** Judges a position. `last` are the last moves, the latest first. */
   look(board: Board, colour: number, last: readonly number[]): void {
     if (board.size !== this.size) this.prepare(board.size)
+    this.planes.look(board, colour, last)
+    this.judge(colour, this.sides[0]!)
+  }
+
+  /** The same more surely, from all eight sides: they look a little different to the network. */
+  lookFromAllSides(board: Board, colour: number, last: readonly number[]): void {
+    if (board.size !== this.size) this.prepare(board.size)
+    this.planes.look(board, colour, last)
+    const appeal = new Float32Array(POINTS)
+    const owners = new Float32Array(POINTS)
+    let lead = 0
+    let spread = 0
+    for (const side of this.sides) {
+      this.judge(colour, side)
+      for (let point = 0; point < POINTS; point++) {
+        appeal[point]! += this.appeal[point]! / this.sides.length
+        owners[point]! += this.owners[point]! / this.sides.length
+      }
+      lead += this.lead / this.sides.length
+      spread += this.spread / this.sides.length
+    }
+    this.appeal.set(appeal)
+    this.owners.set(owners)
+    this.lead = lead
+    this.spread = spread
+  }
+
+  private judge(colour: number, side: Int16Array): void {
     const { kernels, memory, planes, size, image, inner, scratch } = this
     const { channels } = this.weights
-    planes.look(board, colour, last)
     const start = this.common[colour === BLACK ? 0 : 1]
     memory.floats.copyWithin(image / 4, start / 4, start / 4 + kernels.pitch(size) ** 2 * channels)
     for (const mark of planes.marks.subarray(0, planes.count)) {
       const plane = Math.floor(mark / POINTS)
-      if (plane < this.weights.planes) this.stamp(plane, mark % POINTS, image)
+      if (plane < this.weights.planes) this.stamp(plane, side[mark % POINTS]!, image)
     }
     for (const { first, second, pool } of this.blocks) {
       kernels.convolve(image, first.weights, first.bias, 0, inner, scratch, size, channels)
@@ -104,7 +133,7 @@ export class Network {
       }
       kernels.convolve(inner, second.weights, second.bias, image, image, scratch, size, channels)
     }
-    this.judgePoints()
+    this.judgePoints(side)
     this.judgeBoard(colour)
   }
 
@@ -119,6 +148,7 @@ export class Network {
     const pitch = kernels.pitch(size)
     const points = Array.from({ length: size ** 2 }, (_, index) => pointAt(index % size, Math.floor(index / size)))
     this.size = size
+    this.sides = sidesOf(size)
     this.owners.fill(0)
     memory.at(this.inner, pitch ** 2 * channels).fill(0)
     for (const colour of [BLACK, WHITE]) {
@@ -150,15 +180,16 @@ export class Network {
     return summary
   }
 
-  private judgePoints(): void {
+  private judgePoints(side: Int16Array): void {
     const { kernels, memory, rows, said, size, appeal, owners } = this
     const { channels, heads, points } = this.weights
     kernels.flatten(this.image, rows, size, channels)
     kernels.multiply(rows, this.heads, said, multipleOf(ROWS, size ** 2), channels, heads.outputs)
     const [move, owner] = [points.weights.subarray(0, heads.outputs), points.weights.subarray(heads.outputs)]
     const values = memory.at(said, size ** 2 * heads.outputs)
-    for (let index = 0; index < size ** 2; index++) {
-      const point = pointAt(index % size, Math.floor(index / size))
+    for (let place = 0; place < size ** 2; place++) {
+      const point = pointAt(place % size, Math.floor(place / size))
+      const index = rowOf(side[point]!) * size + columnOf(side[point]!)
       let forMove = points.bias[0]!
       let forOwner = points.bias[1]!
       for (let i = 0; i < heads.outputs; i++) {
@@ -191,6 +222,20 @@ export class Network {
     this.spread = 10 * Math.log1p(Math.exp(spread + 1)) + 0.5
     this.appeal[PASS] = apply(weights.pass, summary)[0]!
   }
+}
+
+function sidesOf(size: number): Int16Array[] {
+  const last = size - 1
+  return Array.from({ length: 8 }, (_, side) => {
+    const places = new Int16Array(POINTS)
+    for (let row = 0; row < size; row++) {
+      for (let column = 0; column < size; column++) {
+        const [x, y] = [side & 1 ? last - column : column, side & 2 ? last - row : row]
+        places[pointAt(column, row)] = side & 4 ? pointAt(y, x) : pointAt(x, y)
+      }
+    }
+    return places
+  })
 }
 
 const multipleOf = (step: number, value: number): number => step * Math.ceil(value / step)
