@@ -48,10 +48,10 @@ export const LEVELS: readonly Level[] = [
   level('13k', 20, sight(3.2), sight(2.5)),
   level('10k', 24, sight(4.6, 1.4), sight(3.8)),
   level('8k', 28, sight(5.5, 2), sight(4.6, 1.4)),
-  level('6k', 32, search(400), sight(5.3, 2)),
-  level('4k', 40, search(1200), search(100)),
-  level('2k', 48, search(3000), search(250)),
-  level('1d', 56, search(7500), search(600)),
+  level('6k', 32, search(400), sight(5.2, 2)),
+  level('4k', 40, search(1200), sight(5.8, 4)),
+  level('2k', 48, search(3000), search(100)),
+  level('1d', 56, search(7500), search(300)),
   level('2d', 64, search(Number.POSITIVE_INFINITY), search(Number.POSITIVE_INFINITY)),
 ]
 

@@ -85,7 +85,9 @@ const Game = observer(function Game({ userId, launch }: { userId: string; launch
   useHoldBack(!isEstimating && !isLeaving && (placement.pending !== null || mustAsk), async () => {
     if (placement.pending) return placement.cancelPending()
     const { leaveThisGame: title, thisGameIsntFinishedAndWont: message, leave: confirm } = texts
-    if (await ask({ title, message, confirm })) setLeaving(true)
+    if (!(await ask({ title, message, confirm }))) return
+    play.leave()
+    setLeaving(true)
   })
   // Only once nothing holds the page any more.
   useEffect(() => {

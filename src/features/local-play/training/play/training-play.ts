@@ -74,10 +74,13 @@ export class TrainingGameController {
   start() {
     this.phase = 'loading'
     void this.startEngine()
-    return () => {
-      void this.stopEngine()
-      void this.file.leave(this.game)
-    }
+    return this.leave
+  }
+
+  /** For good. Who knows earlier than the page goes says so: the next page may look for what was left. */
+  leave() {
+    void this.stopEngine()
+    void this.file.leave(this.game)
   }
 
   get canMove(): boolean {
