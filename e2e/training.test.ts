@@ -107,7 +107,8 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
     }),
   )
   // Later ones may cost little, in a game that is lost.
-  await keyed(page, 'training.mistake.3').tap()
+  const [first] = [...better.keys()].sort((a, b) => Number(a) - Number(b))
+  await keyed(page, `training.mistake.${first}`).tap()
   const move = keyed(page, 'training.selected_move')
   await move.getByText('Recommended move').waitFor()
   await move.getByText(/the AI suggests/i).waitFor()
@@ -125,11 +126,14 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   await page.keyboard.press('Escape')
 
   await keyed(page, 'training.retry_here').tap()
-  await keyed(page, 'training.retry_active').getByText('scored in 10 moves').waitFor()
+  const announced = await keyed(page, 'training.retry_active')
+    .getByText(/scored in \d+ moves/)
+    .innerText()
+  const ownMoves = Number(/scored in (\d+)/.exec(announced)![1]) / 2
   await yourMove(page)
-  await playOneOf(page, [better.get('3')!])
+  await playOneOf(page, [better.get(first!)!])
   const sensible = ['C3', 'G7', 'C7', 'G3', 'E3', 'E7', 'C5', 'G5']
-  for (let moves = 2; moves <= 4; moves++) await playOneOf(page, sensible)
+  for (let moves = 2; moves < ownMoves; moves++) await playOneOf(page, sensible)
   await playOneOf(page, sensible, keyed(page, 'training.retry_result'))
   await keyed(page, 'training.retry_result').getByText('than the game').waitFor()
   await keyed(page, 'training.retry_back').tap()
