@@ -168,12 +168,13 @@ def work(options, rank, shared, lock, start):
 def main():
     options = arguments()
     torch.set_num_threads(1)
+    saved = torch.load(options.resume) if options.resume else None
+    if saved:
+        options.channels, options.blocks = saved["channels"], saved["blocks"]
     net = Net(options.channels, options.blocks)
-    seen = 0
-    if options.resume:
-        saved = torch.load(options.resume)
+    if saved:
         net.load_state_dict(saved["net"])
-        seen = saved["seen"]
+    seen = saved["seen"] if saved else 0
     weights, _, _ = flatten(net, torch.float32)
     shared = {
         name: torch.zeros(len(weights)).share_memory_() for name in ("weights", "slopes", "first", "second", "mean")
