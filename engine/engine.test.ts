@@ -8,8 +8,9 @@ import { BLACK, columnOf, rowOf, WHITE } from './points.ts'
 
 let engine: Engine
 beforeAll(async () => {
-  // Its clock counts time on the processor: on a busy machine it thinks as much as on another.
-  vi.spyOn(performance, 'now').mockImplementation(() => process.cpuUsage().user / 1000)
+  // Its clock counts how often it is looked at: the engine thinks as much on every machine.
+  let now = 0
+  vi.spyOn(performance, 'now').mockImplementation(() => (now += 0.4))
   engine = await Engine.load(currentWeights(), 1)
 })
 
