@@ -99,6 +99,7 @@ const Running = observer(function Running({ run }: { run: ProblemRun }) {
           attempt={run.round}
           problem={problem}
           host={run}
+          isCounted
           header={header}
           footer={<Status run={run} />}
         />

@@ -100,6 +100,7 @@ const Playing = observer(function Playing({ play }: { play: StagePlay }) {
       attempt={index}
       problem={problem}
       host={play}
+      isCounted
       header={
         <header className="flex min-h-14 items-center gap-1 px-2">
           <IconButton label={texts.close} data-key="stages.close" onClick={play.backToStages}>

@@ -9,6 +9,7 @@ import { ToolButton } from '#ui/kit/game/practice-stage.tsx'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { AiSolveButton, aiSolveOf } from '../ai-solve/ai-solve-button.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
+import { countSolved } from '../solve/attempt.ts'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
 import { ProblemStage } from './problem-stage.tsx'
 import { newPuzzleCoach, usePuzzleCoach } from './puzzle-coach.ts'
@@ -19,6 +20,8 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
   readonly attempt?: number
   /** Hears how it goes. */
   readonly host: ProblemHost
+  /** What is solved here counts for the player, and the host does not tell the server of it. */
+  readonly isCounted?: boolean
   /** Whose board it is. */
   readonly 'data-key': string
   /** What stands above the board and below the controls. */
@@ -28,11 +31,16 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
 
 /** Everything to solve one problem after another with: board, coach and controls. */
 export const ProblemPlayerView = observer(function ProblemPlayerView(props: ProblemPlayerViewProps) {
-  const { problem, attempt = 0, host, header, footer, 'data-key': key, ...options } = props
+  const { problem, attempt = 0, host, isCounted, header, footer, 'data-key': key, ...options } = props
   const say = useSay()
   usePuzzleCoach()
   const player = useController((get) => {
-    const services = { sounds: get(soundEffectsProvider), coach: newPuzzleCoach(get), newAi: aiSolveOf(get, say) }
+    const services = {
+      sounds: get(soundEffectsProvider),
+      coach: newPuzzleCoach(get),
+      newAi: aiSolveOf(get, say),
+      count: isCounted ? countSolved(get, problem) : undefined,
+    }
     return new ProblemPlayer(problem, host, services, options)
   }, `${attempt} ${problem.id} ${problem.slug}`)
   return (

@@ -11,20 +11,21 @@ const testProblem = moveGraphToProblem(parseProblemContentEnvelope(testEnvelope(
 function open(options?: ProblemPlayerOptions, problem = testProblem) {
   const host = { solved: vi.fn(), mistake: vi.fn(), failed: vi.fn() }
   const sounds = { play: vi.fn() }
+  const count = vi.fn()
   const told: CoachRemarkRequest[] = []
   const coach = new PuzzleCoach({
     start: () => () => {},
     cancelSpeech: () => {},
     submitSpeechRequest: (request) => told.push(request) > 0,
   })
-  const player = new ProblemPlayer(problem, host, { sounds, coach }, options)
+  const player = new ProblemPlayer(problem, host, { sounds, coach, count }, options)
   const leave = player.start()
   /** A tap at a row and column, and the time that the answers take. */
   const play = async (row: number, column: number, milliseconds = 400) => {
     player.tap(column, row)
     await vi.advanceTimersByTimeAsync(milliseconds)
   }
-  return { player, host, sounds, told, play, leave }
+  return { player, host, sounds, count, told, play, leave }
 }
 
 const right = [
@@ -37,7 +38,7 @@ afterEach(() => void vi.useRealTimers())
 
 describe('solving a problem', () => {
   it('answers the right moves and ends with the last one', async () => {
-    const { player, host, sounds, told, play } = open()
+    const { player, host, sounds, count, told, play } = open()
     player.tap(3, 2)
     expect(player.toPlay).toBeNull()
     player.tap(4, 2)
@@ -49,6 +50,7 @@ describe('solving a problem', () => {
     expect(player.state).toBe('solved')
     expect(host.solved.mock.calls).toEqual([[right.map(([row, column]) => ({ row, column }))]])
     expect(host.mistake).not.toHaveBeenCalled()
+    expect(count.mock.calls).toMatchObject([[{ status: 'solved', moveCount: 2 }]])
     expect(sounds.play).toHaveBeenLastCalledWith('correct')
     expect(told.map(({ id }) => id)).toEqual(['problem:p1:0:puzzleStart:0:1', 'problem:p1:0:puzzleComplete:0:2'])
     expect(told.at(-1)?.event).toBe('solvedPerfect')
@@ -150,7 +152,7 @@ describe('help', () => {
     ['does not count after a look at the solution', {}, 0],
     ['counts where the solution is free', { solutionFree: true }, 1],
   ])('%s', async (_, options, times) => {
-    const { player, host, play } = open({ afterMistake: 'end', ...options })
+    const { player, host, count, play } = open({ afterMistake: 'end', ...options })
     if (!player.canShowSolution) await play(8, 8)
     player.showSolution()
     expect(player.replay?.last).toBe(3)
@@ -160,6 +162,7 @@ describe('help', () => {
     for (const [row, column] of right) await play(row, column)
     expect(player.state).toBe('solved')
     expect(host.solved).toHaveBeenCalledTimes(times)
+    expect(count).toHaveBeenCalledTimes(times)
   })
 
   it('tries moves from any step of the solution, and comes back to it', () => {

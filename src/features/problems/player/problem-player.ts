@@ -8,6 +8,7 @@ import type { Problem } from '#core/problems/problem.ts'
 import { pickHintMove } from '#core/problems/solution.ts'
 import type { AiSolve } from '../ai-solve/ai-solve.ts'
 import type { ShownAnswer } from '../board/answer-marks.ts'
+import type { AttemptResult } from '../solve/attempt.ts'
 import type { PuzzleCoach } from './puzzle-coach.ts'
 import { SolutionReplay } from './solution-replay.ts'
 import { BrokenSolution, SolvingBoard } from './solving-board.ts'
@@ -40,6 +41,8 @@ export interface ProblemPlayerServices {
   readonly coach: PuzzleCoach
   /** The engine's help with problems that it knows. */
   readonly newAi?: (problem: Problem) => AiSolve | undefined
+  /** Keeps a solved problem for the player's numbers, where the host has no way of its own to do so. */
+  readonly count?: ((solved: AttemptResult) => void) | undefined
 }
 
 const mistakeMessage = 'thatMoveIsWrongSoTry'
@@ -68,6 +71,7 @@ export class ProblemPlayer {
   private sawSolution = false
   private isHanded = false
   private hasLeft = false
+  private readonly startedAt = Date.now()
   private readonly alarm = new Alarm()
 
   constructor(
@@ -218,8 +222,11 @@ export class ProblemPlayer {
     this.show({ message: 'correctBang' })
     this.services.sounds.play('correct')
     this.services.coach.tellSolved(this.problem, this.wrongCount, { isFlawed, usedHelp })
-    this.host.solved(this.board.answerPath)
-    const { board } = this
+    const { board, startedAt } = this
+    const { answerPath } = board
+    this.host.solved(answerPath)
+    const status = isFlawed ? 'completed_with_mistakes' : 'solved'
+    this.services.count?.({ status, moveCount: answerPath.length, answerPath, startedAt })
     const isShown = () => this.board === board && !this.hasLeft && !this.replay && !this.tryPlay
     void board.playOut(isShown, this.soundStone)
   }

@@ -27,6 +27,7 @@ const ProblemSetSessionPage = observer(function ProblemSetSessionPage({ settings
         attempt={set.index}
         problem={problem}
         host={set}
+        isCounted
         header={<SetHeader set={set} />}
       />
     )

@@ -1,9 +1,11 @@
 import { pause } from '#core/alarm.ts'
+import type { Get } from '#core/container.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { attemptDuration } from '../player/wrong-problem.ts'
-import type { ProblemService } from '../service.ts'
+import { type ProblemService, problemServiceProvider } from '../service.ts'
 
 export interface AttemptResult {
   readonly status: 'solved' | 'completed_with_mistakes' | 'failed'
@@ -40,5 +42,12 @@ export async function sendAttempt(
       if (attempt === 2) throw error
       await pause(300 << attempt)
     }
+  }
+}
+
+/** Has a problem count that was solved outside of a session. Guests have no numbers. */
+export const countSolved = (get: Get, problem: Problem) => (solved: AttemptResult) => {
+  if (get(sessionControllerProvider).viewer) {
+    sendAttempt(get(problemServiceProvider), problem, solved).catch(() => {})
   }
 }
