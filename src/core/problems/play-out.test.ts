@@ -17,6 +17,7 @@ it.each([
   ['a stone that can only run along the edge', ['.XO.', '..X.'], 2],
   ['a stone in a ladder', ['....', '..X.', '.XOX', '.XO.', '..X.'], 12],
   ['a stone in a net', ['.....', '..XX.', '.XO..', '.X.X.'], 4],
+  ['a chain that gets out, but no further than the edge', ['......', '......', '...XOX', '...XOX', '....X.'], 8],
 ])('takes %s', (_, rows, least) => {
   const position = positionOf(...rows)
   const moves = playOut(position, 'black')

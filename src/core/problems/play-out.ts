@@ -2,10 +2,17 @@ import { type BoardGroup, boardGroups, groupFrom, groupsBeside, neighbourPoints 
 import { BoardPosition } from '../go/board-position.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '../go/stone.ts'
 
-/** Who has so many liberties has run away. */
-const free = 3
-/** How many positions are looked at before a chase counts as not decided. */
-const mostPositions = 1000
+interface Reach {
+  /** Who has so many liberties has run away. */
+  readonly free: number
+  /** How many positions are looked at before a chase counts as not decided. */
+  readonly mostPositions: number
+}
+
+const closeChase: Reach = { free: 3, mostPositions: 1000 }
+/** Some stones are let out a little and cannot get away all the same. There are many ways to run. */
+const wideNet: Reach = { free: 4, mostPositions: 200 }
+
 /** Nobody wants to watch a longer run. */
 const mostMoves = 30
 
@@ -15,10 +22,11 @@ const mostMoves = 30
  */
 export function playOut(position: BoardPosition, hunter: StoneColor): readonly Move[] {
   const caught = boardGroups(position)
-    .filter(({ color, liberties }) => color !== hunter && liberties.length < free)
+    .filter(({ color, liberties }) => color !== hunter && liberties.length < closeChase.free)
     .sort((a, b) => a.liberties.length - b.liberties.length || b.stones.length - a.stones.length)
-  for (const { stones } of caught) {
-    const chase = new Chase(hunter, stones[0]!)
+  const chases = caught.map(({ stones }) => new Chase(hunter, stones[0]!, closeChase))
+  if (caught[0]) chases.push(new Chase(hunter, caught[0].stones[0]!, wideNet))
+  for (const chase of chases) {
     const moves = chase.run(position)
     if (moves && moves.length <= mostMoves) return moves
   }
@@ -32,6 +40,7 @@ class Chase {
     private readonly hunter: StoneColor,
     /** One of the hunted stones. */
     private readonly hunted: BoardPoint,
+    private readonly reach: Reach,
   ) {}
 
   /** The hunted side moves: its longest way to run, or undefined when one of its moves helps. */
@@ -48,14 +57,14 @@ class Chase {
       const isRun = index < group.liberties.length
       if (!longest || (isRun && rest.length >= longest.length)) longest = [move, ...rest]
     }
-    if (this.positions > mostPositions) return undefined
+    if (this.positions > this.reach.mostPositions) return undefined
     return longest ?? this.hunt(position)
   }
 
   /** The hunter moves, and takes the stones if that is possible at once. */
   private hunt(position: BoardPosition): readonly Move[] | undefined {
     const { liberties } = this.groupIn(position)
-    if (liberties.length >= free) return undefined
+    if (liberties.length >= this.reach.free) return undefined
     // Mostly the way into the open has to be closed.
     const openness = (point: BoardPoint) =>
       neighbourPoints(position.size, point).filter(({ column, row }) => !position.stoneAt(column, row)).length
@@ -84,7 +93,7 @@ class Chase {
   }
 
   private play(position: BoardPosition, { column, row, color }: Move): BoardPosition | undefined {
-    if (++this.positions > mostPositions) return undefined
+    if (++this.positions > this.reach.mostPositions) return undefined
     const next = BoardPosition.copyBoardFrom(position)
     return next.placeStoneCaptures(column, row, color) && next
   }
