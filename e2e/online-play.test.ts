@@ -95,6 +95,14 @@ test('a friend takes a move back, declines a draw, resigns and plays again', asy
 
 test('a friend who has no account yet registers on the way into the room', async () => {
   const host = await openPlayer('Ann')
+  // A room that nobody comes to can be given up.
+  await keyed(host, 'play.friends').tap()
+  await keyed(host, 'play.start').tap()
+  await keyed(host, 'match.copy_invite').waitFor()
+  await host.goBack()
+  await keyed(host, 'play.return_to_game').tap()
+  await resign(host)
+  await keyed(host, 'game_result.lobby').tap()
   const link = await invite(host)
   const friend = await app.openDevice()
   await friend.goto(link)

@@ -128,7 +128,8 @@ export const RoomActions = observer(function RoomActions({
       label: texts.resign,
       icon: Flag,
       run: () => setResigning(Date.now() >= resignRests),
-      isOn: isLive && !room.resigning.isRunning,
+      // Also who waits in vain for a friend can give the room up, and play with somebody else.
+      isOn: session !== undefined && !isFinished && link.canAct && !room.resigning.isRunning,
       danger: true,
     },
     openMore,
