@@ -57,9 +57,11 @@ function parseRequest(json: JsonMap, userId: string): GameNegotiationRequest | u
   }
 }
 
+const nothingHeard: GameNegotiationState = { canDraw: false, canUndo: false, canScore: false, pending: undefined }
+
 /** What the players ask of each other: a draw, a move back, an end by a count. */
 export class RoomNegotiation {
-  state: GameNegotiationState = { canDraw: false, canUndo: false, canScore: false, pending: undefined }
+  state = nothingHeard
   readonly asking = new Task()
   /** The finished request that the player has closed. */
   private closed = ''
@@ -83,7 +85,10 @@ export class RoomNegotiation {
   }
 
   private take(json: JsonMap) {
+    const isFirst = this.state === nothingHeard
     this.state = parseNegotiationState(json, this.link.userId)
+    // What was decided before the player came in is no news.
+    if (isFirst) this.closeResult()
   }
 
   private async poll() {

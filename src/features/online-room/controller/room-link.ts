@@ -96,10 +96,8 @@ export class RoomLink {
     const stops = [
       this.room.socket.statusChanges.listen(this.followSocket),
       this.around.lifecycle.listen(this.followApp),
-      this.around.connectivity.listen((kind) => {
-        // The old connection stays silent for a while before it is given up.
-        if (kind !== 'none') void this.room.socket.reconnectNow()
-      }),
+      // The old connection stays silent for a while before it is given up; without a network the player learns it at once.
+      this.around.connectivity.listen(() => void this.room.socket.reconnectNow()),
       reaction(() => this.startRevision, this.prepareStart, { fireImmediately: true }),
     ]
     if (this.room.socket.status !== 'open') this.reloadLater(firstReloadPause)

@@ -346,6 +346,15 @@ describe('a request between the players', () => {
     expect(negotiation.shownRequest).toBeUndefined()
   })
 
+  it('that was decided before the player came in is no news', async () => {
+    const test = testRoom()
+    test.server.gameNegotiationState.mockResolvedValue({ pending: { ...pending, status: 'DECLINED' } })
+    test.room.start()
+    await soon()
+    const { negotiation } = test.room
+    expect([negotiation.state.pending?.status, negotiation.shownRequest]).toEqual(['DECLINED', undefined])
+  })
+
   it('for the end by a count needs eleven moves and the counted position', async () => {
     const played = (count: number) => ({ moves: Array.from({ length: count }, (_, move) => moveJson(move + 1, null)) })
     for (const [count, sent] of [
