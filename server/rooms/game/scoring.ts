@@ -30,6 +30,12 @@ export function proposeScore(room: Room, dead: readonly BoardPoint[], now: numbe
   return withDeadStones(room, labels, now, { proposed: labels })
 }
 
+/** Takes back what the players have marked since the first proposal. */
+export function proposeAgain(room: Room, now: number): Room {
+  const { proposed } = room.score ?? {}
+  return proposed ? withDeadStones(room, proposed, now, { proposed }) : room
+}
+
 export function toggleDeadStone(room: Room, command: ScoringCommand & { vertex: string }, now: number): Room {
   const { score } = requireScore(room, command)
   const point = pointOf(room, command.vertex)

@@ -9,7 +9,7 @@ import { type HouseTask, houseTasks } from '../game/house.ts'
 import { answerNegotiation, isAsked } from '../game/negotiation.ts'
 import { playMove, resign } from '../game/play.ts'
 import { isRated, labelOf, type Room, type Seat } from '../game/room.ts'
-import { confirmScore, leaderOf, scored } from '../game/scoring.ts'
+import { confirmScore, leaderOf, proposeAgain, scored } from '../game/scoring.ts'
 import { judge, think } from '../judge.ts'
 import { paceOf } from './pace.ts'
 
@@ -72,14 +72,14 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     )
   },
 
-  /** Agrees to what the server found, and to anything that is no worse. Otherwise the time for agreeing runs out. */
+  /** Agrees to what the server found, and to anything that is no worse. Otherwise marks the stones as they were found. */
   async confirm(region, room, { playerId, color }) {
     await roomsOf(region).change(room.id, (now, at) => {
       const { score } = now
       if (now.status !== 'SCORING' || !score || score.confirmed.includes(color)) return now
       const other = opponentOf(color)
       const found = scored(now, score.proposed)
-      if (score[color] - score[other] < found[color] - found[other]) return now
+      if (score[color] - score[other] < found[color] - found[other]) return proposeAgain(now, at)
       return confirmScore(now, { playerId, version: now.gameVersion }, at)
     })
   },

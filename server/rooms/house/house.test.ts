@@ -51,6 +51,10 @@ test("one of the server's players answers, lets a move be taken back, passes and
   await ann.play(roomId, '-')
   const room = async () => ann.session(roomId)
   await expect.poll(async () => (await room()).score?.result).toBe('B+1.5')
+  // Living stones that are marked as dead come back.
+  const marked = { roomId, vertex: 'A6', expectedGameVersion: (await room()).gameVersion, clientCommandId: 'marked' }
+  expect((await ann.send('toggleDeadStone', marked)).data.score.result).not.toBe('B+1.5')
+  await expect.poll(async () => (await room()).score.result).toBe('B+1.5')
   const { gameVersion: version } = await room()
   await ann.send('confirmScore', { roomId, expectedGameVersion: version, clientCommandId: 'agreed' })
   await expect.poll(async () => (await room()).finishReason).toBe('SCORE_CONFIRMED')
