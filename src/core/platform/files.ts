@@ -1,6 +1,7 @@
 import { provider } from '../container.ts'
+import { oneAtATime } from '../single-flight.ts'
 import type { WriteOrder, WriteReport } from './file-writer.worker.ts'
-import { locate, openFolder, type PrivateFile, whileReading, whileReplacing } from './private-files.ts'
+import { locate, openFolder, type PrivateFile, whileAlone, whileReading, whileReplacing } from './private-files.ts'
 
 /**
  * The app's own files. A path begins with its folder: "support/…" stays until the app is removed,
@@ -18,6 +19,11 @@ export interface Files {
   rename(from: string, to: string): Promise<void>
   /** Names in a folder; a folder that is not there has none. */
   list(folder: string): Promise<readonly string[]>
+  /**
+   * Does work of the same name one after another, in all windows of the app: what changes a file by what it holds would
+   * else lose what another window has just written.
+   */
+  inTurn<T>(name: string, work: () => Promise<T>): Promise<T>
 }
 
 /** Where the files lie: a map from path to content, in whatever form the device has one. */
@@ -28,6 +34,7 @@ interface Disk {
   remove(path: string): Promise<void>
   rename(from: string, to: string): Promise<void>
   list(folder: string): Promise<readonly string[]>
+  inTurn<T>(name: string, work: () => Promise<T>): Promise<T>
 }
 
 class DiskFiles implements Files {
@@ -74,11 +81,16 @@ class DiskFiles implements Files {
   async list(folder: string) {
     return (await this.ready()).list(folder)
   }
+
+  async inTurn<T>(name: string, work: () => Promise<T>) {
+    return (await this.ready()).inTurn(name, work)
+  }
 }
 
 function memoryDisk(initial: Readonly<Record<string, string>>): Disk {
   const files = new Map(Object.entries(initial).map(([path, text]) => [path, new Blob([text])]))
   const below = (folder: string) => `${folder}/`
+  const turns = new Map<string, ReturnType<typeof oneAtATime>>()
   return {
     open: async (path) => files.get(path),
     read: async (path) => files.get(path)?.arrayBuffer(),
@@ -95,6 +107,11 @@ function memoryDisk(initial: Readonly<Record<string, string>>): Disk {
     async list(folder) {
       const inside = [...files.keys()].filter((path) => path.startsWith(below(folder)))
       return [...new Set(inside.map((path) => path.slice(below(folder).length).split('/')[0]!))]
+    },
+    inTurn(name, work) {
+      const inTurn = turns.get(name) ?? oneAtATime()
+      turns.set(name, inTurn)
+      return inTurn(work)
     },
   }
 }
@@ -138,6 +155,7 @@ async function privateDisk(): Promise<Disk> {
       for await (const name of folder?.keys() ?? []) names.push(name)
       return names
     },
+    inTurn: whileAlone,
   }
 }
 

@@ -43,3 +43,8 @@ export function whileReading<T>(action: () => Promise<T>): Promise<T> {
 export function whileReplacing<T>(action: () => Promise<T>): Promise<T> {
   return navigator.locks.request(lock, action) as Promise<T>
 }
+
+/** While no other window does anything of this name. */
+export function whileAlone<T>(name: string, action: () => Promise<T>): Promise<T> {
+  return navigator.locks.request(`files:${name}`, action) as Promise<T>
+}

@@ -1,7 +1,6 @@
 import { Pause, Volume2, VolumeX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { estimateTerritory } from '#core/go/territory.ts'
 import { newCoachSpeechController } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
@@ -17,6 +16,7 @@ import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page, PageBackground } from '#ui/kit/page.tsx'
 import { useHoldBack } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
+import { countedBoard } from '../counted-board.ts'
 import { localEstimateState } from '../estimate-state.ts'
 import { useStoneSounds } from '../stone-sounds.ts'
 import { newCoachPlay, newStoredGame } from './coach-game.ts'
@@ -32,7 +32,8 @@ import { VariationScreen } from './variation-screen.tsx'
 export const CoachGameScreen = observer(function CoachGameScreen({ scope, id }: { scope: string; id: string }) {
   const texts = useTexts()
   const stored = useController((get) => newStoredGame(get, scope, id))
-  if (stored.record) return <CoachGame stored={stored.record} />
+  const { record } = stored
+  if (record) return <CoachGame key={record.revision} stored={record} openAnew={stored.load} />
   return (
     <Page title={texts.playWithACoach} back="/coach/play">
       {stored.loading.error === undefined ? (
@@ -44,10 +45,15 @@ export const CoachGameScreen = observer(function CoachGameScreen({ scope, id }: 
   )
 })
 
-const CoachGame = observer(function CoachGame({ stored }: { stored: TeachingRecord }) {
+interface CoachGameProps {
+  readonly stored: TeachingRecord
+  readonly openAnew: () => void
+}
+
+const CoachGame = observer(function CoachGame({ stored, openAnew }: CoachGameProps) {
   const texts = useTexts()
   const speech = useController((get) => newCoachSpeechController(get, { scene: 'aiGame', coach: stored.coach }))
-  const play = useController((get) => newCoachPlay(get, stored, speech))
+  const play = useController((get) => newCoachPlay(get, stored, speech, openAnew))
   useStoneSounds(play.game)
   const [above, setAbove] = useState<'estimate' | HintCandidate>()
   const close = () => setAbove(undefined)
@@ -148,7 +154,6 @@ const CoachGameBoard = observer(function CoachGameBoard({
   speech: CoachSpeechController
 }) {
   const { game, record, canPlayerMove, coach, hint } = play
-  const stones = game.board.listPlacedStones()
   const marks: BoardMark[] = [
     ...(speech.currentItem?.stones ?? []).map((point) => ({ ...point, type: 'circle' as const })),
     ...coach.pointedStones.map((point) => ({ ...point, type: 'triangle' as const })),
@@ -161,10 +166,9 @@ const CoachGameBoard = observer(function CoachGameBoard({
       <PlayableBoard
         dataKey="coach_play.board"
         boardSize={game.settings.size}
-        stones={stones}
+        stones={game.board.listPlacedStones()}
         lastMove={game.lastMove?.point ?? null}
-        dimmedPoints={game.deadStones}
-        territory={game.points ? estimateTerritory(game.settings.size, stones, { dead: game.deadStones }) : []}
+        {...countedBoard(game)}
         marks={marks}
         placementAnimation="drop"
         removalAnimation="burst"

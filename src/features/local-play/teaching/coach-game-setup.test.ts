@@ -93,8 +93,10 @@ test.each<Partial<CoachGameStart>>([
 test('ends that the server has not heard of are told when the games are listed', async () => {
   const { setup, journal, ended } = open()
   const endVariables = { input: { resultCode: 'WIN' } }
-  await journal.commitTeachingRecord(testRecord({ scope, endVariables }))
+  const record = testRecord({ scope, endVariables })
+  await journal.commitTeachingRecord(record)
   await setup.list()
+  await expect.poll(async () => (await journal.findTeachingRecord(scope, record.id))?.endDelivered).toBe(true)
   await setup.list()
   expect([ended, setup.records.length, setup.isIncomplete]).toEqual([[endVariables], 1, false])
 })

@@ -43,9 +43,10 @@ export class StoredGame {
 export const newStoredGame = (get: Get, scope: string, id: string) =>
   new StoredGame(scope, id, get(teachingJournalProvider))
 
-export const newCoachPlay = (get: Get, record: TeachingRecord, speech: CoachSpeechController) =>
+export const newCoachPlay = (get: Get, record: TeachingRecord, speech: CoachSpeechController, openAnew: () => void) =>
   new CoachPlayController(record, {
     speech,
+    openAnew,
     journal: get(teachingJournalProvider),
     service: serviceForSession(record.sessionKey, get(coachGameServiceProvider)),
     engine: new CoachGameEngine(get(offlineEnginesProvider), get(weightsCatalogueProvider), record.grade),

@@ -3,6 +3,7 @@ import type { JsonMap } from '#core/json.ts'
 import { testCoach, testLine } from '#features/coach/speech/test-coach.ts'
 import { guestCoachGameService } from './coach-game-service.ts'
 import { CoachPlayController } from './coach-play-controller.ts'
+import { OvertakenRecord } from './teaching-journal.ts'
 import { gameOf, readTeachingRecord, type TeachingRecord, writeTeachingRecord } from './teaching-record.ts'
 import { movesOf, ScriptedEngine, testRecord } from './test-game.ts'
 
@@ -23,14 +24,17 @@ async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: Scr
   const saved: TeachingRecord[] = []
   const reports: JsonMap[] = []
   const hints: string[] = []
-  const disk = { isFull: false }
+  const disk = { isFull: false, isAhead: false }
+  const openAnew = vi.fn()
   const backend = { granted: true, isAway: false }
   const controller = new CoachPlayController(testRecord(changes), {
     engine,
     speech: coach.speech,
     lifecycle: coach.lifecycle,
+    openAnew,
     journal: {
       async commitTeachingRecord(record) {
+        if (disk.isAhead) throw new OvertakenRecord()
         if (disk.isFull) throw new Error('No space left')
         saved.push(record)
       },
@@ -52,7 +56,8 @@ async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: Scr
   const stop = controller.start()
   await settle()
   const said = () => coach.speech.currentItem?.text
-  return { controller, engine, saved, reports, hints, disk, backend, said, stop, lifecycle: coach.lifecycle }
+  const { lifecycle } = coach
+  return { controller, engine, saved, reports, hints, disk, backend, said, stop, lifecycle, openAnew }
 }
 
 const stones = ({ game }: CoachPlayController) => game.moves.length
@@ -113,6 +118,16 @@ test('a full disk stops the game before the coach answers', async () => {
   disk.isFull = false
   await Promise.all([controller.startOrResume(), settle()])
   expect([controller.failure, stones(controller)]).toEqual([undefined, 2])
+})
+
+test('who comes back to a game that went on in another window finds it as it stands there', async () => {
+  const { controller, disk, openAnew, lifecycle } = await open()
+  lifecycle.become('paused')
+  disk.isAhead = true
+  lifecycle.become('resumed')
+  await settle()
+  expect(openAnew).toHaveBeenCalledOnce()
+  expect([controller.failure, controller.canPlayerMove]).toEqual([undefined, false])
 })
 
 test('an answer that comes after a pause is dropped, and asked for again', async () => {

@@ -15,7 +15,7 @@ import type { CoachGameService } from './coach-game-service.ts'
 import { GameCoach } from './game-coach.ts'
 import { HintSearch } from './hint-search.ts'
 import { findHints } from './hints.ts'
-import { deliverEndReport, type TeachingJournal } from './teaching-journal.ts'
+import { deliverEndReport, OvertakenRecord, type TeachingJournal } from './teaching-journal.ts'
 import { gameOf, mostFeatureEvents, type TeachingRecord, teachingPositionKey } from './teaching-record.ts'
 import { withEndReport } from './teaching-report.ts'
 
@@ -33,6 +33,8 @@ export interface CoachPlayServices {
   readonly engine: GameEngine
   readonly speech: CoachSpeechController
   readonly lifecycle: Pick<Lifecycle, 'listen'>
+  /** The game has gone on in another window, and is to be opened as it stands there. */
+  readonly openAnew: () => void
 }
 
 const mostUndos = 5
@@ -364,8 +366,10 @@ export class CoachPlayController {
     try {
       await this.saveInTurn(() => this.services.journal.commitTeachingRecord(record))
       return true
-    } catch {
-      if (isCurrent()) this.fail('storage', 'save_failed')
+    } catch (error) {
+      if (!isCurrent()) return false
+      if (error instanceof OvertakenRecord) this.services.openAnew()
+      else this.fail('storage', 'save_failed')
       return false
     }
   }

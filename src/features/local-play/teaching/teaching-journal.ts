@@ -14,6 +14,9 @@ function teachingJournalFolder(scope: string): string {
 
 const pathOf = ({ scope, id }: Pick<TeachingRecord, 'scope' | 'id'>) => `${teachingJournalFolder(scope)}/${id}${ending}`
 
+/** The game has gone on in another window of the app. */
+export class OvertakenRecord extends Error {}
+
 /** The games against coaches that lie on this device, a folder for each player and a file for each game. */
 export class TeachingJournal {
   constructor(private readonly files: Files) {}
@@ -35,12 +38,20 @@ export class TeachingJournal {
     return recordId.test(id) ? this.readRecord(pathOf({ scope, id }), scope) : undefined
   }
 
-  /** Replaces the game's file as a whole: whatever happens meanwhile, the old one or the new one is there. */
+  /**
+   * Replaces the game's file as a whole: whatever happens meanwhile, the old one or the new one is there. Moves made in
+   * another window are not written over: then this fails with `OvertakenRecord`.
+   */
   async commitTeachingRecord(record: TeachingRecord): Promise<void> {
     if (!recordId.test(record.id)) throw new Error('Invalid record ID')
     const content = new TextEncoder().encode(writeTeachingRecord(record))
     if (content.length > largestRecord) throw new Error('Teaching record is too large')
-    await this.files.write(pathOf(record), content)
+    const path = pathOf(record)
+    await this.files.inTurn(path, async () => {
+      const stored = await this.readRecord(path, record.scope).catch(() => undefined)
+      if (stored && stored.revision > record.revision) throw new OvertakenRecord()
+      await this.files.write(path, content)
+    })
   }
 
   private async readRecord(path: string, scope: string): Promise<TeachingRecord | undefined> {

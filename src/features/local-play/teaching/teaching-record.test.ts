@@ -3,7 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { expect, test } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import { TeachingJournal } from './teaching-journal.ts'
+import { OvertakenRecord, TeachingJournal } from './teaching-journal.ts'
 import {
   gameOf,
   readTeachingRecord,
@@ -97,6 +97,18 @@ test('a journal lists the games of one player, newest first, and leaves out what
   await files.write(`${folder}/notes.txt`, 'Not a game')
   expect(await journal.listTeachingRecords(scope)).toMatchObject({ records: [{ id: older!.id }], skipped: 2 })
   await expect(journal.commitTeachingRecord(testRecord({ id: 'short' }))).rejects.toThrow('Invalid record ID')
+})
+
+test('moves made in another window are not written over', async () => {
+  const files = memoryFiles()
+  const [here, there] = [new TeachingJournal(files), new TeachingJournal(files)]
+  const record = testRecord({ revision: 2 })
+  await here.commitTeachingRecord(record)
+  await there.commitTeachingRecord({ ...record, moves: movesOf('ee cc'), revision: 4 })
+  await expect(here.commitTeachingRecord({ ...record, moves: movesOf('gg'), revision: 3 })).rejects.toThrow(
+    OvertakenRecord,
+  )
+  expect((await here.findTeachingRecord(scope, record.id))?.moves).toHaveLength(2)
 })
 
 test('a game is told as SGF, with its handicap and who gave up', () => {

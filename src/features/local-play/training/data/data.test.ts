@@ -230,6 +230,21 @@ test('three mistakes can be pinned; a fourth takes the place of one of them', ()
   expect(readPins({ items: [{ ...items[0], color: 'red' }, ...items, { ...items[1], key: '' }] })).toEqual(three)
 })
 
+test('two windows of the app lose nothing of each other', async () => {
+  const disk = memoryFiles()
+  const windows = [new TrainingStore('anna', disk), new TrainingStore('anna', disk)]
+  await Promise.all(
+    windows.flatMap((store, index) => [
+      store.changeMistakes((book) => mergeMistakeItems(book, [mistake(index)])),
+      store.changePins((pins) => addTrainingPin(pins, pin(`${index}`))),
+    ]),
+  )
+  for (const store of windows) {
+    expect((await store.readMistakeBookFile()).items).toHaveLength(2)
+    expect(await store.readPins()).toHaveLength(2)
+  }
+})
+
 test('what proves unusable is removed, what cannot be read just now stays', async () => {
   const disk = memoryFiles()
   const store = new TrainingStore('anna', disk)

@@ -2,7 +2,6 @@ import { provider } from '#core/container.ts'
 import { digestOf } from '#core/digest.ts'
 import { isJsonMap, type JsonMap } from '#core/json.ts'
 import { type Files, filesProvider } from '#core/platform/files.ts'
-import { oneAtATime } from '#core/single-flight.ts'
 import {
   emptyMistakeCollection,
   type MistakeCollection,
@@ -32,10 +31,12 @@ type TrainingFile = keyof typeof files
 
 const version = 1
 
-/** What one player's training leaves on this device. Everything happens in the order in which it was asked for. */
+/**
+ * What one player's training leaves on this device. Everything happens in the order in which it was asked for, also
+ * where the app has several windows.
+ */
 export class TrainingStore {
   private readonly folder: string
-  private readonly inTurn = oneAtATime()
 
   constructor(
     private readonly userId: string,
@@ -51,6 +52,17 @@ export class TrainingStore {
   /** Without a game the stored one goes. */
   writeCurrentGame(game: SavedTrainingGame | undefined): Promise<void> {
     return this.write('currentGame', game && writeSavedTrainingGame(game))
+  }
+
+  /** One that was saved after `known` was played on in another window: it stays, and is answered. */
+  replaceCurrentGame(game: SavedTrainingGame | undefined, known: Date): Promise<SavedTrainingGame | undefined> {
+    return this.inTurn(async () => {
+      const stored = await this.load('currentGame', (json) => readSavedTrainingGame(json))
+      if (stored && stored.savedAt > known) return stored
+      if (game) await this.save('currentGame', writeSavedTrainingGame(game))
+      else await this.disk.remove(this.pathOf('currentGame'))
+      return undefined
+    })
   }
 
   readLatestReview(): Promise<LatestReviewRecord | undefined> {
@@ -77,8 +89,13 @@ export class TrainingStore {
     return (await this.read('pins', readPins)) ?? []
   }
 
-  writePins(pins: readonly PinnedMistake[]): Promise<void> {
-    return this.write('pins', writePins(pins))
+  /** Answers what is pinned then. */
+  changePins(change: (pins: readonly PinnedMistake[]) => readonly PinnedMistake[]): Promise<readonly PinnedMistake[]> {
+    return this.inTurn(async () => {
+      const pins = change((await this.load('pins', readPins)) ?? [])
+      await this.save('pins', writePins(pins))
+      return pins
+    })
   }
 
   async readPreferences(): Promise<LocalPlayPrefs> {
@@ -87,6 +104,10 @@ export class TrainingStore {
 
   writePreferences(preferences: LocalPlayPrefs): Promise<void> {
     return this.write('preferences', writePreferences(preferences))
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    return this.disk.inTurn(this.folder, work)
   }
 
   private read<T>(file: TrainingFile, parse: (json: JsonMap) => T | undefined): Promise<T | undefined> {

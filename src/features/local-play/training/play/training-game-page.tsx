@@ -25,9 +25,11 @@ import { PageBackground } from '#ui/kit/page.tsx'
 import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
+import { countedBoard } from '../../counted-board.ts'
 import { localEstimateState } from '../../estimate-state.ts'
 import { useStoneSounds } from '../../stone-sounds.ts'
 import { suddenDeathLimit } from '../data/config.ts'
+import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { trainingStoresProvider } from '../data/training-store.ts'
 import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-engine.ts'
 import { PinnedMistakes } from '../review/pinned-mistakes.tsx'
@@ -42,12 +44,21 @@ import { TrainingGameController } from './training-play.ts'
 /** A game against the engine of this device. */
 const TrainingGamePage = observer(function TrainingGamePage({ launch }: { launch: TrainingSnapshot }) {
   const trainee = useTrainee()
-  return trainee && <Game key={trainee.id} userId={trainee.id} launch={launch} />
+  const [other, openInstead] = useState<SavedTrainingGame>()
+  if (!trainee) return null
+  const key = `${trainee.id}:${other?.savedAt.getTime()}`
+  return <Game key={key} userId={trainee.id} launch={other ?? launch} openInstead={openInstead} />
 })
 
 export default TrainingGamePage
 
-const Game = observer(function Game({ userId, launch }: { userId: string; launch: TrainingSnapshot }) {
+interface GameProps {
+  readonly userId: string
+  readonly launch: TrainingSnapshot
+  readonly openInstead: (game: SavedTrainingGame) => void
+}
+
+const Game = observer(function Game({ userId, launch, openInstead }: GameProps) {
   const texts = useTexts()
   const navigation = useNavigation()
   const home = useTrainingPath()
@@ -61,6 +72,7 @@ const Game = observer(function Game({ userId, launch }: { userId: string; launch
         launch,
         new TrainingEngine(get(openTrainingSessionProvider)),
         get(trainingStoresProvider).of(userId),
+        openInstead,
       ),
   )
   const settings = useController(
@@ -243,6 +255,7 @@ const Board = observer(function Board({ play, settings }: { play: TrainingGameCo
         boardSize={board.size}
         stones={board.listPlacedStones()}
         lastMove={lastMove}
+        {...countedBoard(local)}
         marks={marks}
         placementAnimation="drop"
         removalAnimation="burst"

@@ -30,18 +30,20 @@ const choose = (moves: readonly (BoardPoint | undefined)[]) => ({ x: moves.lengt
 async function playing(launch: Partial<TrainingSnapshot> = {}, opinion: TestOpinion = { judge, choose }) {
   const session = testSession(opinion)
   const store = new TrainingStore('anna', memoryFiles())
+  const openInstead = vi.fn()
   const open = async (more: Partial<TrainingSnapshot> = {}) => {
     const engine = new TrainingEngine(session.openSession)
     const play = new TrainingGameController(
       { config: usualTraining, human: 'black', ...launch, ...more },
       engine,
       store,
+      openInstead,
     )
     const leave = play.start()
     await settle()
     return { play, leave }
   }
-  return { session, store, open, ...(await open()) }
+  return { session, store, open, openInstead, ...(await open()) }
 }
 /** Until the engine has answered. */
 const settle = () => vi.advanceTimersByTimeAsync(2000)
@@ -129,6 +131,20 @@ test('a game is there again after the app was closed', async () => {
   const { play: resumed } = await open(saved)
   expect(resumed.canMove).toBe(true)
   expect(resumed.game.moves).toHaveLength(2)
+})
+
+test('a game that went on in another window is found here as it stands there', async () => {
+  const { play, store, open, openInstead } = await playing()
+  play.play(4, 4)
+  await settle()
+  const there = await open(await store.readSavedGameFile())
+  there.play.play(6, 6)
+  await settle()
+  play.play(2, 2)
+  await settle()
+  const stored = await store.readSavedGameFile()
+  expect(stored?.moves).toHaveLength(4)
+  expect(openInstead).toHaveBeenCalledWith(stored)
 })
 
 test('a second try leaves the game that waits alone, and leaves nothing behind', async () => {

@@ -7,6 +7,7 @@ import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { candidateOf } from '../data/analysis.ts'
 import type { TrainingConfig } from '../data/config.ts'
+import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { chooseAiMove } from '../engine/engine-turn.ts'
 import type { TrainingAiMove } from '../engine/session.ts'
@@ -60,6 +61,8 @@ export class TrainingGameController {
     private readonly launch: TrainingSnapshot,
     private readonly engine: TrainingEngine,
     store: GameStore | undefined,
+    /** The player has gone on in another window, and is to find that game here too. */
+    private readonly openInstead: (game: SavedTrainingGame) => void = () => {},
   ) {
     const { config, human = drawColor(config), moves, copiedMoves, practice = false } = launch
     this.game = new TrainingGame(config, human, moves, copiedMoves)
@@ -273,7 +276,10 @@ export class TrainingGameController {
   }
 
   private save() {
-    void this.file.save(this.game)
+    const { isCurrent } = this
+    void this.file.save(this.game).then((other) => {
+      if (other && isCurrent() && !this.isFromReview && !this.game.isOver) this.openInstead(other)
+    })
   }
 
   private async answerMove() {

@@ -41,7 +41,7 @@ export class PinBoard {
   /** The pin whose note is being written. */
   edited: PinnedMistake | undefined
 
-  constructor(private readonly store: Pick<TrainingStore, 'readPins' | 'writePins'>) {
+  constructor(private readonly store: Pick<TrainingStore, 'readPins' | 'changePins'>) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
@@ -61,16 +61,16 @@ export class PinBoard {
 
   toggle(pin: PinnedMistake) {
     if (!this.pins) return
-    if (this.find(pin.key)) this.keep(this.pins.filter(({ key }) => key !== pin.key))
+    if (this.find(pin.key)) void this.keep((pins) => pins.filter(({ key }) => key !== pin.key))
     else if (this.pins.length >= mostPins) this.waiting = pin
-    else this.add(pin)
+    else void this.add(pin)
   }
 
   /** Without a key the pins stay as they are. */
   replace(key?: string) {
     const { waiting } = this
     this.waiting = undefined
-    if (waiting && key !== undefined) this.add(waiting, key)
+    if (waiting && key !== undefined) void this.add(waiting, key)
   }
 
   edit(pin: PinnedMistake | undefined) {
@@ -78,19 +78,34 @@ export class PinBoard {
   }
 
   setNote(text: string) {
-    const { edited, pins = [] } = this
+    const { edited } = this
     this.edited = undefined
-    if (edited) this.keep(pins.map((pin) => (pin.key === edited.key ? { ...pin, note: normalisePinNote(text) } : pin)))
+    if (!edited) return
+    const note = normalisePinNote(text)
+    void this.keep((pins) => pins.map((pin) => (pin.key === edited.key ? { ...pin, note } : pin)))
   }
 
-  private add(pin: PinnedMistake, replaced?: string) {
-    this.keep(addTrainingPin(this.pins ?? [], pin, replaced))
-    this.edited = this.find(pin.key)
+  private async add(pin: PinnedMistake, replaced?: string) {
+    if (!(await this.keep((pins) => addTrainingPin(pins, pin, replaced)))) return
+    runInAction(() => {
+      this.edited = this.find(pin.key)
+      // Another window has taken the last place.
+      if (!this.edited) this.waiting = pin
+    })
   }
 
-  private keep(pins: readonly PinnedMistake[]) {
-    this.pins = pins
-    void this.store.writePins(pins).catch(logFailure('Training.pins'))
+  /** Answers whether it is on the disk, where other windows may have pinned something too. */
+  private async keep(change: (pins: readonly PinnedMistake[]) => readonly PinnedMistake[]): Promise<boolean> {
+    try {
+      const pins = await this.store.changePins(change)
+      runInAction(() => {
+        this.pins = pins
+      })
+      return true
+    } catch (error) {
+      logFailure('Training.pins')(error)
+      return false
+    }
   }
 
   private async load() {
