@@ -97,7 +97,7 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
     wrongMove: [
       '下了这手之后，你最怕对方怎么应？',
       '对方在这里有一手反击，看得到吗？',
-      '地方也许没错，换个次序再算一遍。',
+      '换一个第一手，对方还能这样应吗？',
       '再数一次双方的气。',
       '多算一步：对方应了之后，你接着怎么下？',
     ],
@@ -108,11 +108,7 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
       '位置有了，后面的变化由你来算。',
       '假如对方先占了这里，你会损失什么？',
     ],
-    illegalMove: [
-      '这里不能下，换一个交叉点试试。',
-      '这颗子下去就没有气了，再找别处。',
-      '如果是打劫，要先在别处下一手。',
-    ],
+    illegalMove: ['这里不能下，换一个交叉点试试。', '先看看这颗子下去还有没有气。', '如果是打劫，要先在别处下一手。'],
     solutionRevealed: [
       '在第一手停一下，猜猜对方怎么应。',
       '先跟着走一遍，再凭记忆摆一遍。',
@@ -130,7 +126,7 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
     wrongMove: [
       'What reply would you least like to face after that move?',
       'Your opponent has an answer here. Can you see it?',
-      'The area may be right. Try the moves in another order.',
+      'Start with another move. Does your opponent’s answer still work?',
       'Count the liberties once more, on both sides.',
       'Read one move further: what do you play after the reply?',
     ],
@@ -143,7 +139,7 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
     ],
     illegalMove: [
       'You can’t play there. Try a different intersection.',
-      'A stone there would have no liberties. Look for another point.',
+      'Check whether a stone there would have a liberty.',
       'If it’s a ko, you have to play somewhere else first.',
     ],
     solutionRevealed: [
