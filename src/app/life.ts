@@ -1,5 +1,7 @@
 import { reaction } from 'mobx'
 import { type Get, provider } from '#core/container.ts'
+import { appUiLocales } from '#core/l10n/locale.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
 import { backButtonProvider } from '#core/platform/back-button.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
@@ -32,6 +34,13 @@ export class AppLife {
     const router = get(routerProvider)
     const stops = [
       get(appLanguageProvider).start(),
+      reaction(
+        () => appUiLocales[get(appLanguageProvider).locale].tag,
+        (tag) => {
+          get(apiClientProvider).language = tag
+        },
+        { fireImmediately: true },
+      ),
       get(pendingRegionTransferProvider).start(),
       session.start(),
       router.start(),

@@ -50,6 +50,8 @@ export class ApiClient {
   readonly emailVerification = new EmailVerificationGate()
   readonly tokens: TokenStorage
   readonly guests: GuestCredentialStore
+  /** The app's own language, as a tag; the backend's texts come in it, whatever the device speaks. */
+  language: string | undefined
 
   constructor(
     readonly region: CurrentRegionEndpoints,
@@ -123,6 +125,7 @@ export class ApiClient {
     const token = skipBearerAuth ? undefined : (accessToken ?? (await this.bearerToken()))
     return {
       'Content-Type': 'application/json',
+      ...(this.language && { 'Accept-Language': this.language }),
       'X-Game-Protocol-Version': `${gameProtocolVersion}`,
       'X-Client-Type': clientType,
       'X-Client-Version': clientVersion,

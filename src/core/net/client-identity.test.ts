@@ -6,10 +6,12 @@ import { testBackend } from './test-backend.ts'
 
 it('puts the device and the app on every request', async () => {
   const { api, sent } = testBackend(() => ({ data: { hello: 1 } }))
+  api.language = 'ja'
   const ask = () => runGraphQlRequest(api, { name: 'hello', document: '' }, { parse: Number })
   await Promise.all([ask(), ask()])
   expect(sent[0]!.headers).toEqual({
     'Content-Type': 'application/json',
+    'Accept-Language': 'ja',
     'X-Game-Protocol-Version': '2',
     'X-Client-Type': 'android',
     'X-Client-Version': '1.3.0+70',
