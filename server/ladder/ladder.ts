@@ -172,7 +172,7 @@ export const queries = {
     const isOnline = group.slots.some(({ problemId }) => problemId === variant.problemId)
     return {
       problemId: problem.id,
-      title: titleOf(problem, await languageOf(context)),
+      title: titleOf(problem, languageOf(context)),
       groupNo: group.groupNo,
       slotNo: input.slotNo,
       problemRevision: input.problemRevision,
@@ -245,7 +245,7 @@ export const mutations = {
        on conflict (player_id, release_id) do update set last_played_group = excluded.last_played_group`,
       [playerId, releaseId, groupNo],
     )
-    const locale = await languageOf(context)
+    const locale = languageOf(context)
     return {
       sessionId,
       playPreferences: await preferencesOf(context, playerId),

@@ -59,7 +59,7 @@ function provenMoves(problem: ProblemBody, moves: readonly Move[]): BoardPoint[]
   return found
 }
 
-/** What the engine would play in the fight, the best first. Moves that win it for sure go before all others. */
+/** What the engine would play in the fight, the best first; only the moves that win it for sure, where they are known. */
 export async function candidatesFor(
   { engines }: Region,
   problem: ProblemBody,
@@ -94,7 +94,7 @@ function rank(
   const unseen = proven
     .filter((point) => !inside.some((move) => samePoint(move, point)))
     .map((point) => ({ ...point, visits: 1, variation: [{ x: point.column, y: point.row }] }))
-  const ranked = [...inside.filter(isProven), ...unseen, ...inside.filter((move) => !isProven(move))]
+  const ranked = proven.length > 0 ? [...inside.filter(isProven), ...unseen] : inside
   const best = ranked.slice(0, mostCandidates)
   const total = best.reduce((sum, move) => sum + move.visits, 0) || 1
   return best.map(({ column, row, visits, variation }) => ({

@@ -104,7 +104,7 @@ export const queries = {
   },
 
   async blitzProblem({ difficulty }: { difficulty: string }, context: Context) {
-    return plainProblem(await problemForRun(context, difficulty), await languageOf(context))
+    return plainProblem(await problemForRun(context, difficulty), languageOf(context))
   },
 
   async endlessBest(_: unknown, context: Context) {
@@ -120,7 +120,7 @@ export const queries = {
     const problem = await problemForRun(context, difficulty)
     // The app tells which problems it has shown in a run against the clock only.
     await noteSeen(context, problem.id)
-    return plainProblem(problem, await languageOf(context))
+    return plainProblem(problem, languageOf(context))
   },
 
   async challengeStages(_: unknown, context: Context) {
@@ -131,7 +131,7 @@ export const queries = {
         )
       : []
     const bests = new Map(rows.map((row) => [row.challenge, row]))
-    const locale = await languageOf(context)
+    const locale = languageOf(context)
     return stages.map((stage) => {
       const best = bests.get(challengeOf(stage))
       return {
@@ -150,7 +150,7 @@ export const queries = {
   },
 
   async challengeStageProblems({ stageId }: { stageId: number }, context: Context) {
-    const locale = await languageOf(context)
+    const locale = languageOf(context)
     return problemsOfStage(stageNumbered(stageId)).map((problem, index) => plainProblem(problem, locale, index))
   },
 }

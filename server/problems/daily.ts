@@ -156,7 +156,7 @@ export const queries = {
       problem: envelopeOf(
         problemOfVariant(variant),
         variant.ordinal,
-        await languageOf(context),
+        languageOf(context),
         turnOf(edition.date, slotNo),
       ),
     }
@@ -164,7 +164,7 @@ export const queries = {
 
   async dailyProblem(_: unknown, context: Context) {
     const { edition } = await currentEdition(context)
-    return plainProblem(problemOfVariant(edition.problems[0]!), await languageOf(context))
+    return plainProblem(problemOfVariant(edition.problems[0]!), languageOf(context))
   },
 }
 

@@ -13,16 +13,8 @@ import { plainProblem, problemIdOf, summaryOf } from './document.ts'
 import { type Attempt, noteShown, recordAttempt, solvedByGrade } from './progress.ts'
 import { type KnowledgeTag, knowledgeTags, tagName, tagsOfProblem } from './texts.ts'
 
-/** The language that titles come in: the app's own, when the player's account knows it. */
-export async function languageOf({ region, caller, client }: Context): Promise<AppUiLocale> {
-  const [settings] = caller
-    ? await region.database.query<{ app_language: string | null }>(
-        'select app_language from player_settings where player_id = $1',
-        [caller.id],
-      )
-    : []
-  return localeOf(settings?.app_language ?? client.languages)
-}
+/** The language that titles come in: the one the app is read in, where it asks. */
+export const languageOf = ({ client }: Context): AppUiLocale => localeOf(client.languages)
 
 /** A problem by its id, its slug or one of its variants. */
 export function problemNamed(key: string): ProblemBody {
@@ -106,7 +98,7 @@ export const queries = {
     const found = problemsFor(wish)
     const most = clamp(size, 1, mostListed)
     const listed = wish.problemIds?.length ? found : await unsolvedFirst(context, found)
-    const locale = await languageOf(context)
+    const locale = languageOf(context)
     return listed.slice(page * most, (page + 1) * most).map((problem) => summaryOf(problem, locale))
   },
 
@@ -146,7 +138,7 @@ export const queries = {
       'select problem_id from problem_favorites where player_id = $1 order by added_at desc, problem_id',
       [known(context).id],
     )
-    const locale = await languageOf(context)
+    const locale = languageOf(context)
     return rows.flatMap(({ problem_id: id }) => {
       const problem = findProblem(id)
       return problem ? summaryOf(problem, locale) : []
@@ -220,7 +212,7 @@ export const mutations = {
     const problem = input.problem ? named : (await inOrderFor(region, caller?.id, problemsFor(input, rank)))[0]
     if (!problem) return { problem: null }
     const turn = caller && (await noteShown(region, caller.id, problem.id))
-    return { problem: plainProblem(problem, await languageOf(context), turn) }
+    return { problem: plainProblem(problem, languageOf(context), turn) }
   },
 
   async submitProblemAttempt({ input }: { input: PlainAttempt }, context: Context) {

@@ -156,7 +156,7 @@ export const queries = {
       problem: envelopeOf(
         problem,
         position.ordinal,
-        await languageOf(context),
+        languageOf(context),
         (session.started_at.getTime() % mostInSession) + positionNo,
       ),
     }
@@ -175,7 +175,7 @@ export const queries = {
       const at = row.last_wrong_at.getTime()
       return !after || at < time || (at === time && row.problem_id > problemId)
     })
-    const locale = await languageOf(context)
+    const locale = languageOf(context)
     return pageOf(
       rows.slice(0, size + 1).map((row) => ({
         ...row,

@@ -54,7 +54,7 @@ export const AiSolveButton = observer(function AiSolveButton({
         icon={<Bot />}
         label={texts.aiSolve}
         badge={ai.usesLeft}
-        on={ai.isOpen}
+        on={ai.isOpen || ai.isAnalyzing}
         data-key={dataKey}
         onClick={player.canAskAi ? run : undefined}
       />
