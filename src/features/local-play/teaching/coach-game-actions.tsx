@@ -52,7 +52,7 @@ const AfterGame = observer(function AfterGame({ play }: { play: CoachPlayControl
     navigation.push('/ai/training/review', reviewLaunchOf(record, game))
   }
   return (
-    <div className="flex min-h-19 items-center gap-3 px-3">
+    <div className="flex min-h-19 items-center gap-3 px-3 *:px-3">
       <Button
         wide
         kind="secondary"
