@@ -53,6 +53,7 @@ const MatchPlayer = observer(function MatchPlayer({ room, color }: { room: RoomC
       black={color === 'black'}
       alignEnd={color === 'white'}
       name={seat ? name : texts.waitingForOpponent}
+      isEmpty={!seat}
       line={isAway && !isMe ? absence : seat?.goRank && rankLabel(texts, seat.goRank)}
       avatarUrl={seat?.avatarUrl}
       asset={robotAvatarAsset(seat?.userId)}

@@ -26,6 +26,8 @@ export function TurnCard({ isTurn, remainingMs, onTap, className, ...rest }: Tur
 export interface PlayerCardProps {
   readonly black: boolean
   readonly name: string
+  /** Nobody sits there yet: the name says so. */
+  readonly isEmpty?: boolean
   /** Rank, region and the like. */
   readonly line?: ReactNode
   readonly avatarUrl?: string | undefined
@@ -59,7 +61,7 @@ export function PlayerCard(props: PlayerCardProps) {
       className={classNames('player-card', alignEnd && 'player-card-end')}
     >
       <span className="relative flex-none" title={props.badgeTitle}>
-        <PlayerAvatar name={name} imageUrl={props.avatarUrl} asset={props.asset} size={34} />
+        <PlayerAvatar name={props.isEmpty ? null : name} imageUrl={props.avatarUrl} asset={props.asset} size={34} />
         {badge && <span className="player-badge">{badge}</span>}
       </span>
       <span className="min-w-0 flex-1">
