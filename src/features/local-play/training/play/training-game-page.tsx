@@ -338,11 +338,14 @@ const Tools = observer(function Tools({ play, ask, onEstimate, onReview, onBack 
   )
 })
 
-/** Below the board: what the player has to decide, else how this game is played. */
+/**
+ * Below the board: what the player has to decide, else how this game is played. Where there is room for both, the board
+ * keeps its place when a question comes.
+ */
 const Below = observer(function Below({ play, onBack }: { play: TrainingGameController; onBack: () => void }) {
   const hasQuestion = play.mistake || play.passWarning || play.isRetryShown
   return (
-    <div className="min-h-46 px-3 pt-1 pb-3">
+    <div className="px-3 pt-1 pb-3 [@media(height>=720px)]:min-h-46">
       <PassPanel play={play} />
       <RetryPanel play={play} onBack={onBack} />
       <MistakeAlertPanel play={play} />
