@@ -45,6 +45,9 @@ export function radiusOf({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now
   return 1 + Math.floor(Math.max(now - queuedAt.getTime(), 0) / 1000)
 }
 
+/** Rather a person so many ranks away than one of the server's own players, who would sit down now. */
+const lastRadius = 4
+
 /** Who looks for a game under one of these rule sets plays it no differently under the other. */
 const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
 const gameOf = ({ board_size: size, rules }: Ticket) => `${size} ${sameGame[rules] ?? rules}`
@@ -56,9 +59,13 @@ export function pairUp(tickets: readonly Ticket[], now: number): (readonly [Tick
   for (let first = waiting.shift(); first; first = waiting.shift()) {
     const { rating } = first
     const distance = (other: Ticket) => Math.abs(other.rating - rating)
-    const most = (other: Ticket) => perRank * Math.min(radiusOf(first!, now), radiusOf(other, now))
+    const radius = (other: Ticket) => {
+      const accepted = Math.min(radiusOf(first, now), radiusOf(other, now))
+      const isLast = [first, other].some((ticket) => ticket.house_at.getTime() <= now)
+      return isLast ? Math.max(accepted, lastRadius) : accepted
+    }
     const [second] = waiting
-      .filter((other) => gameOf(other) === gameOf(first!) && distance(other) <= most(other))
+      .filter((other) => gameOf(other) === gameOf(first!) && distance(other) <= perRank * radius(other))
       .sort((a, b) => distance(a) - distance(b))
     if (!second) continue
     waiting.splice(waiting.indexOf(second), 1)

@@ -23,6 +23,11 @@ test.each<[string, Ticket[], string]>([
   ['the longest waiting first', [ticket('a', 1500, 1), ticket('b', 1510, 9), ticket('c', 1520, 1)], 'b-a'],
   ['nobody too far away at once', [ticket('a', 1500, 0), ticket('b', 1700, 9)], ''],
   ['somebody further away after a while', [ticket('a', 1500, 3), ticket('b', 1700, 9)], 'b-a'],
+  [
+    'a person rather than one of the house',
+    [{ ...ticket('a', 1500, 3), house_at: new Date(now) }, ticket('b', 1700, 0)],
+    'a-b',
+  ],
   ['nobody on another board', [ticket('a', 1500, 9), ticket('b', 1500, 9, 9)], ''],
   ['nobody who counts otherwise', [ticket('a', 1500, 9), ticket('b', 1500, 9, 19, 'japanese')], ''],
   ['who plays the same under another name', [ticket('a', 1500, 9), ticket('b', 1500, 3, 19, 'aga')], 'a-b'],
