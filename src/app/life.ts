@@ -36,8 +36,10 @@ export class AppLife {
       get(appLanguageProvider).start(),
       reaction(
         () => appUiLocales[get(appLanguageProvider).locale].tag,
-        (tag) => {
+        (tag, before) => {
           get(apiClientProvider).language = tag
+          // What the backend said before, it said in the old language.
+          if (before) void get(queryClientProvider).invalidateQueries()
         },
         { fireImmediately: true },
       ),
