@@ -78,7 +78,8 @@ export class TrainingEngineSession {
     const choice = await this.lease.engine.chooseMove(color, visits)
     const { resign } = choice
     const point = boardPointOf(choice)
-    if (!resign) this.played.push({ color, point })
+    // On the engine's board a resignation is a pass.
+    this.played.push({ color, point })
     return { point, resign }
   }
 

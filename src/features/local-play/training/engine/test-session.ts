@@ -45,7 +45,7 @@ export function testSession({ judge = () => ({}), choose = () => ({}), owner = 0
     async chooseMove(color, visits) {
       calls.push(`choose ${color} ${visits}`)
       const choice = { x: -1, y: -1, resign: false, ...choose(moves) }
-      if (!choice.resign) moves.push(choice.x < 0 ? undefined : { column: choice.x, row: choice.y })
+      moves.push(choice.x < 0 ? undefined : { column: choice.x, row: choice.y })
       return choice
     },
     async ownership(size) {
