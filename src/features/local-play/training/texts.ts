@@ -1,6 +1,13 @@
 import type { OwnText } from '#core/l10n/table.ts'
 
 export const trainingTexts = {
+  aiPassed: {
+    en: 'AI passed',
+    ja: 'AIがパスしました',
+    ko: 'AI가 한 수 쉬었어요',
+    zhCn: 'AI 停了一手',
+    zhTw: 'AI 停了一手',
+  },
   cloudConsent: {
     en: 'Finished games are sent to the server, which looks at your mistakes more closely.',
     ja: '終局した対局をサーバーに送り、ミスをさらに詳しく解析します。',

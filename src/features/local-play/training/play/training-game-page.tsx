@@ -24,7 +24,7 @@ import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { countedBoard } from '../../counted-board.ts'
 import { localEstimateState } from '../../estimate-state.ts'
 import { useStoneSounds } from '../../stone-sounds.ts'
@@ -33,6 +33,7 @@ import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { trainingStoresProvider } from '../data/training-store.ts'
 import { openTrainingSessionProvider, TrainingEngine } from '../engine/training-engine.ts'
 import { PinnedMistakes } from '../review/pinned-mistakes.tsx'
+import { trainingTexts } from '../texts.ts'
 import { useTrainee, useTrainingPath } from '../trainee.ts'
 import { outcomeOf, outcomeTitles, ResultDialog, SuddenDeathDialog } from './end-dialogs.tsx'
 import type { TrainingSnapshot } from './launch.ts'
@@ -225,11 +226,16 @@ function trainingStatusText({ phase, game, passWarning, mistake }: TrainingGameC
 /** Whose turn it is, and how the game stands. */
 const Status = observer(function Status({ play }: { play: TrainingGameController }) {
   const texts = useTexts()
-  const { phase, canMove, standing, standingWanted } = play
+  const own = useOwnTexts(trainingTexts)
+  const { phase, game, canMove, standing, standingWanted } = play
+  const lastMove = game.moves.at(-1)
+  // Nothing on the board would tell.
+  const hasAiPassed = canMove && lastMove && !lastMove.point
   const tone = phase === 'engineFailed' ? 'text-red' : canMove ? 'text-primary' : 'text-muted'
   return (
     <div className="flex flex-col items-center gap-0.5 px-4 pb-2 text-center">
       <p role="status" data-key="training.status" className={`font-semibold ${tone}`}>
+        {hasAiPassed && `${own.aiPassed} · `}
         {texts[trainingStatusText(play)]}
       </p>
       {standingWanted && (
