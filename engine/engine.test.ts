@@ -48,6 +48,23 @@ test.each([
   expect(move).toEqual({ x: 4, y: 5, resign: false })
 })
 
+test('plays on with many stones against it, as in every game that has just begun', async () => {
+  const engine = engineWith(`
+    . . . . . . . . .
+    . . . . . . . . .
+    . . X . X . X . .
+    . . . . . . . . .
+    . . X . X . X . .
+    . . . . . . . . .
+    . . X . X . X . .
+    . . . . . . . . .
+    . . . . . . . . .`)
+  for (let move = 0; move < 3; move++) {
+    expect((await engine.chooseMove(WHITE, LIMITS)).resign).toBe(false)
+    await engine.chooseMove(BLACK, LIMITS)
+  }
+})
+
 test('does not run in a ladder that it loses', async () => {
   const engine = engineWith(`
     . . . . . . . . .
@@ -99,8 +116,8 @@ test('resigns when it has lost beyond doubt, but not at the first sign of it', a
     . X . . . . . X .
     . X X X X X X X .
     . . . . . . . . .
-    . . X . X . X . .
-    . . . . . . . . .`)
+    . X X . X . X X .
+    . . X . X . X . .`)
   expect((await engine.chooseMove(WHITE, LIMITS)).resign).toBe(false)
   engine.play(BLACK, 0, 0)
   expect((await engine.chooseMove(WHITE, LIMITS)).resign).toBe(true)

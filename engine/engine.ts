@@ -39,7 +39,7 @@ const VISIT: Effort = { playouts: 10, seconds: 0.02 }
 /** Fewer playouts do not tell whose a point is. */
 const FEWEST_PLAYOUTS = 100
 
-/** The engine resigns when it has less than this chance to win, twice in a row, and is far behind. */
+/** The engine resigns when it has less than this chance to win, twice in a row, and is far behind in a game not young. */
 const LOST = 0.06
 
 /** A game is young until there are moves for this share of the board. */
@@ -117,7 +117,7 @@ export class Engine {
     }
     const effort = { playouts: skill.playouts, seconds: seconds || skill.seconds }
     await this.think(colour, effort, true)
-    const isLost = search.lead < -game.size && search.winShare < LOST
+    const isLost = !this.isYoung && search.lead < -game.size && search.winShare < LOST
     const resign = isLost && this.lost.has(colour)
     if (isLost) this.lost.add(colour)
     else this.lost.delete(colour)
@@ -144,7 +144,7 @@ export class Engine {
       moves: best.map((node) => ({
         ...coordinates(tree.move[node]!),
         visits: Math.ceil((asked * tree.visits[node]!) / playouts),
-        ...forBlack(colour, search.winShareAfter(node), search.leadAfter(node)),
+        ...forBlack(colour, search.valueOf(node), search.leadAfter(node)),
         pv: tree.line(node, LONGEST_LINE).flatMap((move) => Object.values(coordinates(move))),
       })),
     }

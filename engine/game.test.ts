@@ -68,3 +68,19 @@ test('a move taken back leaves the game as it was before, its forbidden points i
   expect(game.refusal(pointAt(1, 1), WHITE)).toBe('ko')
   expect(game.refusal(pointAt(4, 4), WHITE)).toBeUndefined()
 })
+
+test.each([
+  ['a game as usual', 'B33 W55 B53', WHITE, -1],
+  ['a pass', 'B33 W55 B-- W53', BLACK, -1],
+  ['a stone on an empty edge', 'B33 W55 B08 W53', BLACK, -1],
+  ['a stone on the edge with others near', 'B22 W55 B01 W53', BLACK, 0],
+  ['given stones', 'B22 B66 B26', WHITE, -3],
+  ['a position that was set up, with black to move', 'B22 B66 B26 W33 W34', BLACK, 0],
+  ['another one, and two moves later', 'W33 W34 B22 B66 W44 B55', WHITE, -1],
+])('counts whose stones have done more: %s', (_, line, toMove, ahead) => {
+  const game = new Game(9, 7, RULES.chinese!)
+  for (const [colour, x, y] of line.split(' ')) {
+    game.play(x === '-' ? PASS : pointAt(Number(x), Number(y)), colour === 'B' ? BLACK : WHITE)
+  }
+  expect(game.stonesAhead(toMove)).toBe(ahead)
+})

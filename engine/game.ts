@@ -1,5 +1,5 @@
 import { Board } from './board.ts'
-import { BLACK, EDGE, EMPTY, PASS, POINTS } from './points.ts'
+import { BLACK, columnOf, EDGE, EMPTY, PASS, POINTS, rowOf } from './points.ts'
 import { Random } from './random.ts'
 import type { Rules } from './rules.ts'
 
@@ -97,6 +97,34 @@ export class Game {
     let extra = 0
     for (const { colour, point } of this.moves) if (point !== PASS) extra += colour === BLACK ? 1 : -1
     return extra
+  }
+
+  /**
+   * How many more stones the player to move has played to some purpose than the other one. Given stones count; a position
+   * that was set up in both colours is taken for one of a game in which nobody has wasted a move.
+   */
+  stonesAhead(toMove: number): number {
+    const { moves } = this
+    const begin = moves.findLastIndex((move, index) => move.colour === moves[index - 1]?.colour) + 1
+    const isGiven = moves.slice(0, begin).every((move) => move.colour === BLACK)
+    const blackBegins = isGiven || (moves[begin]?.colour ?? toMove) === BLACK
+    let ahead = blackBegins ? 0 : 1
+    for (let index = isGiven ? 0 : begin; index < moves.length; index++) {
+      if (!this.isWasted(index)) ahead += moves[index]!.colour === BLACK ? 1 : -1
+    }
+    return toMove === BLACK ? ahead : -ahead
+  }
+
+  /** Whether a move was a pass, or on the edge where nothing was near. */
+  private isWasted(index: number): boolean {
+    const { point } = this.moves[index]!
+    if (point === PASS) return true
+    const [column, row] = [columnOf(point), rowOf(point)]
+    const last = this.size - 1
+    if (column > 0 && column < last && row > 0 && row < last) return false
+    const isNear = ({ point: other }: Move) =>
+      other !== PASS && Math.abs(columnOf(other) - column) < 3 && Math.abs(rowOf(other) - row) < 3
+    return !this.moves.slice(0, index).some(isNear)
   }
 
   private repeats(position: number, toMove: number): boolean {

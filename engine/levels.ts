@@ -51,7 +51,7 @@ export const LEVELS: readonly Level[] = [
   level('6k', 32, search(400), sight(5.2, 2)),
   level('4k', 40, search(1200), sight(5.8, 4)),
   level('2k', 48, search(3000), search(100)),
-  level('1d', 56, search(7500), search(300)),
+  level('1d', 56, search(7500), search(700)),
   level('2d', 64, search(Number.POSITIVE_INFINITY), search(Number.POSITIVE_INFINITY)),
 ]
 

@@ -3,7 +3,7 @@ import type { Game, Move } from './game.ts'
 import { isSelfAtari } from './ladder.ts'
 import type { Network } from './network/network.ts'
 import type { Playouts } from './playout.ts'
-import { BLACK, columnOf, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW, rowOf } from './points.ts'
+import { BLACK, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW } from './points.ts'
 import { EYES } from './surroundings.ts'
 import { Tree } from './tree.ts'
 
@@ -21,11 +21,10 @@ const TRUST = 0.3
 /**
  * How much likely moves are favoured before they are tried (the constant of PUCT), and the power to which the network's
  * chances are raised. What the network says of the lead counts in proportion to what is open, up to a share. On small
- * boards playouts see to the end and may overrule it. On large ones it has learnt from games in which nobody wastes a move,
- * and does not see so many of the points that a wasted one costs.
+ * boards playouts see to the end and may overrule it.
  */
-const SMALL = { curiosity: 0.7, modesty: 0.7, trustInLead: 2, mostTrustInLead: 0.75, unseen: 0 }
-const LARGE = { curiosity: 2.2, modesty: 1, trustInLead: 4, mostTrustInLead: 1, unseen: 7 }
+const SMALL = { curiosity: 0.7, modesty: 0.7, trustInLead: 2, mostTrustInLead: 0.75 }
+const LARGE = { curiosity: 2.2, modesty: 1, trustInLead: 4, mostTrustInLead: 1 }
 
 /** How much worse than its position an untried move is taken to be (first-play urgency). */
 const DOUBT = 0.1
@@ -65,9 +64,8 @@ export class Search {
   private spareTree = new Tree(TREE_SIZE)
   /** The game that the tree belongs to. */
   private known: { readonly game: Game; readonly moves: readonly Move[]; readonly komi: number } | undefined
-  /** What the player to move has gained, in points and in odds to win, by moves that were wasted. */
-  private gain = 0
-  private betterOdds = 1
+  /** How many more stones than the other one the player to move has played to some purpose. */
+  private ahead = 0
   private visitsToExpand = 0
   private belief = LARGE
   private network: Network
@@ -89,6 +87,7 @@ export class Search {
     this.belief = game.size < LARGEST_BOARD ? SMALL : LARGE
     this.network = this.networkFor(game.size)
     this.colour = colour
+    this.ahead = game.stonesAhead(colour)
     if (node === 0) return
     this.visitsToExpand = visitsToExpand(game.size)
     this.playout.held.fill(0)
@@ -99,11 +98,10 @@ export class Search {
     if (node !== undefined && this.tree.childCount[node]! > 0) {
       this.spareTree.growFrom(this.tree, node, (move) => !game.refusal(move, colour))
       ;[this.tree, this.spareTree] = [this.spareTree, this.tree]
-      this.look(game.board, colour, game.lastPoints(3), true)
+      this.look(game.board, colour, 0)
       const first = this.tree.firstChild[0]!
       const moves = this.tree.move.subarray(first, first + this.tree.childCount[0]!)
       this.tree.chance.set(this.chancesOf(moves), first)
-      this.gainByWaste(game, colour)
       return
     }
     this.tree.clear()
@@ -111,7 +109,6 @@ export class Search {
     this.path[0] = 0
     this.board.copyFrom(game.board)
     this.expand(0, colour)
-    this.gainByWaste(game, colour)
   }
 
   private networkFor(size: number): Network {
@@ -130,16 +127,7 @@ export class Search {
 
   /** The chance of the player to move to win. */
   get winShare(): number {
-    return this.withGain(1 - this.valueOf(0))
-  }
-
-  /** What it is after one of the moves that were tried. */
-  winShareAfter(child: number): number {
-    return this.withGain(this.valueOf(child))
-  }
-
-  private withGain(share: number): number {
-    return (share * this.betterOdds) / (share * this.betterOdds + 1 - share)
+    return 1 - this.valueOf(0)
   }
 
   /** Whose each point will be, from 1 (black's) to -1: playouts know what is settled, the network what is likely. */
@@ -167,7 +155,7 @@ export class Search {
     const { trustInLead, mostTrustInLead } = this.belief
     const trust = Math.min(mostTrustInLead, (trustInLead * doubt) / board.size ** 2)
     const lead = owned + trust * (this.leads / this.looks - owned) - this.known!.komi
-    return (this.colour === BLACK ? lead : -lead) + this.gain
+    return this.colour === BLACK ? lead : -lead
   }
 
   /** What his lead comes to after one of the moves that were tried. */
@@ -229,16 +217,6 @@ export class Search {
     return true
   }
 
-  /** Call it when the network has just seen the position. The less is open, the less a move is worth. */
-  private gainByWaste(game: Game, colour: number): void {
-    const { owners, spread } = this.network
-    const area = game.size ** 2
-    const doubt = area - owners.reduce((sum, owner) => sum + Math.abs(owner), 0)
-    const wasted = wastedMoves(game, 3 - colour) - wastedMoves(game, colour)
-    this.gain = this.belief.unseen * wasted * Math.min(1, (1.6 * doubt) / area)
-    this.betterOdds = Math.exp(this.gain / spread)
-  }
-
   /** Where the tree has the position that a game has come to, if it is the same game. */
   private nodeOf(game: Game, colour: number): number | undefined {
     const { known, tree } = this
@@ -263,7 +241,7 @@ export class Search {
     const { komi } = this.known!
     const node = path[depth]!
     if (tree.length + MOST_MOVES >= tree.capacity) return
-    this.look(board, colour, this.lastMoves(depth), depth === 0)
+    this.look(board, colour, depth)
     const moves = this.sensibleMoves(colour, depth === 0)
     const chances = this.chancesOf(moves)
     tree.firstChild[node] = tree.length
@@ -287,10 +265,11 @@ export class Search {
   }
 
   /** All depends on how the position itself is seen, so that one is worth a closer look. */
-  private look(board: Board, colour: number, last: readonly number[], isRoot: boolean): void {
+  private look(board: Board, colour: number, depth: number): void {
     const { network, seen } = this
-    if (isRoot) network.lookFromAllSides(board, colour, last)
-    else network.look(board, colour, last)
+    const last = this.lastMoves(depth)
+    if (depth === 0) network.lookFromAllSides(board, colour, last, this.ahead)
+    else network.look(board, colour, last, this.aheadAt(depth))
     for (let point = 0; point < POINTS; point++) {
       seen[point]! += colour === BLACK ? network.owners[point]! : -network.owners[point]!
     }
@@ -318,6 +297,14 @@ export class Search {
     const { tree, path } = this
     const inTree = Array.from({ length: Math.min(depth, 3) }, (_, index) => tree.move[path[depth - index]!]!)
     return [...inTree, ...this.known!.game.lastPoints(3)].slice(0, 3)
+  }
+
+  /** What `ahead` is for the player to move at the end of the path. */
+  private aheadAt(depth: number): number {
+    const { tree, path } = this
+    let ahead = this.ahead
+    for (let i = 1; i <= depth; i++) ahead = (tree.move[path[i]!] === PASS ? 0 : -1) - ahead
+    return ahead
   }
 
   /** The child to look at next: good so far, or likely and not much tried. */
@@ -379,22 +366,6 @@ export class Search {
       }
     }
   }
-}
-
-/**
- * How often a player has passed, or played on the edge where nothing was near. As long as somebody moves twice in a row, a
- * position is being set up.
- */
-function wastedMoves({ moves, size }: Game, colour: number): number {
-  const isNear = (one: number, other: number) =>
-    Math.max(Math.abs(columnOf(one) - columnOf(other)), Math.abs(rowOf(one) - rowOf(other))) < 3
-  const isOnEdge = (point: number) => [columnOf(point), rowOf(point)].some((line) => line === 0 || line === size - 1)
-  const setUp = moves.findLastIndex((move, index) => move.colour === moves[index - 1]?.colour)
-  return moves.filter((move, index) => {
-    if (move.colour !== colour || index <= setUp) return false
-    const { point } = move
-    return point === PASS || (isOnEdge(point) && !moves.slice(0, index).some((other) => isNear(point, other.point)))
-  }).length
 }
 
 /** A share on the scale of logits, on which what several witnesses say adds up. */

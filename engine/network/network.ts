@@ -86,15 +86,18 @@ export class Network {
     return new Network(await kernels, weights)
   }
 
-  /** Judges a position. `last` are the last moves, the latest first. */
-  look(board: Board, colour: number, last: readonly number[]): void {
+  /**
+   * Judges a position. `last` are the last moves, the latest first; `ahead` is how many more stones the side to move has
+   * played than the other, which only the lead depends on.
+   */
+  look(board: Board, colour: number, last: readonly number[], ahead = 0): void {
     if (board.size !== this.size) this.prepare(board.size)
     this.planes.look(board, colour, last)
-    this.judge(colour, this.sides[0]!)
+    this.judge(colour, this.sides[0]!, ahead)
   }
 
   /** The same more surely, from all eight sides: they look a little different to the network. */
-  lookFromAllSides(board: Board, colour: number, last: readonly number[]): void {
+  lookFromAllSides(board: Board, colour: number, last: readonly number[], ahead = 0): void {
     if (board.size !== this.size) this.prepare(board.size)
     this.planes.look(board, colour, last)
     const appeal = new Float32Array(POINTS)
@@ -102,7 +105,7 @@ export class Network {
     let lead = 0
     let spread = 0
     for (const side of this.sides) {
-      this.judge(colour, side)
+      this.judge(colour, side, ahead)
       for (let point = 0; point < POINTS; point++) {
         appeal[point]! += this.appeal[point]! / this.sides.length
         owners[point]! += this.owners[point]! / this.sides.length
@@ -116,7 +119,7 @@ export class Network {
     this.spread = spread
   }
 
-  private judge(colour: number, side: Int16Array): void {
+  private judge(colour: number, side: Int16Array, ahead: number): void {
     const { kernels, memory, planes, size, image, inner, scratch } = this
     const { channels } = this.weights
     const start = this.common[colour === BLACK ? 0 : 1]
@@ -134,7 +137,7 @@ export class Network {
       kernels.convolve(inner, second.weights, second.bias, image, image, scratch, size, channels)
     }
     this.judgePoints(side)
-    this.judgeBoard(colour)
+    this.judgeBoard(ahead)
   }
 
   /** The chance to win when the side to move gets so many points on top of those on the board. */
@@ -202,7 +205,7 @@ export class Network {
     }
   }
 
-  private judgeBoard(colour: number): void {
+  private judgeBoard(ahead: number): void {
     const { weights, owners, size } = this
     const summary = this.summarise(this.image).map((value) => value / 10)
     let owned = 0
@@ -213,7 +216,7 @@ export class Network {
     }
     const known = new Float32Array(weights.value.inputs)
     known.set(summary)
-    known.set([owned / 20, certain / size ** 2, colour === BLACK ? 1 : 0], summary.length)
+    known.set([owned / 20, certain / size ** 2, ahead / 4], summary.length)
     const [lead, spread] = apply(weights.results, apply(weights.value, known).map(positive)) as unknown as [
       number,
       number,

@@ -7,7 +7,7 @@ import sys
 import numpy as np
 import torch
 
-from network import BLACK_TO_MOVE, PLANES, load
+from network import PLANES, load
 
 net, saved = load(sys.argv[1])
 content = [struct.pack("<3I", saved["channels"], saved["blocks"], PLANES)]
@@ -22,10 +22,6 @@ def write(*layers):
     content.append(scale.numpy().astype("<f4").tobytes() + bias.numpy().astype("<f4").tobytes())
     content.append(steps + b"\0" * (-len(steps) % 4))
 
-
-# Training never shows who is to move, and what it never shows must not count.
-net.first.weight.data[:, BLACK_TO_MOVE] = 0
-net.value.weight.data[:, -1] = 0
 
 write(net.first)
 for block in net.blocks:

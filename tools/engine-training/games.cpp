@@ -38,13 +38,15 @@ int moves_of(void* games, int index, uint16_t* out) {
   return game.length;
 }
 
-void sensible(void* games, int index, uint8_t* out) {
-  const Game& game = at(games, index);
-  memset(out, 0, 361);
-  for (int i = 0; i < game.board.empty_count; i++) {
-    int point = game.board.empty[i];
-    out[(point / WIDTH - 1) * 19 + point % WIDTH - 1] =
-        !game.board.is_eye(point, game.colour) && game.board.is_legal(point, game.colour);
+void sensible(void* games, int count, uint8_t* out) {
+  memset(out, 0, 361 * count);
+  for (int index = 0; index < count; index++, out += 361) {
+    const Game& game = at(games, index);
+    for (int i = 0; i < game.board.empty_count; i++) {
+      int point = game.board.empty[i];
+      out[(point / WIDTH - 1) * 19 + point % WIDTH - 1] =
+          !game.board.is_eye(point, game.colour) && game.board.is_legal(point, game.colour);
+    }
   }
 }
 void put(void* games, int index, int move) {

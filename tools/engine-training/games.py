@@ -20,7 +20,8 @@ class Table:
         self.games = ctypes.c_void_p(self.lib.open_games(count))
         self.planes = np.zeros((count, PLANES, 19, 19), np.uint8)
         self.line = np.zeros(600, np.uint16)
-        self.moves, self.length, self.result, self.owner = [], [], [], []
+        self.moves, self.length, self.result, self.owner, self.begins = [], [], [], [], []
+        self.first = [0] * count  # the first move of each game that is worth learning from
         self.saved = time.time()
         os.makedirs(os.path.dirname(file), exist_ok=True)
 
@@ -39,6 +40,7 @@ class Table:
         self.length.append(length)
         self.result.append((1 if doubled > 0 else -1, abs(doubled)))
         self.owner.append(owners.copy())
+        self.begins.append(self.first[game])
         self.lib.restart(self.games, game)
 
     def save_now_and_then(self):
@@ -57,5 +59,6 @@ class Table:
             length=np.array(self.length, np.uint16),
             result=np.array(self.result, np.int16),
             owner=np.array(self.owner, np.int8),
+            first=np.array(self.begins, np.uint16),
         )
         os.replace(unfinished, self.file)

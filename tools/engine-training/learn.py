@@ -15,7 +15,7 @@ import numpy as np
 import torch
 import torch.nn.functional as F
 
-from network import BLACK_TO_MOVE, LAST, PLANES, Net
+from network import LAST, PLANES, Net
 from train import flatten, step
 
 BATCH = 256
@@ -71,8 +71,6 @@ class Lessons:
         owners = board(rows[:, 4 * area + 1 : 5 * area + 1].view(np.int8)).reshape(count, area).astype(np.float32)
         lead, komi = np.ascontiguousarray(rows[:, 5 * area + 1 : 5 * area + 5]).view(np.int16).astype(np.float32).T
         stood = rows[:, -1].astype(np.float32) / 250
-        # Komi tells who is to move.
-        planes[komi < 0, BLACK_TO_MOVE] = 1
         return [torch.from_numpy(np.ascontiguousarray(part)) for part in (planes, moves, owners, lead, komi / 2, stood)]
 
 

@@ -7,7 +7,6 @@ import torch.nn.functional as F
 from native import address, library
 
 PLANES = 24
-BLACK_TO_MOVE = 14
 LAST = torch.channels_last
 ops = library("pooling")
 
@@ -116,28 +115,32 @@ class Net(nn.Module):
         return F.relu_(image)
 
     @staticmethod
-    def known(planes, summary, owners):
-        """What the result of a game is guessed from."""
+    def known(summary, owners, ahead):
+        """
+        What the result of a game is guessed from. `ahead`: how many more stones the side to move has played to some purpose.
+        """
         owned = owners.sum(1, keepdim=True) / 20
         certain = owners.abs().mean(1, keepdim=True)
-        return torch.cat([summary, owned, certain, planes[:, BLACK_TO_MOVE, 0, :1].float()], 1)
+        return torch.cat([summary, owned, certain, ahead.float()[:, None] / 4], 1)
 
-    def features(self, planes):
+    def features(self, planes, ahead):
         image = self.image(planes)
         owners = torch.tanh(self.owner(F.relu(self.heads(image))).float().flatten(1))
-        return self.known(planes, pool(image) * 0.1, owners)
+        return self.known(pool(image) * 0.1, owners, ahead)
 
-    def forward(self, planes, results_teach=False):
+    def forward(self, planes, ahead=None, results_teach=False):
         """
         Logits of the moves (the last is a pass), lead and its spread for the side to move, owners from -1 to 1. The results
         of games between people are too noisy to teach the blocks, which then learn from moves and owners alone.
         """
+        if ahead is None:
+            ahead = torch.zeros(len(planes))
         image = self.image(planes)
         said = F.relu_(self.heads(image))
         owners = torch.tanh(self.owner(said).float().flatten(1))
         summary = pool(image) * 0.1
         moves = torch.cat([self.policy(said).float().flatten(1), exactly(self.passing, summary)], 1)
-        known = self.known(planes, summary, owners)
+        known = self.known(summary, owners, ahead)
         result = exactly(self.out, F.relu(exactly(self.value, known if results_teach else known.detach())))
         lead = owners.sum(1).detach() + result[:, 0] * 10
         return moves, lead, F.softplus(result[:, 1] + 1) * 10 + 0.5, owners

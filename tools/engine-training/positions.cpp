@@ -217,6 +217,24 @@ static bool replay(Board& board, const uint16_t* moves, int count, int size, int
   return true;
 }
 
+// Whether a move is a pass, or on the edge where nothing is near.
+static bool is_wasted(const uint16_t* moves, int index) {
+  int move = moves[index], x = move % 19, y = move / 19;
+  if (move == PASS) return true;
+  if (x > 0 && x < 18 && y > 0 && y < 18) return false;
+  for (int i = 0; i < index; i++)
+    if (moves[i] != PASS && abs(moves[i] % 19 - x) < 3 && abs(moves[i] / 19 - y) < 3) return false;
+  return true;
+}
+
+// How many more stones than white black has played to some purpose.
+static int extra_black_stones(const uint16_t* moves, int count) {
+  int extra = 0;
+  for (int i = 0; i < count; i++)
+    if (!is_wasted(moves, i)) extra += i % 2 ? -1 : 1;
+  return extra;
+}
+
 struct Chance {
   uint64_t state;
   uint64_t next() {
@@ -231,15 +249,16 @@ struct Chance {
 extern "C" {
 // See Games.batch in positions.py.
 void batch(const uint16_t* moves, const int64_t* start, const uint16_t* length, const int16_t* result, int64_t games,
+           const uint16_t* first,
            int count, uint64_t seed, const int32_t* owner_of, const int8_t* owners, int owned, uint8_t* planes,
-           int16_t* move, int16_t* lead, uint8_t* won, int8_t* komi, int8_t* owner) {
+           int16_t* move, int16_t* lead, uint8_t* won, int8_t* komi, int8_t* owner, int8_t* ahead) {
   Chance chance{seed * 1000003ull + 12345};
   for (int i = 0; i < 20; i++) chance.next();
   for (int i = 0; i < count;) {
     int64_t game = chance.next() % games;
     if (owned && chance.below(1000) < owned)
       while (owner_of[game] < 0) game = chance.next() % games;
-    int turn = chance.below(length[game]), symmetry = chance.below(8), last[3];
+    int from = first ? first[game] : 0, turn = from + chance.below(length[game] - from), symmetry = chance.below(8), last[3];
     const uint16_t* line = moves + start[game];
     Board board;
     if (!replay(board, line, turn, 19, last)) continue;
@@ -248,6 +267,7 @@ void batch(const uint16_t* moves, const int64_t* start, const uint16_t* length, 
     move[i] = line[turn] == PASS ? PASS : turned(line[turn], 19, symmetry);
     won[i] = result[2 * game] == sign;
     komi[i] = -13 * sign;
+    ahead[i] = sign * extra_black_stones(line, turn);
     lead[i] = margin ? (won[i] ? margin : -margin) - komi[i] : 9999;
     int8_t* to = owner + (int64_t)i * 361;
     memset(to, UNKNOWN, 361);

@@ -26,6 +26,7 @@ class Games:
         self.length = joined("length").astype(np.uint16)
         self.result = np.ascontiguousarray(joined("result").astype(np.int16))
         self.start = np.concatenate([[0], np.cumsum(self.length.astype(np.int64))[:-1]]).astype(np.int64)
+        self.first = joined("first").astype(np.uint16) if "first" in parts[0] else None
         self.owners = self.owner_of = None
         if "owner" in parts[0]:
             self.owners = np.ascontiguousarray(joined("owner"))
@@ -49,7 +50,8 @@ class Games:
         """
         One position from each of `count` random games, turned and mirrored at random: planes, next move (361 for a pass),
         doubled lead of the side to move (9999 when the game was not counted), whether it won, the doubled komi that it
-        gets, and final owners times 100 (UNKNOWN where nobody knows). `owned`: so many at least have owners.
+        gets, final owners times 100 (UNKNOWN where nobody knows), and how many more stones than the other it has played to
+        some purpose. `owned`: so many at least have owners.
         """
         planes = np.empty((count, PLANES, 19, 19), np.uint8)
         move = np.empty(count, np.int16)
@@ -57,13 +59,14 @@ class Games:
         won = np.empty(count, np.uint8)
         komi = np.empty(count, np.int8)
         owners = np.empty((count, 19, 19), np.int8)
+        ahead = np.empty(count, np.int8)
         given = (self.moves, self.start, self.length, self.result)
         lib.batch(
-            *map(address, given), ctypes.c_int64(len(self.length)), count, ctypes.c_uint64(seed),
+            *map(address, given), ctypes.c_int64(len(self.length)), address(self.first), count, ctypes.c_uint64(seed),
             address(self.owner_of), address(self.owners), int(owned * 1000),
-            *map(address, (planes, move, lead, won, komi, owners)),
+            *map(address, (planes, move, lead, won, komi, owners, ahead)),
         )
-        return planes, move, lead, won, komi, owners
+        return planes, move, lead, won, komi, owners, ahead
 
 
 def planes_after(moves, count, size, planes):

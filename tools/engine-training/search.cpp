@@ -8,7 +8,7 @@
 #include "playouts.h"
 using std::vector;
 
-static const int PASS = 361, PLANES = 24, BLACK_TO_MOVE = 14;
+static const int PASS = 361, PLANES = 24;
 static const int CONSIDERED = 8;
 static const int MOST_MOVES = 24;  // looked at in positions after the first
 static const float CURIOSITY = 1.1f, CONVICTION = 0.4f, NOBODY = -1e9f;
@@ -329,7 +329,7 @@ void ask(void* at, uint16_t* out) {
     for (int y = 0; y < size; y++)
       for (int x = 0; x < size; x++, out += PLANES)
         for (int plane = 0; plane < PLANES; plane++)
-          out[plane] = table.planes[plane * 361 + y * 19 + x] || (plane == BLACK_TO_MOVE && length % 2 == 0) ? 0x3f80 : 0;
+          out[plane] = table.planes[plane * 361 + y * 19 + x] ? 0x3f80 : 0;
   }
 }
 

@@ -37,11 +37,11 @@ def arguments():
     return parser.parse_args()
 
 
-def losses(net, batch, teaches_moves=True):
-    planes, move, lead, won, komi, owners = (torch.from_numpy(part) for part in batch)
+def losses(net, batch, is_own=False):
+    planes, move, lead, won, komi, owners, ahead = (torch.from_numpy(part) for part in batch)
     move = move.long()
     planes = planes.to(torch.bfloat16).contiguous(memory_format=LAST)
-    moves, expected, spread, owned = net(planes)
+    moves, expected, spread, owned = net(planes, ahead, results_teach=is_own)
 
     policy = F.cross_entropy(moves, move)
     sign = won.float() * 2 - 1
@@ -57,7 +57,7 @@ def losses(net, batch, teaches_moves=True):
     tilt = (error.mean(1) ** 2).mean()
     owner = (error**2).mean()
 
-    total = policy * teaches_moves + winner + 0.2 * points + 1.5 * owner + 6 * tilt
+    total = policy * (not is_own) + winner + (0.5 if is_own else 0.2) * points + 1.5 * owner + 6 * tilt
     same = (moves.argmax(1) == move).float().mean()
     return total, (policy, winner, points, owner, same, (margin * sign > 0).float().mean())
 
@@ -130,9 +130,9 @@ class Lessons:
         self.ends = Games(files) if files else None
 
     def next(self, number, seed):
-        if number % 4 == 1 and self.ends:
-            return self.ends.batch(self.batch, seed), False
-        return self.people.batch(self.batch, seed, owned=0.35), True
+        if number % 2 == 1 and self.ends:
+            return self.ends.batch(self.batch, seed), True
+        return self.people.batch(self.batch, seed, owned=0.35), False
 
 
 def work(options, rank, shared, lock, start):
@@ -153,8 +153,8 @@ def work(options, rank, shared, lock, start):
         number += 1
         weights.copy_(shared["weights"])
         slopes.zero_()
-        batch, teaches_moves = lessons.next(number, seed + number)
-        loss, parts = losses(net, batch, teaches_moves)
+        batch, is_own = lessons.next(number, seed + number)
+        loss, parts = losses(net, batch, is_own)
         loss.backward()
         with lock:
             shared["slopes"].add_(slopes)

@@ -30,9 +30,9 @@ def look(job):
     games = Games(games)
     found = []
     for start in range(0, count, 64):
-        planes, _, lead, won, komi, _ = games.batch(64, seed * 10**6 + start)
+        planes, _, lead, won, komi, _, ahead = games.batch(64, seed * 10**6 + start)
         with torch.no_grad():
-            features = net.features(fitting(planes))
+            features = net.features(fitting(planes), torch.from_numpy(ahead))
         result = np.stack([lead, won, komi], 1).astype(np.float32)
         found.append(torch.cat([features, torch.from_numpy(result)], 1))
     return torch.cat(found).numpy()
@@ -63,7 +63,7 @@ def main():
     parts = [collect(file, [name for name in FILES if name not in HELD_OUT][::6], count, 1)]
     own = glob.glob("ends/*[0-9].npz")
     if own:
-        parts.append(collect(file, own, count // 6, 20000))
+        parts.append(collect(file, own, count, 20000))
     rows = torch.cat(parts)
     test = collect(file, HELD_OUT, 12288, 10000)
 

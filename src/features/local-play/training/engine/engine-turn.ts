@@ -31,13 +31,8 @@ export async function chooseAiMove(session: TrainingEngineSession, game: Trainin
   const { config, moves, toPlay: color, board } = game
   const { boardSize, level, style } = config
   await session.show(config, moves)
-  if (style === 'standard') {
-    const choice = await session.chooseMove(color, standardStyleVisits(level, session.visits))
-    const isYoung = moves.length < boardSize ** 2 / 4
-    if (!choice.resign || !config.handicap || !isYoung) return choice
-    // Who gives handicap stones begins far behind: that alone is no reason to give up.
-    await session.show(config, moves)
-  }
+  if (style === 'standard') return session.chooseMove(color, standardStyleVisits(level, session.visits))
+
   const analysis = await session.analyse(color, styleVisits(style, level, session.visits), 8)
   const moveNumber = moves.length + 1
   if (moveNumber >= Math.floor(boardSize ** 2 / 2) && isLost(analysis, color)) return { resign: true }

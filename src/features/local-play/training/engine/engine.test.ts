@@ -90,24 +90,6 @@ test('a styled engine resigns only late, and passes when it has no idea', async 
   expect(await turn(4, { winrateBlack: 0.5 })).toEqual({ point: undefined, resign: false })
 })
 
-test('an engine that has given handicap stones does not resign at once', async () => {
-  const { calls, openSession } = testSession({
-    choose: () => ({ resign: true }),
-    judge: () => ({ winrateBlack: 0.99, moves: [candidate(8, 8)] }),
-  })
-  const session = await openSession()
-  const turn = (count: number) => {
-    const played = Array.from({ length: count }, (_, index): RecordMove => {
-      const point = { column: index % 9, row: 3 * Math.floor(index / 9) + 1 }
-      return { color: index % 2 ? 'black' : 'white', point }
-    })
-    return chooseAiMove(session, new TrainingGame({ ...usualTraining, handicap: 4 }, 'black', played))
-  }
-  expect(await turn(2)).toEqual({ point: { column: 8, row: 8 }, resign: false })
-  expect(calls.slice(-4)).toEqual(['choose white 8', 'undo', 'analyse white 16', 'white 8,8'])
-  expect(await turn(22)).toMatchObject({ resign: true })
-})
-
 test('each style has its taste among moves that are good enough', () => {
   const stones = [{ column: 15, row: 15, color: 'black' as const }]
   const board = new BoardPosition(19, { stones })
