@@ -29,6 +29,9 @@ async function swipe(page: Page, row: ReturnType<typeof keyed>) {
     await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(share) })
     await page.waitForTimeout(20)
   }
+  // The finger comes to rest: after a flick the browser takes the next tap for one that stops the page from gliding on.
+  await page.waitForTimeout(100)
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(0.1) })
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
