@@ -1,5 +1,5 @@
 import { timeAfter, timeAfterMove, timeUntilUp } from '#core/go/game-clock.ts'
-import { opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { opponentOf } from '#core/go/stone.ts'
 import type { Room } from './room.ts'
 
 /** A move may have been on its way for so long without costing its player time. */
@@ -12,22 +12,21 @@ export function flagFallsAt({ clocks, running, time }: Room): number | undefined
   return running && running.since + timeUntilUp(clocks[running.color], time.periodMs) + onTheWayMs
 }
 
-/** Charges a move to its player's clock and starts the other one. */
+/** Charges a turn to its player's clock and starts the other one. */
 export function pressClock({ clocks, running, time }: Room, now: number, thinkMs?: number): Clocks {
   if (!running) return { clocks }
   const { color, since } = running
   const elapsed = Math.max(now - since, 0)
-  const thought = Math.min(elapsed, Math.max(thinkMs ?? elapsed, elapsed - onTheWayMs))
+  const thought = Math.min(elapsed, Math.max(thinkMs ?? elapsed, elapsed - onTheWayMs, 0))
   const inTime = Math.min(thought, timeUntilUp(clocks[color], time.periodMs) - 1)
   const left = timeAfterMove(clocks[color], inTime, time.periodMs) ?? clocks[color]
   return { clocks: { ...clocks, [color]: left }, running: { color: opponentOf(color), since: now } }
 }
 
-/** Charges what was thought so far. Then this side's clock runs, or none. */
-export function turnClock({ clocks, running, time }: Room, now: number, next?: StoneColor): Clocks {
-  const following = next && { color: next, since: now }
-  if (!running) return { clocks, running: following }
+/** Charges what was thought so far. Then no clock runs. */
+export function stopClock({ clocks, running, time }: Room, now: number): Clocks {
+  if (!running) return { clocks }
   const { color, since } = running
   const left = timeAfter(clocks[color], Math.max(now - since, 0), time.periodMs)
-  return { clocks: { ...clocks, [color]: left ?? { mainMs: 0, periods: 0, periodMs: 0 } }, running: following }
+  return { clocks: { ...clocks, [color]: left ?? { mainMs: 0, periods: 0, periodMs: 0 } }, running: undefined }
 }

@@ -1,6 +1,6 @@
 import { sgfResult } from '#core/go/sgf-text.ts'
 import type { StoneColor } from '#core/go/stone.ts'
-import { turnClock } from './clock.ts'
+import { stopClock } from './clock.ts'
 import { tell } from './event.ts'
 import type { FinishReason, Negotiation, Room } from './room.ts'
 
@@ -25,7 +25,7 @@ export function finish(room: Room, reason: FinishReason, now: number, outcome: O
   const isLongEnough = room.moves.length >= fewestMoves
   const finished: Room = {
     ...room,
-    ...turnClock(room, now),
+    ...stopClock(room, now),
     status: isLongEnough ? 'FINISHED' : 'ABORTED',
     negotiation: lapsed(room.negotiation),
     end: isLongEnough
@@ -39,7 +39,7 @@ export function finish(room: Room, reason: FinishReason, now: number, outcome: O
 export function abort(room: Room, reason: FinishReason, now: number): Room {
   const aborted: Room = {
     ...room,
-    ...turnClock(room, now),
+    ...stopClock(room, now),
     status: 'ABORTED',
     start: room.status === 'WAITING' ? { ...room.start, phase: 'CANCELLED' } : room.start,
     negotiation: lapsed(room.negotiation),

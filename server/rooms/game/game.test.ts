@@ -111,6 +111,7 @@ describe('the clock', () => {
     const move = { playerId: 'ann', vertex: 'C3', turn: room.turn, moveNo: 0 }
     expect(playMove(room, { ...move, thinkMs: 2700 }, now + 3000).clocks.black.mainMs).toBe(5 * minute - 2700)
     expect(playMove(room, { ...move, thinkMs: 0 }, now + 3000).clocks.black.mainMs).toBe(5 * minute - 2500)
+    expect(playMove(room, { ...move, thinkMs: -2000 }, now + 100).clocks.black.mainMs).toBe(5 * minute)
   })
 
   test('time that runs out ends the game although nobody moves', () => {
@@ -258,6 +259,17 @@ describe('agreements', () => {
     expect(room.moves.map(({ vertex }) => vertex).join(' ')).toBe(left)
     expect(room).toMatchObject({ running: { color: 'black' }, negotiation: { status: 'ACCEPTED' }, turn: turn + 1 })
     play('D5')
+  })
+
+  test('who allows a takeback in byo-yomi begins the next turn with a whole period', () => {
+    play('C3', 1000)
+    play('G7', 5 * minute + 1000)
+    play('G3', 1000)
+    now += 39_000
+    ask('UNDO', 'ann')
+    answer(true)
+    play('D5')
+    expect(room.clocks.white).toEqual({ mainMs: 0, periods: 2, periodMs: 20_000 })
   })
 
   test('one of the server’s players answers a request before playing on', () => {

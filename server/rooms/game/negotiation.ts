@@ -1,5 +1,5 @@
 import { opponentOf, type StoneColor } from '#core/go/stone.ts'
-import { turnClock } from './clock.ts'
+import { pressClock } from './clock.ts'
 import { tell } from './event.ts'
 import { finish } from './finish.ts'
 import { boardAfter, type Negotiation, ownSeat, type Room, refused, requireStatus } from './room.ts'
@@ -61,10 +61,10 @@ function movesToTakeBack({ moves }: Room, color: StoneColor): number | undefined
   return own < 0 ? undefined : moves.length - own
 }
 
-/** Time that was spent stays spent. */
+/** Time that was spent stays spent. Who allowed it begins the next turn as after a move of their own. */
 function takeBack(room: Room, color: StoneColor, now: number): Room {
   const moves = room.moves.slice(0, room.moves.length - (movesToTakeBack(room, color) ?? 0))
-  const clock = room.running?.color === color ? {} : turnClock(room, now, color)
+  const clock = room.running?.color === color ? {} : pressClock(room, now)
   const back: Room = {
     ...room,
     ...clock,

@@ -2,7 +2,7 @@ import { countBoard, pointsOf } from '#core/go/board-count.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
 import { sgfResult } from '#core/go/sgf-text.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
-import { turnClock } from './clock.ts'
+import { stopClock } from './clock.ts'
 import { tell } from './event.ts'
 import { finish } from './finish.ts'
 import { labelOf, ownSeat, pointOf, type Room, refused, requireStatus, type Score, toPlay } from './room.ts'
@@ -19,7 +19,7 @@ interface ScoringCommand {
 
 /** Both have passed: clocks stand still until the players agree on the dead stones. */
 export function startScoring(room: Room, now: number): Room {
-  const scoring: Room = { ...room, ...turnClock(room, now), status: 'SCORING', scoringSince: now, score: undefined }
+  const scoring: Room = { ...room, ...stopClock(room, now), status: 'SCORING', scoringSince: now, score: undefined }
   return tell(scoring, 'SCORING_STARTED', now, { changed: ['game'] })
 }
 
@@ -67,8 +67,8 @@ export function continuePlay(room: Room, command: ScoringCommand, now: number): 
   if (command.version < (room.moves.at(-1)?.version ?? 0)) throw refused('STALE_GAME_VERSION', 'The count has changed')
   const playing: Room = {
     ...room,
-    ...turnClock(room, now, toPlay(room)),
     status: 'PLAYING',
+    running: { color: toPlay(room), since: now },
     turn: room.turn + 1,
     resumedAt: room.moves.length,
     scoringSince: undefined,
