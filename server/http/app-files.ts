@@ -2,6 +2,7 @@ import { createReadStream } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
+import { pipeline } from 'node:stream'
 import { promisify } from 'node:util'
 import { brotliCompress, constants, gzip } from 'node:zlib'
 import { handoffPath } from '#core/net/web-origin.ts'
@@ -114,8 +115,6 @@ export function sendPart(request: IncomingMessage, response: ServerResponse, fil
     ...(isPart && { 'Content-Range': `bytes ${start}-${end}/${size}` }),
   })
   if (request.method === 'HEAD' || size === 0) response.end()
-  else
-    createReadStream(file, { start, end })
-      .on('error', () => response.destroy())
-      .pipe(response)
+  // Closes the file, too, when the caller hangs up in the middle.
+  else pipeline(createReadStream(file, { start, end }), response, () => {})
 }

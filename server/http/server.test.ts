@@ -1,6 +1,6 @@
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
+import fs, { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs'
 import promises from 'node:fs/promises'
-import { request } from 'node:http'
+import { get, request } from 'node:http'
 import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -195,6 +195,20 @@ describe('the built app', () => {
   ])('a sound is sent in parts: %s', async (range, status, text, sent) => {
     const { body, ...answer } = await send('/stone.wav', { Range: range })
     expect([answer.status, String(body), answer.headers['content-range']]).toEqual([status, text, sent])
+  })
+
+  test('a file is closed when its download breaks off', async () => {
+    writeFileSync(path.join(dist, 'long.wav'), '')
+    truncateSync(path.join(dist, 'long.wav'), 50_000_000)
+    const opened = vi.spyOn(fs, 'createReadStream')
+    syncBuiltinESMExports()
+    const options = { port: server.home.port, path: '/long.wav', agent: false }
+    await new Promise<void>((resolve) => {
+      get(options, (response) => response.once('data', () => response.destroy()).once('close', resolve))
+    })
+    await expect.poll(() => opened.mock.results[0]?.value.closed, { timeout: 10_000 }).toBe(true)
+    opened.mockRestore()
+    syncBuiltinESMExports()
   })
 
   test('opens the app for who comes with a code, and lets the browser tell nobody of that address', async () => {
