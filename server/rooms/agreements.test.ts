@@ -2,6 +2,7 @@ import { beforeAll, expect, test, vi } from 'vitest'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
+import { finish } from './game/finish.ts'
 import { startGame } from './game/seats.ts'
 
 const server = testServer({ gameTime: '600' })
@@ -125,4 +126,24 @@ test('an offer that is accepted and withdrawn at the same moment leaves nobody i
   for (const player of [ann, bob]) {
     expect((await player.ask('query activeGameSession { activeGameSession { id } }')).data).toBeNull()
   }
+})
+
+test("none of the server's players accepts a rematch that nobody waits for any longer", async () => {
+  const eve = await newSeatedPlayer(server.home)
+  const { roomId } = (
+    await eve.send('startQuickGame', { boardSize: 9, playerColor: 'BLACK', opponentRank: '9k', rules: 'chinese' })
+  ).data
+  const rooms = roomsOf(server.home)
+  await rooms.change(roomId, (room, now) => ({
+    ...finish(room, 'RESIGN', now, { winner: 'white' }),
+    status: 'FINISHED',
+  }))
+  const { data: offer } = await eve.send('requestRematch', { roomId, idempotencyKey: 'again' }, '{ id status }')
+  expect(offer.status).toBe('PENDING')
+  await server.home.database.query(
+    `update rematch_offers set offered_at = now() - interval '1 hour', expires_at = now() - interval '59 minutes' where id = $1`,
+    [offer.id],
+  )
+  const state = 'query rematchState($roomId: ID!) { rematchState(roomId: $roomId) { available offer { status } } }'
+  expect((await eve.ask(state, { roomId })).data).toEqual({ available: true, offer: { status: 'EXPIRED' } })
 })

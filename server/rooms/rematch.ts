@@ -41,8 +41,10 @@ async function offerOf({ database }: Region, id: string): Promise<Offer> {
 const hasExpired = ({ status, expires_at: expiresAt }: Offer) =>
   status === 'PENDING' && expiresAt.getTime() < Date.now()
 
+/** Somebody waits for the answer. */
+const isOpen = (offer: Offer) => offer.status === 'PENDING' && !hasExpired(offer)
+
 function told(offer: Offer, playerId: string) {
-  const isOpen = offer.status === 'PENDING' && !hasExpired(offer)
   const requestedByMe = offer.player_id === playerId
   return {
     id: offer.id,
@@ -50,8 +52,8 @@ function told(offer: Offer, playerId: string) {
     sourceRoomId: offer.room_id,
     status: hasExpired(offer) ? 'EXPIRED' : offer.status,
     requestedByMe,
-    canRespond: isOpen && !requestedByMe,
-    canCancel: isOpen && requestedByMe,
+    canRespond: isOpen(offer) && !requestedByMe,
+    canCancel: isOpen(offer) && requestedByMe,
     newRoomId: offer.status === 'ACCEPTED' ? offer.new_room_id : undefined,
   }
 }
@@ -73,12 +75,11 @@ export const queries = {
     const room = await roomsOf(region).get(roomId)
     ownSeat(room, playerId)
     let offer = await newestOffer(region, roomId)
-    const house = room.seats.find((other) => other.isHouse)
-    if (house && offer?.status === 'PENDING' && Date.now() - offer.offered_at.getTime() > houseMs) {
+    const hasHouse = room.seats.some((other) => other.isHouse)
+    if (hasHouse && offer && isOpen(offer) && Date.now() - offer.offered_at.getTime() > houseMs) {
       offer = await accept(region, room, offer)
     }
-    const isOpen = offer && (!hasExpired(offer) || offer.status !== 'PENDING')
-    const available = !isOpen && (await isFree(region, room))
+    const available = (!offer || hasExpired(offer)) && (await isFree(region, room))
     return { available, reasonCode: available ? undefined : 'NOT_NOW', offer: offer && told(offer, playerId) }
   },
 }
@@ -93,7 +94,7 @@ export const mutations = {
       await region.database.hold(`rematch:${room.id}`)
       const open = await newestOffer(region, room.id)
       // Both may have asked at the same moment: the second sees the offer of the first and can accept it.
-      if (open?.status === 'PENDING' && !hasExpired(open)) return open.id
+      if (open && isOpen(open)) return open.id
       if (!(await isFree(region, room))) throw refused('REMATCH_NOT_AVAILABLE', 'Your opponent has left')
       const [offer] = await region.database.query<Offer>(
         `insert into rematch_offers (id, room_id, player_id, new_room_id, expires_at)
@@ -112,7 +113,7 @@ export const mutations = {
     const room = await roomsOf(region).get(offer.room_id)
     ownSeat(room, playerId)
     if (offer.player_id === playerId) throw refused('REMATCH_NOT_AVAILABLE', 'This offer is your own')
-    if (offer.status !== 'PENDING' || hasExpired(offer)) return told(offer, playerId)
+    if (!isOpen(offer)) return told(offer, playerId)
     return told(input.accept ? await accept(region, room, offer) : await close(region, offer, 'DECLINED'), playerId)
   },
 
