@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { EngineClient } from '#core/engine/engine-client.ts'
 import { ulid } from '#core/ids.ts'
-import { findRecord } from '../records/records.ts'
+import { findRecord, keepRecord } from '../records/records.ts'
 import { ask, newPlayer, startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
@@ -141,4 +141,22 @@ test('where the server names its testers, nobody else plays with a coach', async
   expect((await ask(server.home, 'query viewer { viewer { internalTester } }', {}, here)).data.internalTester).toBe(
     true,
   )
+})
+
+test('a game with a coach never takes the place of one against a person', async () => {
+  const player = await newPlayer(server.home)
+  const id = ulid()
+  const lost = {
+    id,
+    source: 'ROOM',
+    boardSize: 9,
+    rules: 'chinese',
+    komi: 7.5,
+    result: 'W+R',
+    sgf: '(;SZ[9])',
+  } as const
+  await keepRecord(server.home, { ...lost, blackPlayerId: player.id, moveCount: 40, playedAt: new Date() }, [player.id])
+  await start(player, id)
+  await end(player, id, { resultCode: 'WIN', sgf: '(;GM[1]SZ[9]RU[chinese]KM[7.5]RE[B+R];B[ee])' })
+  expect(await findRecord(server.home, player.id, id)).toMatchObject({ source: 'ROOM', outcome: 'LOSS' })
 })

@@ -60,7 +60,9 @@ export async function keepRecord({ database }: Region, record: NewRecord, player
        = (excluded.source, excluded.board_size, excluded.rules, excluded.komi, excluded.black_player,
          excluded.black_player_id, excluded.white_player, excluded.white_player_id, excluded.result,
          excluded.finish_reason, excluded.outcome, excluded.move_count, excluded.sgf, excluded.metadata,
-         excluded.played_at)`,
+         excluded.played_at)
+       -- Other ids come from devices: none of them may take the place of a game against a person.
+       where game_records.source <> 'ROOM' or excluded.source = 'ROOM'`,
       [
         playerId,
         record.id,
