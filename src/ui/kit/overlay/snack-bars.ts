@@ -9,7 +9,7 @@ export interface SnackBar {
 const secondsShown = 4
 const secondsShownWithAction = 7
 
-/** Short messages at the foot of the screen. A new one takes the place of the one that stands. */
+/** Short messages at the top of the screen. A new one takes the place of the one that stands. */
 export class SnackBars {
   current: SnackBar | undefined
   private timer: ReturnType<typeof setTimeout> | undefined
