@@ -47,6 +47,15 @@ test('a good answer is shown to its end, and the mistake comes back tomorrow', a
   await expect.poll(async () => (await store.readMistakeBookFile()).items[0]).toMatchObject({ stage: 1 })
 })
 
+test('what the review recommended is right, however much less a closer look thought of the position', async () => {
+  const item = { ...mistake(1), candidates: [{ ...at(6, 6), winRate: 0.5, line: [at(6, 6)] }] }
+  const { openSession } = testSession()
+  const store = new TrainingStore('anna', memoryFiles())
+  const challenge = new Challenge({ items: [item] }, new TrainingEngine(openSession), store)
+  await challenge.play(6, 6)
+  expect([challenge.phase, challenge.verdict?.isRight]).toEqual(['demo', true])
+})
+
 test('the same mistake again leads to a choice of two, and counts as wrong', async () => {
   const { challenge, store } = await facing(1)
   await challenge.play(0, 0)

@@ -171,9 +171,11 @@ export class Challenge {
 
   /** What is known of the position answers at once; for other moves the engine is asked. */
   private async judge(item: MistakeItem, game: TrainingGame, point: BoardPoint): Promise<Judgement | undefined> {
-    const { color, actual, actualLoss, candidates, beforeWinRateBlack } = item
+    const { color, actual, actualLoss, best, bestLine, candidates, beforeWinRateBlack } = item
     const lossAt = (winRate: number) => Math.max(winRateFor(color, beforeWinRateBlack) - winRateFor(color, winRate), 0)
     if (samePoint(point, actual)) return { loss: actualLoss, line: [] }
+    // The chances before it are those of a quicker look, by which even the recommended move could seem a loss.
+    if (samePoint(point, best)) return { loss: 0, line: bestLine }
     const known = candidates.find((candidate) => samePoint(candidate, point))
     if (known) return { loss: lossAt(known.winRate), line: known.line }
     const analysis = await this.engine.run(async (session) => {
