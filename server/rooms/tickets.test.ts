@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
+import { startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { pairUp, type Ticket } from './matchmaker.ts'
 
@@ -36,7 +37,7 @@ test.each<[string, Ticket[], string]>([
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
 })
 
-const server = testServer({ gameTime: '600' })
+const server = testServer({ gameTime: '600', housePlayers: false })
 
 const ticketFields = 'ticketId status roomId goRank rankIndex searchRadius boardSize kind'
 const enqueue = (player: SeatedPlayer, boardSize = 19) =>
@@ -92,6 +93,7 @@ test('two who look for a game meet; each is told, and what happens moves both ra
 })
 
 test("who stays alone meets one of the server's players within seconds, and can give up before", async () => {
+  const server = await startTestServer({ gameTime: '600' })
   const ann = await newSeatedPlayer(server.home, { rank: '12k' })
   const { data: given } = await enqueue(ann, 9)
   const cancel = 'mutation cancelMatch($ticketId: ID!) { cancelMatch(ticketId: $ticketId) { ok } }'
@@ -105,6 +107,7 @@ test("who stays alone meets one of the server's players within seconds, and can 
   expect(seats.map(({ goRank }: { goRank: string }) => Number.parseInt(goRank, 10))).toSatisfy((ranks: number[]) =>
     ranks.every((rank) => Math.abs(rank - 12) <= 2),
   )
+  await server.close()
 })
 
 test('who begins another game is looked for no longer, and spoils nobody’s search', async () => {

@@ -24,6 +24,17 @@ async function quickGame(playerColor = 'BLACK') {
   return data
 }
 
+/** Keeps the only engine, so that none of the server's players can move. Returns what sets it free. */
+async function holdEngine() {
+  const ends: (() => void)[] = []
+  const held = server.home.engines.run('game', () => new Promise<void>((end) => ends.push(end)))
+  await expect.poll(() => ends.length).toBe(1)
+  return () => {
+    ends[0]!()
+    return held
+  }
+}
+
 const vertices = async (roomId: string) =>
   (await ann.session(roomId)).moves.map(({ vertex }: { vertex: string | null }) => vertex ?? '-')
 
@@ -80,6 +91,7 @@ test("one of the server's players who has won lets the game end as soon as the o
 })
 
 test('nobody wins by having a game counted that has hardly begun', async () => {
+  const freeEngine = await holdEngine()
   const { roomId, seats } = await quickGame('WHITE')
   const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
   await roomsOf(server.home).change(roomId, (before, now) =>
@@ -88,6 +100,7 @@ test('nobody wins by having a game counted that has hardly begun', async () => {
       return playMove(room, { playerId, vertex, turn: room.turn, moveNo }, now)
     }, before),
   )
+  await freeEngine()
   const text = `mutation adjudicateGame($input: GameAdjudicationInput!) { adjudicateGame(input: $input) { result } }`
   const { data: count } = await ann.ask(text, { input: { roomId, boardSize: 9 } })
   expect(count.result).toMatch(/^W/)
@@ -102,17 +115,14 @@ test('nobody wins by having a game counted that has hardly begun', async () => {
 
 test('games that are begun and left keep no engine from others', async () => {
   const { engines } = server.home
-  const ends: (() => void)[] = []
-  const held = engines.run('game', () => new Promise<void>((end) => ends.push(end)))
-  await expect.poll(() => ends.length).toBe(1)
+  const freeEngine = await holdEngine()
   const thinking = vi.spyOn(EngineClient.prototype, 'chooseMove')
   for (let left = 1; left <= 3; left++) {
     const { roomId } = await quickGame('WHITE')
     await expect.poll(() => engines.waiting).toBe(left)
     await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
   }
-  ends[0]!()
-  await held
+  await freeEngine()
   await engines.run('game', async () => {})
   expect(thinking).not.toHaveBeenCalled()
   thinking.mockRestore()
