@@ -99,20 +99,21 @@ test('one session holds a few connections, one network no more than a crowd', as
   expect(open.filter(({ socket }) => socket.readyState === WebSocket.OPEN)).toHaveLength(8)
   for (const { socket } of open) socket.close()
 
-  const answers = await Promise.all(
+  // All stay until the last one has its answer: what was opened is forgotten every few seconds, what is open is not.
+  const crowd = await Promise.all(
     Array.from({ length: 320 }, async () => {
       const socket = new WebSocket(`ws://localhost:${server.home.port}/graphql/ws`, {
         headers: { 'X-Forwarded-For': '203.0.113.5' },
       })
-      const [answer] = await Promise.race([
+      const [status] = await Promise.race([
         once(socket, 'open'),
         once(socket, 'unexpected-response').then(([, { statusCode }]) => [statusCode]),
       ])
-      socket.on('error', () => {}).terminate()
-      return answer as number | undefined
+      return { socket, status: status as number | undefined }
     }),
   )
-  expect(answers.filter((status) => status === 429).length).toBeGreaterThanOrEqual(20)
+  for (const { socket } of crowd) socket.on('error', () => {}).terminate()
+  expect(crowd.filter(({ status }) => status === 429).length).toBeGreaterThanOrEqual(20)
   expect((await ask(server.home, 'query businessDay { businessDay { date } }')).code).toBeUndefined()
 })
 
