@@ -37,12 +37,12 @@ export function ProblemCard({
       <button type="button" className="flex flex-1 flex-col gap-2 rounded-lg p-3 text-start" onClick={onOpen}>
         <span className={`flex min-h-8 items-center gap-2 ${end ? 'pr-9' : ''}`}>
           {difficulty && <AccentChip accent="problems">{difficultyLabel(texts, difficulty)}</AccentChip>}
-          {moveCount > 0 && <span className="truncate text-xs text-muted">{texts.xMoves(moveCount)}</span>}
         </span>
         <ProblemThumbnail problem={problem} />
         <span className="line-clamp-3 text-sm font-semibold">{problem.title}</span>
         <span className="mt-auto flex flex-wrap gap-1 text-xs text-muted">
           <span className="rounded-full bg-surface-mid px-2 py-0.5">{texts.boardSizeName(boardSize)}</span>
+          {moveCount > 0 && <span className="rounded-full bg-surface-mid px-2 py-0.5">{texts.xMoves(moveCount)}</span>}
           {about && <span className="rounded-full bg-surface-mid px-2 py-0.5">{about}</span>}
           {wrongCount > 0 && <AccentChip accent="review">{texts.wrongX(wrongCount)}</AccentChip>}
           {isFromGame && sourceMoveNumber !== undefined && (

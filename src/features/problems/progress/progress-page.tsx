@@ -11,8 +11,9 @@ import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { difficultyLabel } from '../cards/grades.ts'
+import { problemTexts } from '../texts.ts'
 import { progressServiceProvider } from './progress-service.ts'
 import { progressSnapshotsProvider } from './snapshots.ts'
 import type { ProgressSummary } from './summary.ts'
@@ -52,11 +53,12 @@ export default function ProgressPage() {
 
 const ProgressSummaryView = observer(function ProgressSummaryView({ summary }: { summary: ProgressSummary }) {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
   const { rank, totalSolved, totalAttempted, currentStreak, totalProblems, difficultyProgress, recentSolved } = summary
   const share = shareOf(totalSolved, totalProblems)
   const cells = [
-    [texts.rank, rank ? difficultyLabel(texts, rank) : '—'],
+    [say(problemTexts.rankByProblems), rank ? difficultyLabel(texts, rank) : '—'],
     [texts.solved, totalSolved],
     [texts.attempted, totalAttempted ?? '—'],
     [texts.streak, currentStreak],
