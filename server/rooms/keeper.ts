@@ -150,25 +150,36 @@ export class RoomKeeper {
 
   private beat() {
     return this.region.database.query(
-      'insert into room_pulse (beat_at) values (now()) on conflict (only_one) do update set beat_at = now()',
+      `insert into room_pulse (beat_at) values (clock_timestamp())
+       on conflict (only_one) do update set beat_at = excluded.beat_at`,
     )
   }
 
-  /** Nobody could play while no process was there: all clocks stand where they stood then. */
+  /**
+   * Nobody could play while no process was there: all clocks stand where they stood then. Processes that start together
+   * wait here for the first: they would end the games that it has not come to yet.
+   */
   private async makeGoodOutage(): Promise<void> {
     const { database } = this.region
-    const rows = await database.transaction(async () => {
+    await database.transaction(async () => {
       await database.hold(`${database.schema}:outage`)
       const [pulse] = await database.query<{ beat_at: Date }>('select beat_at from room_pulse')
-      await this.beat()
       const since = pulse?.beat_at.getTime() ?? Date.now()
-      if (Date.now() - since < outageMs) return []
-      await database.query('update room_seats set last_seen_at = now() where is_open and last_seen_at is not null')
-      const open = await database.query<{ id: string }>('select id from rooms where due_at is not null')
-      return open.map(({ id }) => ({ id, since }))
-    })
-    for (const { id, since } of rows) {
-      await roomsOf(this.region).changeFirst(id, (room, now) => afterOutage(room, now + returnMs - since, now))
+      if (Date.now() - since > outageMs) await this.stopTheClocksFrom(since)
+      await this.beat()
+    }, true)
+  }
+
+  private async stopTheClocksFrom(since: number): Promise<void> {
+    const { database } = this.region
+    await database.query('update room_seats set last_seen_at = now() where is_open and last_seen_at is not null')
+    const open = await database.query<{ id: string }>('select id from rooms where due_at is not null')
+    for (const { id } of open) {
+      try {
+        await roomsOf(this.region).changeFirst(id, (room, now) => afterOutage(room, now + returnMs - since, now))
+      } catch (error) {
+        logFault(`Making good an outage in the room ${id}`, error)
+      }
     }
   }
 }

@@ -2,7 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, describe, expect, test, vi } from 'vitest'
+import type { DatabaseServer } from '../database/database.ts'
 import { openEmbedded } from '../database/embedded.ts'
+import { openPostgres } from '../database/postgres.ts'
 import { emptyFiles } from '../testing/database.ts'
 import { type GamesProcess, hearStones, playStone, startGamesProcess } from '../testing/games.ts'
 import type { NewGame } from '../testing/games-process.ts'
@@ -37,7 +39,9 @@ test("a process killed in the middle of a game goes on with it, and nobody's clo
   const onTheWay = playStone(first.port, white, roomId, 'G7', 1).catch(() => undefined)
   const before = await look(first, black, roomId)
   await Promise.all([first.kill(), onTheWay])
-  await moveBackAnHour(env.DATA_FOLDER)
+  const database = await openEmbedded(env.DATA_FOLDER)
+  await moveBackAnHour(database)
+  await database.close()
 
   const second = await startGamesProcess(env)
   const again = await playStone(second.port, white, roomId, 'G7', 1)
@@ -50,15 +54,14 @@ test("a process killed in the middle of a game goes on with it, and nobody's clo
 })
 
 /** As if nobody had started the server again for so long. */
-async function moveBackAnHour(dataFolder: string) {
-  const server = await openEmbedded(dataFolder)
+async function moveBackAnHour(server: DatabaseServer) {
   const database = server.schema('sg_main')
   await database.query(`update room_pulse set beat_at = beat_at - interval '1 hour'`)
   await database.query(
     `update rooms set due_at = due_at - interval '1 hour', state = jsonb_set(state::jsonb, '{running,since}',
-       to_jsonb((state::jsonb -> 'running' ->> 'since')::bigint - 3600000))::text`,
+       to_jsonb((state::jsonb -> 'running' ->> 'since')::bigint - 3600000))::text
+     where closed_at is null`,
   )
-  await server.close()
 }
 
 describe.skipIf(!postgres)('two processes on one database', () => {
@@ -84,5 +87,22 @@ describe.skipIf(!postgres)('two processes on one database', () => {
     expect((await playStone(right.port, black, roomId, 'G3', 2)).code).toBeUndefined()
     expect(vertices(await look(right, white, roomId))).toBe('C3 G7 G3')
     await right.kill()
+  })
+
+  test('start together after an outage and end no game by time, whatever is wrong with one of them', async () => {
+    const first = await startGamesProcess({ DATABASE_URL: url })
+    const { games } = await first.order({ games: 200, boardSize: 9 })
+    await first.kill()
+    const database = openPostgres(url)
+    await moveBackAnHour(database)
+    const { query } = database.schema('sg_main')
+    const [broken, ...others] = games.map(({ roomId }) => roomId)
+    await query(`update rooms set state = '{}' where id = $1`, [broken])
+
+    const both = await Promise.all([1, 2].map(() => startGamesProcess({ DATABASE_URL: url })))
+    const ended = 'select count(*)::int as count from rooms where closed_at is not null and id = any($1::text[])'
+    expect(await query(ended, [others])).toEqual([{ count: 0 }])
+    await Promise.all(both.map((server) => server.kill()))
+    await database.close()
   })
 })
