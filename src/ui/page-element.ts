@@ -1,4 +1,6 @@
 import { createContext, use, useCallback, useEffect, useRef, useSyncExternalStore } from 'react'
+import { reconnectionProvider } from '#core/platform/reconnection.ts'
+import { useService } from './services.ts'
 
 export const PageElementScope = createContext<HTMLElement | null>(null)
 
@@ -7,7 +9,8 @@ export function usePageElement(): HTMLElement | null {
   return use(PageElementScope)
 }
 
-const isCovered = (page: HTMLElement | null) => page?.closest('[inert]') != null
+/** Whether another page lies on this one. */
+export const isCovered = (page: HTMLElement | null) => page?.closest('[inert]') != null
 
 /** Whether the page lies open, with no other one on it. */
 export function usePageInSight(): boolean {
@@ -38,4 +41,15 @@ export function usePageReturn(returned: () => void): void {
     if (isInSight && !wasInSight.current) latest.current()
     wasInSight.current = isInSight
   }, [isInSight])
+}
+
+/** Runs while the page is in sight and the network is back, or the player: what did not come before may come now. */
+export function useReconnection(reconnected: () => void): void {
+  const reconnection = useService(reconnectionProvider)
+  const isInSight = usePageInSight()
+  const latest = useRef(reconnected)
+  useEffect(() => {
+    latest.current = reconnected
+  })
+  useEffect(() => (isInSight ? reconnection.listen(() => latest.current()) : undefined), [isInSight, reconnection])
 }

@@ -1,15 +1,14 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { use, useCallback, useEffect } from 'react'
+import { use, useEffect } from 'react'
 import type { Get } from '#core/container.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
-import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { matchmakingServiceProvider } from '#features/online-play/matchmaking/match-service.ts'
 import { outdateDailyEdition, useDailyEdition } from '#features/problem-modes/daily/daily-edition.ts'
 import { dailyFailureMessage } from '#features/problem-modes/daily/daily-problems.ts'
 import { problemServiceProvider } from '#features/problems/service.ts'
 import { outdate, SessionScope, useAnswer, useSnapshot } from '#ui/answer.ts'
-import { usePageInSight, usePageReturn } from '#ui/page-element.ts'
+import { usePageInSight, usePageReturn, useReconnection } from '#ui/page-element.ts'
 import { dailyCardOf, dailyCardSnapshotsProvider } from './daily-card.ts'
 import { dashboardSnapshotsProvider, type HomeDashboard, homeDashboardProvider } from './dashboard.ts'
 
@@ -34,12 +33,9 @@ export function useHome(get: Get) {
   })
   const daily = useDaily(get)
 
-  const refreshNumbers = useCallback(() => void outdate(client, 'home', 'active-game'), [client])
+  const refreshNumbers = () => void outdate(client, 'home', 'active-game')
   usePageReturn(refreshNumbers)
-  useEffect(
-    () => (isInFront ? get(reconnectionProvider).listen(refreshNumbers) : undefined),
-    [get, isInFront, refreshNumbers],
-  )
+  useReconnection(refreshNumbers)
 
   const numbers: HomeDashboard = dashboard.data ?? stored ?? {}
   return {

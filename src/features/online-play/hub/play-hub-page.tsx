@@ -12,7 +12,7 @@ import { Page } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useNavigation } from '#ui/navigation.ts'
-import { usePageReturn } from '#ui/page-element.ts'
+import { usePageReturn, useReconnection } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { QueueCard } from '../matchmaking/queue-card.tsx'
@@ -30,6 +30,7 @@ const PlayHubPage = observer(function PlayHubPage() {
   const locale = useAppLocale()
   const hub = useController((get) => newPlayHub(get, navigation, locale), locale)
   usePageReturn(hub.load)
+  useReconnection(hub.load)
 
   const isFree = viewer && !hub.activeRoomId
   const before = viewer ? <RatingSummary /> : <GuestCard />

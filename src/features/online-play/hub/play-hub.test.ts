@@ -16,25 +16,29 @@ interface Circumstances {
   readonly autoStart?: boolean
 }
 
-async function openHub({ ticket, game, autoStart = false }: Circumstances = {}, preferences = memoryPreferences()) {
+async function openHub(
+  { ticket, game, autoStart: isWanted = false }: Circumstances = {},
+  preferences = memoryPreferences(),
+) {
   const around = testMatchmaking()
   around.server.fetchMyMatchTicket.mockResolvedValue(ticket)
   around.server.activeGameSession.mockResolvedValue(game)
   const session = observable({ viewer: { id: 'me' } as { id: string } | undefined })
   const settings = { fetch: async () => ({ rulePreference: 'JAPANESE' }), update: vi.fn(async () => {}) }
+  const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
   const hub = new PlayHub(
     around.matchmaking,
     session as unknown as SessionController,
     preferences,
     settings as unknown as UserSettingsService,
-    observable.box(autoStart),
+    autoStart,
     { push: (to, payload) => void opened.push([to, payload]), go() {}, back() {} },
     'en',
   )
   const leave = hub.start()
   await expect.poll(() => hub.isOpen).toBe(true)
-  return { ...around, hub, session, settings, preferences, opened, leave }
+  return { ...around, hub, session, settings, preferences, autoStart, opened, leave }
 }
 
 it.each<[PlayLobbyEntry, string, unknown]>([
@@ -92,6 +96,22 @@ it.each<[string, Circumstances, string, unknown]>([
 ])('asked by another page to find a game, it %s', async (_, circumstances, to, payload) => {
   const { opened } = await openHub({ ...circumstances, autoStart: true })
   await expect.poll(() => opened).toEqual([[to, payload]])
+})
+
+it('finds a game each time that another page asks, though the hub looks anew when it comes into sight', async () => {
+  const { hub, autoStart, opened } = await openHub()
+  for (const times of [1, 2]) {
+    runInAction(() => autoStart.set(true))
+    void hub.load()
+    await expect.poll(() => opened.length).toBe(times)
+  }
+})
+
+it('still shows the way back into the game while the server gives no answer', async () => {
+  const { hub, server } = await openHub({ game: testSession() })
+  server.activeGameSession.mockRejectedValue(new Error('No network'))
+  await hub.load()
+  expect(hub.activeRoomId).toBe('room')
 })
 
 it('looks for the game that the player chose last time, also when another page asks', async () => {

@@ -86,27 +86,38 @@ export class PlayHub {
   /** Looks what the server knows of the player's games. */
   async load() {
     const isCurrent = this.loads.begin()
-    const isWanted = this.autoStart.get()
-    runInAction(() => this.autoStart.set(false))
     if (!this.session.viewer) return this.forgetGames()
-    const [capabilities, active, elsewhere, ticket] = await Promise.all([
+    const [capabilities, activeRoomId, elsewhere, ticket] = await Promise.all([
       this.matchmaking.capabilities().catch(() => undefined),
-      this.matchmaking.activeGameSession().catch(() => undefined),
+      this.matchmaking.activeGameSession().then(
+        (session) => session?.roomId,
+        // Without an answer the game that was known goes on.
+        () => this.activeRoomId,
+      ),
       this.matchmaking.activeCrossRegionRoom().catch(() => undefined),
       this.matchmaking.fetchMyMatchTicket().catch(() => undefined),
     ])
     if (!isCurrent()) return
     runInAction(() => {
       if (capabilities) this.isOpen = capabilities.startExperience
-      this.activeRoomId = active?.roomId ?? elsewhere
+      this.activeRoomId = activeRoomId ?? elsewhere
       if (ticket?.status === 'queued' && !this.queue.ticket) this.queue.follow(ticket)
     })
-    if (!isWanted) return
+    if (!this.autoStart.get()) return
     await this.choices
-    if (isCurrent()) await this.startWanted()
+    // Only now is the wish granted: another look may have begun meanwhile, which then sees to it.
+    if (isCurrent() && this.takeWish()) await this.startWanted()
+  }
+
+  /** Whether another page has asked for a game; it begins once. */
+  private takeWish(): boolean {
+    const isWanted = this.autoStart.get()
+    this.autoStart.set(false)
+    return isWanted
   }
 
   private forgetGames() {
+    this.takeWish()
     this.activeRoomId = undefined
     this.queue.stop()
   }

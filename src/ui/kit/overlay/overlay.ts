@@ -1,5 +1,5 @@
 import { useHoldBack } from '#ui/navigation.ts'
-import { usePageElement } from '#ui/page-element.ts'
+import { isCovered, usePageElement } from '#ui/page-element.ts'
 
 /**
  * How overlays of the page behave: they open inside its element, going back closes them, and the Escape key that is meant for the page
@@ -21,7 +21,7 @@ export function usePageOverlay({
   return {
     container: page ?? undefined,
     onOpenChange(open: boolean, { reason }: { reason: string }) {
-      if (open || page?.inert) return
+      if (open || isCovered(page)) return
       const asked = reason === 'close-press' || reason === 'imperative-action'
       if (dismissible || asked) onClose()
     },
