@@ -5,7 +5,7 @@ import { logFault } from '../log.ts'
 import { perRank } from '../ranks/strength.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
-import { canCarryGame, housePlayerFor } from './house/players.ts'
+import { freeHouseGames, housePlayerFor } from './house/players.ts'
 import { drawLots, seat, sitterOf } from './seating.ts'
 
 /** A row of the table `match_tickets`. */
@@ -91,7 +91,9 @@ export async function findOpponents(region: Region): Promise<void> {
       `update match_tickets set status = 'CANCELLED', closed_at = now() where status = 'QUEUED' and exists (
          select 1 from room_seats where room_seats.player_id = match_tickets.player_id and is_open)`,
     )
-    const queued = await database.query<Ticket>(`select * from match_tickets where status = 'QUEUED' for update`)
+    const queued = await database.query<Ticket>(
+      `select * from match_tickets where status = 'QUEUED' order by queued_at for update`,
+    )
     if (queued.length === 0) return []
     const now = Date.now()
     const isLate = (ticket: Ticket) => ticket.expires_at.getTime() <= now
@@ -99,10 +101,8 @@ export async function findOpponents(region: Region): Promise<void> {
     const open = queued.filter((ticket) => !isLate(ticket))
     const pairs = pairUp(open, now)
     const alone = open.filter((ticket) => !pairs.flat().includes(ticket) && ticket.house_at.getTime() <= now)
-    const seated =
-      region.settings.housePlayers && alone.length > 0 && (await canCarryGame(region))
-        ? alone.map((ticket) => [ticket])
-        : []
+    const free = region.settings.housePlayers && alone.length > 0 ? await freeHouseGames(region) : 0
+    const seated = alone.slice(0, free).map((ticket) => [ticket])
     const matched = [...pairs, ...seated].map((tickets) => ({ roomId: ulid(), tickets }))
     for (const { roomId, tickets } of matched) {
       for (const ticket of tickets) {

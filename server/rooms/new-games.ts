@@ -9,7 +9,7 @@ import { roomsOf } from './all.ts'
 import { ownSeat, refused } from './game/room.ts'
 import { sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
-import { canCarryGame, housePlayerFor } from './house/players.ts'
+import { freeHouseGames, housePlayerFor } from './house/players.ts'
 import { drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
 
 interface RoomInput {
@@ -58,7 +58,8 @@ export const mutations = {
     const size = readSize(input.boardSize)
     const rules = readRules(input.rules)
     await passDoor(region, 'begin', player.id)
-    if (!(await canCarryGame(region))) throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
+    if ((await freeHouseGames(region)) === 0)
+      throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
     const opponent = await housePlayerFor(region, input.opponentRank)
     const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
     const both = [sitterOf(player), sitterOf(opponent, true)] as const

@@ -139,6 +139,21 @@ test('games that sleep keep nobody from the server’s players', async () => {
   expect((await begin()).code).toBeUndefined()
 })
 
+test('no more of the server’s players sit down at once than the engines can carry', async () => {
+  const { database } = server.home
+  await database.query(`update rooms set played_at = now() - interval '2 minutes'`)
+  const quick = { boardSize: 9, playerColor: 'BLACK', opponentRank: '18k', rules: 'chinese' }
+  for (let game = 0; game < 5; game++) await (await newSeatedPlayer(server.home)).send('startQuickGame', quick)
+  for (const boardSize of [9, 13, 19]) {
+    const player = await newSeatedPlayer(server.home)
+    await player.send('enqueueMatch', { kind: 'RANKED', boardSize, rules: 'chinese' }, '{ ticketId }')
+  }
+  await database.query('update match_tickets set house_at = now()')
+  const waiting = async () => (await database.query(`select 1 from match_tickets where status = 'QUEUED'`)).length
+  await expect.poll(waiting).not.toBe(3)
+  expect(await waiting()).toBe(2)
+})
+
 test('a move takes a moment of thought, and never the time that is left', () => {
   const seat = { color: 'white' } as Seat
   const room = (size: number, moves: number, mainMs: number, periodMs = 30_000) =>

@@ -26,13 +26,13 @@ export async function makeHousePlayers({ database }: Region): Promise<void> {
 /** Games that one engine thread can play at the pace of people. */
 const gamesPerThread = 6
 
-/** Whether this machine can carry another game of the server's players. Who lets a game sleep keeps nobody else from one. */
-export async function canCarryGame({ database, engines }: Region): Promise<boolean> {
+/** How many more games of the server's players this machine can carry. Who lets one sleep keeps nobody else from theirs. */
+export async function freeHouseGames({ database, engines }: Region): Promise<number> {
   const [games] = await database.query<{ count: number }>(
     `select count(*) as count from room_seats join rooms on rooms.id = room_id
      where is_house and is_open and played_at > now() - interval '1 minute'`,
   )
-  return (games?.count ?? 0) < engines.limit * gamesPerThread
+  return Math.max(engines.limit * gamesPerThread - (games?.count ?? 0), 0)
 }
 
 /** How many of the three nearest are drawn from, so that one meets different people. */
