@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { usePageInSight } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { classNames } from '../class-names.ts'
 import { useFrames, useMotionAllowed } from '../motion.ts'
@@ -213,8 +214,9 @@ function useSheet(address: string | undefined): string | undefined {
 
 const blinkMs = 130
 
-/** True for a moment every four to seven seconds. */
-function useBlink(running: boolean): boolean {
+/** True for a moment every four to seven seconds, while the page is in sight. */
+function useBlink(animates: boolean): boolean {
+  const running = usePageInSight() && animates
   const [shut, setShut] = useState(false)
   useEffect(() => {
     if (!running) return setShut(false)
