@@ -6,7 +6,7 @@ import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
-import { ownSeat, refused } from './game/room.ts'
+import { ownSeat, type Room, refused } from './game/room.ts'
 import { sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
 import { freeHouseGames, housePlayerFor } from './house/players.ts'
@@ -91,9 +91,11 @@ export const mutations = {
     }
     const rooms = roomsOf(region)
     const room = await rooms.get(roomId)
-    if (!room.seats.some((other) => other.playerId === player.id)) {
+    const sit = (before: Room, now: number) => sitDown(before, sitterOf(player), now)
+    if (sit(room, Date.now()) !== room) {
+      // Only now: where no seat is free, the player goes on waiting elsewhere.
       await stopWaiting(region, rooms, player.id)
-      await rooms.change(roomId, (before, now) => sitDown(before, sitterOf(player), now))
+      await rooms.change(roomId, sit)
     }
     return roomId
   },

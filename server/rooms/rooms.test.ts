@@ -175,8 +175,8 @@ test('of two devices the one has the seat where the room was opened last', async
 
 test('nobody plays two games, but a room in which nobody else sits gives way', async () => {
   const ann = await newSeatedPlayer(server.home)
-  const open = () =>
-    ann.send('createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK', boardSize: 9, rules: 'japanese' })
+  const open = (player = ann) =>
+    player.send('createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK', boardSize: 9, rules: 'japanese' })
   const { data: first } = await open()
   const { data: second } = await open()
   expect(await ann.session(first.roomId)).toMatchObject({ status: 'ABORTED', start: { phase: 'CANCELLED' } })
@@ -194,4 +194,9 @@ test('nobody plays two games, but a room in which nobody else sits gives way', a
   expect((await ann.ask(preview)).data).toEqual({ allowed: false, blockers: [{ code: 'ACTIVE_GAME' }] })
   const active = 'query activeGameSession { activeGameSession { roomId } }'
   expect((await ann.ask(active)).data).toEqual({ roomId: second.roomId })
+  // Who comes too late goes on waiting elsewhere.
+  const eve = await newSeatedPlayer(server.home)
+  const { data: own } = await open(eve)
+  expect((await eve.ask(join, { token })).code).toBe('ROOM_FULL')
+  expect((await eve.session(own.roomId)).status).toBe('WAITING')
 })
