@@ -66,6 +66,27 @@ describe('the engine beside a problem', () => {
     expect([ai.isOpen, ai.isAnalyzing, ai.marksFor(start)]).toEqual([false, false, []])
   })
 
+  it('is asked once, however often the button is tapped', async () => {
+    const { ai, help, tell } = open()
+    void ai.loadStatus()
+    expect(await Promise.all([ai.open(start), ai.open(start)])).toEqual([true, false])
+    expect(help.analyze).toHaveBeenCalledTimes(1)
+    expect([ai.isOpen, tell.mock.calls]).toEqual([true, []])
+  })
+
+  it.each<[string, (ai: AiSolve) => void]>([
+    ['closed it', (ai) => ai.close()],
+    ['played on', (ai) => ai.follow(later)],
+  ])('keeps silent when the player %s while it thought', async (_, goOn) => {
+    const { ai, help } = open()
+    await ai.loadStatus()
+    const opened = ai.open(start)
+    expect(help.analyze).toHaveBeenCalled()
+    goOn(ai)
+    expect(await opened).toBe(false)
+    expect([ai.isOpen, ai.isAnalyzing]).toEqual([false, false])
+  })
+
   it.each([
     ['nothing is left of the day', { remaining: 0 }, 0],
     ['the problem is too wide for it', { supported: false }, 0],

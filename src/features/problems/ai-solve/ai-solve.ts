@@ -25,7 +25,7 @@ export class AiSolve {
   /** The candidate whose line is shown. */
   selected: number | undefined
 
-  private isLoading = false
+  private loading: Promise<AiHelpStatus | undefined> | undefined
   private candidates: readonly AiCandidate[] = []
   /** The position that the candidates belong to. */
   private analyzed: Moves | undefined
@@ -41,11 +41,10 @@ export class AiSolve {
   }
 
   async loadStatus() {
-    if (this.isLoading) return
-    this.isLoading = true
-    const status = await this.help.status().catch(() => undefined)
+    this.loading ??= this.help.status().catch(() => undefined)
+    const status = await this.loading
     runInAction(() => {
-      this.isLoading = false
+      this.loading = undefined
       if (status) this.status = status
     })
   }
@@ -59,6 +58,8 @@ export class AiSolve {
   /** Answers whether the engine's moves are to be seen now. */
   async open(moves: Moves): Promise<boolean> {
     if (!this.status) await this.loadStatus()
+    // Tapped twice.
+    if (this.isAnalyzing) return false
     const { status } = this
     if (!status?.supported) {
       this.tell(status ? 'aiSolveIsntAvailableForThis' : 'couldntLoadYourAiSolveUses')
@@ -69,6 +70,7 @@ export class AiSolve {
       return false
     }
     const outcome = await this.ask(moves, !status.unlockedToday)
+    if (!outcome) return false
     const staysOpen = this.status?.unlockedToday && (outcome === 'engineBusy' || outcome === 'positionLimit')
     runInAction(() => {
       this.isOpen = outcome === 'analyzed' || staysOpen === true
@@ -80,14 +82,15 @@ export class AiSolve {
     return this.isOpen
   }
 
-  private async ask(moves: Moves, confirmUnlock: boolean): Promise<AiHelpOutcome> {
+  /** Answers nothing when the player has gone on meanwhile. */
+  private async ask(moves: Moves, confirmUnlock: boolean): Promise<AiHelpOutcome | undefined> {
     const isCurrent = this.requests.begin()
     this.delay.clear()
     this.asked = moves
     this.isAnalyzing = true
     this.hasFailed = false
     const answer = await this.help.analyze(moves, confirmUnlock).catch(() => undefined)
-    if (!isCurrent()) return answer?.outcome ?? 'engineBusy'
+    if (!isCurrent()) return undefined
     runInAction(() => {
       this.isAnalyzing = false
       this.hasFailed = answer === undefined
@@ -105,7 +108,12 @@ export class AiSolve {
 
   /** The board has changed; moves in quick succession are asked about once. */
   follow(moves: Moves) {
-    if (!this.isOpen || sameMoves(this.asked, moves)) return
+    if (sameMoves(this.asked, moves)) return
+    if (!this.isOpen) {
+      // Whoever plays on before the first answer does without it.
+      if (this.isAnalyzing) this.close()
+      return
+    }
     this.asked = moves
     this.selected = undefined
     this.delay.set(300, () => void this.ask(moves, false))

@@ -358,15 +358,14 @@ export class ProblemPlayer {
 
   /** Has the engine say what it would play, and lets the player try it out; asked again it falls silent. */
   async askAi() {
-    const { ai, board } = this
+    const { ai } = this
     if (!ai || !this.canAskAi) return
     if (ai.isOpen) {
       ai.close()
       return
     }
     this.alarm.clear()
-    const isOpen = await ai.open(this.line)
-    if (isOpen && this.board === board && !this.hasLeft && !this.tryPlay) this.explore()
+    if (await ai.open(this.line)) this.explore()
   }
 
   private tryMove(point: BoardPoint) {
