@@ -5,7 +5,7 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
 import { difficultyLabel } from '#features/problems/cards/grades.ts'
 import { ProblemPlayerView } from '#features/problems/player/problem-player-view.tsx'
-import { useAnswer } from '#ui/answer.ts'
+import { outdate, useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
@@ -13,6 +13,7 @@ import { EmptyState, ErrorState, FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { SkeletonRows } from '#ui/kit/skeleton.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
+import { queryClientProvider } from '#ui/query-client.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { type ChallengeStage, challengeModeServiceProvider } from '../challenge-modes.ts'
@@ -27,7 +28,12 @@ const livesText = (lives: number, most: number) => row('♥', '♡', lives, most
 
 /** Series of problems with lives and stars. */
 const ChallengeStagesPage = observer(function ChallengeStagesPage() {
-  const play = useController((get) => new StagePlay(get(challengeModeServiceProvider), get(sessionControllerProvider)))
+  const play = useController(
+    (get) =>
+      new StagePlay(get(challengeModeServiceProvider), get(sessionControllerProvider), () =>
+        outdate(get(queryClientProvider), 'challenge-stages'),
+      ),
+  )
   if (play.phase === 'playing') return <Playing play={play} />
   return play.phase === 'select' ? <StageList play={play} /> : <Result play={play} />
 })
@@ -65,7 +71,7 @@ const StageList = observer(function StageList({ play }: { play: StagePlay }) {
                 difficultyLabel(texts, stage.difficultyFilter),
               )}
               end={
-                play.loading.isRunning ? (
+                play.loading.running === `${stage.id}` ? (
                   <StonesTurning />
                 ) : (
                   <span role="img" aria-label={`${stage.bestStars}/3`} className="text-amber">

@@ -9,14 +9,15 @@ async function open({ isGuest = false, maxLives = 3 } = {}) {
     fetchChallengeStageProblems: vi.fn(async () => ['a', 'b', 'c'].map((id) => ({ id }) as Problem)),
     submitChallengeStage: vi.fn(async () => 20),
   }
-  const play = new StagePlay(modes as never, { viewer: isGuest ? undefined : ({ id: '1' } as never) })
+  const outdateStages = vi.fn()
+  const play = new StagePlay(modes as never, { viewer: isGuest ? undefined : ({ id: '1' } as never) }, outdateStages)
   await play.play({ ...stage, maxLives })
   const solve = async () => {
     play.solved()
     play.solved()
     await vi.advanceTimersByTimeAsync(900)
   }
-  return { play, modes, solve }
+  return { play, modes, outdateStages, solve }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -27,7 +28,7 @@ it.each([
   [1, 2],
   [4, 1],
 ])('a stage cleared with %i mistakes brings %i stars', async (mistakes, stars) => {
-  const { play, modes, solve } = await open({ maxLives: 9 })
+  const { play, modes, outdateStages, solve } = await open({ maxLives: 9 })
   for (let made = 0; made < mistakes; made++) play.mistake()
   for (const id of ['a', 'b', 'c']) {
     expect(play.problem?.id).toBe(id)
@@ -35,6 +36,7 @@ it.each([
   }
   expect([play.phase, play.stars, play.solvedCount, play.coins]).toEqual(['cleared', stars, 3, 20])
   expect(modes.submitChallengeStage.mock.calls).toMatchObject([[{ stageId: 4, score: 3, maxScore: 3, stars }]])
+  expect(outdateStages).toHaveBeenCalledTimes(1)
 })
 
 it('ends with the last life; a solved problem gives one back, never more than there were', async () => {

@@ -29,8 +29,8 @@ export class StagePlay implements ProblemHost {
   solvedCount = 0
   mistakeCount = 0
   coins = 0
-  readonly loading = new Task()
-  readonly submitting = new Task()
+  /** Runs under the id of the stage. */
+  readonly loading = new Task<string>()
 
   private startedAt = 0
   /** How many problems of the series are behind the player: each counts once. */
@@ -42,6 +42,8 @@ export class StagePlay implements ProblemHost {
   constructor(
     private readonly modes: ChallengeModeService,
     private readonly session: Pick<SessionController, 'viewer'>,
+    /** The player may have earned stars. */
+    private readonly outdateStages: () => unknown,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -90,7 +92,7 @@ export class StagePlay implements ProblemHost {
         this.startedAt = Date.now()
         this.phase = 'playing'
       })
-    })
+    }, `${stage.id}`)
   }
 
   solved() {
@@ -118,21 +120,24 @@ export class StagePlay implements ProblemHost {
   private finish(passed: boolean) {
     this.advance.clear()
     this.phase = passed ? 'cleared' : 'failed'
-    const { stage, session, solvedCount, problems, stars, lives, startedAt } = this
-    if (!session.viewer || !stage) return
-    void this.submitting.run(async () => {
-      const coins = await this.modes.submitChallengeStage({
-        stageId: stage.id,
-        score: solvedCount,
-        maxScore: problems.length,
-        stars,
-        livesRemaining: Math.max(lives, 0),
-        durationMs: Date.now() - startedAt,
-        passed,
-      })
-      runInAction(() => {
-        if (this.stage === stage) this.coins = coins
-      })
+    if (this.session.viewer && this.stage) void this.submit(this.stage, passed)
+  }
+
+  private async submit(stage: ChallengeStage, passed: boolean) {
+    const { solvedCount, problems, stars, lives, startedAt } = this
+    const attempt = {
+      stageId: stage.id,
+      score: solvedCount,
+      maxScore: problems.length,
+      stars,
+      livesRemaining: Math.max(lives, 0),
+      durationMs: Date.now() - startedAt,
+      passed,
+    }
+    const coins = await this.modes.submitChallengeStage(attempt).catch(() => 0)
+    this.outdateStages()
+    runInAction(() => {
+      if (this.startedAt === startedAt) this.coins = coins
     })
   }
 
