@@ -8,6 +8,7 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
 import { useNavigation } from '#ui/navigation.ts'
+import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { GradeList, useGradeLevels } from './grade-list.tsx'
@@ -34,6 +35,7 @@ export default function ProblemCatalogPage() {
   const navigation = useNavigation()
   const snackBars = useService(snackBarsProvider)
   const { data: levels, state, refresh } = useGradeLevels()
+  usePageReturn(() => void refresh())
 
   // Whoever comes here is about to solve something: the first problem shall not wait for its page.
   useEffect(() => {

@@ -278,7 +278,7 @@ const GameEnd = observer(function GameEnd({
   const isSettled = outcome?.settlement !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end and the new rating each change the player's numbers.
   useEffect(() => {
-    if (hasEnded) void outdate(queryClient, 'rating', 'game-records', 'user-stats')
+    if (hasEnded) void outdate(queryClient, 'rating')
   }, [hasEnded, isSettled, queryClient])
   if (!session || !outcome) return null
   return (

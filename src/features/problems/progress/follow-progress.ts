@@ -30,7 +30,7 @@ export function earnsProgress(operation: string, data: unknown): boolean {
 const attempts = ['submitProblemAttempt', 'submitProblemAttemptV2', 'submitSourceWrongProblem']
 
 /** What a player has earned. */
-const earnings = ['progress', 'learning-summary', 'problem-grades']
+const earnings = ['progress', 'problem-grades']
 
 /** After so long the new numbers are asked for again when they did not come. */
 const retryAfter = 15_000
