@@ -6,6 +6,7 @@ import type { CoachSpeechController } from '#features/coach/speech/speech-contro
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { SwitchRow } from '#ui/kit/fields/switch-row.tsx'
+import { Verdict } from '#ui/kit/game/verdict.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -114,7 +115,11 @@ const Result = observer(function Result({ play }: { play: CoachPlayController })
   const { points, resignedBy, moves, winner } = game
   return (
     <AppCard data-key="coach_play.result" className="mx-3 mt-1 mb-3 p-3 text-center">
-      <h2 className="font-display text-xl font-semibold">{texts[resultOf(play)]}</h2>
+      <h2>
+        <Verdict winner={winner} className="justify-center text-xl">
+          {texts[resultOf(play)]}
+        </Verdict>
+      </h2>
       {moves.length <= 10 && <p>{texts.invalidGame10MovesOrFewer}</p>}
       {points && (
         <>

@@ -4,8 +4,9 @@ import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
+import { Verdict } from '#ui/kit/game/verdict.tsx'
 import { Dialog } from '#ui/kit/overlay/dialog.tsx'
-import { Stone, StonesTurning } from '#ui/kit/stones.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useSay, useTexts } from '#ui/texts.ts'
 import type { GameSession } from '../session/game-session.ts'
 import { OpponentRow } from './opponent-row.tsx'
@@ -46,10 +47,9 @@ export const ResultDialog = observer(function ResultDialog(props: ResultDialogPr
       dismissible={false}
       data-key="game_result"
       title={
-        <span data-key="game_result.title" className="flex items-center gap-3 text-3xl">
-          {(winner === 'black' || winner === 'white') && <Stone black={winner === 'black'} className="text-[32px]" />}
+        <Verdict data-key="game_result.title" winner={winner === 'draw' ? undefined : winner}>
           {texts[outcomeTitles[outcome.outcome]]}
-        </span>
+        </Verdict>
       }
       actions={
         <>

@@ -5,6 +5,7 @@ import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { Celebration } from '#ui/kit/game/celebration.tsx'
 import { type DrawnStone, SmallBoard } from '#ui/kit/game/small-board.tsx'
+import { Verdict } from '#ui/kit/game/verdict.tsx'
 import { Dialog } from '#ui/kit/overlay/dialog.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { suddenDeathLimit } from '../data/config.ts'
@@ -63,7 +64,9 @@ export const ResultDialog = observer(function ResultDialog({ play, onReview }: E
       onClose={play.seeEnd}
       title={
         <span className="flex items-center justify-between">
-          <span data-key="local_ai_result.title">{texts[outcomeTitles[outcome]]}</span>
+          <Verdict data-key="local_ai_result.title" winner={outcome === 'invalid' ? undefined : end.winner}>
+            {texts[outcomeTitles[outcome]]}
+          </Verdict>
           <IconButton label={texts.close} data-key="local_ai_result.close" onClick={play.seeEnd}>
             <X />
           </IconButton>
