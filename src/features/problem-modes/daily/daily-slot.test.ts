@@ -75,6 +75,12 @@ describe('a daily problem', () => {
     await expect(guests.markSolved('E', 8)).rejects.toThrow('Invalid daily problem progress key')
   })
 
+  it('leads on to the next one, also without a network', async () => {
+    const { slot, services } = await open(3, { solved: [3, 4] })
+    services.currentEdition.mockRejectedValue(new Error('no connection'))
+    expect(await slot.nextAddress()).toBe('/problems/daily/5')
+  })
+
   it('of an edition that has changed is loaded anew, edition and all', async () => {
     const { slot, repository, services } = await open(3)
     repository.completeDailyProblemSlot.mockRejectedValueOnce(refusal('DAILY_PROBLEM_EDITION_CHANGED'))

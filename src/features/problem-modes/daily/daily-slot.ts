@@ -122,9 +122,10 @@ export class DailySlot implements ProblemHost {
     return this.edition !== undefined && nextSlotAfter(this.edition, this.slotNo) !== undefined
   }
 
-  /** The address of what to solve next. */
+  /** The address of what to solve next, also while there is no network. */
   async nextAddress(): Promise<string> {
-    const next = nextSlotAfter(await this.services.currentEdition(), this.slotNo)
+    const edition = await this.services.currentEdition().catch(() => this.edition!)
+    const next = nextSlotAfter(edition, this.slotNo)
     return next === undefined ? '/problems/daily' : `/problems/daily/${next}`
   }
 }
