@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { pause } from '#core/alarm.ts'
 import type { JsonMap } from '#core/json.ts'
 import type { RoomLink } from '#features/online-room/controller/room-link.ts'
 import type { GameSession } from '#features/online-room/session/game-session.ts'
@@ -97,4 +98,32 @@ it('finds out after a reload what it was opened for', async () => {
   const nothing = open({}, around)
   await vi.advanceTimersByTimeAsync(0)
   expect(nothing.match.stage).toBe('aborted')
+})
+
+/** The server does not know the search any more. */
+async function loseSearch(activeGameSession: () => Promise<GameSession>) {
+  const opened = open({ ticket: testTicket() })
+  opened.server.fetchMyMatchTicket.mockResolvedValue(undefined)
+  opened.server.activeGameSession.mockImplementationOnce(activeGameSession)
+  opened.breakLine()
+  await vi.advanceTimersByTimeAsync(2000)
+  return opened
+}
+
+it('finds the game that was made while nobody listened, as soon as there is a network', async () => {
+  const { match, server } = await loseSearch(() => Promise.reject(new Error('offline')))
+  expect([match.stage, match.failure !== undefined]).toEqual(['queued', true])
+  server.activeGameSession.mockResolvedValue(testSession())
+  await match.open()
+  expect(match.link).toBeDefined()
+})
+
+it('enters no room once the player has left', async () => {
+  const { match, leave } = await loseSearch(async () => {
+    await pause(1000)
+    return testSession()
+  })
+  leave()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(match.link).toBeUndefined()
 })

@@ -38,7 +38,7 @@ export class MatchExperience {
   private leaveRoom: (() => void) | undefined
 
   constructor(
-    private readonly begun: MatchStart,
+    private begun: MatchStart,
     private readonly matchmaking: MatchmakingService,
     private readonly openLink: (roomId: string) => RoomLink,
     private readonly onPlaying: (roomId: string) => void,
@@ -122,13 +122,12 @@ export class MatchExperience {
     this.failure = explainRoomFailure(error)
   }
 
-  private async endSearch(end: TicketEnd) {
+  private endSearch(end: TicketEnd) {
     if (typeof end === 'object') return this.enterRoom(end.roomId)
     if (end !== 'lost') return this.finish(end === 'cancelled' ? 'cancelled' : 'aborted')
     // The match may have been made while nobody listened.
-    const session = await this.matchmaking.activeGameSession().catch(() => undefined)
-    if (session) this.enterRoom(session.roomId)
-    else this.finish('aborted')
+    this.begun = {}
+    void this.open()
   }
 
   private finish(end: 'cancelled' | 'aborted') {
