@@ -59,3 +59,11 @@ it.each([
   await vi.advanceTimersByTimeAsync(0)
   expect(asks().includes('cancelRematch')).toBe(withdraws)
 })
+
+it('withdraws a request that was still on its way when the player went', async () => {
+  const { rematch, leave, asks } = await afterGame()
+  void rematch.request()
+  leave()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asks().at(-1)).toBe('cancelRematch')
+})

@@ -87,9 +87,13 @@ export class Rematch {
       clearInterval(timer)
       stopListening()
       this.answering.leave()
-      // Nobody is to sit down at a board to which the one who asked does not come.
-      if (this.offer?.canCancel) void this.cancel()
+      this.withdraw()
     }
+  }
+
+  /** Nobody is to sit down at a board to which the one who asked does not come. */
+  private withdraw() {
+    if (this.offer?.canCancel) void this.cancel()
   }
 
   get offer(): RematchOffer | undefined {
@@ -100,8 +104,9 @@ export class Rematch {
     return this.state?.available === true && !this.offer
   }
 
-  request() {
-    return this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey: this.requestKey } })
+  async request() {
+    await this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey: this.requestKey } })
+    if (!this.isHere()) this.withdraw()
   }
 
   respond(accept: boolean) {
@@ -120,7 +125,7 @@ export class Rematch {
   private send(operation: Operation, variables: JsonMap) {
     return this.answering.run(async () => {
       const offer = await runGraphQlRequest(this.api, operation, { variables, parse: parseOffer })
-      if (this.isHere()) this.take({ available: false, offer })
+      this.take({ available: false, offer })
     })
   }
 
@@ -152,7 +157,7 @@ export class Rematch {
   private take(state: RematchState) {
     this.state = state
     const { status, newRoomId } = state.offer ?? {}
-    if (status !== 'ACCEPTED' || !newRoomId || newRoomId === this.openedRoom) return
+    if (!this.isHere() || status !== 'ACCEPTED' || !newRoomId || newRoomId === this.openedRoom) return
     this.openedRoom = newRoomId
     this.openRoom(newRoomId)
   }
