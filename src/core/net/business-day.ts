@@ -27,7 +27,6 @@ function parseBusinessDay(value: unknown): BusinessDay {
 /** The present business day, loaded while somebody watches `value` and again at every reset. */
 export class CurrentBusinessDay {
   value: BusinessDay | undefined
-  hasFailed = false
 
   private isWatched = false
   private pause = shortestPause
@@ -73,12 +72,9 @@ export class CurrentBusinessDay {
       this.awaitReset(day.nextResetAt.getTime() - Date.now())
       runInAction(() => {
         this.value = day
-        this.hasFailed = false
       })
     } catch {
-      runInAction(() => {
-        this.hasFailed ||= current()
-      })
+      // Whoever watches keeps the last one until the player comes back to the app.
     }
   }
 
