@@ -71,9 +71,9 @@ function ProblemInfo({ problem, source, open, onClose }: Overlay) {
   const clipboard = useService(clipboardProvider)
   const snackBars = useService(snackBarsProvider)
   const copy = async () => {
-    await clipboard.writeText(problem.id)
-    onClose()
-    snackBars.show(texts.problemIdCopied)
+    const isCopied = await clipboard.writeText(problem.id)
+    if (isCopied) onClose()
+    snackBars.show(isCopied ? texts.problemIdCopied : texts.actionFailedTryAgain)
   }
   return (
     <Dialog

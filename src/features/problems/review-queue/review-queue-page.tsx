@@ -175,7 +175,7 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
           action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
         />
       )}
-      {hasMore && !isTodayOpen && (
+      {hasMore && (!isTodayOpen || more === 'failed') && (
         <Button
           kind="secondary"
           className="self-center"
