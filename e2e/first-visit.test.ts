@@ -50,7 +50,7 @@ test('somebody who loses the network is told, and goes on when it is back', asyn
   // Dialogs come last: by then everything that is always on is there.
   const lastFiles = page.waitForResponse(/dialog-view/)
   await page.goto(app.origin)
-  await lastFiles
+  await (await lastFiles).finished()
   await page.context().setOffline(true)
   await signIn(page)
   await page.getByText("Can't connect. Check your connection and try again.").waitFor()

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { presentProblem } from '#features/problems/problem-source.ts'
 import { businessDay } from '../server/business-day/business-day.ts'
 import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
-import { layBoardsFlat, overhearProblems, playSolution, solutionOf, solve, tapPoint, wrongMoveOf } from './solving.ts'
+import { layBoardsFlat, overhearProblems, playSolution, solve, tapPoint, wrongMoveOf } from './solving.ts'
 
 const app = journeyApp()
 
@@ -82,13 +82,9 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
 
 test('the solution is played through, and tried out from its middle', async () => {
   const { page, given } = await openApp(signIn)
-  await open(page, '/problems/practice?startPractice=true&difficulty=12k&pool=GRADE')
-  let index = 0
-  while (solutionOf(await given(index)).length < 2) {
-    index++
-    await goTo(page, index + 1)
-  }
-  const problem = await given(index)
+  // Every problem of this grade takes several moves.
+  await open(page, '/problems/practice?startPractice=true&difficulty=8k&pool=GRADE')
+  const problem = await given(0)
   await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))
   await keyed(page, 'problems.research.exit').tap()
   await keyed(page, 'problems.solution.show').tap()

@@ -27,7 +27,7 @@ export async function tapPoint(page: Page, boardKey: string, problem: Problem, p
 }
 
 /** The player's right moves. */
-export function solutionOf(problem: Problem): readonly BoardPoint[] {
+function solutionOf(problem: Problem): readonly BoardPoint[] {
   const moves: BoardPoint[] = []
   for (let node = problem.solutionTree; node; ) {
     const move = pickHintMove(node, problem.playerToMove)?.move
