@@ -3,7 +3,8 @@ import { expect, test } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
 import { choose, enter, newAccount, pass, play, resign, yourTurn } from './games.ts'
 
-const app = journeyApp({ gameTime: '20+3x20' })
+// Short periods make the server's players quick; there are so many that nobody's time runs out.
+const app = journeyApp({ gameTime: '0+1000x2' })
 
 /** A quick game from the hub, in which this player has placed six stones. */
 async function beginQuickGame(boardSize: number): Promise<Page> {
