@@ -104,6 +104,16 @@ test('a command acts once, however often it arrives', async () => {
   expect((await bob.session(roomId)).moves.map(({ vertex }: { vertex: string }) => vertex)).toEqual(['C3', 'G7'])
 })
 
+test('a room that nobody joined is given up once, however often that arrives', async () => {
+  const ann = await newSeatedPlayer(server.home)
+  const setting = { mode: 'CASUAL', creatorColor: 'BLACK', boardSize: 9, rules: 'chinese' }
+  const { roomId } = (await ann.send('createRoomSession', setting)).data
+  const command = { roomId, expectedGameVersion: 1, clientCommandId: 'enough' }
+  for (let again = 0; again < 2; again++) {
+    expect((await ann.send('resignGame', command)).data).toMatchObject({ status: 'ABORTED' })
+  }
+})
+
 test('a player who was away hears everything again, or gets the room as it stands', async () => {
   const [roomId, ann, bob] = await game()
   const { lastEventSequence: start } = await ann.session(roomId)

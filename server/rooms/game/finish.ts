@@ -36,7 +36,7 @@ export function finish(room: Room, reason: FinishReason, now: number, outcome: O
 }
 
 /** Ends a game that nobody won and that leaves no trace. */
-export function abort(room: Room, reason: FinishReason, now: number): Room {
+export function abort(room: Room, reason: FinishReason, now: number, commandId?: string): Room {
   const aborted: Room = {
     ...room,
     ...stopClock(room, now),
@@ -45,7 +45,7 @@ export function abort(room: Room, reason: FinishReason, now: number): Room {
     negotiation: lapsed(room.negotiation),
     end: { reason, at: now, hasRecord: false },
   }
-  return tellEnd(aborted, reason, now)
+  return tellEnd(aborted, reason, now, commandId)
 }
 
 const tellEnd = (room: Room, reason: FinishReason, now: number, commandId?: string) =>
