@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { getPlayer } from '../accounts/players.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
+import { settleRatings } from './strength.ts'
 
 const server = testServer({ housePlayers: false })
 
@@ -33,4 +35,23 @@ test('players know their place among all who play, who are counted once a minute
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
   onTestFinished(() => void vi.useRealTimers())
   expect(await placeOf(second)).toBe('3 of 5, before 40%')
+})
+
+test('nobody is told of a greater loss than there are points', async () => {
+  const { home } = server
+  const players = await Promise.all([1, 2].map(() => newPlayer(home, { rank: '30k' })))
+  await home.database.query('update players set rating_val = 4 where id = any($1)', [players.map(({ id }) => id)])
+  const [winner, loser] = await Promise.all(players.map(({ id }) => getPlayer(home, id)))
+  const settlements = await settleRatings(
+    home,
+    [
+      { player: winner!, isHouse: false, result: 1 },
+      { player: loser!, isHouse: false, result: 0 },
+    ],
+    { recordId: 'game', reason: 'CLOCK_TIMEOUT', moveCount: 100 },
+  )
+  expect(settlements.map(({ delta, ratingAfter }) => [delta, ratingAfter])).toEqual([
+    [10, 14],
+    [-4, 0],
+  ])
 })

@@ -3,7 +3,7 @@ import { newcomer, type Strength, strengthAfter } from '#core/rating/glicko.ts'
 import { rankIndex } from '#core/rating/ranks.ts'
 import type { Player } from '../accounts/players.ts'
 import type { Region } from '../region.ts'
-import { type Breakdown, deltaOf, type FinishedGame, pointsAt, rankAt, valueOfRank, worthOf } from './points.ts'
+import { type Breakdown, deltaOf, type FinishedGame, pointsAt, rankAt, round, valueOfRank, worthOf } from './points.ts'
 
 /** A row of the table `ratings`. */
 export interface RatingRow extends Strength {
@@ -147,7 +147,8 @@ function settlementOf(userId: string, before: number, after: number, worth: Brea
   const [goRankBefore, goRankAfter] = [rankAt(before), rankAt(after)]
   return {
     userId,
-    delta: deltaOf(worth),
+    // Nobody falls below nothing.
+    delta: round(after - before),
     ratingBefore: before,
     ratingAfter: after,
     goRankBefore,
