@@ -32,11 +32,13 @@ export const MatchHeader = observer(function MatchHeader({ room }: { room: RoomC
 })
 
 const MatchPlayer = observer(function MatchPlayer({ room, color }: { room: RoomController; color: StoneColor }) {
-  useTick(room.isFinished ? undefined : 100)
   const texts = useTexts()
   const { session, link, myColor } = room
   const seat = session?.seats.find((other) => other.color === color)
   const time = session && shownTime(session, color)
+  const isRunning = time && session.clock?.running === color
+  const untilNextSecond = isRunning ? Math.max((time.ms % 1000) + 1, 100) : 1000
+  useTick(room.isFinished ? undefined : untilNextSecond)
   const isMe = myColor === color
   const isAway = session && !isOver(session) && (isMe ? link.isCut : seat && seat.connection !== 'online')
   const grace = seat && graceSeconds(seat, link.serverNow())
