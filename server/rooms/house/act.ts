@@ -1,5 +1,6 @@
 import { pause } from '#core/alarm.ts'
 import { boardPointOf } from '#core/engine/analysis.ts'
+import type { EngineClient } from '#core/engine/engine-client.ts'
 import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { levelOfRank } from '#engine/levels.ts'
 import type { Region } from '../../region.ts'
@@ -48,7 +49,7 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     const isOver = last && !last.vertex && (await surelyLeads(region, room)) === color
     const choice = isOver
       ? { x: -1, y: -1, resign: false }
-      : await think(region, room, (engine) => engine.chooseMove(color, levelOfRank(seat.rank ?? '18k').visits))
+      : await think(region, room, (engine) => chooseMove(engine, room, seat))
     if (!choice) return
     await ready
     const point = boardPointOf(choice)
@@ -83,6 +84,19 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
       return confirmScore(now, { playerId, version: now.gameVersion }, at)
     })
   },
+}
+
+/** Every so many moves the server's players ask themselves whether they have lost. */
+const movesToDoubt = 10
+
+async function chooseMove(engine: EngineClient, { moves }: Room, { color, rank }: Seat) {
+  const { visits } = levelOfRank(rank ?? '18k')
+  const choice = await engine.chooseMove(color, visits)
+  if (moves.length % movesToDoubt > 1) return choice
+  // An engine gives up what it finds lost twice in a row, and one that was lent for this move has seen it only once.
+  await engine.undo()
+  const again = await engine.chooseMove(color, visits)
+  return again.resign ? again : choice
 }
 
 /** Who leads once the dead stones are off the board, by more than is still open. */

@@ -90,6 +90,24 @@ test("one of the server's players who has won lets the game end as soon as the o
   await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'enough' })
 })
 
+test("one of the server's players who has lost gives up", async () => {
+  const { roomId, seats } = await quickGame()
+  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
+  // White has seven stones without room for an eye, and black the rest of the board.
+  const black = 'A8 B8 C8 D8 E8 F8 G8 H8 J8 C3 G3 E5 C5 G5 E3'.split(' ')
+  const white = 'A9 B9 C9 D9 E9 F9 G9'.split(' ')
+  await roomsOf(server.home).change(roomId, (before, now) =>
+    black
+      .flatMap((vertex, index) => [vertex, white[index]])
+      .reduce((room, vertex, moveNo) => {
+        const playerId = moveNo % 2 === 0 ? ann.id : house.userId
+        return playMove(room, { playerId, vertex, turn: room.turn, moveNo }, now)
+      }, before),
+  )
+  await ann.play(roomId, 'E2')
+  await expect.poll(async () => (await ann.session(roomId)).result, { timeout: 15_000 }).toBe('B+R')
+})
+
 test('nobody wins by having a game counted that has hardly begun', async () => {
   const freeEngine = await holdEngine()
   const { roomId, seats } = await quickGame('WHITE')
