@@ -228,6 +228,16 @@ describe('the end', () => {
     expect(room).toMatchObject(finished('ADMIN_ADJUDICATED', 'W+7.5'))
   })
 
+  test('an engine that was busy still finds the dead stones, unless somebody has marked some or agreed', () => {
+    play(`${split} - -`)
+    const found = [{ column: 4, row: 7 }]
+    room = atTime(room, now + 10_000)
+    const marked = toggleDeadStone(room, { playerId: 'ann', vertex: 'A6', version: room.gameVersion }, now)
+    const agreed = confirmScore(room, { playerId: 'ann', version: room.gameVersion }, now)
+    for (const touched of [marked, agreed]) expect(proposeScore(touched, found, now)).toBe(touched)
+    expect(proposeScore(room, found, now).score).toMatchObject({ dead: ['E2'], proposed: ['E2'] })
+  })
+
   test('who marks stones again and again does not put the end off for ever', () => {
     play(`${split} - -`)
     room = proposeScore(room, [], now)

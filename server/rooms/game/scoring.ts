@@ -23,12 +23,18 @@ export function startScoring(room: Room, now: number): Room {
   return tell(scoring, 'SCORING_STARTED', now, { changed: ['game'] })
 }
 
-/** Puts up a first proposal, unless the players went on or have one already. */
+/**
+ * Puts up a first proposal, unless the players went on or have one already. One without dead stones gives way to what an
+ * engine finds that was busy for too long, as long as no person has said anything to it.
+ */
 export function proposeScore(room: Room, dead: readonly BoardPoint[], now: number): Room {
-  if (room.status !== 'SCORING' || room.score) return room
   const labels = canMark(room) ? dead.map((point) => labelOf(room, point)) : []
-  return withDeadStones(room, labels, now, { proposed: labels })
+  const isOpen = !room.score || (labels.length > 0 && isUntouched(room, room.score))
+  return room.status === 'SCORING' && isOpen ? withDeadStones(room, labels, now, { proposed: labels }) : room
 }
+
+const isUntouched = ({ seats }: Room, { dead, proposed, confirmed }: Score) =>
+  dead.length + proposed.length === 0 && seats.every(({ color, isHouse }) => isHouse || !confirmed.includes(color))
 
 /** Takes back what the players have marked since the first proposal. */
 export function proposeAgain(room: Room, now: number): Room {
