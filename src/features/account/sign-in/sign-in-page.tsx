@@ -44,8 +44,9 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
   const signIn = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
     // "Next" on the keyboard of the address sends the form as well.
-    if (form.password) void form.signInWithEmail()
-    else event.currentTarget.querySelector<HTMLInputElement>('[type=password]')?.focus()
+    const empty = [...event.currentTarget.querySelectorAll('input')].find(({ value }) => !value)
+    if (empty) empty.focus()
+    else void form.signInWithEmail()
   }
   const continueAsGuest = async () => {
     if (await form.continueAsGuest()) navigation.go('/home')
