@@ -374,8 +374,11 @@ describe('who is there', () => {
     const alone = markAway(room, 'ann', now)
     expect(atTime(markBack(alone, 'ann', now + minute), now + 4 * minute).status).toBe('PLAYING')
     expect(atTime(alone, now + 3 * minute).end).toMatchObject({ reason: 'DISCONNECT_FORFEIT', result: 'W+F' })
-    const nobody = markAway(alone, 'bob', now)
-    expect(atTime(nobody, now + 3 * minute)).toMatchObject({ status: 'ABORTED', end: { reason: 'MUTUAL_DISCONNECT' } })
+    const nobody = markAway(alone, 'bob', now + 2 * minute)
+    expect(atTime(nobody, now + 4 * minute)).toBe(nobody)
+    const back = markBack(nobody, 'bob', now + 4 * minute)
+    expect(atTime(back, now + 4 * minute).end).toMatchObject({ reason: 'DISCONNECT_FORFEIT', result: 'W+F' })
+    expect(atTime(nobody, now + 5 * minute)).toMatchObject({ status: 'ABORTED', end: { reason: 'MUTUAL_DISCONNECT' } })
   })
 })
 

@@ -38,7 +38,7 @@ function dues(room: Room): Due[] {
       at: flagFallsAt(room),
       happens: (late, now) => finish(late, 'CLOCK_TIMEOUT', now, { winner: running && opponentOf(running.color) }),
     },
-    ...room.seats.map((seat) => ({ at: seat.offlineUntil, happens: endByAbsence })),
+    { at: absenceEndsAt(room), happens: endByAbsence },
     {
       at: negotiation?.status === 'PENDING' ? negotiation.expiresAt : undefined,
       happens: (asked, now) =>
@@ -60,6 +60,12 @@ function dues(room: Room): Due[] {
         ]
       : []),
   ]
+}
+
+/** When somebody has been away for too long. While both are, the game waits for the one who can still come back and win. */
+function absenceEndsAt({ seats }: Room): number | undefined {
+  const ends = seats.flatMap(({ offlineUntil }) => offlineUntil ?? [])
+  return ends.length === seats.length ? Math.max(...ends) : ends[0]
 }
 
 /** Who leaves while the stones are counted has played the game to its end: it is counted. */

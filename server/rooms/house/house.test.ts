@@ -105,7 +105,7 @@ test("one of the server's players who has lost gives up", async () => {
       }, before),
   )
   await ann.play(roomId, 'E2')
-  await expect.poll(async () => (await ann.session(roomId)).result, { timeout: 15_000 }).toBe('B+R')
+  await expect.poll(async () => (await ann.session(roomId)).result).toBe('B+R')
 })
 
 test('nobody wins by having a game counted that has hardly begun', async () => {
