@@ -206,7 +206,7 @@ describe('the built app', () => {
     await new Promise<void>((resolve) => {
       get(options, (response) => response.once('data', () => response.destroy()).once('close', resolve))
     })
-    await expect.poll(() => opened.mock.results[0]?.value.closed, { timeout: 10_000 }).toBe(true)
+    await expect.poll(() => opened.mock.results[0]?.value.closed).toBe(true)
     opened.mockRestore()
     syncBuiltinESMExports()
   })
