@@ -33,7 +33,8 @@ export function ObjectiveStrip({
         <Stone black={!isWhite} className="text-[20px]" />
       </span>
       <b className="font-semibold">{tries ? trying : question}</b>
-      {problem.difficulty && problem.difficulty !== 'unrated' && (
+      {/* Who only tries moves reads a longer line, which a small phone has no more room beside. */}
+      {!tries && problem.difficulty && problem.difficulty !== 'unrated' && (
         <span className="border-l border-outline/50 pl-2.5 text-muted">
           {difficultyLabel(texts, problem.difficulty)}
         </span>

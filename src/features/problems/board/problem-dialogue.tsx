@@ -68,7 +68,15 @@ export function ProblemDialogue({
         </div>
       )}
       {action}
-      <CoachSpeechPanel speech={speech} avatarSize={64} className="mt-auto flex-none" />
+      <CoachSpeechPanel
+        speech={speech}
+        avatarSize={64}
+        className={classNames(
+          'mt-auto flex-none',
+          // A small phone has no room for both.
+          (message !== undefined || Boolean(action)) && '[@container_practice-stage_(max-height:700px)]:hidden',
+        )}
+      />
     </>
   )
 }
