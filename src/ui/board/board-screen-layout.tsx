@@ -95,7 +95,9 @@ function Stacked({ top, board, bottom, drawer }: Omit<BoardScreenLayoutProps, 'b
         {bottom}
       </div>
       <div className="flex-none overflow-y-auto" style={{ minHeight: least, maxHeight: most }}>
-        <div ref={content}>{drawer}</div>
+        <div ref={content} className="flow-root">
+          {drawer}
+        </div>
       </div>
     </div>
   )
