@@ -126,12 +126,17 @@ test('of many searches that begin at once the last one holds', async () => {
   expect([status, tickets.map(({ data }) => data.ticketId)]).toEqual(['QUEUED', expect.arrayContaining([ticketId])])
 })
 
-test('nobody is led to a room that a dying process never opened', async () => {
+test('nobody is led to a room before it stands, or to one that a dying process never opened', async () => {
   const ann = await newSeatedPlayer(server.home)
   const { ticketId } = (await enqueue(ann, 13)).data
-  await server.home.database.query(
-    `update match_tickets set status = 'MATCHED', room_id = 'never', closed_at = now() - interval '6 seconds' where id = $1`,
-    [ticketId],
-  )
+  const match = (seconds: number) =>
+    server.home.database.query(
+      `update match_tickets set status = 'MATCHED', room_id = 'never', closed_at = now() - make_interval(secs => $2)
+       where id = $1`,
+      [ticketId, seconds],
+    )
+  await match(0)
+  expect((await ann.ask(current)).data).toMatchObject({ ticketId, status: 'MATCHED', roomId: null })
+  await match(6)
   expect((await ann.ask(current)).data).toMatchObject({ ticketId, status: 'CANCELLED', roomId: null })
 })

@@ -7,6 +7,7 @@ import { playerOf } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { strengthOf } from '../ranks/strength.ts'
 import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
 import { refused } from './game/room.ts'
 import { sessionOf } from './game/wire.ts'
@@ -22,17 +23,23 @@ const toldSeconds = 60
 const seatingSeconds = 5
 const unranked = '18k'
 
+/** The newest ticket of this id or player. A match is told without its room until that stands. */
+async function findTicket({ database }: Region, by: 'id' | 'player_id', value: string) {
+  const [ticket] = await database.query<Ticket & { old: boolean; late: boolean; stands: boolean }>(
+    `select *, closed_at < now() - make_interval(secs => $2) as old, closed_at < now() - make_interval(secs => $3) as late,
+       exists (select 1 from rooms where rooms.id = room_id) as stands
+     from match_tickets where ${by} = $1 order by id desc limit 1`,
+    [value, toldSeconds, seatingSeconds],
+  )
+  if (ticket?.status !== 'MATCHED' || ticket.stands) return ticket
+  return { ...ticket, status: ticket.late ? 'CANCELLED' : ticket.status, room_id: null }
+}
+
 export const queries = {
   async myMatchTicket(_: unknown, context: Context) {
     const { region } = context
-    const [ticket] = await region.database.query<Ticket & { old: boolean; lost: boolean }>(
-      `select *, closed_at < now() - make_interval(secs => $2) as old,
-         status = 'MATCHED' and closed_at < now() - make_interval(secs => $3)
-           and not exists (select 1 from rooms where rooms.id = room_id) as lost
-       from match_tickets where player_id = $1 order by id desc limit 1`,
-      [signedIn(context).id, toldSeconds, seatingSeconds],
-    )
-    if (!ticket?.old) return ticket?.lost ? { ...ticket, status: 'CANCELLED', room_id: null } : ticket
+    const ticket = await findTicket(region, 'player_id', signedIn(context).id)
+    if (!ticket?.old) return ticket
     const room = ticket.status === 'MATCHED' && (await activeRoom(region, roomsOf(region), ticket.player_id))
     return room && room.id === ticket.room_id ? ticket : undefined
   },
@@ -88,8 +95,7 @@ export const mutations = {
       return ticket!
     })
     await findOpponents(region)
-    const [now] = await database.query<Ticket>('select * from match_tickets where id = $1', [ticket.id])
-    return now
+    return findTicket(region, 'id', ticket.id)
   },
 
   async cancelMatch({ ticketId }: { ticketId: string }, context: Context) {
