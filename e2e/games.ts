@@ -24,7 +24,8 @@ export async function enter(page: Page, origin: string, account: Account, path =
   await layBoardsFlat(page)
   await page.goto(`${origin}/login?from=${path}`)
   await signIn(page, account)
-  await page.waitForURL(`**${path}`)
+  // The address of the sign-in page ends in the same words.
+  await page.waitForURL(({ pathname }) => pathname === path)
   await page.locator('.launch').waitFor({ state: 'hidden' })
 }
 
