@@ -112,7 +112,7 @@ function CompactRatingCard({ rating, isWaiting, onTap, onSetRank }: CompactRatin
           <span data-key="rating.card.next" className={classNames('flex-1', nextRank && 'pe-7', later)}>
             {way ? way.join(' · ') : texts.topRankReached}
           </span>
-          <ChevronRight aria-hidden className="-me-1 size-4.5" />
+          <ChevronRight aria-hidden className="-me-1 h-5 w-4.5" />
         </span>
       </PressableSurface>
       {nextRank && !isWaiting && (
@@ -120,7 +120,7 @@ function CompactRatingCard({ rating, isWaiting, onTap, onSetRank }: CompactRatin
         <HintButton
           data-key="rating.card.estimate_hint"
           hint={texts.eachWinAdds911Points}
-          className="absolute end-5 bottom-2 w-10"
+          className="absolute end-5 bottom-1.25 w-10"
         />
       )}
     </div>
