@@ -84,13 +84,15 @@ test('with the consent of the player the server looks at a game more closely', a
   await tapPoint(page, 'training.board', 'A1')
   await keyed(page, 'training.sudden_review').tap({ timeout: 45_000 })
   await keyed(page, 'training.cloud_line').getByText('Cloud review', { exact: true }).waitFor({ timeout: 60_000 })
-  await keyed(page, 'training.mistake.1').getByText('Winrate loss').waitFor()
+  await keyed(page, 'training.review_next').tap()
+  await keyed(page, 'training.selected_move').getByText('(checked)').waitFor()
 })
 
 test('a finished game shows where it turned; a mistake can be tried again, and comes back the next day', async () => {
   const page = await openTraining()
-  await startTraining(page, { level: 'Advanced' })
-  await playOneOf(page, ['E5'])
+  // Somebody who is behind from the start has no chances that a mistake could cost.
+  await startTraining(page, { level: 'Advanced', handicap: '2' })
+  await playOneOf(page, ['E5', 'E4', 'E6'])
   // On purpose.
   for (const corner of ['J1', 'A9', 'A1', 'J9', 'A5']) await playOneOf(page, [corner, 'B9', 'H1'])
   await keyed(page, 'training.resign').tap()
@@ -132,7 +134,7 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   const ownMoves = Number(/scored in (\d+)/.exec(announced)![1]) / 2
   await yourMove(page)
   await playOneOf(page, [better.get(first!)!])
-  const sensible = ['C3', 'G7', 'C7', 'G3', 'E3', 'E7', 'C5', 'G5']
+  const sensible = ['C7', 'G3', 'E3', 'E7', 'C5', 'G5', 'D6', 'F4', 'D4', 'F6', 'E6', 'E4']
   for (let moves = 2; moves < ownMoves; moves++) await playOneOf(page, sensible)
   await playOneOf(page, sensible, keyed(page, 'training.retry_result'))
   await keyed(page, 'training.retry_result').getByText('than the game').waitFor()

@@ -9,13 +9,16 @@ export const tapPoint = (page: Page, boardKey: string, label: string) =>
 export interface Setup {
   readonly color?: 'Black' | 'White'
   readonly level?: 'Beginner' | 'Advanced'
+  readonly handicap?: '2'
   readonly mistakes?: string
 }
 
 /** Sets up a game against the engine, with stones that a tap plays at once. */
-export async function startTraining(page: Page, { color = 'Black', level = 'Beginner', mistakes }: Setup = {}) {
+export async function startTraining(page: Page, setup: Setup = {}) {
+  const { color = 'Black', level = 'Beginner', handicap, mistakes } = setup
   await keyed(page, 'training.side').getByText(color).tap()
   await keyed(page, 'training.level').getByText(level).tap()
+  if (handicap) await keyed(page, 'training.handicap').getByText(handicap, { exact: true }).tap()
   if (mistakes) {
     await keyed(page, 'training.mistake_mode.9').tap()
     await page.getByText(mistakes).tap()
