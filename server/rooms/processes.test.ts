@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, describe, expect, test, vi } from 'vitest'
-import type { DatabaseServer } from '../database/database.ts'
+import type { Database } from '../database/database.ts'
 import { openEmbedded } from '../database/embedded.ts'
 import { openPostgres } from '../database/postgres.ts'
 import { emptyFiles } from '../testing/database.ts'
@@ -39,9 +39,9 @@ test("a process killed in the middle of a game goes on with it, and nobody's clo
   const onTheWay = playStone(first.port, white, roomId, 'G7', 1).catch(() => undefined)
   const before = await look(first, black, roomId)
   await Promise.all([first.kill(), onTheWay])
-  const database = await openEmbedded(env.DATA_FOLDER)
-  await moveBackAnHour(database)
-  await database.close()
+  const files = await openEmbedded(env.DATA_FOLDER)
+  await moveBackAnHour(files.schema('sg_main'))
+  await files.close()
 
   const second = await startGamesProcess(env)
   const again = await playStone(second.port, white, roomId, 'G7', 1)
@@ -54,8 +54,7 @@ test("a process killed in the middle of a game goes on with it, and nobody's clo
 })
 
 /** As if nobody had started the server again for so long. */
-async function moveBackAnHour(server: DatabaseServer) {
-  const database = server.schema('sg_main')
+async function moveBackAnHour(database: Database) {
   await database.query(`update room_pulse set beat_at = beat_at - interval '1 hour'`)
   await database.query(
     `update rooms set due_at = due_at - interval '1 hour', state = jsonb_set(state::jsonb, '{running,since}',
@@ -89,20 +88,19 @@ describe.skipIf(!postgres)('two processes on one database', () => {
     await right.kill()
   })
 
-  test('start together after an outage and end no game by time, whatever is wrong with one of them', async () => {
+  test('start together after an outage and end no game by time', async () => {
     const first = await startGamesProcess({ DATABASE_URL: url })
     const { games } = await first.order({ games: 200, boardSize: 9 })
     await first.kill()
-    const database = openPostgres(url)
+    const server = openPostgres(url)
+    const database = server.schema('sg_main')
     await moveBackAnHour(database)
-    const { query } = database.schema('sg_main')
-    const [broken, ...others] = games.map(({ roomId }) => roomId)
-    await query(`update rooms set state = '{}' where id = $1`, [broken])
 
     const both = await Promise.all([1, 2].map(() => startGamesProcess({ DATABASE_URL: url })))
     const ended = 'select count(*)::int as count from rooms where closed_at is not null and id = any($1::text[])'
-    expect(await query(ended, [others])).toEqual([{ count: 0 }])
-    await Promise.all(both.map((server) => server.kill()))
-    await database.close()
+    const ids = games.map(({ roomId }) => roomId)
+    expect(await database.query(ended, [ids])).toEqual([{ count: 0 }])
+    await Promise.all(both.map((one) => one.kill()))
+    await server.close()
   })
 })

@@ -159,6 +159,18 @@ test('who stays away is noticed, whatever is wrong with another room', async () 
   silent.mockRestore()
 })
 
+test('after an outage the server goes on, whatever is wrong with one of its rooms', async () => {
+  const { database } = server.home
+  const [[broken], [roomId, ann]] = [await game(), await game()]
+  const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
+  await database.query(`update rooms set state = '{}', sequence = sequence + 1 where id = $1`, [broken])
+  await database.query(`update room_pulse set beat_at = beat_at - interval '1 minute'`)
+  await server.restart()
+  expect((await ann.session(roomId)).status).toBe('PLAYING')
+  await database.query('delete from rooms where id = $1', [broken])
+  silent.mockRestore()
+})
+
 test('of two devices the one has the seat where the room was opened last', async () => {
   const [roomId, ann] = await game()
   const tablet = { ...ann, device: 'a tablet' }
