@@ -208,11 +208,17 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
   }
   if (counted || counting.counting.isRunning || link.justReconnected) {
     return (
-      <p role="status" data-key="match.status_bar" className="room-status whitespace-pre-line">
+      <p role="status" data-key="match.status_bar" className="room-status flex-nowrap whitespace-pre-line">
         {counting.counting.isRunning && <StonesTurning className="text-[18px]" />}
         {counting.counting.isRunning ? texts.checking : say(counted ?? 'reconnectedBoardAndClockSynced')}
         {!counting.counting.isRunning && (
-          <button type="button" data-key="match.status_clear" aria-label={texts.close} onClick={clear}>
+          <button
+            type="button"
+            data-key="match.status_clear"
+            aria-label={texts.close}
+            className="relative after:absolute after:-inset-3"
+            onClick={clear}
+          >
             <X className="size-4" />
           </button>
         )}
