@@ -71,13 +71,16 @@ const StageList = observer(function StageList({ play }: { play: StagePlay }) {
                 difficultyLabel(texts, stage.difficultyFilter),
               )}
               end={
-                play.loading.running === `${stage.id}` ? (
-                  <StonesTurning />
-                ) : (
-                  <span role="img" aria-label={`${stage.bestStars}/3`} className="text-amber">
-                    {starsText(stage.bestStars)}
-                  </span>
-                )
+                // As wide either way, or the row would jump under the finger.
+                <span className="flex min-w-12 justify-end">
+                  {play.loading.running === `${stage.id}` ? (
+                    <StonesTurning />
+                  ) : (
+                    <span role="img" aria-label={`${stage.bestStars}/3`} className="text-amber">
+                      {starsText(stage.bestStars)}
+                    </span>
+                  )}
+                </span>
               }
               disabled={play.loading.isRunning}
               onClick={() => open(stage)}
