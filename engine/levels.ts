@@ -42,16 +42,16 @@ const level = (rank: string, visits: number, onSmallBoards: Skill, on19Lines: Sk
 /** From one who has just learnt the rules to the best that the engine can do; each beats the one before in 3 of 4 games. */
 export const LEVELS: readonly Level[] = [
   level('30k', 2, sight(0), sight(0.35)),
-  level('25k', 8, sight(0.35), sight(0.75)),
-  level('20k', 12, sight(1), sight(1.3)),
-  level('16k', 16, sight(1.8), sight(1.8)),
-  level('13k', 20, sight(3.2), sight(2.5)),
-  level('10k', 24, sight(4.6, 1.4), sight(3.8)),
-  level('8k', 28, sight(5.5, 2), sight(4.6, 1.4)),
-  level('6k', 32, search(400), sight(5.2, 2)),
-  level('4k', 40, search(1200), sight(5.8, 4)),
-  level('2k', 48, search(3000), search(100)),
-  level('1d', 56, search(7500), search(700)),
+  level('25k', 8, sight(0.35), sight(0.65)),
+  level('20k', 12, sight(1), sight(1.05)),
+  level('16k', 16, sight(1.8), sight(1.45)),
+  level('13k', 20, sight(3.2), sight(2.1)),
+  level('10k', 24, sight(4.6, 1.4), sight(3.1)),
+  level('8k', 28, sight(5.5, 2), sight(4.2, 1.1)),
+  level('6k', 32, search(400), sight(4.8, 1.5)),
+  level('4k', 40, search(1200), sight(5.3, 2.2)),
+  level('2k', 48, search(3000), sight(5.8, 4)),
+  level('1d', 56, search(7500), search(100)),
   level('2d', 64, search(Number.POSITIVE_INFINITY), search(Number.POSITIVE_INFINITY)),
 ]
 

@@ -24,7 +24,7 @@ const TRUST = 0.3
  * boards playouts see to the end and may overrule it.
  */
 const SMALL = { curiosity: 0.7, modesty: 0.7, trustInLead: 2, mostTrustInLead: 0.75 }
-const LARGE = { curiosity: 2.2, modesty: 1, trustInLead: 4, mostTrustInLead: 1 }
+const LARGE = { curiosity: 2.2, modesty: 1, trustInLead: 6, mostTrustInLead: 1 }
 
 /** How much worse than its position an untried move is taken to be (first-play urgency). */
 const DOUBT = 0.1

@@ -1,5 +1,7 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { currentWeights } from '../../tools/engine-weights/current.ts'
+import { readRecord } from '../../tools/engine-weights/records.ts'
 import { Game } from '../game.ts'
 import { BLACK, columnOf, PASS, pointAt, rowOf } from '../points.ts'
 import { Random } from '../random.ts'
@@ -52,4 +54,18 @@ test('looking from all sides, it sees the same whichever way the board lies', as
   }
   const before = look(game, (point) => point)
   for (const [index, value] of look(turned, turn).entries()) expect(value).toBeCloseTo(before[index]!, 3)
+})
+
+test('sees the same lead whoever is to move', async () => {
+  const network = await Network.create(weights)
+  const { moves } = readRecord(readFileSync('src/core/go/fixtures/records/game-003.sgf', 'utf8'))
+  const game = new Game(19, 7.5, RULES.chinese!)
+  const leads = moves.slice(0, 140).map(({ point, colour }) => {
+    game.play(point, colour)
+    const next = 3 - colour
+    network.look(game.board, next, game.lastPoints(3), game.stonesAhead(next))
+    return next === BLACK ? network.lead : -network.lead
+  })
+  const meanOf = (first: number) => leads.slice(60).reduce((sum, lead, i) => sum + (i % 2 === first ? lead : 0), 0) / 40
+  expect(Math.abs(meanOf(0) - meanOf(1))).toBeLessThan(4)
 })

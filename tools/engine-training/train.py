@@ -117,7 +117,7 @@ def step(shared, places, rate):
 
 
 class Lessons:
-    """Games of people; every fourth batch is the engine's own games, which only teach how positions end."""
+    """Games of people; every eighth batch is the engine's own games, which only teach how positions end."""
 
     def __init__(self, batch):
         self.batch = batch
@@ -130,7 +130,7 @@ class Lessons:
         self.ends = Games(files) if files else None
 
     def next(self, number, seed):
-        if number % 2 == 1 and self.ends:
+        if number % 8 == 1 and self.ends:
             return self.ends.batch(self.batch, seed), True
         return self.people.batch(self.batch, seed, owned=0.35), False
 
