@@ -23,9 +23,6 @@ const records = gunzipSync(readFileSync(new URL('./fixtures/counted-games.sgf.gz
   .split('\n')
 
 export const figures: Figures = {
-  'engine.match-9': () => winsAgainstBefore(9, 80),
-  'engine.match-13': () => winsAgainstBefore(13, 60),
-  'engine.match-19': () => winsAgainstBefore(19, 40),
   'engine.steps-lowest-9': async () => percent(Math.min(...(await steps(9, 200)))),
   'engine.steps-highest-9': async () => percent(Math.max(...(await steps(9, 200)))),
   'engine.steps-13': async () => percent(mean(await steps(13, 24))),
@@ -40,10 +37,6 @@ const percent = (share: number): Figure => ({ value: 100 * share, unit: '%' })
 
 const mean = (values: readonly number[]): number => values.reduce((sum, value) => sum + value, 0) / values.length
 
-/** Both think as long: a tenth of a second of processor time for each move. */
-const winsAgainstBefore = async (size: number, games: number) =>
-  percent(await matchInProcesses({ size, games, first: LEVELS.at(-1)!.rank, second: 'before', seconds: 0.1 }))
-
 const known = new Map<number, Promise<number[]>>()
 
 /** The share of games that each level wins against the one below. */
@@ -51,7 +44,7 @@ function steps(size: number, games: number): Promise<number[]> {
   const play = async () => {
     const shares: number[] = []
     for (const [index, { rank }] of LEVELS.slice(1).entries()) {
-      const share = await matchInProcesses({ size, games, first: rank, second: LEVELS[index]!.rank, seconds: 0 })
+      const share = await matchInProcesses({ size, games, first: rank, second: LEVELS[index]!.rank })
       console.log(`  ${rank} wins ${Math.round(100 * share)} % against ${LEVELS[index]!.rank} on ${size} lines`)
       shares.push(share)
     }

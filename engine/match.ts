@@ -1,4 +1,3 @@
-import type { Engine as EngineBefore } from './before/engine.ts'
 import type { Choice, Engine } from './engine.ts'
 import { Game } from './game.ts'
 import type { Level } from './levels.ts'
@@ -11,14 +10,9 @@ export interface Player {
   choose(colour: number): Promise<Choice>
 }
 
-export const playerOf = (engine: Engine, level: Level, seconds = 0): Player => ({
+export const playerOf = (engine: Engine, level: Level): Player => ({
   engine,
-  choose: (colour) => engine.chooseMoveAs(level, colour, seconds),
-})
-
-export const playerBefore = (engine: EngineBefore, seconds: number): Player => ({
-  engine,
-  choose: (colour) => engine.chooseMove(colour, { visits: 0, seconds }),
+  choose: (colour) => engine.chooseMoveAs(level, colour),
 })
 
 export interface PlayedGame {
