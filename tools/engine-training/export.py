@@ -14,7 +14,7 @@ import torch.nn.functional as F
 
 from learn import Lessons
 from network import PLANES, fitting, load
-from positions import FILES, Games
+from positions import FILES, HELD_OUT, Games
 
 STEPS = 200
 BATCH = 64
@@ -45,7 +45,7 @@ def steps_of(layers):
 def positions(size):
     """Planes of random positions, and how many more stones the side to move has played."""
     if size == 19:
-        games = Games(FILES[:2])
+        games = Games([file for file in FILES if file not in HELD_OUT][:2])
         for seed in range(STEPS):
             planes, *_, ahead = games.batch(BATCH, seed)
             yield fitting(planes, torch.float32), torch.from_numpy(ahead)
