@@ -35,13 +35,21 @@ async function holdEngine() {
   }
 }
 
+/** Plays moves for both players in one step, before the server's one can think; "-" is a pass. */
+const playOut = (roomId: string, moves: string) =>
+  roomsOf(server.home).change(roomId, (before, now) =>
+    moves.split(' ').reduce((room, text, moveNo) => {
+      const { playerId } = room.seats.find(({ color }) => color === (moveNo % 2 === 0 ? 'black' : 'white'))!
+      return playMove(room, { playerId, vertex: text === '-' ? undefined : text, turn: room.turn, moveNo }, now)
+    }, before),
+  )
+
 const vertices = async (roomId: string) =>
   (await ann.session(roomId)).moves.map(({ vertex }: { vertex: string | null }) => vertex ?? '-')
 
 test("one of the server's players answers, lets a move be taken back, passes and agrees to the count", async () => {
-  const { roomId, status, seats } = await quickGame()
+  const { roomId, status } = await quickGame()
   expect(status).toBe('PLAYING')
-  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
   await ann.play(roomId, 'E5')
   await expect.poll(async () => (await vertices(roomId)).length).toBe(2)
 
@@ -53,12 +61,7 @@ test("one of the server's players answers, lets a move be taken back, passes and
   // The rest is played out by hand: black below, white above, and nothing left to do.
   const moves =
     'A4 A6 B4 B6 C4 C6 D4 D6 E4 E6 F4 F6 G4 G6 H4 H6 J4 J6 A5 C8 B5 G8 C5 E8 D5 B8 E5 H8 F5 D8 G5 F8 H5 - J5 -'
-  await roomsOf(server.home).change(roomId, (before, now) =>
-    moves.split(' ').reduce((room, text, moveNo) => {
-      const playerId = moveNo % 2 === 0 ? ann.id : house.userId
-      return playMove(room, { playerId, vertex: text === '-' ? undefined : text, turn: room.turn, moveNo }, now)
-    }, before),
-  )
+  await playOut(roomId, moves)
   await ann.play(roomId, '-')
   const room = async () => ann.session(roomId)
   await expect.poll(async () => (await room()).score?.result).toBe('B+1.5')
@@ -72,17 +75,9 @@ test("one of the server's players answers, lets a move be taken back, passes and
 })
 
 test("one of the server's players who has won lets the game end as soon as the opponent passes", async () => {
-  const { roomId, seats } = await quickGame()
-  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
+  const { roomId } = await quickGame()
   const thinking = vi.spyOn(EngineClient.prototype, 'chooseMove')
-  await roomsOf(server.home).change(roomId, (before, now) =>
-    [...'ABCDEFGHJ']
-      .flatMap((column) => [`${column}2`, `${column}3`])
-      .reduce((room, vertex, moveNo) => {
-        const playerId = moveNo % 2 === 0 ? ann.id : house.userId
-        return playMove(room, { playerId, vertex, turn: room.turn, moveNo }, now)
-      }, before),
-  )
+  await playOut(roomId, [...'ABCDEFGHJ'].flatMap((column) => [`${column}2`, `${column}3`]).join(' '))
   await ann.play(roomId, '-')
   await expect.poll(async () => (await ann.session(roomId)).status).toBe('SCORING')
   expect(thinking).not.toHaveBeenCalled()
@@ -91,33 +86,17 @@ test("one of the server's players who has won lets the game end as soon as the o
 })
 
 test("one of the server's players who has lost gives up", async () => {
-  const { roomId, seats } = await quickGame()
-  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
+  const { roomId } = await quickGame()
   // White has seven stones without room for an eye, and black the rest of the board.
-  const black = 'A8 B8 C8 D8 E8 F8 G8 H8 J8 C3 G3 E5 C5 G5 E3'.split(' ')
-  const white = 'A9 B9 C9 D9 E9 F9 G9'.split(' ')
-  await roomsOf(server.home).change(roomId, (before, now) =>
-    black
-      .flatMap((vertex, index) => [vertex, white[index]])
-      .reduce((room, vertex, moveNo) => {
-        const playerId = moveNo % 2 === 0 ? ann.id : house.userId
-        return playMove(room, { playerId, vertex, turn: room.turn, moveNo }, now)
-      }, before),
-  )
+  await playOut(roomId, 'A8 A9 B8 B9 C8 C9 D8 D9 E8 E9 F8 F9 G8 G9 H8 - J8 - C3 - G3 - E5 - C5 - G5 - E3 -')
   await ann.play(roomId, 'E2')
   await expect.poll(async () => (await ann.session(roomId)).result).toBe('B+R')
 })
 
 test('nobody wins by having a game counted that has hardly begun', async () => {
   const freeEngine = await holdEngine()
-  const { roomId, seats } = await quickGame('WHITE')
-  const house = seats.find(({ userId }: { userId: string }) => userId !== ann.id)
-  await roomsOf(server.home).change(roomId, (before, now) =>
-    'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4 F6 D4'.split(' ').reduce((room, vertex, moveNo) => {
-      const playerId = moveNo % 2 === 0 ? house.userId : ann.id
-      return playMove(room, { playerId, vertex, turn: room.turn, moveNo }, now)
-    }, before),
-  )
+  const { roomId } = await quickGame('WHITE')
+  await playOut(roomId, 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4 F6 D4')
   await freeEngine()
   const text = `mutation adjudicateGame($input: GameAdjudicationInput!) { adjudicateGame(input: $input) { result } }`
   const { data: count } = await ann.ask(text, { input: { roomId, boardSize: 9 } })
