@@ -29,6 +29,9 @@ test('a guest plays at once, with a finger or with keys', async () => {
   await keyed(page, 'play.guest.ai').tap()
   await startTraining(page)
   await playOneOf(page, ['E5'])
+  // Where the server forbids this, the engine needs several times as long for a move.
+  const runsCode = () => new WebAssembly.Module(Uint8Array.of(0, 97, 115, 109, 1, 0, 0, 0)) !== undefined
+  expect(await page.workers()[0]?.evaluate(runsCode)).toBe(true)
   await keyed(page, 'training.board').getByRole('application').focus()
   // The first free point above the middle.
   for (let moves = 2; moves === 2; moves = await movesPlayed(page)) {

@@ -30,6 +30,8 @@ export const figures: Figures = {
   'engine.human-move': humanMoves,
   'engine.lead-error': () => leadError([100, 125, 150, 175, 200]),
   'engine.lead-error-at-end': () => leadError([Number.POSITIVE_INFINITY]),
+  'engine.passes-at-end': () => passes(0),
+  'engine.passes-40-moves-before': () => passes(40),
   'engine.look': lookTime,
 }
 
@@ -84,7 +86,8 @@ async function humanMoves(): Promise<Figure> {
         const moves = Array.from(board.empty.subarray(0, board.emptyCount)).filter(
           (move) => !(EYES[board.around[move]!]! & colour) && !game.refusal(move, colour),
         )
-        const first = moves.reduce((best, move) => (network.appeal[move]! > network.appeal[best]! ? move : best), PASS)
+        // The records hold no passes, though some players would have passed by then.
+        const first = moves.reduce((best, move) => (network.appeal[move]! > network.appeal[best]! ? move : best))
         asked++
         if (first === point) right++
       }
@@ -108,9 +111,28 @@ async function leadError(moments: readonly number[]): Promise<Figure> {
   return { value: errors[Math.floor(errors.length / 2)]!, unit: 'points' }
 }
 
-async function leadAfter(engine: Engine, moves: GameRecord['moves']): Promise<number> {
-  engine.reset(19, 6.5, 'chinese')
+/** How often a weak player passes at once when his opponent has passed so many moves before the end of a game. */
+async function passes(movesBefore: number): Promise<Figure> {
+  const engine = await Engine.load(currentWeights(), 1)
+  const games = records.slice(0, 40)
+  let passed = 0
+  for (const record of games) {
+    const moves = readRecord(record).moves.slice(0, -movesBefore || undefined)
+    show(engine, moves, 'japanese')
+    const { colour } = moves.at(-1)!
+    engine.play(BLACK + WHITE - colour, -1, -1)
+    if ((await engine.chooseMove(colour, { visits: 20, seconds: 0 })).x < 0) passed++
+  }
+  return percent(passed / games.length)
+}
+
+function show(engine: Engine, moves: GameRecord['moves'], rules: string): void {
+  engine.reset(19, 6.5, rules)
   for (const { colour, point } of moves) engine.play(colour, point === PASS ? -1 : columnOf(point), rowOf(point))
+}
+
+async function leadAfter(engine: Engine, moves: GameRecord['moves']): Promise<number> {
+  show(engine, moves, 'chinese')
   const colour = moves.length % 2 === 0 ? BLACK : WHITE
   return (await engine.estimate(colour, { visits: 80, seconds: 8 })).scoreLeadBlack
 }

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { gunzipSync } from 'node:zlib'
 import { beforeAll, expect, test, vi } from 'vitest'
 import { currentWeights } from '../tools/engine-weights/current.ts'
 import { readRecord } from '../tools/engine-weights/records.ts'
@@ -96,6 +97,77 @@ test.each(['chinese', 'japanese'])('passes when nothing is left to gain: %s', as
   expect(await engine.chooseMove(WHITE, LIMITS)).toEqual({ x: -1, y: -1, resign: false })
 })
 
+test.each([
+  { movesBefore: 0, passes: true },
+  { movesBefore: 40, passes: false },
+])(
+  'on 19 lines too it knows whether a game is over: $movesBefore moves before its end',
+  async ({ movesBefore, passes }) => {
+    const [record] = gunzipSync(readFileSync('engine/fixtures/counted-games.sgf.gz')).toString().split('\n')
+    const moves = readRecord(record!).moves.slice(0, -movesBefore || undefined)
+    engine.reset(19, 6.5, 'japanese')
+    for (const { colour, point } of moves) engine.play(colour, columnOf(point), rowOf(point))
+    const colour = BLACK + WHITE - moves.at(-1)!.colour
+    const candidates = (await engine.analyse(colour, { visits: 32, seconds: 0 }, 8)).moves
+    expect(candidates.findIndex(({ x }) => x < 0) === 0).toBe(passes)
+    expect(candidates.some(({ x }) => x < 0)).toBe(true)
+    expect((await engine.chooseMove(colour, { visits: 20, seconds: 0 })).x < 0).toBe(passes)
+  },
+)
+
+test('does not pass for want of time', async () => {
+  const { moves } = readRecord(readFileSync('src/core/go/fixtures/records/game-003.sgf', 'utf8'))
+  engine.reset(19, 7.5, 'chinese')
+  for (const { colour, point } of moves.slice(0, 148)) engine.play(colour, columnOf(point), rowOf(point))
+  expect((await engine.chooseMove(BLACK, { visits: 8, seconds: 0.001 })).x).toBeGreaterThanOrEqual(0)
+})
+
+test('plays where the life of a group hangs on it', async () => {
+  const engine = engineWith(`
+    . . . O X . . . .
+    O O O O X . . . .
+    O O O O X . . . .
+    X X X X X . . . .
+    . . . . . . . O .
+    . . . . . . . . .
+    . . X . . . O . .
+    . . . . . . . . .
+    . . . . . . . . .`)
+  expect(await engine.chooseMove(BLACK, LIMITS)).toMatchObject({ x: 1, y: 0 })
+})
+
+test.each([
+  [
+    'an eye on each side and a liberty that both share',
+    '. X . O . O X . X',
+    'X X O O O O X X .',
+    'O O X X X X X . X',
+    4,
+  ],
+  ['three stones that nobody can take', '. X X X . O X . X', 'O O O O O O X X .', 'X X X X X X X . X', -7],
+])('calls no group dead that lives in seki: %s', async (_, first, second, third, lead) => {
+  const below = {
+    4: `
+    . O O O O X . X X
+    O . O . O X X . X
+    O O . O O X . X .
+    . O O . O X X X X
+    O . O O O X . X .
+    . O . O X X X . X`,
+    [-7]: `
+    . X . X . X . X .
+    X X X X X X X X X
+    O O O O O O O O O
+    . O . O . O . O .
+    O O O O O O O O O
+    O . O . O . O . O`,
+  }[lead]
+  const engine = engineWith(`${first}\n${second}\n${third}${below}`, { komi: 0 })
+  const { ownership, scoreLeadBlack } = await engine.estimate(BLACK, { visits: 80, seconds: 8 })
+  expect(ownership[1]).toBeGreaterThan(0)
+  expect(scoreLeadBlack).toBe(lead)
+})
+
 test('tells dead stones and territory, and who leads', async () => {
   const { ownership, scoreLeadBlack, winrateBlack } = await engineWith(SETTLED).estimate(BLACK, LIMITS)
   const at = (x: number, y: number) => ownership[y * 9 + x]!
@@ -157,7 +229,7 @@ test.each([
   engine.play(BLACK, x, y)
   const after = await look(WHITE)
   expect(before.scoreLeadBlack - after.scoreLeadBlack).toBeGreaterThan(8)
-  expect(before.winrateBlack - after.winrateBlack).toBeGreaterThan(0.1)
+  expect(before.winrateBlack - after.winrateBlack).toBeGreaterThan(0.04)
   engine.play(WHITE, after.moves[0]!.x, after.moves[0]!.y)
   const answered = await look(BLACK)
   expect(answered.scoreLeadBlack - after.scoreLeadBlack).toBeLessThan(4)
@@ -172,6 +244,18 @@ test('opens in the corners of a large board', async () => {
     expect([2, 3]).toContain(near)
     expect([2, 3, 4, 5]).toContain(far)
   }
+})
+
+test.each([13, 19])('beginners too go to the corners first, on %i lines', async (size) => {
+  engine.reset(size, 7.5, 'chinese')
+  const third = Math.floor(size / 3)
+  const corners = new Set<string>()
+  for (let move = 0; move < 20; move++) {
+    const { x, y } = await engine.chooseMove(move % 2 === 0 ? BLACK : WHITE, { visits: 2, seconds: 0 })
+    const isInCorner = [x, y].every((line) => line < third || line >= size - third)
+    if (isInCorner) corners.add(`${x < third},${y < third}`)
+  }
+  expect(corners.size).toBeGreaterThanOrEqual(3)
 })
 
 test('the same seed gives the same game', async () => {

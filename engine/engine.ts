@@ -1,13 +1,18 @@
-import { FirstSight } from './first-sight.ts'
+import { type Analysis, coordinates, type Estimate, forBlack, rankMoves } from './analysis.ts'
+import { findVital, settleGroups } from './enclosed.ts'
+import { findEnding } from './ending.ts'
+import { FirstSight, isOpening } from './first-sight.ts'
 import { Game } from './game.ts'
-import { type Level, levelOfVisits, type Skill } from './levels.ts'
+import { isSelfAtari } from './ladder.ts'
+import { type Level, levelOfVisits, OPENING, type Sight } from './levels.ts'
 import { Network } from './network/network.ts'
 import type { Playouts } from './playout.ts'
-import { BLACK, columnOf, LARGEST_BOARD, PASS, POINTS, pointAt, rowOf, WHITE } from './points.ts'
+import { BLACK, LARGEST_BOARD, PASS, pointAt, WHITE } from './points.ts'
 import { loadPlayouts } from './quick-playout.ts'
 import { Random } from './random.ts'
 import { RULES } from './rules.ts'
 import { Search } from './search.ts'
+import { reviveGroups } from './seki.ts'
 import { settleScore } from './territory.ts'
 import { readWeights } from './weights.ts'
 
@@ -33,11 +38,21 @@ const USUAL_VISITS = 50
 const USUAL_CANDIDATES = 10
 const LONGEST_LINE = 12
 
+/** Who asks for so many candidates is told of a pass too, however bad it is. */
+const ENOUGH_FOR_PASS = 5
+
 /** What a visit of the caller buys, whichever is used up first. */
 const VISIT: Effort = { playouts: 10, seconds: 0.02 }
 
 /** Fewer playouts do not tell whose a point is. */
 const FEWEST_PLAYOUTS = 100
+
+/** Who passes where a threat wants an answer loses the game: that takes more playouts than any other move. */
+const THOUGHT_BEFORE_PASS = 300
+
+/** There is more to play for where a pass costs so many points. That a point is a little less certain costs nothing. */
+const MUCH = 2
+const TREMOR = 0.15
 
 /** The engine resigns when it has less than this chance to win, twice in a row, and is far behind in a game not young. */
 const LOST = 0.06
@@ -121,15 +136,10 @@ export class Engine {
     const resign = isLost && this.lost.has(colour)
     if (isLost) this.lost.add(colour)
     else this.lost.delete(colour)
-    const best = search.tree.move[search.tree.ranked(0)[0]!]!
-    const point = sight ? this.playerOf(sight).choose(game, colour) : best
-    const passes = point === PASS || (search.isSettled() && !this.interrupted && (await this.canPass(colour, effort)))
-    if (resign || passes) {
-      game.play(PASS, colour)
-      return { ...coordinates(PASS), resign }
-    }
+    const own = sight ? this.playerOf(sight).choose(game, colour) : (this.findVitalMove(colour) ?? search.bestMove)
+    const point = resign ? PASS : ((await this.findLastMove(colour, effort)) ?? own)
     game.play(point, colour)
-    return { ...coordinates(point), resign: false }
+    return { ...coordinates(point), resign }
   }
 
   async analyse(colour: number, limits: Limits, moveLimit: number): Promise<Analysis> {
@@ -137,16 +147,24 @@ export class Engine {
     const { search } = this
     await this.judge(colour, limits)
     const { tree, playouts } = search
-    const best = tree.ranked(0).slice(0, moveLimit > 0 ? moveLimit : USUAL_CANDIDATES)
+    const most = moveLimit > 0 ? moveLimit : USUAL_CANDIDATES
+    const best = tree.ranked(0)
+    const pass = best.findIndex((node) => tree.move[node] === PASS)
+    if (pass >= most && most >= ENOUGH_FOR_PASS) best.splice(most - 1, 0, best[pass]!)
+    const prospects = forBlack(colour, search.winShare, search.lead)
+    const moves = best.slice(0, most).map((node) => ({
+      ...coordinates(tree.move[node]!),
+      visits: Math.ceil((asked * tree.visits[node]!) / playouts),
+      ...forBlack(colour, search.valueOf(node), search.leadAfter(node)),
+      pv: tree.line(node, LONGEST_LINE).flatMap((move) => Object.values(coordinates(move))),
+    }))
+    const vital = this.findVitalMove(colour)
+    const last = await this.findLastMove(colour, effortOf(limits))
+    const first = last ?? vital ?? tree.move[best[0]!]!
     return {
       visits: asked,
-      ...forBlack(colour, search.winShare, search.lead),
-      moves: best.map((node) => ({
-        ...coordinates(tree.move[node]!),
-        visits: Math.ceil((asked * tree.visits[node]!) / playouts),
-        ...forBlack(colour, search.valueOf(node), search.leadAfter(node)),
-        pv: tree.line(node, LONGEST_LINE).flatMap((move) => Object.values(coordinates(move))),
-      })),
+      ...prospects,
+      moves: rankMoves(moves, colour, first, last === undefined ? moves[0]! : prospects),
     }
   }
 
@@ -155,8 +173,8 @@ export class Engine {
     await this.judge(colour, limits)
     const { board, size, komi, rules, extraBlackStones } = this.game
     const points = Array.from({ length: size * size }, (_, index) => pointAt(index % size, Math.floor(index / size)))
-    const owners = new Float32Array(POINTS)
-    for (const point of points) owners[point] = search.ownerOf(point)
+    const owners = this.mapOwners(colour)
+    reviveGroups(board, owners)
     const expected = (colour === BLACK ? search.lead : -search.lead) + search.komi
     // Prisoners and territory come to the area less the stones that one side has played more than the other.
     const bonus = komi + (rules.counts === 'territory' ? extraBlackStones : 0)
@@ -189,32 +207,64 @@ export class Engine {
     if (this.running) throw new Error('A search is running')
   }
 
-  private playerOf({ network, ...taste }: NonNullable<Skill['sight']>): FirstSight {
-    const { networks, random } = this
+  private playerOf(sight: Sight): FirstSight {
+    const { networks, random, game } = this
+    const { network, ...taste } = sight.network < OPENING.network && isOpening(game) ? OPENING : sight
     const below = Math.floor(network)
     return new FirstSight(networks[below]!, networks[Math.ceil(network)]!, network - below, taste, random)
   }
 
-  /** Whether the other side gains nothing either if this one passes. */
-  private async canPass(colour: number, effort: Effort): Promise<boolean> {
-    this.game.play(PASS, colour)
-    await this.think(3 - colour, { playouts: effort.playouts / 2, seconds: effort.seconds / 2 })
-    const settled = this.search.isSettled()
-    this.game.undo()
-    return settled
+  /**
+   * The move that ends a game in which neither side can gain anything: a pass, but who counts area first fills what lies
+   * between both. Nothing while there is more to play for.
+   */
+  private async findLastMove(colour: number, { playouts, seconds }: Effort): Promise<number | undefined> {
+    const { game, search } = this
+    const seeEnding = (owners: Float32Array) =>
+      this.interrupted || this.isYoung
+        ? undefined
+        : findEnding(game.board, owners, search.passing, game.rules.counts === 'area')
+    if (!seeEnding(this.mapOwners(colour))) return undefined
+    const effort = { playouts: Math.max(playouts, THOUGHT_BEFORE_PASS), seconds: Math.max(seconds, 1) }
+    await this.think(colour, effort)
+    const owners = this.mapOwners(colour)
+    const ending = seeEnding(owners)
+    if (!ending) return undefined
+    const fills = (move: number) => ending.neutral.includes(move) && !isSelfAtari(game.board, move, colour)
+    const last = game.rules.counts === 'area' ? search.moves.find(fills) : undefined
+    game.play(PASS, colour)
+    await this.think(3 - colour, effort)
+    const after = this.mapOwners(3 - colour)
+    const stays = seeEnding(after)
+    game.undo()
+    const side = colour === BLACK ? 1 : -1
+    const losses = owners.map((owner, point) => side * (owner - after[point]!)).filter((loss) => loss > TREMOR)
+    const cost = losses.reduce((sum, loss) => sum + loss, 0)
+    return stays && cost < MUCH ? (last ?? PASS) : undefined
+  }
+
+  /** The move on which the life of a group hangs, when that is more than a move is worth elsewhere. */
+  private findVitalMove(colour: number): number | undefined {
+    const { game, search } = this
+    const vital = findVital(game.board, search.listOwners(), colour)
+    if (!vital || vital.worth < search.costOfPass) return undefined
+    return search.moves.find((move) => vital.moves.includes(move))
+  }
+
+  /** Whose each point will be, when this side is to move. Groups in doubt are tried out. */
+  private mapOwners(colour: number): Float32Array {
+    const owners = this.search.listOwners()
+    settleGroups(this.game.board, owners, colour)
+    return owners
   }
 
   /** Judging is always done as well as the visits allow, whoever plays. */
-  private judge(colour: number, { visits, seconds }: Limits): Promise<void> {
-    if (visits <= 0 && seconds > 0) return this.think(colour, { playouts: Number.POSITIVE_INFINITY, seconds })
-    const count = visits > 0 ? visits : USUAL_VISITS
-    const longest = VISIT.seconds * count
-    const effort = { playouts: VISIT.playouts * count, seconds: seconds > 0 ? Math.min(seconds, longest) : longest }
-    return this.think(colour, effort)
+  private judge(colour: number, limits: Limits): Promise<void> {
+    return this.think(colour, effortOf(limits))
   }
 
   /** Searches the position. Who only wants the best move can stop when no other one can overtake it. */
-  private async think(colour: number, { playouts, seconds }: Effort, wantsMove = false): Promise<void> {
+  private async think(colour: number, effort: Effort, wantsMove = false): Promise<void> {
     const { search } = this
     checkColour(colour)
     this.requireIdle()
@@ -222,61 +272,37 @@ export class Engine {
     this.interrupted = false
     try {
       const start = performance.now()
-      const end = start + 1000 * seconds
       search.start(this.game, colour)
       const before = search.playouts
+      let now = start
       let sliceEnd = start + SLICE_MILLISECONDS
       do {
         search.playOnce()
-        const now = performance.now()
-        if (now >= end) break
+        now = performance.now()
         if (now < sliceEnd) continue
-        const speed = (search.playouts - before) / (now - start)
-        const left = Math.min(playouts - search.playouts, speed * (end - now))
-        if (wantsMove && search.counted >= FEWEST_PLAYOUTS && search.isCertain(left)) break
         await pause()
         sliceEnd = performance.now() + SLICE_MILLISECONDS
-      } while ((search.playouts < playouts || search.counted < FEWEST_PLAYOUTS) && !this.interrupted)
+      } while (!this.isEnough(effort, now - start, search.playouts - before, wantsMove))
     } finally {
       this.running = false
     }
   }
-}
 
-interface Prospects {
-  readonly winrateBlack: number
-  readonly scoreLeadBlack: number
-}
-
-export interface Analysis extends Prospects {
-  readonly visits: number
-  readonly moves: readonly Candidate[]
-}
-
-export interface Candidate extends Prospects {
-  readonly x: number
-  readonly y: number
-  readonly visits: number
-  /** Columns and rows in turn. */
-  readonly pv: readonly number[]
-}
-
-export interface Estimate extends Prospects {
-  readonly ownership: readonly number[]
-}
-
-/**
- * Quick random moves throw a won game away more often than people do. Real games say that the odds of winning are those of
- * the search to this power.
- */
-const ODDS = 1.5
-
-function forBlack(colour: number, winShare: number, lead: number): Prospects {
-  const share = colour === BLACK ? winShare : 1 - winShare
-  return {
-    winrateBlack: share ** ODDS / (share ** ODDS + (1 - share) ** ODDS),
-    scoreLeadBlack: colour === BLACK ? lead : -lead,
+  /** Whether a search may stop that has made so many playouts in so many milliseconds. */
+  private isEnough({ playouts, seconds }: Effort, time: number, made: number, wantsMove: boolean): boolean {
+    const { search } = this
+    if (this.interrupted) return true
+    if (search.counted < FEWEST_PLAYOUTS) return false
+    const left = Math.min(playouts - search.playouts, (made * (1000 * seconds - time)) / time)
+    return left <= 0 || (wantsMove && search.isCertain(left))
   }
+}
+
+function effortOf({ visits, seconds }: Limits): Effort {
+  if (visits <= 0 && seconds > 0) return { playouts: Number.POSITIVE_INFINITY, seconds }
+  const count = visits > 0 ? visits : USUAL_VISITS
+  const longest = VISIT.seconds * count
+  return { playouts: VISIT.playouts * count, seconds: seconds > 0 ? Math.min(seconds, longest) : longest }
 }
 
 /**
@@ -297,5 +323,3 @@ function pause(): Promise<void> {
 function checkColour(colour: number): void {
   if (colour !== BLACK && colour !== WHITE) throw new Error(`No such colour: ${colour}`)
 }
-
-const coordinates = (point: number) => (point === PASS ? { x: -1, y: -1 } : { x: columnOf(point), y: rowOf(point) })

@@ -1,6 +1,6 @@
 import type { Game } from './game.ts'
 import type { Network } from './network/network.ts'
-import { PASS, POINTS } from './points.ts'
+import { EMPTY, PASS, POINTS, pointAt, STEPS } from './points.ts'
 import type { Random } from './random.ts'
 import { EYES } from './surroundings.ts'
 
@@ -11,6 +11,29 @@ export interface Taste {
   /** Moves that are less likely than this share of the likeliest do not come to his mind. */
   readonly floor: number
 }
+
+/** On boards larger than this people begin in the corners, and play so many moves as they have seen others do. */
+const SMALL_BOARD = 9
+const OPENING_MOVES = 12
+
+export function isOpening({ board, size, moves }: Game): boolean {
+  if (size <= SMALL_BOARD) return false
+  if (moves.length < OPENING_MOVES) return true
+  const side = Math.floor(size / 3)
+  const isNearEdge = (line: number) => line < side || line >= size - side
+  const corners = new Set<string>()
+  for (let y = 0; y < size; y++) {
+    for (let x = 0; x < size; x++) {
+      const isTaken = isNearEdge(x) && isNearEdge(y) && board.stones[pointAt(x, y)] !== EMPTY
+      if (isTaken) corners.add(`${x < side},${y < side}`)
+    }
+  }
+  return corners.size < 4
+}
+
+/** Who has played so many stones in a row along a line looks elsewhere more and more. */
+const LONGEST_PUSH = 3
+const WEARINESS = 1.2
 
 /**
  * Plays at first sight. How well depends on the network: one that has seen few games plays like somebody who has. Between
@@ -32,9 +55,10 @@ export class FirstSight {
     const { taste, random, appeal } = this
     const { board } = game
     this.look(game, colour)
+    this.tireOfPushing(game, colour)
     const points = Array.from(board.empty.subarray(0, board.emptyCount))
     const isSensible = (point: number) => !(EYES[board.around[point]!]! & colour) && !game.refusal(point, colour)
-    const moves = [...points.filter(isSensible), PASS]
+    const moves = points.filter(isSensible)
     const most = Math.max(...moves.map((move) => appeal[move]!))
     const chances = moves.map((move) => {
       const chance = Math.exp(appeal[move]! - most)
@@ -47,6 +71,17 @@ export class FirstSight {
       if (left < 0) return moves[index]!
     }
     return PASS
+  }
+
+  /** Weak players answer every push with another one; people notice that the rest of the board is empty. */
+  private tireOfPushing(game: Game, colour: number): void {
+    const own = game.moves.filter((move) => move.colour === colour).map(({ point }) => point)
+    const [last = PASS, before = PASS] = own.toReversed()
+    const step = last - before
+    if (last === PASS || before === PASS || !STEPS.subarray(0, 4).includes(step)) return
+    let stones = 1
+    while (own.at(-stones)! - own.at(-stones - 1)! === step) stones++
+    this.appeal[last + step]! -= WEARINESS * Math.max(0, stones - LONGEST_PUSH)
   }
 
   private look(game: Game, colour: number): void {

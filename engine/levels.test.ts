@@ -17,3 +17,13 @@ test('every visit limit that callers use is a level of its own', () => {
   expect(ranks.at(0)).toBe(LEVELS[0]!.rank)
   expect(ranks.at(-1)).toBe(LEVELS.at(-1)!.rank)
 })
+
+test.each([[[8, 20, 40, 64]], [[8, 24, 64]]])(
+  'levels that people choose lie in the middle between their neighbours: %j',
+  (visits) => {
+    const places = visits.map((limit) => LEVELS.indexOf(levelOfVisits(limit)))
+    for (const [index, place] of places.slice(1, -1).entries()) {
+      expect(Math.abs(place - (places[index]! + places[index + 2]!) / 2)).toBeLessThan(1)
+    }
+  },
+)

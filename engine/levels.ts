@@ -16,7 +16,7 @@ export interface Skill {
   readonly seconds: number
 }
 
-interface Sight {
+export interface Sight {
   readonly network: number
   /** See `Taste`. */
   readonly clarity: number
@@ -30,6 +30,9 @@ const sight = (network: number, clarity = 1): Skill => ({
   seconds: 0.5,
 })
 
+/** Who has seen a few games begins like those who played them. */
+export const OPENING: Sight = { network: 3.1, clarity: 1, floor: 0.1 }
+
 const search = (playouts: number): Skill => ({ playouts, seconds: 1 })
 
 const level = (rank: string, visits: number, onSmallBoards: Skill, on19Lines: Skill): Level => ({
@@ -39,18 +42,21 @@ const level = (rank: string, visits: number, onSmallBoards: Skill, on19Lines: Sk
   on19Lines,
 })
 
-/** From one who has just learnt the rules to the best that the engine can do; each beats the one before in 3 of 4 games. */
+/**
+ * From one who has just learnt the rules to the best that the engine can do; each beats the one before in 3 of 4 games. People
+ * choose among 8, 20, 40 and 64 visits, or 8, 24 and 64: each choice lies about half way between those beside it.
+ */
 export const LEVELS: readonly Level[] = [
-  level('30k', 2, sight(0), sight(0.35)),
-  level('25k', 8, sight(0.35), sight(0.65)),
+  level('30k', 2, sight(0), sight(0.45)),
+  level('25k', 8, sight(0.35), sight(0.7)),
   level('20k', 12, sight(1), sight(1.05)),
-  level('16k', 16, sight(1.8), sight(1.45)),
-  level('13k', 20, sight(3.2), sight(2.1)),
-  level('10k', 24, sight(4.6, 1.4), sight(3.1)),
-  level('8k', 28, sight(5.5, 2), sight(4.2, 1.1)),
-  level('6k', 32, search(400), sight(4.8, 1.5)),
-  level('4k', 40, search(1200), sight(5.3, 2.2)),
-  level('2k', 48, search(3000), sight(5.8, 4)),
+  level('16k', 16, sight(1.8), sight(1.4)),
+  level('13k', 20, sight(3.2), sight(1.9)),
+  level('10k', 22, sight(4.6, 1.4), sight(3.2)),
+  level('8k', 24, sight(5.5, 2), sight(3.8, 1.1)),
+  level('6k', 40, search(400), sight(4.7, 1.5)),
+  level('4k', 48, search(1200), sight(5.3, 2.2)),
+  level('2k', 52, search(3000), sight(5.8, 4)),
   level('1d', 56, search(7500), search(100)),
   level('2d', 64, search(Number.POSITIVE_INFINITY), search(Number.POSITIVE_INFINITY)),
 ]

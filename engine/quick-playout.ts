@@ -4,6 +4,7 @@ import { PLAYOUT } from './playout-code.ts'
 import { POINTS } from './points.ts'
 import { Random } from './random.ts'
 import { EYES, OPEN } from './surroundings.ts'
+import { startCode, tellSlowness } from './web-assembly.ts'
 import type { PlayoutWeights } from './weights.ts'
 
 /** What tools/engine-kernels/playout.as exports: addresses of its tables, and two functions. */
@@ -52,10 +53,9 @@ class QuickPlayout implements Playouts {
 
 export async function loadPlayouts(weights: PlayoutWeights, seed: number): Promise<Playouts> {
   try {
-    const code = Uint8Array.from(atob(PLAYOUT), (letter) => letter.charCodeAt(0))
-    const { instance } = await WebAssembly.instantiate(code)
-    return new QuickPlayout(instance.exports as unknown as Code, weights, seed)
-  } catch {
+    return new QuickPlayout(await startCode<Code>(PLAYOUT), weights, seed)
+  } catch (reason) {
+    tellSlowness(reason)
     return new Playout(weights, new Random(seed))
   }
 }

@@ -1,9 +1,8 @@
 import { Board } from './board.ts'
 import type { Game, Move } from './game.ts'
-import { isSelfAtari } from './ladder.ts'
 import type { Network } from './network/network.ts'
 import type { Playouts } from './playout.ts'
-import { BLACK, EMPTY, LARGEST_BOARD, PASS, POINTS, ROW } from './points.ts'
+import { BLACK, LARGEST_BOARD, PASS, POINTS, ROW } from './points.ts'
 import { EYES } from './surroundings.ts'
 import { Tree } from './tree.ts'
 
@@ -36,8 +35,8 @@ const LATER_MOVES = 600
 const PLAYOUT_CERTAINTY = 0.8
 const SUREST = 0.99
 
-/** A point is held for good when one side has it in this share of playouts more than the other. */
-const SETTLED = 0.75
+/** A pass gets this share of all playouts at least: callers want to know what any other move gains. */
+const SHARE_OF_PASS = 0.03
 
 /** The large network knows most of 19 lines. On smaller boards a quick one is stronger, and 9 lines have their own. */
 export interface NetworksBySize {
@@ -71,7 +70,7 @@ export class Search {
   private network: Network
   private readonly board = new Board(LARGEST_BOARD)
   private readonly path = new Int32Array(4 * POINTS)
-  private readonly moves: number[] = []
+  private readonly sensible: number[] = []
 
   constructor(
     private readonly networks: NetworksBySize,
@@ -131,10 +130,35 @@ export class Search {
   }
 
   /** Whose each point will be, from 1 (black's) to -1: playouts know what is settled, the network what is likely. */
-  ownerOf(point: number): number {
+  listOwners(): Float32Array {
+    const { size } = this.known!.game
+    const owners = new Float32Array(POINTS)
+    for (let row = 1; row <= size; row++) {
+      for (let point = row * ROW + 1; point <= row * ROW + size; point++) owners[point] = this.ownerOf(point)
+    }
+    return owners
+  }
+
+  private ownerOf(point: number): number {
     const seen = this.seen[point]! / this.looks
     const held = this.counted === 0 ? 0 : this.playout.held[point]! / this.counted
     return Math.tanh(certainty(seen) + PLAYOUT_CERTAINTY * certainty(held))
+  }
+
+  /** The moves that were looked at, the likeliest first. */
+  get moves(): Int16Array {
+    const first = this.tree.firstChild[0]!
+    return this.tree.move.subarray(first, this.passNode + 1)
+  }
+
+  /** How likely a strong player would pass. */
+  get passing(): number {
+    return this.tree.chance[this.passNode]!
+  }
+
+  /** A pass comes after all other moves. */
+  private get passNode(): number {
+    return this.tree.firstChild[0]! + this.tree.childCount[0]! - 1
   }
 
   /**
@@ -142,20 +166,21 @@ export class Search {
    * own word on it counts as well.
    */
   get lead(): number {
-    const { board } = this.known!.game
-    let owned = 0
-    let doubt = 0
-    for (let row = 1; row <= board.size; row++) {
-      for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) {
-        const owner = this.ownerOf(point)
-        owned += owner
-        doubt += 1 - Math.abs(owner)
-      }
-    }
-    const { trustInLead, mostTrustInLead } = this.belief
-    const trust = Math.min(mostTrustInLead, (trustInLead * doubt) / board.size ** 2)
-    const lead = owned + trust * (this.leads / this.looks - owned) - this.known!.komi
+    const lead = this.weighLead(this.listOwners(), this.leads / this.looks) - this.known!.komi
     return this.colour === BLACK ? lead : -lead
+  }
+
+  private weighLead(owners: Float32Array, said: number): number {
+    const { trustInLead, mostTrustInLead } = this.belief
+    const area = this.known!.game.size ** 2
+    let owned = 0
+    let certain = 0
+    for (const owner of owners) {
+      owned += owner
+      certain += Math.abs(owner)
+    }
+    const trust = Math.min(mostTrustInLead, (trustInLead * (area - certain)) / area)
+    return owned + trust * (said - owned)
   }
 
   /** What his lead comes to after one of the moves that were tried. */
@@ -187,34 +212,38 @@ export class Search {
       }
       colour = 3 - colour
       if (move === PASS && before === PASS && depth > 1) break
-      if (tree.childCount[node] === 0 && tree.visits[node]! >= this.visitsToExpand) this.expand(depth, colour)
+      const isDue = tree.visits[node]! >= this.visitsToExpand || node === this.passNode
+      if (tree.childCount[node] === 0 && isDue) this.expand(depth, colour)
       if (tree.childCount[node]! > 0) lead = tree.lead[node]!
     }
-    const score = playout.run(board, colour, tree.move[node]!, before) - komi
+    const score = playout.run(board, colour, tree.move[node]!, before) - komi + this.savedByPassing(depth)
     this.counted++
     this.learn(depth, score, lead)
   }
 
-  /** Whether no other move can overtake the first one in so many more playouts. */
-  isCertain(playoutsLeft: number): boolean {
+  /** Most tried, but no pass that people are used to while another move is about as good. */
+  get bestMove(): number {
     const { tree } = this
-    const [first, second] = tree.ranked(0)
-    if (first === undefined) return false
-    return tree.visits[first]! - (second === undefined ? 0 : tree.visits[second]!) > playoutsLeft
+    const [first, second] = tree.ranked(0) as [number, number?]
+    if (tree.move[first] !== PASS || second === undefined) return tree.move[first]!
+    return this.valueOf(second) < this.valueOf(first) - DOUBT ? PASS : tree.move[second]!
   }
 
-  /** Whether no move can change who holds what: every point is held for good, or nobody may touch it. */
-  isSettled(): boolean {
-    const { colour, counted } = this
-    const { held } = this.playout
-    const { board } = this.known!.game
-    for (let row = 1; row <= board.size; row++) {
-      for (let point = row * ROW + 1; point <= row * ROW + board.size; point++) {
-        if (Math.abs(held[point]!) >= SETTLED * counted) continue
-        if (board.stones[point] !== EMPTY || !isSelfAtari(board, point, colour)) return false
-      }
+  /** So many points the player to move loses when he passes. */
+  get costOfPass(): number {
+    return this.leadAfter(this.tree.ranked(0)[0]!) - this.leadAfter(this.passNode)
+  }
+
+  /** Whether no other move can overtake the first one in so many more playouts. */
+  isCertain(playoutsLeft: number): boolean {
+    const { visits, firstChild, childCount } = this.tree
+    let most = 0
+    let second = 0
+    for (let child = firstChild[0]!; child < firstChild[0]! + childCount[0]!; child++) {
+      second = Math.max(second, Math.min(most, visits[child]!))
+      most = Math.max(most, visits[child]!)
     }
-    return true
+    return most - second > playoutsLeft
   }
 
   /** Where the tree has the position that a game has come to, if it is the same game. */
@@ -247,12 +276,28 @@ export class Search {
     tree.firstChild[node] = tree.length
     tree.childCount[node] = moves.length
     for (const [index, move] of moves.entries()) tree.add(move, chances[index]!)
-    tree.lead[node] = (colour === BLACK ? network.lead : -network.lead) - komi
+    tree.lead[node] = this.leadSeen(colour) - komi + this.savedByPassing(depth)
     const chance = network.winChance(colour === BLACK ? -komi : komi)
     for (let i = depth, mine = false; i >= 0; i--, mine = !mine) {
       tree.judgements[path[i]!]!++
       tree.judgedWins[path[i]!]! += mine ? chance : 1 - chance
     }
+  }
+
+  /** Black's lead on the board that the network has just looked at. */
+  private leadSeen(colour: number): number {
+    const lead = this.weighLead(this.network.owners, this.network.lead)
+    return colour === BLACK ? lead : -lead
+  }
+
+  /** What counts by territory takes a point from whoever plays a stone where nothing is left: black's gain on the way. */
+  private savedByPassing(depth: number): number {
+    const { tree, path } = this
+    if (this.known!.game.rules.counts !== 'territory') return 0
+    let saved = 0
+    let sign = this.colour === BLACK ? 1 : -1
+    for (let i = 1; i <= depth; i++, sign = -sign) if (tree.move[path[i]!] === PASS) saved += sign
+    return saved
   }
 
   /** How likely the network finds each of these moves. */
@@ -270,6 +315,8 @@ export class Search {
     const last = this.lastMoves(depth)
     if (depth === 0) network.lookFromAllSides(board, colour, last, this.ahead)
     else network.look(board, colour, last, this.aheadAt(depth))
+    // What would come of a pass is looked at for its own sake.
+    if (depth > 0 && this.path[1] === this.passNode) return
     for (let point = 0; point < POINTS; point++) {
       seen[point]! += colour === BLACK ? network.owners[point]! : -network.owners[point]!
     }
@@ -279,7 +326,7 @@ export class Search {
 
   /** The most likely moves, the likeliest first, and a pass. */
   private sensibleMoves(colour: number, isRoot: boolean): readonly number[] {
-    const { board, network, moves } = this
+    const { board, network, sensible: moves } = this
     moves.length = 0
     for (let i = 0; i < board.emptyCount; i++) {
       const point = board.empty[i]!
@@ -310,6 +357,7 @@ export class Search {
   /** The child to look at next: good so far, or likely and not much tried. */
   private select(node: number): number {
     const { tree } = this
+    if (node === 0 && tree.visits[this.passNode]! < SHARE_OF_PASS * tree.visits[0]!) return this.passNode
     const first = tree.firstChild[node]!
     const end = first + tree.childCount[node]!
     const curiosityHere = this.belief.curiosity * Math.sqrt(tree.visits[node]! + 1)

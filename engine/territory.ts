@@ -4,6 +4,9 @@ import { BLACK, EDGE, EMPTY, POINTS, ROW, WHITE } from './points.ts'
 /** Who counts points takes one for black from here on, and one for white from the same below zero. */
 const COUNTS = 0.2
 
+/** Somebody surely owns a point from here on. */
+export const SURE = 0.7
+
 /** A game is over when so little of the board is still in doubt: then it is counted as it stands. */
 const DOUBT_AT_END = 0.1
 
@@ -20,6 +23,7 @@ const SHIFTS = Array.from({ length: 61 }, (_, index) => (index % 2 === 0 ? 0.01 
 export function settleScore(board: Board, owners: Float32Array, lead: number): number {
   const area = board.size ** 2
   const doubt = doubtOn(board, owners)
+  if (doubt < DOUBT_AT_END * area) leaveNeutral(board, owners)
   const isClosed = doubt < DOUBT_BETWEEN_WALLS * area && closeRegions(board, owners)
   const open: number[] = []
   let stones = 0
@@ -54,6 +58,18 @@ function isDead(board: Board, owners: Float32Array, stone: number): boolean {
   return board.stones[stone] === BLACK ? sum < 0 : sum > 0
 }
 
+/** Nobody makes territory of so few points that touch stones of both colours. */
+const TOO_FEW = 2
+
+/** What lies between both sides, and is surely nobody's, counts for nobody. */
+function leaveNeutral(board: Board, owners: Float32Array): void {
+  for (const { points, walls } of listRegions(board, owners)) {
+    const isSomebodys = points.length > TOO_FEW && points.some((point) => Math.abs(owners[point]!) > SURE)
+    if (walls.size < 2 || isSomebodys) continue
+    for (const point of points) owners[point] = 0
+  }
+}
+
 function doubtOn(board: Board, owners: Float32Array): number {
   let doubt = 0
   for (let row = 1; row <= board.size; row++) {
@@ -62,14 +78,16 @@ function doubtOn(board: Board, owners: Float32Array): number {
   return doubt
 }
 
-/**
- * Gives every region that is left open, dead stones and all, to the side whose living stones alone surround it. Answers
- * false, and changes nothing, while a region lies between both sides.
- */
-function closeRegions(board: Board, owners: Float32Array): boolean {
+/** Points that hang together, empty or with dead stones on them, and the colours of the living stones around them. */
+export interface Region {
+  readonly points: readonly number[]
+  readonly walls: ReadonlySet<number>
+}
+
+export function listRegions(board: Board, owners: Float32Array): Region[] {
   const seen = new Uint8Array(POINTS)
   const isOpen = (point: number) => board.stones[point] === EMPTY || isDead(board, owners, point)
-  const regions: { readonly points: readonly number[]; readonly side: number }[] = []
+  const regions: Region[] = []
   for (let row = 1; row <= board.size; row++) {
     for (let start = row * ROW + 1; start <= row * ROW + board.size; start++) {
       if (seen[start] || !isOpen(start)) continue
@@ -88,12 +106,22 @@ function closeRegions(board: Board, owners: Float32Array): boolean {
           points.push(next)
         }
       }
-      if (walls.size !== 1) return false
-      regions.push({ points, side: walls.has(BLACK) ? 1 : -1 })
+      regions.push({ points, walls })
     }
   }
+  return regions
+}
+
+/**
+ * Gives every region that is left open, dead stones and all, to the side whose living stones alone surround it. Answers
+ * false, and changes nothing, while a region lies between both sides.
+ */
+function closeRegions(board: Board, owners: Float32Array): boolean {
   if (!board.stones.includes(BLACK) || !board.stones.includes(WHITE)) return false
-  for (const { points, side } of regions) {
+  const regions = listRegions(board, owners)
+  if (regions.some(({ walls }) => walls.size !== 1)) return false
+  for (const { points, walls } of regions) {
+    const side = walls.has(BLACK) ? 1 : -1
     for (const point of points) owners[point] = side * Math.max(COUNTS, side * owners[point]!)
   }
   return true

@@ -8,6 +8,8 @@ export function protectPages({ all }: Region, client: Client, response: ServerRe
   const origins = all.map((region) => originOf(region, client))
   const policy = {
     'default-src': "'self'",
+    // The engine's arithmetic is WebAssembly, and several times slower without.
+    'script-src': "'self' 'wasm-unsafe-eval'",
     'connect-src': ["'self'", ...origins, ...origins.map((origin) => origin.replace(/^http/, 'ws'))],
     'img-src': ["'self' data: blob:", ...origins],
     'media-src': "'self' data: blob:",

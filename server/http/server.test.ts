@@ -138,6 +138,7 @@ test("the pages run no code and open no connection but their own, and in nobody 
   const { headers } = await send('/', { Host: 'kaloran.test:80', 'X-Forwarded-Proto': 'https' })
   const policy = String(headers['content-security-policy'])
   expect(policy).toContain("default-src 'self';")
+  expect(policy).toContain("script-src 'self' 'wasm-unsafe-eval';")
   expect(policy).toContain("frame-ancestors 'none'")
   for (const { port } of server.regions) expect(policy).toContain(`wss://kaloran.test:${port}`)
   expect(headers['strict-transport-security']).toBeDefined()

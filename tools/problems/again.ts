@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { Solver } from '#server/problems/solving/solver.ts'
-import { pointOf, puzzleOf } from '#server/problems/solving/stored.ts'
+import { Solver } from '#engine/solving/solver.ts'
+import { pointOf, puzzleOf } from '#server/problems/stored.ts'
 import { type Described, describe } from './describe.ts'
 import type { Find } from './finders.ts'
 

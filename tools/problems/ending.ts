@@ -1,7 +1,7 @@
+import { fightOf } from '#engine/solving/puzzle.ts'
+import type { Fight } from '#engine/solving/solver.ts'
 import type { Answer } from '#server/problems/body.ts'
-import { fightOf } from '#server/problems/solving/puzzle.ts'
-import type { Fight } from '#server/problems/solving/solver.ts'
-import { pointOf, puzzleOf, type Stored } from '#server/problems/solving/stored.ts'
+import { pointOf, puzzleOf, type Stored } from '#server/problems/stored.ts'
 
 /** Who has chased a chain for so many moves knows how it goes on; the app shows the rest. */
 const LONGEST_CHASE = 3

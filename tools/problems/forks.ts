@@ -1,9 +1,9 @@
 import { columnOf, EMPTY, rowOf, STEPS } from '#engine/points.ts'
+import type { Field } from '#engine/solving/field.ts'
+import { chainsInAtari, forkedBy, takingMoves } from '#engine/solving/fork.ts'
+import { fightOf, type Puzzle, winningMoves } from '#engine/solving/puzzle.ts'
+import type { Solver } from '#engine/solving/solver.ts'
 import type { Answer } from '#server/problems/body.ts'
-import type { Field } from '#server/problems/solving/field.ts'
-import { chainsInAtari, forkedBy, takingMoves } from '#server/problems/solving/fork.ts'
-import { fightOf, type Puzzle, winningMoves } from '#server/problems/solving/puzzle.ts'
-import type { Solver } from '#server/problems/solving/solver.ts'
 import { chainsOf } from './cut.ts'
 import { nameOf } from './tree.ts'
 

@@ -1,7 +1,7 @@
+import { fightOf, winningMoves, winsWith } from '#engine/solving/puzzle.ts'
+import { type Fight, Solver } from '#engine/solving/solver.ts'
 import type { Answer } from '#server/problems/body.ts'
-import { fightOf, winningMoves, winsWith } from '#server/problems/solving/puzzle.ts'
-import { type Fight, Solver } from '#server/problems/solving/solver.ts'
-import { pointOf, puzzleOf, type Stored } from '#server/problems/solving/stored.ts'
+import { pointOf, puzzleOf, type Stored } from '#server/problems/stored.ts'
 import { takesAll } from './ending.ts'
 import { nameOf } from './tree.ts'
 

@@ -8,7 +8,7 @@ import {
   problemFolder,
   problemsOf,
 } from '#server/problems/body.ts'
-import { pointOf, puzzleOf } from '#server/problems/solving/stored.ts'
+import { pointOf, puzzleOf } from '#server/problems/stored.ts'
 import type { Described } from './describe.ts'
 import { endInTime } from './ending.ts'
 import { difficulty, gradeOf } from './grade.ts'

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { Board } from '#engine/board.ts'
 import { Network } from '#engine/network/network.ts'
+import type { Puzzle } from '#engine/solving/puzzle.ts'
 import { readWeights } from '#engine/weights.ts'
-import type { Puzzle } from '#server/problems/solving/puzzle.ts'
 
 const folder = new URL('../../content/engine/', import.meta.url)
 const { grades } = JSON.parse(readFileSync(new URL('weights.json', folder), 'utf8'))

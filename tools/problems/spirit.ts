@@ -1,5 +1,5 @@
 import { namesIn } from '#server/problems/document.ts'
-import type { Stored } from '#server/problems/solving/stored.ts'
+import type { Stored } from '#server/problems/stored.ts'
 import { TURNS } from './symmetry.ts'
 
 const SIDES = [

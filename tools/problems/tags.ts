@@ -1,8 +1,8 @@
 import { EMPTY, STEPS } from '#engine/points.ts'
+import type { Field } from '#engine/solving/field.ts'
+import { fieldOf, type Puzzle } from '#engine/solving/puzzle.ts'
 import type { Answer } from '#server/problems/body.ts'
-import type { Field } from '#server/problems/solving/field.ts'
-import { fieldOf, type Puzzle } from '#server/problems/solving/puzzle.ts'
-import { pointOf } from '#server/problems/solving/stored.ts'
+import { pointOf } from '#server/problems/stored.ts'
 
 /** What the main line of a problem teaches. */
 export function tagsOf(puzzle: Puzzle, main: Answer): string[] {

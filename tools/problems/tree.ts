@@ -1,7 +1,7 @@
 import { columnOf, EMPTY, rowOf } from '#engine/points.ts'
+import { winsWith } from '#engine/solving/puzzle.ts'
+import { type Fight, type Solver, TENUKI } from '#engine/solving/solver.ts'
 import type { Answer } from '#server/problems/body.ts'
-import { winsWith } from '#server/problems/solving/puzzle.ts'
-import { type Fight, type Solver, TENUKI } from '#server/problems/solving/solver.ts'
 
 /** How many moves the player makes at most. A longer ladder is settled by then. */
 const LONGEST = 5

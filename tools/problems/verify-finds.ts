@@ -1,5 +1,5 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import type { Stored } from '#server/problems/solving/stored.ts'
+import type { Stored } from '#server/problems/stored.ts'
 import { Judge } from './judge.ts'
 import { faultOf } from './verify.ts'
 

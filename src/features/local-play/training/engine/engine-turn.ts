@@ -3,7 +3,7 @@ import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
-import { type AnalysisCandidate, candidateOf, isPass } from '../data/analysis.ts'
+import { type AnalysisCandidate, candidateOf, isPass, passPoint } from '../data/analysis.ts'
 import type { TrainingLevel, TrainingStyle } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
 import type { TrainingAiMove, TrainingEngineSession } from './session.ts'
@@ -26,22 +26,34 @@ export const styleVisits = (style: TrainingStyle, level: TrainingLevel, modelVis
 /** How many points a style may cost against the best move on 19 lines. */
 const margins: Readonly<Record<TrainingLevel, number>> = { beginner: 4, elementary: 3, intermediate: 2, advanced: 1 }
 
+/** So many ideas a style has to choose from. */
+const ideaCount = 5
+
 /** The engine's move, as its level and style want it; it is played on the engine's own board too. */
 export async function chooseAiMove(session: TrainingEngineSession, game: TrainingGame): Promise<TrainingAiMove> {
   const { config, moves, toPlay: color, board } = game
   const { boardSize, level, style } = config
   await session.show(config, moves)
-  if (style === 'standard') return session.chooseMove(color, standardStyleVisits(level, session.visits))
+  const visits = standardStyleVisits(level, session.visits)
+  if (style === 'standard') return session.chooseMove(color, visits)
 
   const analysis = await session.analyse(color, styleVisits(style, level, session.visits), 8)
   const moveNumber = moves.length + 1
   if (moveNumber >= Math.floor(boardSize ** 2 / 2) && isLost(analysis, color)) return { resign: true }
-  const candidates = analysis.moves.map(candidateOf)
+  const seen = analysis.moves.map(candidateOf)
+  const candidates =
+    seen.length && style !== 'sparring' && level !== 'advanced' ? await listIdeas(session, color, visits) : seen
   const [best] = candidates
   const chosen = pickStyledMove(candidates, { style, level, moveNumber, color, board }) ?? best
   const point = chosen && !isPass(chosen) ? { column: chosen.column, row: chosen.row } : undefined
   await session.play(color, point)
   return { point, resign: false }
+}
+
+/** An analysis shows what the engine knows at its best. A weaker player chooses among what he sees himself. */
+async function listIdeas(session: TrainingEngineSession, color: StoneColor, visits: number) {
+  const ideas = await session.listIdeas(color, visits, ideaCount)
+  return ideas.map((point): AnalysisCandidate => ({ ...(point ?? passPoint), visits, winRate: 0.5, line: [] }))
 }
 
 const isLost = ({ winrateBlack }: EngineAnalysis, color: StoneColor) =>

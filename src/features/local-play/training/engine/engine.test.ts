@@ -82,10 +82,12 @@ test('a styled engine resigns only late, and passes when it has no idea', async 
       count % 2 ? 'black' : 'white',
       points.map((point, index) => ({ color: index % 2 ? 'white' : 'black', point })),
     )
-    return chooseAiMove(await testSession({ judge: () => judged }).openSession(), game)
+    // Whatever its judgement lists, it plays what comes to the mind of a beginner.
+    const choose = () => ({ x: 7, y: 7 })
+    return chooseAiMove(await testSession({ judge: () => judged, choose }).openSession(), game)
   }
   const lost = { winrateBlack: 0.01, moves: [candidate(8, 8)] }
-  expect(await turn(38, lost)).toEqual({ point: { column: 8, row: 8 }, resign: false })
+  expect(await turn(38, lost)).toEqual({ point: { column: 7, row: 7 }, resign: false })
   expect(await turn(40, lost)).toEqual({ resign: true })
   expect(await turn(4, { winrateBlack: 0.5 })).toEqual({ point: undefined, resign: false })
 })

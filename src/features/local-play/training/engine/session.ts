@@ -83,6 +83,17 @@ export class TrainingEngineSession {
     return { point, resign }
   }
 
+  /** The moves that come to the mind of somebody of this strength, each as often as it does. */
+  async listIdeas(color: StoneColor, visits: number, tries: number): Promise<(BoardPoint | undefined)[]> {
+    const { engine } = this.lease
+    const ideas: (BoardPoint | undefined)[] = []
+    while (ideas.length < tries) {
+      ideas.push(boardPointOf(await engine.chooseMove(color, visits)))
+      await engine.undo()
+    }
+    return ideas
+  }
+
   interrupt(): void {
     this.lease.engine.interrupt()
   }

@@ -1,7 +1,7 @@
 import { BLACK, pointAt, WHITE } from '#engine/points.ts'
-import type { ProblemBody } from '../body.ts'
-import { namesIn } from '../document.ts'
-import type { Puzzle } from './puzzle.ts'
+import type { Puzzle } from '#engine/solving/puzzle.ts'
+import type { ProblemBody } from './body.ts'
+import { namesIn } from './document.ts'
 
 export type Stored = Pick<ProblemBody, 'kind' | 'size' | 'black' | 'white' | 'toPlay' | 'target' | 'region' | 'tree'>
 

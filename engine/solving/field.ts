@@ -1,4 +1,4 @@
-import { EDGE, EMPTY, POINTS, pointAt, STEPS } from '#engine/points.ts'
+import { EDGE, EMPTY, POINTS, pointAt, STEPS } from '../points.ts'
 
 /**
  * The same numbers in every run. They are mixed by multiplications: a generator of shifts alone makes keys that depend on

@@ -1,4 +1,4 @@
-import { EDGE, EMPTY, POINTS, STEPS } from '#engine/points.ts'
+import { EDGE, EMPTY, POINTS, STEPS } from '../points.ts'
 import type { Field } from './field.ts'
 
 /**

@@ -1,4 +1,4 @@
-import { EMPTY, STEPS } from '#engine/points.ts'
+import { EMPTY, STEPS } from '../points.ts'
 import type { Field } from './field.ts'
 import { fightOf, type Puzzle } from './puzzle.ts'
 
