@@ -117,7 +117,7 @@ export class ProblemPlayer {
 
   get lastMove(): BoardPoint | undefined {
     const { tryPlay, replay, board, problem } = this
-    return tryPlay?.moves.at(-1) ?? (replay ? (replay.frame.move ?? problem.lastMove) : board.lastMove)
+    return tryPlay?.moves.at(-1) ?? (replay ? (replay.at.move?.point ?? problem.lastMove) : board.lastMove)
   }
 
   /** Whose stone a tap places now; null while taps do nothing. */
@@ -347,7 +347,7 @@ export class ProblemPlayer {
     const { line, replay } = this
     const { lastMove, player, position } = this.board
     this.tryPlay = replay
-      ? new TryPlay(replay.frame.position, replay.toPlay, line)
+      ? new TryPlay(replay.at.board, replay.at.toPlay, line)
       : new TryPlay(position, lastMove ? opponentOf(lastMove.color) : player, line)
     this.show({ message: 'tryPlayIsOnLocalVariations' })
   }

@@ -1,36 +1,36 @@
 import { makeAutoObservable } from 'mobx'
 import type { BoardPosition } from '#core/go/board-position.ts'
-import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
-import { positionAfter } from './solving-board.ts'
+import { GamePosition } from '#core/go/game-position.ts'
+import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 
 const mostMoves = 128
 
-/** Moves tried freely from a position, black and white in turn. The position that they start from stays as it is. */
+/** Moves tried freely from a position, black and white in turn. */
 export class TryPlay {
-  moves: readonly Move[] = []
-  private positions: readonly BoardPosition[]
+  private at: GamePosition
+  private readonly base: GamePosition
 
   constructor(
-    readonly base: BoardPosition,
-    readonly firstColor: StoneColor,
+    board: BoardPosition,
+    firstColor: StoneColor,
     /** What led to the base. */
     private readonly before: readonly Move[] = [],
   ) {
-    this.positions = [base]
-    makeAutoObservable(this, { base: false, firstColor: false }, { autoBind: true, deep: false })
-  }
-
-  get position(): BoardPosition {
-    return this.positions.at(-1)!
+    this.base = new GamePosition(board, firstColor)
+    this.at = this.base
+    makeAutoObservable<this, 'base'>(this, { base: false }, { autoBind: true, deep: false })
   }
 
   get stones(): readonly Move[] {
-    return this.position.listPlacedStones()
+    return this.at.stones
   }
 
   get toPlay(): StoneColor {
-    const last = this.moves.at(-1)
-    return last ? opponentOf(last.color) : this.firstColor
+    return this.at.toPlay
+  }
+
+  get moves(): readonly Move[] {
+    return this.at.moves.map(({ color, point }) => ({ ...point!, color }))
   }
 
   /** Every move from the problem's start on. */
@@ -44,22 +44,16 @@ export class TryPlay {
 
   /** Answers how many stones the move took, or undefined when it cannot be played. */
   play({ column, row }: BoardPoint, color = this.toPlay): number | undefined {
-    const move = { column, row, color }
-    const after = this.isFull ? undefined : positionAfter(this.position, move)
-    if (!after) return undefined
-    this.positions = [...this.positions, after.position]
-    this.moves = [...this.moves, move]
-    return after.captured
+    const next = this.isFull ? undefined : this.at.after({ color, point: { column, row } })
+    if (next) this.at = next
+    return next?.move!.captured.length
   }
 
   undo(): void {
-    if (this.moves.length === 0) return
-    this.positions = this.positions.slice(0, -1)
-    this.moves = this.moves.slice(0, -1)
+    this.at = this.at.before ?? this.at
   }
 
   reset(): void {
-    this.positions = [this.base]
-    this.moves = []
+    this.at = this.base
   }
 }

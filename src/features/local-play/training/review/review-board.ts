@@ -1,4 +1,5 @@
-import { BoardPosition } from '#core/go/board-position.ts'
+import type { BoardPosition } from '#core/go/board-position.ts'
+import { GamePosition, numbersOf } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/sgf-reader.ts'
 import { type BoardPoint, type Move, opponentOf, samePoint } from '#core/go/stone.ts'
 import type { BoardMark } from '#ui/board/board-view.tsx'
@@ -17,25 +18,12 @@ export interface NumberedBoard {
   readonly stones: readonly Move[]
   /** By "column,row". */
   readonly numbers: ReadonlyMap<string, number>
-  readonly board: BoardPosition
 }
 
 /** Plays points in turn. A move that the rules refuse ends it. */
 export function playLine(start: BoardPosition, first: Move['color'], points: readonly BoardPoint[]): NumberedBoard {
-  const board = BoardPosition.copyBoardFrom(start)
-  const numbers = new Map<string, number>()
-  let color = first
-  for (const [index, point] of points.entries()) {
-    if (isPass(point)) board.recordPass(color)
-    else {
-      const captured = board.placeStoneCaptures(point.column, point.row, color)
-      if (!captured) break
-      numbers.set(`${point.column},${point.row}`, index + 1)
-      for (const { column, row } of captured) numbers.delete(`${column},${row}`)
-    }
-    color = opponentOf(color)
-  }
-  return { stones: board.listPlacedStones(), numbers, board }
+  const positions = new GamePosition(start, first).along(points.map((point) => (isPass(point) ? {} : { point })))
+  return { stones: positions.at(-1)!.stones, numbers: numbersOf(positions) }
 }
 
 /** The line's first steps: the engine's from before the move, the punishment from after it. */

@@ -5,6 +5,7 @@ import { CurrentRun } from '#core/current-run.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
+import { GamePosition } from '#core/go/game-position.ts'
 import { opponentOf, samePoint } from '#core/go/stone.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
 import {
@@ -332,17 +333,8 @@ export class TrainingReviewController {
 }
 
 /** The boards of a whole game, so that stepping through it plays nothing again. */
-function positionsOf({ config, human, moves }: TrainingReviewInput): BoardPosition[] {
-  const game = new TrainingGame(config, human)
-  return [
-    game.board,
-    ...moves.map(({ point }) => {
-      if (point) game.play(point)
-      else game.pass()
-      return game.board
-    }),
-  ]
-}
+const positionsOf = ({ config, human, moves }: TrainingReviewInput): BoardPosition[] =>
+  new GamePosition(new TrainingGame(config, human).board, firstPlayerOf(config)).along(moves).map(({ board }) => board)
 
 /** Whether there was something better to find. */
 const teaches = ({ excluded, loss, played, best }: MoveAnalysis): boolean =>

@@ -1,0 +1,73 @@
+import { BoardPosition } from './board-position.ts'
+import type { RecordMove } from './sgf-reader.ts'
+import { type BoardPoint, type Move, opponentOf, type StoneColor } from './stone.ts'
+
+export interface PlayedMove extends RecordMove {
+  readonly captured: readonly BoardPoint[]
+}
+
+/**
+ * A position of a game and how it came about. It remembers what was played from it, so that a game with all its
+ * variations is its first position, and where somebody stands in it is one of the others. None is ever changed.
+ */
+export class GamePosition {
+  private readonly next: GamePosition[] = []
+  private listed: readonly Move[] | undefined
+
+  constructor(
+    readonly board: BoardPosition,
+    readonly toPlay: StoneColor,
+    readonly move?: PlayedMove,
+    readonly before?: GamePosition,
+  ) {}
+
+  /** After a stone or a pass; undefined when the rules refuse it. The same move leads to the same position. */
+  after({ color = this.toPlay, point }: Partial<RecordMove>): GamePosition | undefined {
+    const known = this.next.find(({ move }) => move!.color === color && isSamePlace(move!.point, point))
+    if (known) return known
+    const board = BoardPosition.copyBoardFrom(this.board)
+    const captured = point ? board.placeStoneCaptures(point.column, point.row, color) : []
+    if (!captured) return undefined
+    if (!point) board.recordPass(color)
+    const position = new GamePosition(board, opponentOf(color), { color, point, captured }, this)
+    this.next.push(position)
+    return position
+  }
+
+  /** This position and those that the moves lead to, up to the first that the rules refuse. */
+  along(moves: Iterable<Partial<RecordMove>>): readonly GamePosition[] {
+    const positions: GamePosition[] = [this]
+    for (const move of moves) {
+      const position = positions.at(-1)!.after(move)
+      if (!position) break
+      positions.push(position)
+    }
+    return positions
+  }
+
+  /** The same list each time. */
+  get stones(): readonly Move[] {
+    this.listed ??= this.board.listPlacedStones()
+    return this.listed
+  }
+
+  /** What was played on the way here. */
+  get moves(): readonly PlayedMove[] {
+    const moves: PlayedMove[] = []
+    for (let at: GamePosition | undefined = this; at?.move; at = at.before) moves.push(at.move)
+    return moves.reverse()
+  }
+}
+
+const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) =>
+  a?.column === b?.column && a?.row === b?.row
+
+/** Which of the moves put each stone on the board that still stands, by "column,row". */
+export function numbersOf(positions: readonly GamePosition[]): ReadonlyMap<string, number> {
+  const numbers = new Map<string, number>()
+  for (const [number, { move }] of positions.entries()) {
+    for (const { column, row } of move?.captured ?? []) numbers.delete(`${column},${row}`)
+    if (move?.point) numbers.set(`${move.point.column},${move.point.row}`, number)
+  }
+  return numbers
+}
