@@ -37,6 +37,7 @@ export class Field {
   readonly liberties = new Int32Array(POINTS)
   private readonly seen = new Int32Array(POINTS)
   private search = 0
+  private shared = 0
   private readonly log = new Int32Array(1 << 16)
   private logged = 0
 
@@ -67,6 +68,44 @@ export class Field {
   /** Whether the chain at a stone has a liberty, wherever it lies. */
   breathes(stone: number): boolean {
     return this.countLiberties(stone, 1) > 0
+  }
+
+  /** Whether two stones belong to one chain. */
+  isChain(one: number, other: number): boolean {
+    this.walk(one, 0)
+    return this.cells[one] === this.cells[other] && this.seen[other] === this.search
+  }
+
+  /** Whether two chains share two liberties, one of which their owner gets, and have another one to live on. */
+  isDoublyLinked(one: number, other: number): boolean {
+    const mine = this.walk(one, 0)
+    const theirs = this.walk(other, this.search)
+    return this.shared > 1 && mine + theirs - this.shared > 2
+  }
+
+  /** Counts all liberties of a chain, and those that an earlier walk has seen as well. */
+  private walk(stone: number, earlier: number): number {
+    const { cells, seen, chain } = this
+    const colour = cells[stone]
+    const search = ++this.search
+    let count = 0
+    let size = 1
+    this.shared = 0
+    chain[0] = stone
+    seen[stone] = search
+    for (let index = 0; index < size; index++) {
+      for (let step = 0; step < 4; step++) {
+        const next = chain[index]! + STEPS[step]!
+        if (seen[next] === search || (cells[next] !== EMPTY && cells[next] !== colour)) continue
+        if (cells[next] === colour) chain[size++] = next
+        else {
+          count++
+          if (seen[next] === earlier) this.shared++
+        }
+        seen[next] = search
+      }
+    }
+    return count
   }
 
   /** Counts the liberties of a chain up to `enough`. One outside the region counts as `enough`. */

@@ -46,7 +46,7 @@ export class TryPlay {
   play({ column, row }: BoardPoint, color = this.toPlay): number | undefined {
     const next = this.isFull ? undefined : this.at.after({ color, point: { column, row } })
     if (next) this.at = next
-    return next?.move!.captured.length
+    return next?.move?.captured.length
   }
 
   undo(): void {
