@@ -9,6 +9,8 @@ export default defineConfig({
   // "/assets" holds the app's pictures and sounds under their own names; what the build names by content is apart.
   build: { target: 'es2023', sourcemap: true, assetsDir: 'static' },
   test: {
+    // Every test cleans up after itself, so that files can share what they load.
+    isolate: false,
     include: ['{src,engine,server,content,tools}/**/*.test.{ts,tsx}'],
     // A busy machine takes its time to start a database and to stretch passwords.
     hookTimeout: 60_000,
