@@ -1,5 +1,5 @@
 import { parseUrl } from '#core/net/hosts.ts'
-import { normalizeInviteCode } from '#features/social/invites/invite-code.ts'
+import { normalizeInviteCode } from '#features/account/invites/invite-code.ts'
 import { locationOf } from '../routes/location.ts'
 
 const roomIdForm = /^[\w-]{1,128}$/

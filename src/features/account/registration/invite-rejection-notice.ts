@@ -1,4 +1,4 @@
-import { inviteRejectionMessage } from '#features/social/invites/invite-rejection.ts'
+import { inviteRejectionMessage } from '#features/account/invites/invite-rejection.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'

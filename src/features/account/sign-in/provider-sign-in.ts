@@ -1,7 +1,7 @@
 import { provider } from '#core/container.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain, type Refusals, SayableError } from '#core/net/explain.ts'
-import { type PendingInvite, pendingInviteProvider } from '#features/social/invites/pending-invite.ts'
+import { type PendingInvite, pendingInviteProvider } from '#features/account/invites/pending-invite.ts'
 import type { AuthProvider } from '../auth-repository.ts'
 import { type SessionController, sessionControllerProvider } from '../session.ts'
 import { type SignInSource, signInSourcesProvider } from './provider-sources.ts'
