@@ -3,6 +3,7 @@ import { offlineWeightsPrefetcherProvider } from '#core/engine/weights/prefetche
 import { appUiLocales } from '#core/l10n/locale.ts'
 import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { legalConsentGateProvider } from '#features/account/legal/legal-consent-gate.ts'
+import { outboxesProvider } from '#features/account/outbox.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { ladderCompletionsProvider } from '#features/problem-modes/ladder/completions.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
@@ -26,6 +27,7 @@ export function startBackground(get: Get): (() => void)[] {
     followHome(get),
     reportLanguage(get),
     get(arrivalsProvider).start(),
+    get(outboxesProvider).start(),
     get(ladderCompletionsProvider).start(),
     get(pushRegistrationProvider).start(),
     get(appUpdatesProvider).start(),

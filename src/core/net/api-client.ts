@@ -4,6 +4,7 @@ import { microsecondsNow } from '../ids.ts'
 import { type SecureStore, secureStoreProvider } from '../platform/secure-store.ts'
 import { singleFlight } from '../single-flight.ts'
 import { type ClientIdentity, clientIdentityProvider, clientType, gameProtocolVersion } from './client-identity.ts'
+import { playerOfToken } from './credentials/access-token.ts'
 import { GuestCredentialStore, isGuestTokenValid } from './credentials/guest-credentials.ts'
 import { issueGuestToken } from './credentials/guest-session.ts'
 import { refreshSession } from './credentials/session-refresh.ts'
@@ -27,6 +28,8 @@ export interface RequestFlags {
   readonly skipBearerAuth?: boolean
   /** In the place of the stored one. */
   readonly accessToken?: string | undefined
+  /** Nobody else's name may stand on the request. */
+  readonly playerId?: string | undefined
 }
 
 /** An operation that the backend has carried out, with the value of its root field. */
@@ -93,9 +96,14 @@ export class ApiClient {
   /** Sends one operation as it is. Features ask through `runGraphQlRequest`, which knows the backend's refusals. */
   async postGraphqlEnvelope(
     body: GraphQlEnvelope,
-    { silent = false, skipBearerAuth = false, accessToken }: RequestFlags = {},
+    { silent = false, skipBearerAuth = false, accessToken, playerId }: RequestFlags = {},
   ): Promise<{ request: ApiRequest; response: ApiResponse }> {
-    const request = { path: '/graphql', headers: await this.headers(skipBearerAuth, accessToken), body, silent }
+    const request = {
+      path: '/graphql',
+      headers: await this.headers(skipBearerAuth, accessToken, playerId),
+      body,
+      silent,
+    }
     try {
       return { request, response: await this.send(request) }
     } catch (error) {
@@ -119,10 +127,15 @@ export class ApiClient {
     }
   }
 
-  private async headers(skipBearerAuth: boolean, accessToken?: string): Promise<Readonly<Record<string, string>>> {
+  private async headers(
+    skipBearerAuth: boolean,
+    accessToken?: string,
+    playerId?: string,
+  ): Promise<Readonly<Record<string, string>>> {
     const { deviceId, brand, model, clientVersion, distributionChannel } = await this.identity.load()
     const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
     const token = skipBearerAuth ? undefined : (accessToken ?? (await this.bearerToken()))
+    if (token && playerId && (playerOfToken(token) ?? playerId) !== playerId) throw new Error('Another player is here')
     return {
       'Content-Type': 'application/json',
       ...(this.language && { 'Accept-Language': this.language }),

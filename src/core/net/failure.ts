@@ -52,6 +52,16 @@ export function apiErrorCode(error: unknown): string | undefined {
   return optionalTextForm(code)
 }
 
+/** Refusals after which the same request may still be welcome: later, from elsewhere, or with a newer app. */
+const notYet: readonly unknown[] = [401, 408, 423, 425, 426, 429, 'REGION_REDIRECT', 'EMAIL_VERIFICATION_REQUIRED']
+
+/** The backend has read the request and will never do what it asks for: sending it again helps nobody. */
+export function isRefusedForGood(error: unknown): boolean {
+  const status = error instanceof ApiRequestError ? (error.response?.status ?? 0) : 0
+  const code = apiErrorCode(error)
+  return code !== undefined && status >= 400 && status < 500 && !notYet.includes(status) && !notYet.includes(code)
+}
+
 export function isNetworkErrorKind(kind: ApiRequestErrorKind): boolean {
   return kind === 'connectTimeout' || kind === 'sendTimeout' || kind === 'receiveTimeout' || kind === 'connectionError'
 }

@@ -15,6 +15,8 @@ export interface GraphQlRequest<T> {
   readonly auth?: boolean
   /** Speaks for a session that this device has left: nothing is mended for it. */
   readonly accessToken?: string
+  /** Goes out in the name of this player or not at all, whoever has signed in meanwhile. */
+  readonly playerId?: string
 }
 
 /** What a refusal may still be answered with before the same request goes out again. */
@@ -39,13 +41,13 @@ interface Refusal {
 export async function runGraphQlRequest<T>(
   api: ApiClient,
   { name, document }: Operation,
-  { variables = {}, parse, loud = false, auth = true, accessToken }: GraphQlRequest<T>,
+  { variables = {}, parse, loud = false, auth = true, accessToken, playerId }: GraphQlRequest<T>,
 ): Promise<T> {
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
   for (;;) {
     const { request, response } = await api.postGraphqlEnvelope(
       { operationName: name, query: document, variables },
-      { silent: !loud, skipBearerAuth: !auth, accessToken },
+      { silent: !loud, skipBearerAuth: !auth, accessToken, playerId },
     )
     const { data, errors } = jsonMapOrEmpty(response.body)
     if (!Array.isArray(errors) || errors.length === 0) {

@@ -34,6 +34,7 @@ export class SessionController {
   /** The state of the last run has been restored, as far as it could be. */
   isReady = false
   isGuestActive = false
+  private guestId: string | undefined
   /** The last sign-out was the server's doing. */
   sessionRevoked = false
   inviteRejected: string | undefined
@@ -53,6 +54,11 @@ export class SessionController {
     private readonly reconnection: Reconnection,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  /** Names a guest too, who stays the same player when they get an account on this device. */
+  get playerId(): string | undefined {
+    return this.viewer?.id ?? (this.isGuestActive ? this.guestId : undefined)
   }
 
   /** Follows the server's word that the session is over, and asks for it again while it could not be had. */
@@ -81,8 +87,10 @@ export class SessionController {
       logFailure('App initialization failed')(error)
     }
     const isGuest = await this.canRestoreGuest().catch(logFailure('Guest session restore failed'))
+    const guest = isGuest ? await this.api.guests.loadGuestCredentials().catch(() => undefined) : undefined
     runInAction(() => {
       this.isGuestActive = isGuest === true
+      this.guestId = guest?.guestId
       this.isReady = true
     })
   }
@@ -115,8 +123,10 @@ export class SessionController {
       if (this.viewer || (await this.repository.hasStoredSession())) return false
       if (!(await this.ensureGuestInTime())) return false
       await this.api.guests.setGuestLoginActive(true)
+      const guest = await this.api.guests.loadGuestCredentials()
       runInAction(() => {
         this.isGuestActive = true
+        this.guestId = guest?.guestId
         this.sessionRevoked = false
       })
       return true

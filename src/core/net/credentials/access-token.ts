@@ -18,6 +18,12 @@ function payload(token: string): JsonMap | undefined {
   }
 }
 
+/** Whose token it is, a player's or a guest's. */
+export function playerOfToken(token: string): string | undefined {
+  const sub = payload(token)?.sub
+  return typeof sub === 'string' ? sub : undefined
+}
+
 export function sessionClaims(token: string): SessionClaims | undefined {
   const { sid, sessionVersion } = payload(token) ?? {}
   const version =
