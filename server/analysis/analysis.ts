@@ -188,7 +188,7 @@ async function work(region: Region, job: Job): Promise<void> {
 
 async function analyse(region: Region, { sgf }: GameRecord, onProgress: (share: number) => Promise<void>) {
   const game = readAndReplaySgf(sgf)
-  const { size, rules, komi, setupStones: stones, moves, firstPlayer } = game.record
+  const { size, rules, komi, firstStones: stones, moves, firstPlayer } = game.record
   const after = (count: number) => ({ size, rules, komi, stones, moves: moves.slice(0, count) })
   // A game that the engine will not play to its end costs nothing: it must fail before the long work, not after it.
   await region.engines.run('analysis', (engine) => setUp(engine, after(moves.length)))

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
 import { LocalGame } from '#core/go/local-game.ts'
 import { gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
-import { type GameRecord, readSgf } from '#core/go/sgf-reader.ts'
+import { readSgf, type SgfRecord } from '#core/go/sgf-reader.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
 import { sgfResult } from '#core/go/sgf-text.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
@@ -98,7 +98,7 @@ async function start(region: Region, playerId: string, input: Start, rules: stri
 
 interface Played {
   readonly sgf: string
-  readonly record: GameRecord
+  readonly record: SgfRecord
   readonly game: LocalGame
 }
 
@@ -120,11 +120,11 @@ function replay(sgf: string, deadStones?: readonly BoardPoint[]): Played {
 }
 
 /** Nobody has to take dead stones off the board first. Without an engine they count as alive. */
-async function deadStonesOf({ engines }: Region, { settings, moves, toPlay, board }: LocalGame) {
+async function deadStonesOf({ engines }: Region, { record, toPlay, board }: LocalGame) {
   try {
     const { values } = await engines.run('analysis', async (engine) => {
-      await setUp(engine, { ...settings, moves })
-      return engine.ownership(settings.size, toPlay)
+      await setUp(engine, { ...record, stones: record.firstStones })
+      return engine.ownership(record.size, toPlay)
     })
     return findDeadStones(board, values)
   } catch (error) {

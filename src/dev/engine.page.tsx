@@ -26,7 +26,7 @@ function stateAfter(moveNumber: number): AuthoritativeGameState {
     positionHash: position.digest,
     revision: 'development',
     boardSize: record.size,
-    initialStones: record.setupStones,
+    initialStones: record.firstStones,
     moves: record.moves.slice(0, position.moveNumber),
     capturedBlack: position.capturesByWhite,
     capturedWhite: position.capturesByBlack,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import type { RecordMove } from '../go/sgf-reader.ts'
+import type { RecordMove } from '../go/game-record.ts'
 import { memoryFiles } from '../platform/files.ts'
 import { CoachEngineDriver, type EngineGame } from './coach-engine-driver.ts'
 import { EngineLock } from './engine-lock.ts'

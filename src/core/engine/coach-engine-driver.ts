@@ -1,6 +1,6 @@
+import type { RecordMove } from '../go/game-record.ts'
 import { handicapPoints } from '../go/handicap.ts'
 import type { GameRule } from '../go/rules.ts'
-import type { RecordMove } from '../go/sgf-reader.ts'
 import type { StoneColor } from '../go/stone.ts'
 import { oneAtATime } from '../single-flight.ts'
 import { boardPointOf, type EngineAnalysis } from './analysis.ts'

@@ -1,5 +1,5 @@
 import { BoardPosition } from './board-position.ts'
-import type { RecordMove } from './sgf-reader.ts'
+import type { GameRecord, RecordMove } from './game-record.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from './stone.ts'
 
 export interface PlayedMove extends RecordMove {
@@ -57,6 +57,12 @@ export class GamePosition {
     for (let at: GamePosition | undefined = this; at?.move; at = at.before) moves.push(at.move)
     return moves.reverse()
   }
+}
+
+/** A whole game: its first position, and the one after each move. */
+export function positionsOf({ size, rules, firstStones, firstPlayer, moves }: GameRecord): readonly GamePosition[] {
+  const board = new BoardPosition(size, { rules, stones: firstStones, toPlay: firstPlayer })
+  return new GamePosition(board, firstPlayer).along(moves)
 }
 
 const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) =>

@@ -3,13 +3,14 @@ import { bytesToHex, concatBytes, utf8ToBytes } from '@noble/hashes/utils.js'
 import { clamp } from '../clamp.ts'
 import { decimal } from '../l10n/forms.ts'
 import { BoardPosition } from './board-position.ts'
+import type { GameRecord } from './game-record.ts'
 import { gameRulesWireName } from './rules.ts'
-import { type GameRecord, readSgf } from './sgf-reader.ts'
+import { readSgf, type SgfRecord } from './sgf-reader.ts'
 import { SgfReplayException } from './sgf-replay-exception.ts'
 import { type BoardPoint, type Move, numberedPoint, opponentOf, type StoneColor } from './stone.ts'
 
 export interface ReplayedGame {
-  readonly record: GameRecord
+  readonly record: SgfRecord
   /** The position before the first move, then the one after each move. */
   readonly snapshots: readonly PositionSnapshot[]
 }
@@ -29,9 +30,9 @@ export interface PositionSnapshot {
 }
 
 /** Plays the whole record; an illegal move throws an `SgfReplayException`. */
-function replayGameRecord(record: GameRecord): ReplayedGame {
-  const { size, rules, setupStones, firstPlayer } = record
-  const position = new BoardPosition(size, { toPlay: firstPlayer, stones: setupStones, rules })
+function replayGameRecord(record: SgfRecord): ReplayedGame {
+  const { size, rules, firstStones, firstPlayer } = record
+  const position = new BoardPosition(size, { toPlay: firstPlayer, stones: firstStones, rules })
   const captures = { black: 0, white: 0 }
   let toPlay = firstPlayer
 

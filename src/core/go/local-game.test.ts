@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { RecordMove } from './game-record.ts'
 import { LocalGame, type LocalGameSettings } from './local-game.ts'
-import type { RecordMove } from './sgf-reader.ts'
 import { opponentOf, type StoneColor } from './stone.ts'
 
 const nine: LocalGameSettings = { size: 9, handicap: 0, rules: 'chinese', komi: 7.5 }

@@ -2,10 +2,11 @@ import { makeAutoObservable } from 'mobx'
 import { FormatError } from '../json.ts'
 import { countBoard, pointsOf } from './board-count.ts'
 import { BoardPosition } from './board-position.ts'
+import type { PlayedMove } from './game-position.ts'
+import type { GameRecord, RecordMove } from './game-record.ts'
 import { handicapPoints } from './handicap.ts'
 import { type GameRule, passesEndGame } from './rules.ts'
-import type { RecordMove } from './sgf-reader.ts'
-import { type BoardPoint, opponentOf, type StoneColor } from './stone.ts'
+import { type BoardPoint, type Move, opponentOf, type StoneColor } from './stone.ts'
 
 /** What a game on the device is played under. */
 export interface LocalGameSettings {
@@ -13,10 +14,6 @@ export interface LocalGameSettings {
   readonly handicap: number
   readonly rules: GameRule
   readonly komi: number
-}
-
-export interface PlayedMove extends RecordMove {
-  readonly captured: readonly BoardPoint[]
 }
 
 /** A game that ends earlier has no winner. */
@@ -42,9 +39,8 @@ export class LocalGame {
     readonly handicapStones: readonly BoardPoint[] = handicapPoints(settings.size, settings.handicap),
   ) {
     const { size, rules } = settings
-    const stones = handicapStones.map((point) => ({ ...point, color: 'black' as const }))
     this.toPlay = this.firstPlayer
-    this.board = new BoardPosition(size, { rules, stones, toPlay: this.firstPlayer })
+    this.board = new BoardPosition(size, { rules, stones: stonesOf(handicapStones), toPlay: this.firstPlayer })
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
@@ -81,6 +77,12 @@ export class LocalGame {
     if (this.resignedBy) return opponentOf(this.resignedBy)
     const lead = this.points!.black - this.points!.white
     return Math.abs(lead) < 0.000001 ? undefined : lead > 0 ? 'black' : 'white'
+  }
+
+  get record(): GameRecord {
+    const { settings, handicapStones, firstPlayer, moves } = this
+    const { size, rules, komi } = settings
+    return { size, rules, komi, firstStones: stonesOf(handicapStones), firstPlayer, moves }
   }
 
   /** Puts a stone of the side to move there, unless the rules refuse it. */
@@ -153,6 +155,9 @@ export class LocalGame {
     this.points = pointsOf(countBoard(this.board, deadStones), { rules, komi, captured })
   }
 }
+
+const stonesOf = (handicapStones: readonly BoardPoint[]): Move[] =>
+  handicapStones.map((point) => ({ ...point, color: 'black' }))
 
 /** A stone may take itself with its own group. */
 function capturedColorOf({ color, point, captured }: PlayedMove): StoneColor {

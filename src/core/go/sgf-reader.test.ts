@@ -10,8 +10,8 @@ describe('what a record says', () => {
   })
 
   it('expands rectangles of setup stones by row', () => {
-    const { setupStones } = readSgf('(;SZ[9]AW[ii]AB[bb:aa])')
-    expect(setupStones.map(({ column, row, color }) => `${color[0]}${column}${row}`)).toEqual([
+    const { firstStones } = readSgf('(;SZ[9]AW[ii]AB[bb:aa])')
+    expect(firstStones.map(({ column, row, color }) => `${color[0]}${column}${row}`)).toEqual([
       'b00',
       'b10',
       'b01',
@@ -23,7 +23,7 @@ describe('what a record says', () => {
   it('follows the first variation only, and joins the values of a repeated property', () => {
     const record = readSgf('(;AB[aa]SZ[13]AB[cc]HA[2]\n(;W[dd] ;B[ee](;W[ff])(;W[gg]))(;B[hh]))')
     expect(record.firstPlayer).toBe('white')
-    expect(record.setupStones).toHaveLength(2)
+    expect(record.firstStones).toHaveLength(2)
     expect(record.moves.map((move) => move.point?.column)).toEqual([3, 4, 5])
   })
 

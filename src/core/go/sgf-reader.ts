@@ -1,30 +1,19 @@
 import { digestOf } from '../digest.ts'
 import { FormatError } from '../json.ts'
+import type { GameRecord, RecordMove } from './game-record.ts'
 import { defaultKomiFor, type GameRule, parseGameRules } from './rules.ts'
 import { SgfReplayException } from './sgf-replay-exception.ts'
 import { firstChildChain, parseSgfTree, type SgfNode } from './sgf-tree.ts'
 import { type BoardPoint, type Move, pointNumber, type StoneColor } from './stone.ts'
 
-/** A game as it was written down: the main line of one SGF text. */
-export interface GameRecord {
+/** The main line of one SGF text. */
+export interface SgfRecord extends GameRecord {
   /** SHA-256 of the whole text, in hexadecimal. */
   readonly sourceDigest: string
-  readonly size: number
-  readonly rules: GameRule
-  readonly komi: number
   readonly handicap: number
-  readonly firstPlayer: StoneColor
-  readonly setupStones: readonly Move[]
-  readonly moves: readonly RecordMove[]
   readonly blackPlayer?: string
   readonly whitePlayer?: string
   readonly result?: string
-}
-
-export interface RecordMove {
-  readonly color: StoneColor
-  /** Missing for a pass. */
-  readonly point?: BoardPoint
 }
 
 const recordSizes = [9, 13, 19]
@@ -34,7 +23,7 @@ const wholeNumber = /^[+-]?\d+$/
 const realNumber = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
 
 /** Reads a record that the board can replay; anything else throws an `SgfReplayException`. */
-export function readSgf(text: string): GameRecord {
+export function readSgf(text: string): SgfRecord {
   const root = parseSgfTree(text)
   requireOnly(root, 'GM', '1', 'unsupportedGame')
   requireOnly(root, 'FF', '4', 'unsupportedFileFormat')
@@ -43,14 +32,14 @@ export function readSgf(text: string): GameRecord {
   const size = readSize(root)
   const rules = readRules(root)
   const komi = readKomi(root, rules)
-  const setupStones = readSetupStones(root, size)
-  const handicap = readHandicap(root, setupStones)
+  const firstStones = readSetupStones(root, size)
+  const handicap = readHandicap(root, firstStones)
   return {
     size,
     rules,
     komi,
     handicap,
-    setupStones,
+    firstStones,
     firstPlayer: readFirstPlayer(root, handicap),
     moves: readMoves(root, size),
     blackPlayer: firstValue(root, 'PB'),
@@ -109,12 +98,12 @@ function readKomi(root: SgfNode, rules: GameRule): number {
   return komi
 }
 
-function readHandicap(root: SgfNode, setupStones: readonly Move[]): number {
+function readHandicap(root: SgfNode, firstStones: readonly Move[]): number {
   const value = filledValue(root, 'HA')
   if (value === undefined) return 0
   const handicap = wholeNumber.test(value) ? Number(value) : -1
   if (handicap < 0) throw malformed(`Invalid handicap ${firstValue(root, 'HA')}`)
-  if (handicap > 0 && handicap !== setupStones.filter((stone) => stone.color === 'black').length) {
+  if (handicap > 0 && handicap !== firstStones.filter((stone) => stone.color === 'black').length) {
     throw malformed('HA must match the number of AB stones')
   }
   return handicap

@@ -1,4 +1,4 @@
-import type { RecordMove } from './sgf-reader.ts'
+import type { RecordMove } from './game-record.ts'
 import type { BoardPoint, Move, StoneColor } from './stone.ts'
 
 /** A point as SGF writes it: "aa" is the top left corner. */

@@ -1,9 +1,9 @@
 import type { AppLocalizations } from '../l10n/table.ts'
 import { focusRegionAround } from './focus-region.ts'
+import type { RecordMove } from './game-record.ts'
 import type { ReplayedGame } from './game-replay.ts'
 import { formatPointLabel } from './notation.ts'
 import { type GameRule, gameRulesWireName } from './rules.ts'
-import type { RecordMove } from './sgf-reader.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'
 import type { BoardPoint, BoardRegion, Move, StoneColor } from './stone.ts'
 
@@ -87,7 +87,7 @@ export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts,
     filledProperty('PB', record.blackPlayer),
     filledProperty('PW', record.whitePlayer),
     filledProperty('RE', record.result),
-    sgfSetupStones(record.setupStones),
+    sgfSetupStones(record.firstStones),
     `PL[${sgfColorLetter(record.firstPlayer)}]`,
     mainLine,
     variations,

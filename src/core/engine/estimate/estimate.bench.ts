@@ -23,7 +23,7 @@ export const figures: Figures = {
       capturedWhite: 0,
       ...record,
       boardSize: record.size,
-      initialStones: record.setupStones,
+      initialStones: record.firstStones,
       moves: record.moves.slice(0, 150),
       moveNo: 150,
       toPlay: 'black',

@@ -1,6 +1,6 @@
 import { BoardPosition } from '../../go/board-position.ts'
+import type { RecordMove } from '../../go/game-record.ts'
 import type { GameRule } from '../../go/rules.ts'
-import type { RecordMove } from '../../go/sgf-reader.ts'
 import type { Move, StoneColor } from '../../go/stone.ts'
 
 /** Two online rooms, a game on this device, and a record with its variations. */

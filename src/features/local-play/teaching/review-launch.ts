@@ -6,10 +6,13 @@ import type { TeachingRecord } from './teaching-record.ts'
 /** What the review of games on this device needs of one against a coach. */
 export function reviewLaunchOf({ level, playerColor }: TeachingRecord, game: LocalGame): ReviewLaunch {
   const { size: boardSize, handicap, rules, komi } = game.settings
-  const { winner, points, resignedBy } = game
+  const { winner, points, resignedBy, handicapStones } = game
   return {
     input: {
-      config: { ...usualTraining, boardSize, handicap, rules, komi, level, side: playerColor },
+      config: {
+        ...{ ...usualTraining, boardSize, handicap, rules, komi, level, side: playerColor },
+        ...(handicapStones.length > 0 && { handicapStones }),
+      },
       human: playerColor,
       moves: game.moves.map(({ color, point }) => ({ color, point })),
       end: { endedBy: resignedBy ? 'resign' : 'score', winner, ...points },

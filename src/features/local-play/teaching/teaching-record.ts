@@ -1,8 +1,8 @@
 import { digestOf } from '#core/digest.ts'
 import { type OfflineAiGrade, type OfflineAiLevel, offlineAiLevels } from '#core/engine/weights/grades.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { LocalGame, type LocalGameSettings } from '#core/go/local-game.ts'
 import { type GameRule, gameRules } from '#core/go/rules.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import {
   FormatError,

@@ -1,7 +1,7 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import type { EngineMoveChoice, EngineOwnership } from '#core/engine/engine-client.ts'
 import { defaultOfflineAiGrades } from '#core/engine/weights/grades.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
 import { newTeachingRecord, type TeachingRecord } from './teaching-record.ts'

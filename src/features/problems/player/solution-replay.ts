@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import { clamp } from '#core/clamp.ts'
 import { GamePosition } from '#core/go/game-position.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { type Move, opponentOf } from '#core/go/stone.ts'
 import { buildProblemPosition, type Problem } from '#core/problems/problem.ts'
 import { followMove, pickHintMove } from '#core/problems/solution.ts'

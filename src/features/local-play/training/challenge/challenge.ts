@@ -2,11 +2,11 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { clamp } from '#core/clamp.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { isPass } from '../data/analysis.ts'
-import { firstPlayerOf, type TrainingConfig, usualTraining } from '../data/config.ts'
+import { recordOf, type TrainingConfig, usualTraining } from '../data/config.ts'
 import { applyChallengeAnswer, type MistakeItem } from '../data/mistake-book.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
@@ -32,9 +32,10 @@ const acceptedLoss = 0.05
 const longestLine = 12
 
 /** The position of a mistake, as a game that has come so far. */
-export function mistakeItemBoard({ size, handicap, rules, komi, color, moves }: MistakeItem): TrainingGame {
-  const config: TrainingConfig = { ...usualTraining, boardSize: size, handicap, rules, komi: handicap < 2 ? komi : 7.5 }
-  let toPlay = firstPlayerOf(config)
+export function mistakeItemBoard(item: MistakeItem): TrainingGame {
+  const { size: boardSize, handicap, handicapStones, rules, komi, color, moves } = item
+  const config: TrainingConfig = { ...usualTraining, boardSize, handicap, handicapStones, rules, komi }
+  let toPlay = recordOf(config, []).firstPlayer
   const played = moves.map((point): RecordMove => {
     const move = { color: toPlay, point }
     toPlay = opponentOf(toPlay)

@@ -1,6 +1,9 @@
+import type { GameRecord, RecordMove } from '#core/go/game-record.ts'
+import { handicapPointsBySize } from '#core/go/handicap.ts'
 import { type GameRule, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
 import type { JsonMap } from '#core/json.ts'
+import { readPointList, writePointList } from './analysis.ts'
 
 export const trainingSizes = [9, 13, 19] as const
 export const trainingSides = ['random', 'black', 'white'] as const
@@ -26,6 +29,8 @@ export interface TrainingConfig {
   readonly style: TrainingStyle
   /** Black's stones that stand there already. */
   readonly handicap: number
+  /** Where they stand in a game that was not set up here. Its komi is its own, too. */
+  readonly handicapStones?: readonly BoardPoint[] | undefined
   readonly rules: GameRule
   readonly komi: number
   readonly mistakeMode: TrainingMistakeMode
@@ -42,11 +47,27 @@ export const usualTraining: TrainingConfig = {
   mistakeMode: 0,
 }
 
-/** Black pays for its stones with the komi; half a point stays, so that somebody wins. */
-export const komiOf = ({ handicap, komi }: Pick<TrainingConfig, 'handicap' | 'komi'>) => (handicap < 2 ? komi : 0.5)
+type GameStart = Pick<TrainingConfig, 'boardSize' | 'handicap' | 'handicapStones' | 'rules' | 'komi'>
 
-export const firstPlayerOf = ({ handicap }: Pick<TrainingConfig, 'handicap'>): StoneColor =>
-  handicap < 2 ? 'black' : 'white'
+export const handicapStonesOf = ({ boardSize, handicap, handicapStones }: GameStart): readonly BoardPoint[] =>
+  handicapStones ?? handicapPointsBySize(boardSize, handicap)
+
+/** Black pays for its stones with the komi; half a point stays, so that somebody wins. */
+export const komiOf = ({ handicap, handicapStones, komi }: Pick<GameStart, 'handicap' | 'handicapStones' | 'komi'>) =>
+  handicap < 2 || handicapStones ? komi : 0.5
+
+/** The game of a configuration, with the moves that were played. */
+export function recordOf(config: GameStart, moves: readonly RecordMove[]): GameRecord {
+  const stones = handicapStonesOf(config)
+  return {
+    size: config.boardSize,
+    rules: config.rules,
+    komi: komiOf(config),
+    firstStones: stones.map((point) => ({ ...point, color: 'black' })),
+    firstPlayer: stones.length ? 'white' : 'black',
+    moves,
+  }
+}
 
 /** One value for each kind of board: 9, 13 and 19 lines. */
 type BySize = readonly [small: number, middle: number, large: number]
@@ -68,8 +89,11 @@ export const suddenDeathLimit = (mode: TrainingMistakeMode, boardSize: number): 
 export const warningLimit = (boardSize: number): number => forSize(boardSize, [2, 3, 4])
 
 export function writeTrainingConfig(config: TrainingConfig): JsonMap {
-  const { boardSize, side, level, style, handicap, rules, komi, mistakeMode } = config
-  return { boardSize, side, level, style, handicap, rules: gameRulesWireName(rules), komi, mistakeMode }
+  const { boardSize, side, level, style, handicap, rules, komi, mistakeMode, handicapStones } = config
+  return {
+    ...{ boardSize, side, level, style, handicap, rules: gameRulesWireName(rules), komi, mistakeMode },
+    ...(handicapStones && { handicapStones: writePointList(handicapStones) }),
+  }
 }
 
 const enumByName = <T>(values: readonly T[], value: unknown, otherwise: T): T =>
@@ -77,12 +101,14 @@ const enumByName = <T>(values: readonly T[], value: unknown, otherwise: T): T =>
 
 /** Whatever is missing or strange is as usual; only rules that nobody knows are refused. */
 export function readTrainingConfig(json: JsonMap): TrainingConfig {
+  const handicapStones = json.handicapStones ? readPointList(json.handicapStones) : undefined
   return {
     boardSize: enumByName<number>(trainingSizes, json.boardSize, usualTraining.boardSize),
     side: enumByName(trainingSides, json.side, usualTraining.side),
     level: enumByName(trainingLevels, json.level, usualTraining.level),
     style: enumByName(trainingStyles, json.style, usualTraining.style),
-    handicap: enumByName<number>(trainingHandicaps, json.handicap, usualTraining.handicap),
+    handicap: handicapStones?.length ?? enumByName<number>(trainingHandicaps, json.handicap, usualTraining.handicap),
+    ...(handicapStones && { handicapStones }),
     rules: parseGameRules(json.rules),
     komi: typeof json.komi === 'number' ? json.komi : usualTraining.komi,
     mistakeMode: enumByName<TrainingMistakeMode>([0, 1, 2, 3, 4, 5], json.mistakeMode, 0),

@@ -23,6 +23,8 @@ export interface MistakeItem {
   readonly key: string
   readonly size: number
   readonly handicap: number
+  /** Where they stand, when that is not as usual in training. */
+  readonly handicapStones?: readonly BoardPoint[] | undefined
   readonly komi: number
   readonly rules: GameRule
   readonly color: StoneColor
@@ -135,6 +137,7 @@ export function writeMistakeItem(item: MistakeItem): JsonMap {
   return {
     size: item.size,
     handicap: item.handicap,
+    ...(item.handicapStones && { handicapStones: writePointList(item.handicapStones) }),
     komi: item.komi,
     rules: gameRulesWireName(item.rules),
     color: item.color,
@@ -172,6 +175,7 @@ export function readMistakeItem(json: JsonMap): MistakeItem {
     ...position,
     key: mistakeItemKey(position),
     rules: parseGameRules(json.rules),
+    ...(json.handicapStones ? { handicapStones: readPointList(json.handicapStones) } : {}),
     number: readInt(json.number),
     actual: readPoint(json.actual),
     best: readPoint(json.best),

@@ -1,5 +1,5 @@
 import { clamp } from '#core/clamp.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import {
   FormatError,

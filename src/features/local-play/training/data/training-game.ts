@@ -1,11 +1,11 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import type { BoardPosition } from '#core/go/board-position.ts'
-import { handicapPointsBySize } from '#core/go/handicap.ts'
-import { LocalGame, type PlayedMove } from '#core/go/local-game.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { PlayedMove } from '#core/go/game-position.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
+import { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { FormatError } from '#core/json.ts'
-import { komiOf, type TrainingConfig } from './config.ts'
+import { handicapStonesOf, komiOf, type TrainingConfig } from './config.ts'
 
 export type TrainingEnd = 'score' | 'resign' | 'suddenDeath'
 
@@ -135,7 +135,7 @@ const replay = (config: TrainingConfig, moves: readonly RecordMove[]) => runInAc
 
 function playThrough(config: TrainingConfig, moves: readonly RecordMove[]): LocalGame {
   const { boardSize: size, handicap, rules } = config
-  const game = new LocalGame({ size, handicap, rules, komi: komiOf(config) }, handicapPointsBySize(size, handicap))
+  const game = new LocalGame({ size, handicap, rules, komi: komiOf(config) }, handicapStonesOf(config))
   for (const { color, point } of moves) {
     if (game.isFinished || color !== game.toPlay) throw new FormatError('Move out of turn')
     if (!point) game.pass()

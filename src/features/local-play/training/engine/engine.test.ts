@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { BoardPosition } from '#core/go/board-position.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import type { AnalysisCandidate } from '../data/analysis.ts'
 import { type TrainingConfig, type TrainingStyle, usualTraining } from '../data/config.ts'
 import { TrainingGame } from '../data/training-game.ts'

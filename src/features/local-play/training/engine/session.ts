@@ -2,14 +2,13 @@ import { boardPointOf, type EngineAnalysis } from '#core/engine/analysis.ts'
 import type { EngineClient } from '#core/engine/engine-client.ts'
 import type { OfflineEngineLease, OfflineEngines } from '#core/engine/offline-engines.ts'
 import type { TrainingModels } from '#core/engine/weights/training-model.ts'
-import { handicapPointsBySize } from '#core/go/handicap.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
-import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
-import { komiOf, type TrainingConfig } from '../data/config.ts'
+import { type BoardPoint, pointNumber, type StoneColor } from '#core/go/stone.ts'
+import { recordOf, type TrainingConfig } from '../data/config.ts'
 
 /** What the engine's board depends on beside the moves. */
-export type EngineGame = Pick<TrainingConfig, 'boardSize' | 'handicap' | 'rules' | 'komi'>
+export type EngineGame = Pick<TrainingConfig, 'boardSize' | 'handicap' | 'handicapStones' | 'rules' | 'komi'>
 
 /** What training needs of an engine. */
 export type TrainingEngineClient = Pick<
@@ -40,9 +39,10 @@ export class TrainingEngineSession {
   /** Puts up the position after these moves, with as few commands as it takes. */
   async show(game: EngineGame, moves: readonly RecordMove[]): Promise<void> {
     const { engine } = this.lease
-    const { boardSize, handicap, rules } = game
-    const komi = komiOf(game)
-    const name = [boardSize, handicap, gameRulesWireName(rules), komi].join('/')
+    const { size, rules, komi, firstStones } = recordOf(game, moves)
+    const name = [size, gameRulesWireName(rules), komi, ...firstStones.map((stone) => pointNumber(stone, size))].join(
+      '/',
+    )
     const known = this.commonMovePrefix(moves)
     if (name === this.game && this.played.length - known <= mostUndos) {
       while (this.played.length > known) {
@@ -52,8 +52,8 @@ export class TrainingEngineSession {
     } else {
       this.game = undefined
       this.played.length = 0
-      await engine.reset(boardSize, rules, komi)
-      for (const point of handicapPointsBySize(boardSize, handicap)) await engine.play('black', point)
+      await engine.reset(size, rules, komi)
+      for (const { color, ...point } of firstStones) await engine.play(color, point)
       this.game = name
     }
     for (const move of moves.slice(this.played.length)) await this.play(move.color, move.point)

@@ -1,4 +1,4 @@
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { TrainingConfig } from '../data/config.ts'
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { type TrainingConfig, type TrainingMistakeMode, usualTraining } from '../data/config.ts'

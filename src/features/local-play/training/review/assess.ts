@@ -1,6 +1,6 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { type AnalysisCandidate, candidateOf, isPass, type MoveAnalysis, passPoint } from '../data/analysis.ts'
 

@@ -1,7 +1,6 @@
 import { provider } from '#core/container.ts'
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
-import { handicapPointsBySize } from '#core/go/handicap.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
@@ -19,7 +18,7 @@ import {
   parseGameRecheck,
 } from '#features/review/analysis-result.ts'
 import { isPass, isReviewMistake, type MoveAnalysis, passPoint, type TrainingAnalysis } from '../data/analysis.ts'
-import { komiOf } from '../data/config.ts'
+import { recordOf } from '../data/config.ts'
 import type { TrainingGameEnd, TrainingReviewInput } from '../data/training-game.ts'
 
 const jobFields = `status progress errorCode result {
@@ -126,7 +125,7 @@ export function buildGameRecordInput(input: TrainingReviewInput, playerName: str
   return {
     boardSize: config.boardSize,
     rules: gameRulesWireName(config.rules),
-    komi: komiOf(config),
+    komi: recordOf(config, []).komi,
     blackLabel,
     whiteLabel,
     playedAt: new Date().toISOString(),
@@ -150,12 +149,11 @@ export function gameResultText({ winner, endedBy, black, white }: TrainingGameEn
 }
 
 export function writeTrainingSgf({ config, moves, end }: TrainingReviewInput): string {
-  const { boardSize, rules, handicap } = config
+  const { size, rules, komi, firstStones: stones } = recordOf(config, moves)
   const name = gameRulesWireName(rules)
   const result = gameResultText(end)
-  const stones = handicapPointsBySize(boardSize, handicap)
   return [
-    `(;GM[1]FF[4]CA[UTF-8]SZ[${boardSize}]KM[${komiOf(config).toFixed(1)}]RU[${name[0]!.toUpperCase()}${name.slice(1)}]`,
+    `(;GM[1]FF[4]CA[UTF-8]SZ[${size}]KM[${komi.toFixed(1)}]RU[${name[0]!.toUpperCase()}${name.slice(1)}]`,
     result === '—' ? '' : `RE[${result}]`,
     stones.length ? `HA[${stones.length}]` : '',
     ...stones.map((point) => `AB[${sgfPointLetters(point)}]`),

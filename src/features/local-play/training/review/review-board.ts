@@ -1,6 +1,6 @@
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { GamePosition, numbersOf } from '#core/go/game-position.ts'
-import type { RecordMove } from '#core/go/sgf-reader.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, type Move, opponentOf, samePoint } from '#core/go/stone.ts'
 import type { BoardMark } from '#ui/board/board-view.tsx'
 import { effectiveGrade, isPass, type MoveAnalysis, type TrainingReviewGrade } from '../data/analysis.ts'

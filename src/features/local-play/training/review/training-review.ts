@@ -5,7 +5,7 @@ import { CurrentRun } from '#core/current-run.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
-import { GamePosition } from '#core/go/game-position.ts'
+import { positionsOf } from '#core/go/game-position.ts'
 import { opponentOf, samePoint } from '#core/go/stone.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
 import {
@@ -15,9 +15,9 @@ import {
   markExcludedAndPointsLoss,
   type TrainingAnalysis,
 } from '../data/analysis.ts'
-import { firstPlayerOf, komiOf } from '../data/config.ts'
+import { komiOf, recordOf } from '../data/config.ts'
 import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
-import { TrainingGame, type TrainingReviewInput } from '../data/training-game.ts'
+import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingEngine } from '../engine/training-engine.ts'
 import { assessTrainingMove, knownAnswers } from './assess.ts'
@@ -89,7 +89,7 @@ export class TrainingReviewController {
     private readonly services: ReviewServices,
   ) {
     this.input = input
-    this.positions = positionsOf(input)
+    this.positions = positionsOf(recordOf(input.config, input.moves)).map(({ board }) => board)
     this.selected = selectedMove
     this.fromDisk = analysis !== undefined
     if (analysis) this.finish(analysis)
@@ -190,6 +190,7 @@ export class TrainingReviewController {
     return newMistakeItem({
       size: config.boardSize,
       handicap: config.handicap,
+      handicapStones: config.handicapStones,
       komi: komiOf(config),
       rules: config.rules,
       color,
@@ -234,7 +235,7 @@ export class TrainingReviewController {
   private look(count: number, visits?: number): Promise<EngineAnalysis | undefined> {
     const { config, moves } = this.input
     const last = moves[count - 1]
-    const color = last ? opponentOf(last.color) : firstPlayerOf(config)
+    const color = last ? opponentOf(last.color) : recordOf(config, moves).firstPlayer
     return this.services.engine.run(async (session) => {
       await session.show(config, moves.slice(0, count))
       return session.analyse(color, visits ?? session.quickVisits, 8)
@@ -331,10 +332,6 @@ export class TrainingReviewController {
       .catch(logFailure('Training.mistakes'))
   }
 }
-
-/** The boards of a whole game, so that stepping through it plays nothing again. */
-const positionsOf = ({ config, human, moves }: TrainingReviewInput): BoardPosition[] =>
-  new GamePosition(new TrainingGame(config, human).board, firstPlayerOf(config)).along(moves).map(({ board }) => board)
 
 /** Whether there was something better to find. */
 const teaches = ({ excluded, loss, played, best }: MoveAnalysis): boolean =>
