@@ -13,14 +13,9 @@ import { type CatalogueEntry, type CoachLine, coachCatalogueProvider } from '#fe
 import { builtInCoaches } from '#features/coach/catalogue/coach.ts'
 import { type CoachPreferenceService, coachPreferenceServiceProvider } from '#features/coach/catalogue/coach-service.ts'
 import { PulsingGlowIcon } from '#features/coach/pulsing-glow-icon.tsx'
-import { type CoachRemarkRequest, CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
-import {
-  coachPlayInsight,
-  coachPlayMaxim,
-  coachPlayRemark,
-  problemContext,
-  reviewContext,
-} from '#features/coach/speech/remark-context.ts'
+import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
+import type { CoachPathMoment } from '#features/coach/speech/path-lines.ts'
+import type { Happening, ReviewStep } from '#features/coach/speech/remark.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { TestLifecycle } from '#features/coach/speech/test-coach.ts'
 import {
@@ -162,65 +157,52 @@ function makeContainer() {
   return container
 }
 
-type Happening = Omit<CoachRemarkRequest, 'id' | 'evidenceSource'>
+const learning = (event: CoachEvent): Happening => ({ about: 'learning', event })
 
-const global = (event: CoachEvent): Happening => ({ event, scope: 'global' })
-
-const onPath = (event: CoachEvent, targetKey: string): Happening => ({ event, scope: 'global', targetKey })
+const onPath = (event: CoachEvent, moment: CoachPathMoment): Happening => ({ about: 'path', event, moment })
 
 const problem = (event: CoachEvent, usedHelp = false): Happening => ({
+  about: 'problem',
   event,
-  scope: 'problem',
-  targetKey: 'ladder-7',
-  payload: problemContext({
-    difficulty: 7,
-    problemType: 'LIFE_AND_DEATH',
-    boardSize: 9,
-    playerToMove: 'black',
-    mistakeCount: 0,
-    usedHelp,
-  }),
+  problem: 'ladder-7',
+  usedHelp,
 })
 
-const inGame = (event: CoachEvent, payload: CoachRemarkRequest['payload'] & object): Happening => ({
-  event,
-  scope: 'game',
-  payload,
-})
+const inGame = (event: CoachEvent, moment: string): Happening => ({ about: 'game', event, moment })
 
-const step = (name: string): Happening => ({
+const onBoard = (event: CoachEvent, key: string): Happening => ({ about: 'board', event, key })
+
+const step = (name: ReviewStep): Happening => ({
+  about: 'review',
   event: 'segmentStarted',
-  scope: 'segment',
-  targetKey: `review.flow.${name}`,
+  step: name,
+  facts: { stopIndex: 1, stopCount: 3 },
 })
 
 let move = 10
 
 const keyPoint = (event: CoachEvent, code: string, exposure: 'OBSERVE' | 'REVEAL'): Happening => ({
+  about: 'review',
   event,
-  scope: 'move',
-  targetKey: 'mistake.general',
-  payload: reviewContext(
-    { stopIndex: 1, stopCount: 3, moveNumber: ++move },
-    { reviewKeyPoints: [{ code, exposure, stoneCount: 7, libertyCount: 2, stones: [] }] },
-  ),
+  facts: { stopIndex: 1, stopCount: 3, moveNumber: ++move },
+  keyPoints: [{ code, exposure, stoneCount: 7, libertyCount: 2, stones: [] }],
 })
 
 /** What can happen in each scene. */
 const happenings: Readonly<Record<CoachScene, Readonly<Record<string, () => Happening>>>> = {
   home: {
-    'Daily goal': () => global('dailyGoal'),
-    'Streak reminder': () => global('streakReminder'),
-    Greeting: () => global('greeting'),
+    'Daily goal': () => learning('dailyGoal'),
+    'Streak reminder': () => learning('streakReminder'),
+    Greeting: () => learning('greeting'),
   },
   learning: {
-    'Lesson starts': () => global('lessonStarted'),
-    'Segment starts': () => global('segmentStarted'),
-    Right: () => global('answerCorrect'),
-    Wrong: () => global('wrongMove'),
-    Hint: () => global('hintRequested'),
-    'Nothing happens': () => global('interactionIdle'),
-    'Lesson ends': () => global('lessonCompleted'),
+    'Lesson starts': () => learning('lessonStarted'),
+    'Segment starts': () => learning('segmentStarted'),
+    Right: () => learning('answerCorrect'),
+    Wrong: () => learning('wrongMove'),
+    Hint: () => learning('hintRequested'),
+    'Nothing happens': () => learning('interactionIdle'),
+    'Lesson ends': () => learning('lessonCompleted'),
   },
   puzzlePath: {
     'Meets the coach': () => onPath('greeting', 'intro'),
@@ -231,8 +213,8 @@ const happenings: Readonly<Record<CoachScene, Readonly<Record<string, () => Happ
     'Does one again': () => onPath('dailyGoal', 'practice'),
     'Taps a locked one': () => onPath('hintRequested', 'locked'),
     'Is far away': () => onPath('interactionIdle', 'locate'),
-    'Step cleared': () => global('stepCleared'),
-    'New chapter': () => global('tierUp'),
+    'Step cleared': () => learning('stepCleared'),
+    'New chapter': () => learning('tierUp'),
   },
   puzzlePlay: {
     Starts: () => problem('puzzleStarted'),
@@ -257,14 +239,14 @@ const happenings: Readonly<Record<CoachScene, Readonly<Record<string, () => Happ
     'Why it was right': () => keyPoint('answerCorrect', 'BEST_DOUBLE_ATARI', 'REVEAL'),
   },
   aiGame: {
-    'Starts as Black': () => inGame('gameStarted', coachPlayInsight('start_black')),
-    'Corner open': () => inGame('gameStarted', coachPlayRemark('opening_corner')),
-    'In atari': () => inGame('userMove', coachPlayRemark('atari_self')),
-    Captures: () => inGame('userMove', coachPlayRemark('capture')),
-    'Is cut': () => inGame('aiMove', coachPlayRemark('cut')),
-    'A saying': () => inGame('aiMove', coachPlayMaxim(['liberties', 'safety'])),
-    'Takes back': () => inGame('retry', coachPlayInsight('undo_done')),
-    Wins: () => inGame('gameCompleted', coachPlayInsight('finish_user_win')),
+    'Starts as Black': () => inGame('gameStarted', 'start_black'),
+    'Corner open': () => onBoard('gameStarted', 'opening_corner'),
+    'In atari': () => onBoard('userMove', 'atari_self'),
+    Captures: () => onBoard('userMove', 'capture'),
+    'Is cut': () => onBoard('aiMove', 'cut'),
+    'A saying': () => ({ about: 'saying', event: 'aiMove', topics: ['liberties', 'safety'] }),
+    'Takes back': () => inGame('retry', 'undo_done'),
+    Wins: () => inGame('gameCompleted', 'finish_user_win'),
   },
 }
 

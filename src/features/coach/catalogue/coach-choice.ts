@@ -68,6 +68,12 @@ export class CoachChoice {
     return this.services.catalogue.availableCoaches(this.locale)
   }
 
+  /** Somebody has lent the coach a voice for this scene. */
+  get isRecorded(): boolean {
+    const lines = this.services.catalogue.sceneLines(this.scene, this.coach, this.locale)
+    return lines?.some(({ audioSource }) => audioSource) ?? false
+  }
+
   start() {
     const stopSharing = this.services.shared?.listen(({ from, coach }) => {
       if (from !== this) this.adopt(coach)

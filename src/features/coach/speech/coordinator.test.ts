@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type CoachRemarkRequest, CoachSpeechCoordinator } from './coordinator.ts'
-import { problemContext, reviewContext } from './remark-context.ts'
+import { CoachSpeechCoordinator } from './coordinator.ts'
+import type { Remark } from './remark.ts'
 import { type TestCoachOptions, testCoach, testLine } from './test-coach.ts'
 import type { CoachEvent, CoachScene } from './vocabulary.ts'
 
@@ -9,13 +9,8 @@ afterEach(() => void vi.useRealTimers())
 
 let count = 0
 
-const remark = (event: CoachEvent, more: Partial<CoachRemarkRequest> = {}): CoachRemarkRequest => ({
-  id: `remark ${++count}`,
-  event,
-  evidenceSource: 'localEvaluation',
-  scope: 'global',
-  ...more,
-})
+const remark = (event: CoachEvent, more: Partial<Remark> = {}) =>
+  ({ about: 'learning', id: `remark ${++count}`, event, evidenceSource: 'localEvaluation', ...more }) as Remark
 
 function setUp(scene: CoachScene, options?: TestCoachOptions) {
   const coach = testCoach(scene, options)
@@ -65,18 +60,7 @@ test('a request that ends in silence frees the coach for the next one', () => {
 
 test('the verdict on a problem cuts its own hint short, and no other', () => {
   const { submit } = setUp('puzzlePlay')
-  const about = (targetKey: string) => ({
-    scope: 'problem' as const,
-    targetKey,
-    payload: problemContext({
-      difficulty: 3,
-      problemType: 'LIFE_AND_DEATH',
-      boardSize: 19,
-      playerToMove: 'black',
-      mistakeCount: 0,
-      usedHelp: true,
-    }),
-  })
+  const about = (problem: string) => ({ about: 'problem', problem, usedHelp: true }) as const
   submit(remark('hintRequested', about('ladder-7')))
   expect(submit(remark('solvedPerfect', about('ladder-8')))).toBe(false)
   expect(submit(remark('solvedPerfect', about('ladder-7')))).toBe(true)
@@ -106,9 +90,9 @@ test('a remark on a position waits while a review introduces its step, and is dr
   ]
   const { submit, speech, player } = setUp('gameReview', { lines })
   let isStillRelevant = true
-  const introduce = () => submit(remark('segmentStarted', { scope: 'segment', targetKey: 'review.flow.observe' }))
-  const judge = () =>
-    submit(remark('wrongMove', { payload: reviewContext({ stopIndex: 1, stopCount: 4 }, {}, () => isStillRelevant) }))
+  const review = { about: 'review', facts: { stopIndex: 1, stopCount: 4 } } as const
+  const introduce = () => submit(remark('segmentStarted', { ...review, step: 'observe' }))
+  const judge = () => submit(remark('wrongMove', { ...review, isStillRelevant: () => isStillRelevant }))
 
   introduce()
   expect([judge(), speech.currentItem?.text]).toEqual([false, 'Look at this move.'])

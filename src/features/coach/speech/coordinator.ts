@@ -1,19 +1,7 @@
 import { reaction } from 'mobx'
-import { emptyContext, type RemarkContext } from './remark-context.ts'
+import type { Remark, ReviewHappening } from './remark.ts'
 import type { CoachSpeechController, CoachSpeechItem } from './speech-controller.ts'
-import type { CoachEvent, CoachFactAuthority, CoachFactTargetType } from './vocabulary.ts'
-
-/** Something has happened that a coach may remark on. */
-export interface CoachRemarkRequest {
-  /** The same id is spoken of once. */
-  readonly id: string
-  readonly event: CoachEvent
-  readonly evidenceSource: CoachFactAuthority
-  readonly scope: CoachFactTargetType
-  /** The problem, the step of a review, the moment on the path … */
-  readonly targetKey?: string | undefined
-  readonly payload?: RemarkContext
-}
+import type { CoachEvent } from './vocabulary.ts'
 
 /** From what must be heard to what can be left unsaid. */
 const priorities: readonly (readonly CoachEvent[])[] = [
@@ -52,8 +40,8 @@ const rememberedIds = 256
 export class CoachSpeechCoordinator {
   private readonly handledIds = new Set<string>()
   private readonly lastAcceptedAt = new Map<CoachEvent, number>()
-  private spoken: { readonly request: CoachRemarkRequest; readonly item: CoachSpeechItem } | undefined
-  private deferred: CoachRemarkRequest | undefined
+  private spoken: { readonly remark: Remark; readonly item: CoachSpeechItem } | undefined
+  private deferred: (Remark & ReviewHappening) | undefined
 
   constructor(readonly speech: CoachSpeechController) {}
 
@@ -71,20 +59,19 @@ export class CoachSpeechCoordinator {
   }
 
   /** Answers whether the coach speaks. */
-  submitSpeechRequest(request: CoachRemarkRequest): boolean {
-    const { id, event, evidenceSource, scope, targetKey, payload = emptyContext } = request
+  submitSpeechRequest(remark: Remark): boolean {
+    const { id, event, evidenceSource } = remark
     if (!id.trim() || this.handledIds.has(id)) return false
     if (evidenceSource === 'clientLifecycle' && needEvidence.has(event)) return false
-    if (payload.isStillRelevant && this.isIntroducingStep()) {
-      this.deferred = request
+    if (remark.about === 'review' && remark.isStillRelevant && this.isIntroducingStep()) {
+      this.deferred = remark
       return false
     }
-    if (this.isOutranked(request) || this.isInCooldown(event)) return false
+    if (this.isOutranked(remark) || this.isInCooldown(event)) return false
     this.rememberHandledId(id)
     if (reminders.includes(event)) this.lastAcceptedAt.set(event, Date.now())
-    const { facts, data } = payload
-    const item = this.speech.speakEvent({ event, targetType: scope, targetKey, facts, data })
-    if (item) this.spoken = { request, item }
+    const item = this.speech.speakEvent(remark)
+    if (item) this.spoken = { remark, item }
     return item !== undefined
   }
 
@@ -95,24 +82,26 @@ export class CoachSpeechCoordinator {
     this.speech.stopSpeaking()
   }
 
-  /** The request whose line has not come to its end. */
-  private get inFlight(): CoachRemarkRequest | undefined {
+  /** The remark whose line has not come to its end. */
+  private get inFlight(): Remark | undefined {
     const { isSpeaking, currentItem } = this.speech
-    return isSpeaking && currentItem === this.spoken?.item ? this.spoken?.request : undefined
+    return isSpeaking && currentItem === this.spoken?.item ? this.spoken?.remark : undefined
   }
 
   private isIntroducingStep(): boolean {
-    return this.speech.scene === 'gameReview' && this.inFlight?.targetKey?.startsWith('review.flow.') === true
+    const { inFlight } = this
+    return inFlight?.about === 'review' && inFlight.step !== undefined
   }
 
-  private isOutranked({ event, targetKey, payload }: CoachRemarkRequest): boolean {
+  private isOutranked(remark: Remark): boolean {
     const { inFlight } = this
-    if (!inFlight || speechPriorityClass(event) <= speechPriorityClass(inFlight.event)) return false
+    if (!inFlight || speechPriorityClass(remark.event) <= speechPriorityClass(inFlight.event)) return false
     const isAnswerToHint =
-      payload?.isVerdictOnProblem &&
-      verdicts.includes(event) &&
+      remark.about === 'problem' &&
+      verdicts.includes(remark.event) &&
+      inFlight.about === 'problem' &&
       inFlight.event === 'hintRequested' &&
-      inFlight.targetKey === targetKey
+      inFlight.problem === remark.problem
     return !isAnswerToHint
   }
 
@@ -127,8 +116,8 @@ export class CoachSpeechCoordinator {
   }
 
   private submitDeferred() {
-    const request = this.deferred
+    const { deferred } = this
     this.deferred = undefined
-    if (request?.payload?.isStillRelevant?.()) this.submitSpeechRequest(request)
+    if (deferred?.isStillRelevant?.()) this.submitSpeechRequest(deferred)
   }
 }

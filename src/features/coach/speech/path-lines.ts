@@ -1,6 +1,10 @@
-import { type AppUiLocale, contentLocaleOf } from '#core/l10n/locale.ts'
-import { type CoachCatalogue, type CoachLine, hasBlanks } from '../catalogue/catalogue.ts'
-import { type CoachEvent, type CoachExpression, coachEvents } from './vocabulary.ts'
+import { contentLocaleOf } from '#core/l10n/locale.ts'
+import { textReadingTime } from '#core/narrator.ts'
+import { hasBlanks } from '../catalogue/catalogue.ts'
+import type { WeightedLine } from './line-picker.ts'
+import type { Happening } from './remark.ts'
+import { type ChosenLine, GeneralLines, type Speaker } from './scene-lines.ts'
+import { type CoachEvent, type CoachExpression, type CoachUtterance, coachEvents } from './vocabulary.ts'
 
 /** What happens on the path of problems, with the event and the face that go with it. */
 const pathMoments = {
@@ -21,9 +25,9 @@ const pathMoments = {
 
 export type CoachPathMoment = keyof typeof pathMoments
 
-type PathLines = Readonly<Record<CoachPathMoment, readonly string[]>>
+type LinesOfCoach = Readonly<Record<CoachPathMoment, readonly string[]>>
 
-const mia: PathLines = {
+const mia: LinesOfCoach = {
   intro: ['你好，我是 Mia。这条路，我陪你慢慢走。', '初次见面，我是 Mia。不用赶，一站一站来就好。'],
   start: ['点第一课，我们就出发吧。', '从第一站开始，先认清最基本的棋形。'],
   resume: [
@@ -39,7 +43,7 @@ const mia: PathLines = {
   locate: ['点角上的箭头，就能回到你的棋子那里。'],
 }
 
-const ethan: PathLines = {
+const ethan: LinesOfCoach = {
   intro: ['我是 Ethan。此路由浅入深，一步不可省。', 'Ethan。先正形，再求变。随我来。'],
   start: ['从第一课起。根基不牢，后面都是空谈。', '点第一站。慢些无妨，求其明白。'],
   resume: ['接着上次。先回想要点，再往下走。', '你的棋子停在此处。继续。', '隔日再来，正好检验记得多少。'],
@@ -51,7 +55,7 @@ const ethan: PathLines = {
   locate: ['点角上的箭头，回到你的棋子处。'],
 }
 
-const spark: PathLines = {
+const spark: LinesOfCoach = {
   intro: [
     'Hey, I’m Spark! Let’s tackle this path together.',
     'Spark here! Every stop teaches you one new trick. Ready?',
@@ -77,7 +81,7 @@ const spark: PathLines = {
   locate: ['Tap the corner arrow to jump back to your stone.'],
 }
 
-const atlas: PathLines = {
+const atlas: LinesOfCoach = {
   intro: [
     'I’m Atlas. We’ll take this path one idea at a time.',
     'Atlas here. Each lesson builds on the one before it.',
@@ -112,36 +116,30 @@ const atlas: PathLines = {
   locate: ['The arrow in the corner takes you back to your stone.'],
 }
 
-const builtInPathLines: Readonly<Record<string, PathLines>> = {
+const builtInPathLines: Readonly<Record<string, LinesOfCoach>> = {
   'mia:zhCn': mia,
   'ethan:zhCn': ethan,
   'spark:en': spark,
   'atlas:en': atlas,
 }
 
-export function pathMomentForKey(key: string | undefined): CoachPathMoment | undefined {
-  return key !== undefined && Object.hasOwn(pathMoments, key) ? (key as CoachPathMoment) : undefined
-}
+/** What a coach says beside the path of problems. */
+export class PathLines extends GeneralLines {
+  override choose(happening: Happening, speaker: Speaker): ChosenLine | undefined {
+    if (happening.about !== 'path') return super.choose(happening, speaker)
+    const { moment } = happening
+    const line = this.picker.pickAvoidingRecent(this.candidates(moment, speaker), `path:${speaker.coach}:${moment}`)
+    return line && { ...line, staysFor: textReadingTime(line.text) + 2200 }
+  }
 
-export function pathMomentCandidates(
-  catalogue: CoachCatalogue,
-  coach: string,
-  locale: AppUiLocale,
-  moment: CoachPathMoment,
-): readonly CoachLine[] {
-  const { event, expression } = pathMoments[moment]
-  const { wireName } = coachEvents[event]
-  const own = catalogue
-    .sceneLines('puzzlePath', coach, locale)
-    ?.filter((line) => line.event === wireName && line.targetKey === moment && !hasBlanks(line.text))
-  if (own?.length) return own
-  const texts = builtInPathLines[`${coach}:${contentLocaleOf(locale)}`]?.[moment] ?? []
-  return texts.map((text) => ({
-    event: wireName,
-    targetType: 'GLOBAL',
-    targetKey: moment,
-    text,
-    expression,
-    weight: 1,
-  }))
+  private candidates(moment: CoachPathMoment, { coach, locale }: Speaker): readonly (CoachUtterance & WeightedLine)[] {
+    const { event, expression } = pathMoments[moment]
+    const { wireName } = coachEvents[event]
+    const own = this.catalogue
+      .sceneLines('puzzlePath', coach, locale)
+      ?.filter((line) => line.event === wireName && line.targetKey === moment && !hasBlanks(line.text))
+    if (own?.length) return own
+    const texts = builtInPathLines[`${coach}:${contentLocaleOf(locale)}`]?.[moment] ?? []
+    return texts.map((text) => ({ text, expression, weight: 1 }))
+  }
 }

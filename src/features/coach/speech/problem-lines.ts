@@ -1,7 +1,10 @@
 import { type AppUiLocale, type CourseContentLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 import { type CoachCatalogue, type CoachLine, hasBlanks } from '../catalogue/catalogue.ts'
 import { isBuiltIn } from '../catalogue/coach.ts'
-import type { CoachEvent } from './vocabulary.ts'
+import { CoachLinePicker } from './line-picker.ts'
+import type { Happening } from './remark.ts'
+import { type ChosenLine, GeneralLines, type Speaker, stayOf } from './scene-lines.ts'
+import type { CoachEvent, CoachScene } from './vocabulary.ts'
 
 /** How a problem was solved: at once, with help, or after mistakes. */
 type Praise = '' | 'assisted' | 'recovered'
@@ -171,6 +174,28 @@ function correctLineCandidates(
   return praiseIn(coach, contentLocaleOf(locale))[kind].map((text) =>
     catalogue.lineWithText('puzzlePlay', coach, locale, 'answerCorrect', text),
   )
+}
+
+/** What a coach says beside a problem. */
+export class ProblemLines extends GeneralLines {
+  constructor(
+    scene: CoachScene,
+    catalogue: CoachCatalogue,
+    /** Shared by all who speak about problems, so that the next problem does not begin with the same words. */
+    private readonly said = new CoachLinePicker(),
+  ) {
+    super(scene, catalogue)
+  }
+
+  override choose(happening: Happening, speaker: Speaker): ChosenLine | undefined {
+    if (happening.about !== 'problem') return super.choose(happening, speaker)
+    const { event, usedHelp } = happening
+    const { coach, locale } = speaker
+    const lines = problemLineCandidates(this.catalogue, coach, locale, event, usedHelp)
+    const memoryKey = `${coach}:${contentLocaleOf(locale)}:${event}:${usedHelp}`
+    const line = this.said.pickUnusedInCycle(lines, memoryKey)
+    return line && { ...line, staysFor: stayOf(event) }
+  }
 }
 
 export function problemLineCandidates(

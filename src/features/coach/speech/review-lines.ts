@@ -1,13 +1,13 @@
 import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
-import { optionalTextForm } from '#core/json.ts'
-import type { AppUiLocale } from '#core/l10n/locale.ts'
-import { type CoachCatalogue, type CoachLine, hasBlanks } from '../catalogue/catalogue.ts'
-import type { CoachLinePicker } from './line-picker.ts'
-import { type CoachEvent, type CoachEventRequest, coachEvents, type RemarkValues } from './vocabulary.ts'
+import type { CoachLine } from '../catalogue/catalogue.ts'
+import { hasBlanks } from '../catalogue/catalogue.ts'
+import { maximLines } from './game-lines.ts'
+import type { Happening, ReviewFacts, ReviewHappening, ReviewStep } from './remark.ts'
+import { type ChosenLine, GeneralLines, type Speaker } from './scene-lines.ts'
+import { type CoachEvent, coachEvents } from './vocabulary.ts'
 
 /** What a template may ask for; a line with any other blank is never said. */
-const blanks = new Set([
+const blanks: ReadonlySet<string> = new Set<keyof ReviewFacts>([
   'moveNumber',
   'playerColor',
   'winrateLossPct',
@@ -25,14 +25,14 @@ const blanks = new Set([
 ])
 
 /** Fills a template's blanks; undefined when a fact is missing. A filled line has no recording. */
-export function fillLineTemplate(line: CoachLine, facts: RemarkValues): CoachLine | undefined {
+export function fillLineTemplate(line: CoachLine, facts: Partial<ReviewFacts>): CoachLine | undefined {
   let isComplete = true
   let isTemplate = false
   const text = line.text.replace(/\{([^{}]+)\}/g, (_, name: string) => {
-    const fact = blanks.has(name) ? optionalTextForm(facts[name]) : undefined
+    const fact = blanks.has(name) ? facts[name as keyof ReviewFacts] : undefined
     isTemplate = true
     isComplete &&= fact !== undefined
-    return fact ?? ''
+    return `${fact}`
   })
   if (!text || !isComplete || hasBlanks(text)) return undefined
   return isTemplate ? { ...line, text, audioSource: undefined } : line
@@ -42,14 +42,14 @@ const observe = ['OBSERVE']
 const observeOrHint = ['OBSERVE', 'HINT']
 const reveal = ['REVEAL']
 
-function exposuresForEvent(event: CoachEvent, retryLeft: boolean): readonly string[] {
+function exposuresForEvent(event: CoachEvent, hasRetry: boolean): readonly string[] {
   switch (event) {
     case 'keyMoveSelected':
       return observe
     case 'hintRequested':
       return observeOrHint
     case 'wrongMove':
-      return retryLeft ? observeOrHint : reveal
+      return hasRetry ? observeOrHint : reveal
     case 'answerCorrect':
     case 'solutionRevealed':
       return reveal
@@ -58,115 +58,128 @@ function exposuresForEvent(event: CoachEvent, retryLeft: boolean): readonly stri
   }
 }
 
-export interface SpokenKeyPoint {
-  readonly line: CoachLine
-  readonly stones: readonly BoardPoint[]
+/** Which step of a review an event belongs to, where its sender does not say it. */
+const stepOfEvent: Partial<Readonly<Record<CoachEvent, ReviewStep>>> = {
+  reviewStarted: 'ready',
+  keyMoveSelected: 'observe',
+  segmentStarted: 'challenge',
+  hintRequested: 'observe',
+  solutionRevealed: 'solution',
+  answerCorrect: 'correct',
+  wrongMove: 'miss',
+  reviewCompleted: 'summary',
 }
 
 const maximsInReview = 3
 
-/** Chooses what a coach says in one review, and remembers what they have said in it. */
-export class ReviewLineChoice {
+/** What a coach says in one review. */
+export class ReviewLines extends GeneralLines {
   /** By code, the moves at which a key point was spoken of. */
   private readonly keyPointMoves = new Map<string, Set<unknown>>()
   private readonly spokenSlots = new Set<string>()
   private readonly maxims = new Map<number, CoachLine>()
 
-  constructor(
-    private readonly catalogue: CoachCatalogue,
-    private readonly picker: CoachLinePicker,
-  ) {}
+  override choose(happening: Happening, speaker: Speaker): ChosenLine | undefined {
+    if (happening.about !== 'review') return undefined
+    const { event, facts } = happening
+    if (event === 'reviewStarted') this.forget()
+    const reason = this.reason(happening, speaker)
+    if (reason) return reason
+    const step = happening.step ?? stepOfEvent[event]
+    if (!step) return undefined
+    const line = (step === 'takeaway' && this.saying(happening, speaker)) || this.introduction(step, facts, speaker)
+    if (line) return line
+    const text = speaker.texts?.coachReviewPhase(step === 'resume' ? 'observe' : step)
+    return text ? { text, expression: 'thinking', isMissing: true } : undefined
+  }
 
-  /** A reason for the move at hand that has not been given yet. */
-  chooseKeyPointLine(coach: string, locale: AppUiLocale, request: CoachEventRequest): SpokenKeyPoint | undefined {
-    const { event, facts, data } = request
-    if (event === 'reviewStarted') {
-      this.keyPointMoves.clear()
-      this.spokenSlots.clear()
-      this.maxims.clear()
-      return undefined
-    }
-    const keyPoints = (data.reviewKeyPoints ?? []) as readonly ReviewKeyPoint[]
+  private forget() {
+    this.keyPointMoves.clear()
+    this.spokenSlots.clear()
+    this.maxims.clear()
+  }
+
+  /** Why the move at hand was good or bad, if that was not said yet. */
+  private reason(
+    { event, facts, keyPoints = [], hasRetry = false }: ReviewHappening,
+    speaker: Speaker,
+  ): ChosenLine | undefined {
     const { moveNumber, attempt } = facts
     const slot = `${moveNumber}:${event}:${attempt}`
     if (this.spokenSlots.has(slot)) return undefined
-    const exposures = exposuresForEvent(event, data.reviewRetryLeft === true)
-    for (const { code, exposure, stoneCount, libertyCount, stones } of keyPoints) {
-      const moves = this.keyPointMoves.get(code) ?? new Set()
-      if (!exposures.includes(exposure) || moves.has(moveNumber)) continue
-      const known = {
-        ...facts,
-        stoneCount: stoneCount ?? facts.stoneCount,
-        libertyCount: libertyCount ?? facts.libertyCount,
-      }
-      const key = `point.${code.toLowerCase()}`
-      for (const lineKey of moves.size ? [`${key}.again`, key] : [key]) {
-        const lines = this.candidates(coach, locale, event, 'MOVE', lineKey, known)
-        const line = this.picker.pickAvoidingRecent(lines, `review:${coachEvents[event].wireName}:${lineKey}`)
-        if (!line) continue
-        this.keyPointMoves.set(code, moves.add(moveNumber))
-        this.spokenSlots.add(slot)
-        return { line, stones }
-      }
+    const exposures = exposuresForEvent(event, hasRetry)
+    for (const keyPoint of keyPoints) {
+      const moves = this.keyPointMoves.get(keyPoint.code) ?? new Set()
+      if (!exposures.includes(keyPoint.exposure) || moves.has(moveNumber)) continue
+      const line = this.keyPointLine(event, keyPoint, moves.size > 0, facts, speaker)
+      if (!line) continue
+      this.keyPointMoves.set(keyPoint.code, moves.add(moveNumber))
+      this.spokenSlots.add(slot)
+      return { ...line, stones: keyPoint.stones }
+    }
+    return undefined
+  }
+
+  private keyPointLine(
+    event: CoachEvent,
+    { code, stoneCount, libertyCount }: ReviewKeyPoint,
+    isAgain: boolean,
+    facts: ReviewFacts,
+    speaker: Speaker,
+  ): CoachLine | undefined {
+    const known = {
+      ...facts,
+      stoneCount: stoneCount ?? facts.stoneCount,
+      libertyCount: libertyCount ?? facts.libertyCount,
+    }
+    const key = `point.${code.toLowerCase()}`
+    for (const lineKey of isAgain ? [`${key}.again`, key] : [key]) {
+      const lines = this.candidates(event, 'MOVE', lineKey, known, speaker)
+      const line = this.picker.pickAvoidingRecent(lines, `${event}:${lineKey}`)
+      if (line) return line
     }
     return undefined
   }
 
   /** A saying that fits what went wrong; a stop keeps the one it has, and a review has few. */
-  chooseMaximLine(coach: string, locale: AppUiLocale, { data }: CoachEventRequest): CoachLine | undefined {
-    const topics = data.reviewMaximTopics as readonly string[] | undefined
-    const stop = data.reviewMaximStop as number | undefined
-    if (!topics?.length || stop === undefined) return undefined
-    const given = this.maxims.get(stop)
+  private saying({ topics, facts }: ReviewHappening, speaker: Speaker): CoachLine | undefined {
+    if (!topics?.length) return undefined
+    const given = this.maxims.get(facts.stopIndex)
     if (given || this.maxims.size === maximsInReview) return given
-    const lines = maximLines(this.lines(coach, locale), topics)
-    const line = this.picker.pickUnusedInCycle(lines, `maxim:${coach}:${topics}`)
-    if (line) this.maxims.set(stop, line)
+    const line = this.picker.pickUnusedInCycle(
+      maximLines(this.own(speaker), topics),
+      `maxim:${speaker.coach}:${topics}`,
+    )
+    if (line) this.maxims.set(facts.stopIndex, line)
     return line
   }
 
-  /** A line for the step itself, else for its kind, else for any review. */
-  chooseFlowLine(
-    coach: string,
-    locale: AppUiLocale,
-    event: CoachEvent,
-    targetType: string,
-    targetKey: string,
-    facts: RemarkValues,
-  ): CoachLine | undefined {
-    const targets: [type: string, key: string][] = [[targetType, targetKey]]
-    if (targetType === 'MOVE') targets.push(['MOVE', `${targetKey.split('.')[0]}.general`])
-    targets.push(['GLOBAL', ''])
-    for (const [type, key] of targets) {
-      const lines = this.candidates(coach, locale, event, type, key, facts)
-      const memoryKey = `review:${coachEvents[event].wireName}:${type}:${key}`
-      if (lines.length) return this.picker.pickAvoidingRecent(lines, memoryKey)
+  /** A line for the step itself, else for any. */
+  private introduction(step: ReviewStep, facts: ReviewFacts, speaker: Speaker): CoachLine | undefined {
+    for (const [type, key] of [
+      ['SEGMENT', `review.flow.${step}`],
+      ['GLOBAL', ''],
+    ] as const) {
+      const lines = this.candidates('segmentStarted', type, key, facts, speaker)
+      if (lines.length) return this.picker.pickAvoidingRecent(lines, `step:${key}`)
     }
     return undefined
   }
 
-  private lines(coach: string, locale: AppUiLocale): readonly CoachLine[] {
+  private own({ coach, locale }: Speaker): readonly CoachLine[] {
     return this.catalogue.reviewLines(coach, locale)
   }
 
   private candidates(
-    coach: string,
-    locale: AppUiLocale,
     event: CoachEvent,
     targetType: string,
     targetKey: string,
-    facts: RemarkValues,
+    facts: ReviewFacts,
+    speaker: Speaker,
   ): readonly CoachLine[] {
     const { wireName } = coachEvents[event]
-    return this.lines(coach, locale)
+    return this.own(speaker)
       .filter((line) => line.event === wireName && line.targetType === targetType && line.targetKey === targetKey)
       .flatMap((line) => fillLineTemplate(line, facts) ?? [])
   }
-}
-
-export function maximLines(lines: readonly CoachLine[], topics: readonly string[]): readonly CoachLine[] {
-  return lines.filter(
-    (line) =>
-      line.event === 'maxim' && line.targetType === 'TOPIC' && topics.includes(line.targetKey) && !hasBlanks(line.text),
-  )
 }

@@ -1,20 +1,35 @@
 import { reaction } from 'mobx'
 import { type Get, type Provider, provider } from '#core/container.ts'
 import { type AppUiLocale, chooseLocale } from '#core/l10n/locale.ts'
+import { newNarrator } from '#core/narrator.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { preferencesProvider } from '#core/platform/preferences.ts'
-import { newVoicePlayerProvider } from '#core/platform/sounds.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
-import { coachCatalogueProvider } from '../catalogue/catalogue.ts'
+import { type CoachCatalogue, coachCatalogueProvider } from '../catalogue/catalogue.ts'
 import { CoachChoice, sharedCoachProvider } from '../catalogue/coach-choice.ts'
 import { coachPreferenceServiceProvider } from '../catalogue/coach-service.ts'
-import { CoachSpeechAudioPlayer } from './audio-player.ts'
-import { CoachLineChoice } from './line-choice.ts'
+import { GameLines } from './game-lines.ts'
 import { CoachLinePicker } from './line-picker.ts'
+import { PathLines } from './path-lines.ts'
+import { ProblemLines } from './problem-lines.ts'
+import { ReviewLines } from './review-lines.ts'
+import { GeneralLines, type SceneLines } from './scene-lines.ts'
 import { CoachSpeechController } from './speech-controller.ts'
 import { type CoachScene, coachScenes } from './vocabulary.ts'
 
 const problemLinePickerProvider = provider(() => new CoachLinePicker())
+
+/** Each scene brings its own lines. */
+export const linesOfScene: Readonly<
+  Record<CoachScene, (catalogue: CoachCatalogue, saidOfProblems?: CoachLinePicker) => SceneLines>
+> = {
+  home: (catalogue) => new GeneralLines('home', catalogue),
+  learning: (catalogue) => new GeneralLines('learning', catalogue),
+  puzzlePath: (catalogue) => new PathLines('puzzlePath', catalogue),
+  puzzlePlay: (catalogue, said) => new ProblemLines('puzzlePlay', catalogue, said),
+  gameReview: (catalogue) => new ReviewLines('gameReview', catalogue),
+  aiGame: (catalogue) => new GameLines('aiGame', catalogue),
+}
 
 const appLocale = (get: Get): AppUiLocale => chooseLocale(get(languagePreferenceProvider).language, navigator.languages)
 
@@ -24,9 +39,8 @@ export interface CoachOfOneGame {
 }
 
 function makeController(get: Get, scene: CoachScene, choice: CoachChoice): CoachSpeechController {
-  const lines = new CoachLineChoice(get(coachCatalogueProvider), get(problemLinePickerProvider))
-  const audio = new CoachSpeechAudioPlayer(get(newVoicePlayerProvider))
-  return new CoachSpeechController(scene, choice, lines, audio, get(lifecycleProvider))
+  const lines = linesOfScene[scene](get(coachCatalogueProvider), get(problemLinePickerProvider))
+  return new CoachSpeechController(scene, choice, lines, newNarrator(get), get(lifecycleProvider))
 }
 
 const choiceServices = (get: Get) => ({

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { textReadingTime } from './line-choice.ts'
+import { textReadingTime } from '#core/narrator.ts'
 import { testCoach, testLine } from './test-coach.ts'
 import type { CoachEvent } from './vocabulary.ts'
 
@@ -12,7 +12,7 @@ const clips = [
   testLine({ event: 'streak', text: 'No sound here.' }),
 ]
 
-const said = (event: CoachEvent) => ({ event, targetType: 'global', facts: {}, data: {} }) as const
+const said = (event: CoachEvent) => ({ about: 'learning', event }) as const
 
 test('a new line takes the place of one that still loads, and nothing of the old one comes through', async () => {
   const { speech, player } = testCoach('home', { lines: clips })
@@ -49,13 +49,6 @@ test('a line stays for its reading time, then goes by itself', () => {
   expect([speech.currentItem, speech.expression]).toEqual([undefined, 'idle'])
 })
 
-test.each([
-  ['', 1600],
-  ['五个汉字吧', 1600],
-  ['😀'.repeat(20), 2600],
-  ['x'.repeat(69), 6000],
-])('%j reads for %i ms', (text, milliseconds) => expect(textReadingTime(text)).toBe(milliseconds))
-
 test('in the background a recording waits, and a text has been there long enough on return', () => {
   const { speech, player, lifecycle } = testCoach('home', { lines: clips })
   speech.speakEvent(said('dailyGoal'))
@@ -64,9 +57,7 @@ test('in the background a recording waits, and a text has been there long enough
   expect([speech.state, speech.audioStatus, player.isPlaying]).toEqual(['paused', 'paused', false])
   expect(speech.speakEvent(said('streak'))).toBeUndefined()
   lifecycle.become('resumed')
-  expect([speech.state, player.isPlaying, speech.isTalking]).toEqual(['playing', true, false])
-  player.begin()
-  expect(speech.isTalking).toBe(true)
+  expect([speech.state, player.isPlaying, speech.isTalking]).toEqual(['playing', true, true])
 
   speech.speakEvent(said('streak'))
   lifecycle.become('paused')

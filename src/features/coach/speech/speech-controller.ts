@@ -1,15 +1,15 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
-import { CurrentRun } from '#core/current-run.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { type AppUiLocale, appLocalizationsForLocale } from '#core/l10n/locale.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
+import type { Narrator } from '#core/narrator.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { CoachProfile } from '../catalogue/coach.ts'
 import type { CoachChoice } from '../catalogue/coach-choice.ts'
-import type { CoachSpeechAudioPlayer } from './audio-player.ts'
-import { type ChosenLine, type CoachLineChoice, textReadingTime } from './line-choice.ts'
-import type { CoachEvent, CoachEventRequest, CoachExpression, CoachScene } from './vocabulary.ts'
+import type { Happening } from './remark.ts'
+import type { ChosenLine, SceneLines, Speaker } from './scene-lines.ts'
+import type { CoachEvent, CoachExpression, CoachScene } from './vocabulary.ts'
 
 export type CoachPlaybackState = 'idle' | 'preparing' | 'playing' | 'paused' | 'completed' | 'cancelled' | 'failed'
 
@@ -34,10 +34,12 @@ export interface TextSequence {
   readonly isValid: () => boolean
 }
 
-/** A recording that has not begun by then is given up. */
+/** A recording that has not begun by then is given up where the scene does not wait. */
 const startLimit = 3000
 /** A comment on an answer is cut off before the next problem. */
 const directLineLimit = 12_000
+
+type Outcome = Extract<CoachPlaybackState, 'idle' | 'completed' | 'cancelled' | 'failed'>
 
 /**
  * The voice of the coach in one scene: one line at a time, heard or read. A new line takes the place of the old one at
@@ -46,8 +48,6 @@ const directLineLimit = 12_000
 export class CoachSpeechController {
   expression: CoachExpression = 'idle'
   currentItem: CoachSpeechItem | undefined
-  state: CoachPlaybackState = 'idle'
-  audioStatus: CoachAudioStatus = 'other'
   /** Muted: lines are read only. */
   textOnlyMode = false
   /** The player's switch, in scenes that have one. */
@@ -56,6 +56,9 @@ export class CoachSpeechController {
   /** The app's own words, for what no coach has a line for, are there. */
   ready: Promise<void> = Promise.resolve()
 
+  /** What became of the last line. */
+  private outcome: Outcome = 'idle'
+  private sound: CoachAudioStatus = 'other'
   private isOpen = false
   private isInForeground = true
   /** A scene has words of its own for the coach, and decides how long they stay. */
@@ -63,16 +66,13 @@ export class CoachSpeechController {
   private texts: AppLocalizations | undefined
   private itemSequence = 0
   private stillHolds: (() => boolean) | undefined
-  private readonly playback = new CurrentRun()
-  private readonly reading = new Alarm()
   private readonly dismissal = new Alarm()
-  private readonly watchdog = new Alarm()
 
   constructor(
     readonly scene: CoachScene,
     readonly choice: CoachChoice,
-    readonly lines: CoachLineChoice,
-    private readonly audio: CoachSpeechAudioPlayer,
+    private readonly lines: SceneLines,
+    private readonly narrator: Narrator,
     private readonly lifecycle: Lifecycle,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
@@ -96,8 +96,22 @@ export class CoachSpeechController {
     return () => {
       for (const end of ends) end()
       this.resetSpeechToIdle()
+      this.narrator.close()
       this.isOpen = false
     }
+  }
+
+  get state(): CoachPlaybackState {
+    const { state, isPaused } = this.narrator
+    if (state === 'idle') return this.outcome
+    if (isPaused) return 'paused'
+    return state === 'preparing' ? 'preparing' : 'playing'
+  }
+
+  get audioStatus(): CoachAudioStatus {
+    const { state, isPaused } = this.narrator
+    if (state === 'speaking') return isPaused ? 'paused' : 'playing'
+    return state === 'preparing' ? 'preparing' : this.sound
   }
 
   get coach(): string {
@@ -120,12 +134,12 @@ export class CoachSpeechController {
 
   /** Without recordings the scene needs no switches for sound. */
   get isRecorded(): boolean {
-    return this.lines.isRecorded(this)
+    return this.choice.isRecorded
   }
 
   /** The coach's voice is heard at this moment. */
   get isTalking(): boolean {
-    return !this.textOnlyMode && this.isInForeground && this.state === 'playing' && this.audioStatus === 'playing'
+    return this.narrator.isHeard
   }
 
   get canSpeak(): boolean {
@@ -142,11 +156,20 @@ export class CoachSpeechController {
     return !this.textOnlyMode && (this.voiceEnabled || !hasSwitch)
   }
 
-  /** Answers an event with a line that fits it, or with silence: then there is no item. */
-  speakEvent(request: CoachEventRequest): CoachSpeechItem | undefined {
+  private get speaker(): Speaker {
+    return { coach: this.coach, locale: this.locale, texts: this.texts }
+  }
+
+  /** Answers what has happened with a line that fits it, or with silence: then there is no item. */
+  speakEvent(happening: Happening): CoachSpeechItem | undefined {
     if (!this.canSpeak) return undefined
-    const line = this.lines.choose(request, this, this.texts)
-    return line && this.speakLine(request.event, line, this.isVoiceWanted)
+    const line = this.lines.choose(happening, this.speaker)
+    return line && this.speakLine(happening.event, line, this.isVoiceWanted)
+  }
+
+  /** Whether the coach has words of their own for it. */
+  canAnswer(happening: Happening): boolean {
+    return this.lines.canAnswer?.(happening, this.speaker) ?? true
   }
 
   /** Says what a lesson or a problem has written for this moment. */
@@ -162,26 +185,23 @@ export class CoachSpeechController {
     if (!this.canSpeak || !isValid()) return
     this.resetSpeechToIdle()
     const { coach, locale } = this
-    const isCurrent = this.playback.begin()
     this.stillHolds = () => isValid() && coach === this.coach && locale === this.locale
     const sequenceNo = ++this.itemSequence
     this.expression = 'thinking'
-    this.audioStatus = 'textOnly'
-    const show = (index: number) => {
-      if (!isCurrent() || !this.stillHolds?.()) return
-      const text = sentences[index]
-      runInAction(() => {
-        if (text === undefined) {
-          this.state = 'completed'
+    this.sound = 'textOnly'
+    this.narrator.play(
+      sentences.map((text) => ({ text })),
+      {
+        onLine: (index) => {
+          if (!this.stillHolds?.()) return this.stopSpeaking()
+          this.currentItem = { sequenceNo, text: sentences[index]!, event, stones }
+        },
+        onEnd: () => {
+          this.outcome = 'completed'
           this.dismissal.set(2000, this.stopSpeaking)
-          return
-        }
-        this.currentItem = { sequenceNo, text, event, stones }
-        this.state = 'playing'
-        this.reading.set(textReadingTime(text), () => show(index + 1))
-      })
-    }
-    show(0)
+        },
+      },
+    )
   }
 
   /** The board has changed: ends what no longer speaks of it. */
@@ -218,70 +238,43 @@ export class CoachSpeechController {
     const item = { sequenceNo: ++this.itemSequence, text, event, audioSource, stones }
     this.expression = expression
     this.currentItem = item
-    this.audioStatus = isMissing ? 'missing' : 'textOnly'
+    this.sound = isMissing ? 'missing' : 'textOnly'
     this.present(item, aloud)
     if (staysFor === undefined) this.dismissal.clear()
     else this.dismissal.set(staysFor, this.stopSpeaking)
     return item
   }
 
-  private present(item: CoachSpeechItem, aloud: boolean) {
-    if (!aloud || !item.audioSource) return this.showTextItem(item)
-    this.state = 'preparing'
-    this.audioStatus = 'preparing'
-    this.playItemAudio(item, item.audioSource)
-  }
-
-  private showTextItem({ text }: CoachSpeechItem) {
-    this.state = this.isScenePaced ? 'completed' : 'playing'
-    if (!this.isScenePaced) this.reading.set(textReadingTime(text), this.complete)
-  }
-
-  private playItemAudio(item: CoachSpeechItem, source: string) {
-    const isCurrent = this.playback.begin()
-    const whileCurrent = (act: () => void) => () => {
-      if (isCurrent()) runInAction(act)
-    }
-    const onFailed = whileCurrent(() => this.giveUpAudio(item))
-    if (this.isScenePaced) this.watchdog.set(startLimit, onFailed)
-    this.audio.play(source, {
-      onFailed,
-      onStarted: whileCurrent(() => {
-        if (!this.isInForeground) return
-        this.watchdog.clear()
-        this.audioStatus = 'playing'
-        this.state = 'playing'
-        if (this.scene === 'puzzlePlay' && this.directLines) this.watchdog.set(directLineLimit, onFailed)
-      }),
-      onCompleted: whileCurrent(() => {
-        this.watchdog.clear()
-        this.audioStatus = 'completed'
-        this.complete()
-      }),
+  private present({ text, audioSource }: CoachSpeechItem, aloud: boolean) {
+    if (!aloud || !audioSource) return this.showText(text)
+    const pace = { patience: startLimit, longest: this.directLines ? directLineLimit : undefined }
+    this.narrator.play([{ text, clip: audioSource }], {
+      ...(this.isScenePaced && pace),
+      onEnd: () => {
+        this.sound = 'completed'
+        this.outcome = 'completed'
+      },
+      onFailure: () => {
+        this.sound = 'failed'
+        if (this.isScenePaced) this.outcome = 'failed'
+        else this.showText(text)
+      },
     })
   }
 
-  private giveUpAudio(item: CoachSpeechItem) {
-    this.playback.cancel()
-    this.watchdog.clear()
-    this.audio.stop()
-    this.audioStatus = 'failed'
-    if (this.isScenePaced) this.state = 'failed'
-    else this.showTextItem(item)
-  }
-
-  private complete() {
-    this.state = 'completed'
+  private showText(text: string) {
+    const onEnd = () => {
+      this.outcome = 'completed'
+    }
+    if (this.isScenePaced) onEnd()
+    else this.narrator.play([{ text }], { onEnd })
   }
 
   private clearPendingSpeech() {
-    this.playback.cancel()
-    this.watchdog.clear()
-    this.reading.clear()
-    this.audio.stop()
+    if (this.state !== 'idle') this.outcome = 'cancelled'
+    this.narrator.stop()
     this.stillHolds = undefined
-    this.audioStatus = 'other'
-    if (this.state !== 'idle') this.state = 'cancelled'
+    this.sound = 'other'
   }
 
   private resetSpeechToIdle() {
@@ -296,25 +289,14 @@ export class CoachSpeechController {
     if (!isInForeground && (this.stillHolds || this.isScenePaced)) this.stopSpeaking()
     this.isInForeground = isInForeground
     if (isInForeground) this.goOn()
-    else this.pause()
-  }
-
-  private pause() {
-    if (this.state === 'preparing') this.clearPendingSpeech()
-    if (this.state !== 'playing') return
-    this.reading.clear()
-    this.state = 'paused'
-    if (this.audioStatus !== 'playing') return
-    this.audioStatus = 'paused'
-    this.audio.pause()
+    else if (this.state === 'preparing') this.clearPendingSpeech()
+    else this.narrator.pause()
   }
 
   /** What was being read has been there long enough; what was heard goes on. */
   private goOn() {
-    if (this.state !== 'paused') return
-    if (this.audioStatus !== 'paused') return this.complete()
-    this.state = 'playing'
-    this.audio.resume()
+    if (this.narrator.state === 'reading') this.narrator.next()
+    else this.narrator.resume()
   }
 
   private async loadTexts(locale: AppUiLocale) {

@@ -1,65 +1,15 @@
 import { Events } from '#core/events.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
+import { Narrator } from '#core/narrator.ts'
 import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
-import type { VoicePlayer } from '#core/platform/sounds.ts'
+import { TestVoicePlayer } from '#core/platform/test-voice-player.ts'
 import { CoachCatalogue, type CoachLine } from '../catalogue/catalogue.ts'
 import { builtInProfileOrDefault } from '../catalogue/coach.ts'
 import { CoachChoice, type CoachChoiceServices } from '../catalogue/coach-choice.ts'
-import { CoachSpeechAudioPlayer } from './audio-player.ts'
-import { CoachLineChoice } from './line-choice.ts'
+import { linesOfScene } from './scenes.ts'
 import { CoachSpeechController } from './speech-controller.ts'
 import type { CoachScene } from './vocabulary.ts'
-
-/** A player whose recordings begin, end and fail when a test says so. */
-export class TestVoicePlayer implements VoicePlayer {
-  readonly positions = new Events<number>()
-  readonly completions = new Events<void>()
-  readonly duration = undefined
-  isPlaying = false
-  source: string | undefined
-  private refuse: ((error: Error) => void) | undefined
-
-  play(source: string | Blob): Promise<void> {
-    this.refuse?.(new Error('replaced'))
-    this.source = source as string
-    return new Promise((_, reject) => {
-      this.refuse = reject
-    })
-  }
-
-  begin() {
-    this.isPlaying = true
-    this.positions.emit(40)
-  }
-
-  end() {
-    this.isPlaying = false
-    this.completions.emit()
-  }
-
-  async fail() {
-    this.refuse?.(new Error('cannot be played'))
-    await Promise.resolve()
-    await Promise.resolve()
-  }
-
-  pause() {
-    this.isPlaying = false
-  }
-
-  async resume() {
-    this.isPlaying = true
-  }
-
-  stop() {
-    this.isPlaying = false
-    this.source = undefined
-  }
-
-  setVolume() {}
-  dispose() {}
-}
 
 export class TestLifecycle implements Lifecycle {
   state: LifecycleState = 'resumed'
@@ -118,8 +68,8 @@ export function testCoach(scene: CoachScene, { locale = 'en', lines, services }:
   const speech = new CoachSpeechController(
     scene,
     choice,
-    new CoachLineChoice(catalogue),
-    new CoachSpeechAudioPlayer(() => player),
+    linesOfScene[scene](catalogue),
+    new Narrator(() => player),
     lifecycle,
   )
   return { speech, choice, catalogue, player, lifecycle, stop: speech.start() }

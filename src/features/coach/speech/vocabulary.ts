@@ -91,19 +91,3 @@ export const languageKeys: Readonly<Record<CourseContentLocale, string>> = { zhC
 /** What the app may know an event by: something it did itself, judged itself, or was told by the server. */
 export type CoachFactAuthority =
   'clientLifecycle' | 'localEvaluation' | 'acceptedBusinessState' | 'committedServerResult'
-
-/** What an event is about. */
-export type CoachFactTargetType = 'game' | 'global' | 'lesson' | 'move' | 'problem' | 'segment'
-
-export type RemarkValues = Readonly<Record<string, unknown>>
-
-/** An event on its way to the line that answers it. */
-export interface CoachEventRequest {
-  readonly event: CoachEvent
-  readonly targetType: CoachFactTargetType
-  readonly targetKey?: string | undefined
-  /** What a line can tell: "move 12". */
-  readonly facts: RemarkValues
-  /** What decides which line fits. */
-  readonly data: RemarkValues
-}

@@ -1,8 +1,7 @@
 import type { LocalGame } from '#core/go/local-game.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
-import { coachPlayMaxim, coachPlayRemark, type RemarkContext } from '#features/coach/speech/remark-context.ts'
+import type { GameHappening } from '#features/coach/speech/remark.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
-import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import { type BoardRemark, groupsToPointAt } from './game-remarks.ts'
 import { maximTopicsFor, pickRemark, recordMaxim, recordRemark } from './remark-pacer.ts'
 import type { TeachingRecord } from './teaching-record.ts'
@@ -12,7 +11,7 @@ export interface ChosenRemark {
   /** What the game remembers of it. */
   readonly changes: Partial<TeachingRecord>
   /** Without it the coach only points. */
-  readonly line?: { readonly event: CoachEvent; readonly key: string; readonly payload: RemarkContext }
+  readonly line?: GameHappening
 }
 
 /** What the coach does after their own move: remark on the board, point at stones in danger, or say a wise word. */
@@ -23,18 +22,19 @@ export function chooseRemark(
   speech: CoachSpeechController,
 ): ChosenRemark | undefined {
   const moveNumber = game.moves.length
-  const sayable = remarks.filter(({ event, key }) => speech.lines.targetedAiGameLines(speech, event, key).length > 0)
+  const sayable = remarks.filter(({ event, key }) => speech.canAnswer({ about: 'board', event, key }))
   const remark = pickRemark(pacer, sayable, moveNumber)
   if (remark) {
     const { event, key, stones } = remark
     const changes = { pacer: recordRemark(pacer, remark, moveNumber) }
-    return { stones, changes, line: { event, key, payload: coachPlayRemark(key) } }
+    return { stones, changes, line: { about: 'board', event, key } }
   }
   const [group] = groupsToPointAt(game, playerColor, remindedGroups)
   if (group) return { stones: group.stones, changes: { remindedGroups: [...remindedGroups, group.name] } }
 
   const topics = maximTopicsFor(pacer, moveNumber)
-  if (!topics || speech.lines.maximLines(speech, topics).length === 0) return undefined
-  const line = { event: 'aiMove', key: 'maxim', payload: coachPlayMaxim(topics) } as const
+  if (!topics) return undefined
+  const line = { about: 'saying', event: 'aiMove', topics } as const
+  if (!speech.canAnswer(line)) return undefined
   return { stones: [], changes: { pacer: recordMaxim(pacer, moveNumber) }, line }
 }

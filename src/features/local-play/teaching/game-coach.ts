@@ -3,7 +3,7 @@ import type { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
-import { coachPlayInsight, type RemarkContext } from '#features/coach/speech/remark-context.ts'
+import type { GameHappening } from '#features/coach/speech/remark.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import { chooseRemark } from './choose-remark.ts'
@@ -41,8 +41,8 @@ export class GameCoach {
     return this.coordinator.start()
   }
 
-  say(event: CoachEvent, key: string) {
-    this.submit(event, key, coachPlayInsight(key))
+  say(event: CoachEvent, moment: string) {
+    this.submit({ about: 'game', event, moment })
   }
 
   silence() {
@@ -87,19 +87,16 @@ export class GameCoach {
     if (!chosen) return undefined
     const { stones, changes, line } = chosen
     this.pointedStones = stones
-    if (line) this.submit(line.event, line.key, line.payload)
+    if (line) this.submit(line)
     return changes
   }
 
-  private submit(event: CoachEvent, key: string, payload: RemarkContext) {
+  private submit(happening: GameHappening) {
     const { id, revision } = this.recordNow()
     this.coordinator.submitSpeechRequest({
-      id: `coachplay:${id}:${revision}:${++this.lineCount}:${key}`,
-      event,
+      ...happening,
+      id: `coachplay:${id}:${revision}:${++this.lineCount}`,
       evidenceSource: 'localEvaluation',
-      scope: 'game',
-      targetKey: key,
-      payload,
     })
   }
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem } from '#core/problems/problem.ts'
 import { testEnvelope } from '#core/problems/test-problem.ts'
-import type { CoachRemarkRequest } from '#features/coach/speech/coordinator.ts'
+import type { Remark } from '#features/coach/speech/remark.ts'
 import { ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
 import { PuzzleCoach } from './puzzle-coach.ts'
 
@@ -12,7 +12,7 @@ function open(options?: ProblemPlayerOptions, problem = testProblem) {
   const host = { solved: vi.fn(), mistake: vi.fn(), failed: vi.fn() }
   const sounds = { play: vi.fn() }
   const count = vi.fn()
-  const told: CoachRemarkRequest[] = []
+  const told: Remark[] = []
   const coach = new PuzzleCoach({
     start: () => () => {},
     cancelSpeech: () => {},
@@ -145,7 +145,7 @@ describe('help', () => {
     player.showHint()
     expect(player.hint).toMatchObject({ row: 2, column: 3 })
     for (const [row, column] of right) await play(row, column)
-    expect(told.at(-1)).toMatchObject({ event: 'solvedWithMistakes', payload: { data: { usedHelp: true } } })
+    expect(told.at(-1)).toMatchObject({ event: 'solvedWithMistakes', usedHelp: true })
   })
 
   it.each([

@@ -2,7 +2,6 @@ import { useEffect } from 'react'
 import type { Get } from '#core/container.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
-import { problemContext } from '#features/coach/speech/remark-context.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { type CoachEvent, coachEvents } from '#features/coach/speech/vocabulary.ts'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
@@ -20,17 +19,16 @@ export class PuzzleCoach {
   }
 
   tell(event: CoachEvent, problem: Problem, mistakeCount = 0, usedHelp = false): void {
-    const { difficulty, problemType, boardSize, playerToMove } = problem
-    const targetKey = problemKey(problem)
+    const key = problemKey(problem)
     // Praise for the last problem would now seem to speak of this one.
     if (event === 'puzzleStarted') this.speech.cancelSpeech()
     this.speech.submitSpeechRequest({
-      id: `problem:${targetKey}:${coachEvents[event].wireName}:${mistakeCount}:${++this.sequence}`,
+      about: 'problem',
+      id: `problem:${key}:${coachEvents[event].wireName}:${mistakeCount}:${++this.sequence}`,
       event,
       evidenceSource: event === 'puzzleStarted' ? 'clientLifecycle' : 'localEvaluation',
-      scope: 'problem',
-      targetKey,
-      payload: problemContext({ difficulty, problemType, boardSize, playerToMove, mistakeCount, usedHelp }),
+      problem: key,
+      usedHelp,
     })
   }
 

@@ -5,18 +5,12 @@ import { en } from '#core/l10n/messages/en.ts'
 import { builtInLines } from '../catalogue/built-in-lines.ts'
 import { CoachCatalogue, type CoachLine } from '../catalogue/catalogue.ts'
 import { builtInProfileOrDefault } from '../catalogue/coach.ts'
-import { CoachLineChoice } from './line-choice.ts'
 import { CoachLinePicker } from './line-picker.ts'
 import { problemLineCandidates } from './problem-lines.ts'
-import {
-  coachPlayInsight,
-  coachPlayMaxim,
-  coachPlayRemark,
-  type RemarkContext,
-  reviewContext,
-} from './remark-context.ts'
+import type { Happening } from './remark.ts'
+import { linesOfScene } from './scenes.ts'
 import { testLine } from './test-coach.ts'
-import type { CoachEvent, CoachEventRequest, CoachScene } from './vocabulary.ts'
+import type { CoachEvent, CoachScene } from './vocabulary.ts'
 
 const line = (text: string, weight = 1) => ({ text, weight })
 
@@ -63,22 +57,19 @@ function chooser(scene: CoachScene, coach: string, lines: readonly CoachLine[] =
   if (lines.length) {
     catalogue.ingestCoachCatalogue([{ profile: builtInProfileOrDefault(coach), lines }], locale, scene)
   }
-  const choice = new CoachLineChoice(catalogue)
-  return (event: CoachEvent, payload: Partial<RemarkContext> = {}, more: Partial<CoachEventRequest> = {}) =>
-    choice.choose(
-      { event, targetType: 'global', facts: payload.facts ?? {}, data: payload.data ?? {}, ...more },
-      { scene, coach, locale },
-      en,
-    )
+  const sceneLines = linesOfScene[scene](catalogue)
+  return (happening: Happening) => sceneLines.choose(happening, { coach, locale, texts: en })
 }
 
+const learning = (event: CoachEvent): Happening => ({ about: 'learning', event })
+
 test('without a server a coach speaks the lines of the app, in any of the five languages', () => {
-  expect(chooser('home', 'mia', [], 'zhTw')('dailyGoal')?.text).toBe('今天完成一个小目标，就很了不起。')
-  expect(chooser('home', 'spark', [], 'ja')('dailyGoal')?.text).toBe(
+  expect(chooser('home', 'mia', [], 'zhTw')(learning('dailyGoal'))?.text).toBe('今天完成一个小目标，就很了不起。')
+  expect(chooser('home', 'spark', [], 'ja')(learning('dailyGoal'))?.text).toBe(
     'One clear goal today. Finish it, then celebrate it.',
   )
-  expect(chooser('home', 'mia')('dailyGoal')).toBeUndefined()
-  expect(chooser('home', 'spark')('greeting')).toBeUndefined()
+  expect(chooser('home', 'mia')(learning('dailyGoal'))).toBeUndefined()
+  expect(chooser('home', 'spark')(learning('greeting'))).toBeUndefined()
 })
 
 test('problems: help outweighs mistakes, and few lines are made up for with questions', () => {
@@ -93,11 +84,18 @@ test('problems: help outweighs mistakes, and few lines are made up for with ques
 })
 
 test('a moment of the path stays two seconds longer than it takes to read', () => {
-  const chosen = chooser('puzzlePath', 'spark')('interactionIdle', {}, { targetKey: 'locate' })
+  const chosen = chooser(
+    'puzzlePath',
+    'spark',
+  )({
+    about: 'path',
+    event: 'interactionIdle',
+    moment: 'locate',
+  })
   expect(chosen).toMatchObject({ text: 'Tap the corner arrow to jump back to your stone.', staysFor: 4560 + 2200 })
 })
 
-test('in a game a saying goes before a remark, and the words of the app stand in for a coach who has none', () => {
+test('in a game the words of the app stand in for a coach who has none', () => {
   const lines = [
     testLine({ event: 'aiMove', targetType: 'MOVE', targetKey: 'cut', text: 'That cuts you in two.' }),
     testLine({ event: 'maxim', targetType: 'TOPIC', targetKey: 'safety', text: 'Connect first.' }),
@@ -105,14 +103,15 @@ test('in a game a saying goes before a remark, and the words of the app stand in
     testLine({ event: 'segmentStart', targetType: 'SEGMENT', targetKey: 'play.flow.resumed', text: 'Where were we?' }),
   ]
   const choose = chooser('aiGame', 'atlas', lines)
-  const both = { facts: { ...coachPlayMaxim(['joseki', 'safety']).facts, ...coachPlayRemark('cut').facts } }
-  expect(choose('aiMove', both)?.text).toBe('Connect first.')
-  expect(choose('aiMove', coachPlayRemark('cut'))?.text).toBe('That cuts you in two.')
-  expect(choose('aiMove', coachPlayRemark('capture'))).toBeUndefined()
-  expect(choose('gameStarted', coachPlayInsight('start'))?.text).toBe('Have a good game.')
-  expect(choose('gameStarted', coachPlayInsight('resumed'))?.text).toBe('Where were we?')
-  expect(choose('retry', coachPlayInsight('undo'))?.text).toBe(en.coachPlayLine('undo_done'))
-  expect(choose('aiMove', coachPlayInsight('nothing known'))).toBeUndefined()
+  const onBoard = (key: string) => choose({ about: 'board', event: 'aiMove', key })
+  const at = (event: CoachEvent, moment: string) => choose({ about: 'game', event, moment })?.text
+  expect(choose({ about: 'saying', event: 'aiMove', topics: ['joseki', 'safety'] })?.text).toBe('Connect first.')
+  expect(onBoard('cut')?.text).toBe('That cuts you in two.')
+  expect(onBoard('capture')).toBeUndefined()
+  expect(at('gameStarted', 'start_black')).toBe('Have a good game.')
+  expect(at('gameStarted', 'resumed')).toBe('Where were we?')
+  expect(at('retry', 'undo_done')).toBe(en.coachPlayLine('undo_done'))
+  expect(at('aiMove', 'nothing known')).toBeUndefined()
 })
 
 const keyPoint = (code: string, exposure: ReviewKeyPoint['exposure']): ReviewKeyPoint => ({
@@ -132,26 +131,26 @@ test('a review gives a reason once for each attempt, and says when it is the sam
     point('point.late', 'Too late.', 'incorrect'),
   ])
   const points = [keyPoint('SHAPE', 'OBSERVE'), keyPoint('LATE', 'REVEAL'), keyPoint('WEAK_GROUP', 'OBSERVE')]
-  const at = (moveNumber: number, retryLeft = false) =>
-    reviewContext(
-      { stopIndex: 1, stopCount: 3, moveNumber, attempt: 0 },
-      { reviewKeyPoints: points, reviewRetryLeft: retryLeft },
-    )
-  const first = choose('keyMoveSelected', at(12))
+  const at = (event: CoachEvent, moveNumber: number, hasRetry = false) =>
+    choose({
+      about: 'review',
+      event,
+      facts: { stopIndex: 1, stopCount: 3, moveNumber, attempt: 0 },
+      keyPoints: points,
+      hasRetry,
+    })
+  const first = at('keyMoveSelected', 12)
   expect([first?.text, first?.audioSource, first?.stones]).toEqual([
     'Move 12 left 7 stones behind.',
     undefined,
     [{ column: 2, row: 3 }],
   ])
-  expect(choose('keyMoveSelected', at(12))).toMatchObject({ isMissing: true, text: en.coachReviewPhase('observe') })
-  expect(choose('keyMoveSelected', at(30))).toMatchObject({
-    text: 'The same weakness again.',
-    audioSource: 'asset:x.mp3',
-  })
-  expect(choose('wrongMove', at(30, true))).toMatchObject({ isMissing: true })
-  expect(choose('wrongMove', at(40))?.text).toBe('Too late.')
-  choose('reviewStarted', at(0))
-  expect(choose('keyMoveSelected', at(30))?.text).toBe('Move 30 left 7 stones behind.')
+  expect(at('keyMoveSelected', 12)).toMatchObject({ isMissing: true, text: en.coachReviewPhase('observe') })
+  expect(at('keyMoveSelected', 30)).toMatchObject({ text: 'The same weakness again.', audioSource: 'asset:x.mp3' })
+  expect(at('wrongMove', 30, true)).toMatchObject({ isMissing: true })
+  expect(at('wrongMove', 40)?.text).toBe('Too late.')
+  at('reviewStarted', 0)
+  expect(at('keyMoveSelected', 30)?.text).toBe('Move 30 left 7 stones behind.')
 })
 
 test('three stops of a review get a saying and keep it', () => {
@@ -159,12 +158,14 @@ test('three stops of a review get a saying and keep it', () => {
     testLine({ event: 'maxim', targetType: 'TOPIC', targetKey: 'liberties', text }),
   )
   const choose = chooser('gameReview', 'atlas', sayings)
-  const takeaway = (reviewMaximStop: number) =>
-    choose(
-      'segmentStarted',
-      reviewContext({ stopIndex: 1, stopCount: 5 }, { reviewMaximTopics: ['liberties'], reviewMaximStop }),
-      { targetKey: 'review.flow.takeaway' },
-    )?.text
+  const takeaway = (stopIndex: number) =>
+    choose({
+      about: 'review',
+      event: 'segmentStarted',
+      step: 'takeaway',
+      facts: { stopIndex, stopCount: 5 },
+      topics: ['liberties'],
+    })?.text
   const given = [takeaway(0), takeaway(1), takeaway(2)]
   expect(new Set(given).size).toBe(3)
   expect(takeaway(3)).toBe(en.coachReviewPhase('takeaway'))

@@ -1,0 +1,105 @@
+import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
+import type { CoachPathMoment } from './path-lines.ts'
+import type { CoachEvent, CoachFactAuthority } from './vocabulary.ts'
+
+/** Something that a coach may remark on, with what decides which line fits. */
+export type Happening = LearningHappening | PathHappening | ProblemHappening | GameHappening | ReviewHappening
+
+/** A happening on its way to the coach. */
+export type Remark = Happening & {
+  /** The same id is spoken of once. */
+  readonly id: string
+  readonly evidenceSource: CoachFactAuthority
+}
+
+/** A lesson, a streak, the goal of the day. */
+export interface LearningHappening {
+  readonly about: 'learning'
+  readonly event: CoachEvent
+}
+
+export interface PathHappening {
+  readonly about: 'path'
+  readonly event: CoachEvent
+  readonly moment: CoachPathMoment
+}
+
+export interface ProblemHappening {
+  readonly about: 'problem'
+  readonly event: CoachEvent
+  /** Its key: the verdict on a problem may cut short the hint that was given for it. */
+  readonly problem: string
+  readonly usedHelp: boolean
+}
+
+/** In a game against the coach. */
+export type GameHappening = GameMoment | BoardHappening | SayingHappening
+
+/** A moment of the game, such as "start_black" or "finish_user_win". */
+export interface GameMoment {
+  readonly about: 'game'
+  readonly event: CoachEvent
+  readonly moment: string
+}
+
+/** Something that happened on the board, such as "low_liberties". */
+export interface BoardHappening {
+  readonly about: 'board'
+  readonly event: CoachEvent
+  readonly key: string
+}
+
+/** There is time for a saying about one of the topics. */
+export interface SayingHappening {
+  readonly about: 'saying'
+  readonly event: CoachEvent
+  readonly topics: readonly string[]
+}
+
+export type ReviewStep =
+  | 'ready'
+  | 'resume'
+  | 'observe'
+  | 'challenge'
+  | 'correct'
+  | 'miss'
+  | 'uncovered'
+  | 'solution'
+  | 'takeaway'
+  | 'summary'
+  | 'explainOnly'
+
+export interface ReviewHappening {
+  readonly about: 'review'
+  readonly event: CoachEvent
+  /** The review enters this step, and the coach introduces it. */
+  readonly step?: ReviewStep
+  readonly facts: ReviewFacts
+  /** Why the move at hand was good or bad. */
+  readonly keyPoints?: readonly ReviewKeyPoint[]
+  /** The player may try once more. */
+  readonly hasRetry?: boolean
+  /** What a saying could be about. */
+  readonly topics?: readonly string[]
+  /** Of a remark on the position shown: it waits while a step is introduced, and may then be out of date. */
+  readonly isStillRelevant?: () => boolean
+}
+
+/** What a line of a review can tell: "move {moveNumber}". */
+export interface ReviewFacts {
+  /** From 1; 0 while the review is at no stop. */
+  readonly stopIndex: number
+  readonly stopCount: number
+  readonly moveNumber?: number | undefined
+  readonly playerColor?: string | undefined
+  readonly winrateLossPct?: string | undefined
+  readonly scoreLoss?: number | undefined
+  readonly attempt?: number | undefined
+  readonly accuracyPct?: string | undefined
+  readonly estimatedRank?: string | undefined
+  readonly blunderCount?: number | undefined
+  readonly perspective?: string | undefined
+  readonly phase?: string | undefined
+  readonly stoneCount?: number | undefined
+  readonly libertyCount?: number | undefined
+}
