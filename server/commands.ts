@@ -4,8 +4,8 @@ import type { Region } from './region.ts'
 
 interface Command {
   readonly playerId: string
-  /** The idempotency key that came with the command. */
-  readonly key: string
+  /** The idempotency key that came with the command. Older apps send some commands without one: those just happen. */
+  readonly key: string | null | undefined
   /** What the command asks for. The same key with something else is a mistake of the caller. */
   readonly input: unknown
 }
@@ -17,7 +17,9 @@ const longestKey = 200
  * transaction, so a refusal leaves nothing behind and the same key may try again.
  */
 export async function once<T>(region: Region, { playerId, key, input }: Command, work: () => Promise<T>) {
-  if (!key || key.length > longestKey) throw new Refusal('INVALID_REQUEST', 'This is no idempotency key')
+  if (key == null) return { answer: await region.database.transaction(work), replayed: false }
+  if (typeof key !== 'string' || !key || key.length > longestKey)
+    throw new Refusal('INVALID_REQUEST', 'This is no idempotency key')
   const { database } = region
   const digest = createHash('sha256').update(JSON.stringify(input)).digest('base64url')
   return database.transaction(async (): Promise<{ answer: T; replayed: boolean }> => {

@@ -44,6 +44,15 @@ test('the best run stays', async () => {
   expect(endless.data).toEqual({ bestScore: 0, isNewRecord: false })
 })
 
+test('a result that comes twice is the same one', async () => {
+  const input = { score: 31, highestDifficulty: '12k', durationMs: 61_000, idempotencyKey: 'run' }
+  const submit = 'mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }'
+  const first = await send(submit, { input })
+  expect(first.data).toMatchObject({ personalBest: 31, isNewRecord: true })
+  expect((await send(submit, { input })).data).toEqual(first.data)
+  expect((await send(submit, { input: { ...input, idempotencyKey: 7 } })).code).toBe('INVALID_REQUEST')
+})
+
 test('every stage has its problems, and keeps the best stars', async () => {
   for (const { id, problemCount } of stages) {
     const { data } = await send(

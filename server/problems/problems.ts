@@ -4,6 +4,7 @@ import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { passDoor } from '../accounts/limits.ts'
 import { getPlayer } from '../accounts/players.ts'
 import { businessDay, businessTimeZone } from '../business-day/business-day.ts'
+import { once } from '../commands.ts'
 import { type Context, known, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
@@ -200,6 +201,7 @@ interface PlainAttempt {
   readonly result: string
   readonly moveCount: number
   readonly durationMs: number
+  readonly idempotencyKey?: string | null
 }
 
 const results: readonly Attempt['result'][] = ['solved', 'completed_with_mistakes', 'failed']
@@ -219,17 +221,22 @@ export const mutations = {
     const { moveCount, durationMs } = input
     const result = results.find((known) => known === input.result)
     if (!result) throw new Refusal('VALIDATION_FAILED', 'This is no result of a problem')
+    const { region } = context
+    const { id: playerId } = signedIn(context)
+    const { id: problemId } = problemNamed(input.problemIdOrSlug)
     const { nextResetAt } = businessDay()
-    await recordAttempt(context.region, {
-      playerId: signedIn(context).id,
-      problemId: problemNamed(input.problemIdOrSlug).id,
-      source: 'SINGLE',
-      // Whoever solves a problem right after failing it has not learnt it yet: the mistake stays for the day.
-      metAt: new Date(nextResetAt.getTime() - 86_400_000),
-      result,
-      moveCount,
-      durationMs,
-    })
+    await once(region, { playerId, key: input.idempotencyKey, input }, () =>
+      recordAttempt(region, {
+        playerId,
+        problemId,
+        source: 'SINGLE',
+        // Whoever solves a problem right after failing it has not learnt it yet: the mistake stays for the day.
+        metAt: new Date(nextResetAt.getTime() - 86_400_000),
+        result,
+        moveCount,
+        durationMs,
+      }),
+    )
     return { ok: true }
   },
 

@@ -59,7 +59,7 @@ const retryAfter = 60_000
  * `outbox` in `features/account` makes them.
  */
 export class Outbox<Input, Answer> {
-  /** The last try came to nothing. It goes out when the network is back, or somebody asks for it. */
+  /** The last try came to nothing. What waits goes out when the network is back, or somebody asks for it. */
   hasFailed = false
   readonly settled = new Events<Settled<Input, Answer>>()
   sending: Sending<Input, Answer> | undefined
@@ -130,7 +130,6 @@ export class Outbox<Input, Answer> {
 
   private async send() {
     const { files } = this.services
-    this.hasFailed = false
     this.alarm.clear()
     let hasFailed = false
     for (let playerId = this.playerId; playerId && !hasFailed; ) {

@@ -4,6 +4,7 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Problem, parseProblem } from '#core/problems/problem.ts'
+import { outbox } from '#features/account/outbox.ts'
 
 const blitzBest = gql`query blitzBest { blitzBest }`
 const blitzProblem = gql`query blitzProblem($difficulty: String!) { blitzProblem(difficulty: $difficulty) }`
@@ -13,14 +14,21 @@ const submitBlitzResult = gql`mutation submitBlitzResult($input: JSON!) { submit
 const endlessProblem = gql`query endlessProblem($difficulty: String!) { endlessProblem(difficulty: $difficulty) }`
 const endlessBest = gql`query endlessBest { endlessBest }`
 const submitEndlessResult = gql`
-  mutation submitEndlessResult($score: Int!, $highestDifficulty: String!) {
-    submitEndlessResult(score: $score, highestDifficulty: $highestDifficulty)
+  mutation submitEndlessResult($score: Int!, $highestDifficulty: String!, $idempotencyKey: String) {
+    submitEndlessResult(score: $score, highestDifficulty: $highestDifficulty, idempotencyKey: $idempotencyKey)
   }`
 const challengeStages = gql`query challengeStages { challengeStages }`
 const challengeStageProblems = gql`
   query challengeStageProblems($stageId: Int!) { challengeStageProblems(stageId: $stageId) }`
 const submitChallengeStage = gql`
   mutation submitChallengeStage($input: ChallengeStageAttemptInput!) { submitChallengeStage(input: $input) }`
+
+/** How far a run has come. */
+export interface RunScore {
+  readonly score: number
+  readonly highestDifficulty: string
+  readonly durationMs: number
+}
 
 export interface RunResult {
   readonly bestScore: number
@@ -91,24 +99,12 @@ export class ChallengeModeService {
     return runGraphQlRequest(this.api, markBlitzProblemSeen, { variables: { problem }, parse: () => undefined })
   }
 
-  submitBlitzResult(score: number, highestDifficulty: string, durationMs: number): Promise<RunResult> {
-    const input = { score, highestDifficulty, durationMs }
-    return runGraphQlRequest(this.api, submitBlitzResult, { variables: { input }, parse: readRunResult })
-  }
-
   fetchEndlessBest(): Promise<number> {
     return runGraphQlRequest(this.api, endlessBest, { parse: readBest })
   }
 
   fetchEndlessProblem(difficulty: string): Promise<Problem> {
     return runGraphQlRequest(this.api, endlessProblem, { variables: { difficulty }, parse: readProblem })
-  }
-
-  submitEndlessResult(score: number, highestDifficulty: string): Promise<RunResult> {
-    return runGraphQlRequest(this.api, submitEndlessResult, {
-      variables: { score, highestDifficulty },
-      parse: readRunResult,
-    })
   }
 
   fetchChallengeStages(): Promise<readonly ChallengeStage[]> {
@@ -121,14 +117,21 @@ export class ChallengeModeService {
       parse: (value) => readList(value).map(readProblem),
     })
   }
+}
 
-  /** Answers how many coins the attempt has earned. */
-  submitChallengeStage(input: StageAttempt): Promise<number> {
-    return runGraphQlRequest(this.api, submitChallengeStage, {
-      variables: { input },
-      parse: (value) => optionalInt(readMap(value).beanReward, 'beanReward') ?? 0,
-    })
-  }
+/** Answers how many coins an attempt has earned. */
+export const stageResultsProvider = outbox<StageAttempt, number>('stages', {
+  operation: submitChallengeStage,
+  parse: (value) => optionalInt(readMap(value).beanReward, 'beanReward') ?? 0,
+})
+
+export const runResultsProviders = {
+  blitz: outbox<RunScore, RunResult>('blitz', { operation: submitBlitzResult, parse: readRunResult }),
+  endless: outbox<RunScore, RunResult>('endless', {
+    operation: submitEndlessResult,
+    variables: ({ score, highestDifficulty }, idempotencyKey) => ({ score, highestDifficulty, idempotencyKey }),
+    parse: readRunResult,
+  }),
 }
 
 export const challengeModeServiceProvider = provider((get) => new ChallengeModeService(get(apiClientProvider)))

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { ApiRequestError } from '#core/net/failure.ts'
 import type { Problem } from '#core/problems/problem.ts'
+import type { RunScore } from '../challenge-modes.ts'
 import { difficultyForCount, formatRunClock, ProblemRun, type RunMode } from './problem-run.ts'
 
 async function open(mode: RunMode) {
@@ -12,11 +13,10 @@ async function open(mode: RunMode) {
     fetchBlitzProblem: fetchProblem,
     fetchEndlessProblem: fetchProblem,
     markBlitzProblemSeen: vi.fn(async () => {}),
-    submitBlitzResult: vi.fn(async () => ({ bestScore: 5, isNewRecord: true })),
-    submitEndlessResult: vi.fn(async () => ({ bestScore: 5, isNewRecord: true })),
   }
-  const tellFailure = vi.fn()
-  const run = new ProblemRun(mode, { modes: modes as never, haptics: { play() {} }, tellFailure })
+  const answer = { bestScore: 5, isNewRecord: true }
+  const results = { add: vi.fn(async (input: RunScore) => ({ key: '', input, answer })) }
+  const run = new ProblemRun(mode, { modes: modes as never, results, haptics: { play() {} } })
   const leave = run.start()
   await vi.advanceTimersByTimeAsync(0)
   if (mode === 'blitz') run.begin()
@@ -28,7 +28,7 @@ async function open(mode: RunMode) {
       await vi.advanceTimersByTimeAsync(600)
     }
   }
-  return { run, modes, fetchProblem, tellFailure, solve, leave }
+  return { run, modes, results, fetchProblem, solve, leave }
 }
 
 beforeEach(() => void vi.useFakeTimers())
@@ -53,10 +53,10 @@ it.each([
 
 describe('a blitz', () => {
   it('ends when the time is up, and sends its result once', async () => {
-    const { run, modes } = await open('blitz')
+    const { run, results } = await open('blitz')
     await vi.advanceTimersByTimeAsync(60_100)
     expect([run.state, run.bestScore, run.isNewRecord]).toEqual(['finished', 5, true])
-    expect(modes.submitBlitzResult.mock.calls).toEqual([[0, '15k', expect.any(Number)]])
+    expect(results.add.mock.calls).toEqual([[{ score: 0, highestDifficulty: '15k', durationMs: expect.any(Number) }]])
   })
 
   it('gives time for solved problems, takes it for mistakes, and goes back to easy ones', async () => {
@@ -91,18 +91,15 @@ describe('a blitz', () => {
 
 describe('an endless run', () => {
   it('goes on until the first mistake', async () => {
-    const { run, modes, solve, tellFailure } = await open('endless')
+    const { run, results, solve } = await open('endless')
     await solve(7)
-    modes.submitEndlessResult.mockRejectedValueOnce(new Error('no connection'))
     run.mistake()
     run.mistake()
     await vi.advanceTimersByTimeAsync(1199)
     expect(run.state).toBe('running')
     await vi.advanceTimersByTimeAsync(1)
     expect(run.state).toBe('finished')
-    expect(modes.submitEndlessResult.mock.calls).toEqual([[7, '13k']])
-    tellFailure.mock.calls[0]![0]()
-    await vi.advanceTimersByTimeAsync(0)
-    expect([run.isNewRecord, modes.submitEndlessResult.mock.calls.length]).toEqual([true, 2])
+    expect(results.add.mock.calls).toMatchObject([[{ score: 7, highestDifficulty: '13k' }]])
+    expect(run.isNewRecord).toBe(true)
   })
 })

@@ -4,11 +4,12 @@ import { CurrentRun } from '#core/current-run.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
+import type { Outbox } from '#core/outbox.ts'
 import type { Haptics } from '#core/platform/haptics.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { ranksBetween } from '#core/rating/ranks.ts'
 import type { ProblemHost } from '#features/problems/player/problem-player.ts'
-import type { ChallengeModeService, RunResult } from '../challenge-modes.ts'
+import type { ChallengeModeService, RunResult, RunScore } from '../challenge-modes.ts'
 
 export type RunMode = 'blitz' | 'endless'
 
@@ -27,8 +28,7 @@ const mistakeShown = 1200
 export interface RunServices {
   readonly modes: ChallengeModeService
   readonly haptics: Haptics
-  /** The result did not reach the server; `retry` sends it again. */
-  readonly tellFailure: (retry: () => void) => void
+  readonly results: Pick<Outbox<RunScore, RunResult>, 'add'>
 }
 
 /** As many problems as one can: against the clock, or until the first mistake. */
@@ -191,29 +191,22 @@ export class ProblemRun implements ProblemHost {
     this.isOver = true
     if (pause > 0) this.advance.set(pause, this.showResult)
     else this.showResult()
-    const { score, highestDifficulty, elapsed, mode } = this
-    const { modes } = this.services
-    void this.send(() =>
-      mode === 'blitz'
-        ? modes.submitBlitzResult(score, highestDifficulty, elapsed)
-        : modes.submitEndlessResult(score, highestDifficulty),
-    )
+    void this.send()
   }
 
   private showResult() {
     this.state = 'finished'
   }
 
-  private async send(submit: () => Promise<RunResult>) {
-    try {
-      const { bestScore, isNewRecord } = await submit()
-      runInAction(() => {
-        this.bestScore = bestScore
-        if (this.isOver) this.isNewRecord = isNewRecord
-      })
-    } catch {
-      if (this.isHere) this.services.tellFailure(() => void this.send(submit))
-    }
+  private async send() {
+    const { score, highestDifficulty, elapsed: durationMs } = this
+    const settled = await this.services.results.add({ score, highestDifficulty, durationMs })
+    if (!settled?.answer) return
+    const { bestScore, isNewRecord } = settled.answer
+    runInAction(() => {
+      this.bestScore = bestScore
+      if (this.isOver) this.isNewRecord = isNewRecord
+    })
   }
 }
 

@@ -2,11 +2,12 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain, SayableError } from '#core/net/explain.ts'
+import type { Outbox } from '#core/outbox.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import type { ProblemHost } from '#features/problems/player/problem-player.ts'
-import type { ChallengeModeService, ChallengeStage } from '../challenge-modes.ts'
+import type { ChallengeModeService, ChallengeStage, StageAttempt } from '../challenge-modes.ts'
 
 /** How long the solved board may be looked at. */
 const solvedShown = 900
@@ -15,6 +16,15 @@ const solvedShown = 900
 const mistakeShown = 1200
 
 export const livesOf = ({ maxLives }: ChallengeStage) => (maxLives < 1 ? 5 : maxLives)
+
+/** What the server has not heard of yet counts already. */
+export const withResults =
+  (waiting: readonly StageAttempt[]) =>
+  (stage: ChallengeStage): ChallengeStage => {
+    const own = waiting.filter(({ stageId }) => stageId === stage.id)
+    const bestStars = Math.max(stage.bestStars, ...own.map(({ stars }) => stars))
+    return { ...stage, bestStars, passed: stage.passed || own.some(({ passed }) => passed) }
+  }
 
 /** Three stars without a mistake, two with one, else one. */
 const starsFor = (mistakes: number) => Math.max(3 - mistakes, 1)
@@ -40,10 +50,9 @@ export class StagePlay implements ProblemHost {
   private readonly advance = new Alarm()
 
   constructor(
-    private readonly modes: ChallengeModeService,
+    private readonly modes: Pick<ChallengeModeService, 'fetchChallengeStageProblems'>,
+    private readonly results: Pick<Outbox<StageAttempt, number>, 'add'>,
     private readonly session: Pick<SessionController, 'viewer'>,
-    /** The player may have earned stars. */
-    private readonly outdateStages: () => unknown,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -134,10 +143,9 @@ export class StagePlay implements ProblemHost {
       durationMs: Date.now() - startedAt,
       passed,
     }
-    const coins = await this.modes.submitChallengeStage(attempt).catch(() => 0)
-    this.outdateStages()
+    const settled = await this.results.add(attempt)
     runInAction(() => {
-      if (this.startedAt === startedAt) this.coins = coins
+      if (this.startedAt === startedAt) this.coins = settled?.answer ?? 0
     })
   }
 

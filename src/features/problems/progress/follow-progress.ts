@@ -50,6 +50,7 @@ export function followProgress(get: Get): () => void {
     () => retry.clear(),
     get(apiClientProvider).answers.listen(({ operation, data }) => {
       if (earnsProgress(operation, data)) void refresh()
+      if (operation === 'submitChallengeStage') void outdate(client, 'challenge-stages')
       if (attempts.includes(operation)) void outdate(client, 'review-problems', 'review-stats', 'knowledge-tags')
     }),
     reaction(

@@ -1,0 +1,28 @@
+import { observer } from 'mobx-react-lite'
+import type { OwnText } from '#core/l10n/table.ts'
+import { useOwnTexts } from '#ui/texts.ts'
+
+const waitingTexts = {
+  keptHere: {
+    en: 'No connection. Your result is kept on this device and will be sent later.',
+    zhCn: '没有网络连接。成绩已保存在本机，稍后会自动上传。',
+    zhTw: '沒有網路連線。成績已保存在本機，稍後會自動上傳。',
+    ja: '接続できません。結果はこの端末に保存され、あとで送信されます。',
+    ko: '연결할 수 없어요. 결과는 이 기기에 저장되고 나중에 전송돼요.',
+  },
+} satisfies Record<string, OwnText>
+
+/** Says so while a result has not reached the server. */
+export const StillWaiting = observer(function StillWaiting({
+  outbox,
+}: {
+  outbox: { readonly hasFailed: boolean; readonly waiting: readonly unknown[] }
+}) {
+  const { keptHere } = useOwnTexts(waitingTexts)
+  if (!outbox.hasFailed || outbox.waiting.length === 0) return null
+  return (
+    <p role="status" data-key="result.waiting" className="text-sm text-balance text-muted">
+      {keptHere}
+    </p>
+  )
+})
