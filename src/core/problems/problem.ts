@@ -93,6 +93,20 @@ const problemRules = (ko: KoRuleName, suicide: SuicideRuleName): ProblemRules =>
   suicideAllowed: suicide === 'allowed',
 })
 
+/** A question that is no problem of the catalogue: of a lesson, an exam, a game that is looked at again. */
+export const boardQuestion = (
+  question: Pick<Problem, 'id' | 'boardSize' | 'playerToMove' | 'initialStones'> & Partial<Problem>,
+): Problem => ({
+  slug: '',
+  title: '',
+  description: '',
+  localizedPrompts: new Map(),
+  difficulty: '',
+  problemType: '',
+  rules: problemRules('simple', 'forbidden'),
+  ...question,
+})
+
 /** Reads a problem with its solution tree. What is missing takes its usual value; only wrong rules are refused. */
 export function parseProblem(map: JsonMap): Problem {
   const tree = optionalMap(map.solutionTree, 'solutionTree')

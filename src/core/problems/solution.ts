@@ -137,18 +137,22 @@ export function followMove(
   return { chosen, replies, reached, refuted, outcome: refuted && outcome === 'solved' ? 'failed' : outcome }
 }
 
+/** What the last of the player's own moves leads to; undefined when the solution does not know one of them. */
+export function followPath(
+  root: SolutionNode,
+  player: StoneColor,
+  path: readonly (BoardPoint | undefined)[],
+): SolutionStep | undefined {
+  let step: SolutionStep | undefined
+  for (const point of path) {
+    if (!point || (step && step.outcome !== 'continuePlay')) return undefined
+    step = followMove(step?.reached ?? root, point, player, step?.refuted)
+    if (!step) return undefined
+  }
+  return step
+}
+
 /** Whether the player's own moves, in their order, solve the problem. Moves after the end of a line make it fail. */
 export function judgeAnswerPath(root: SolutionNode, player: StoneColor, path: readonly BoardPoint[]): BranchOutcome {
-  let node = root
-  let refuted = false
-  let outcome: BranchOutcome = 'continuePlay'
-  for (const point of path) {
-    const step: SolutionStep | undefined =
-      outcome === 'continuePlay' ? followMove(node, point, player, refuted) : undefined
-    if (!step) return 'failed'
-    node = step.reached
-    refuted = step.refuted
-    outcome = step.outcome
-  }
-  return outcome
+  return path.length === 0 ? 'continuePlay' : (followPath(root, player, path)?.outcome ?? 'failed')
 }

@@ -1,26 +1,13 @@
-import {
-  ArrowRight,
-  Ban,
-  ChevronFirst,
-  CloudOff,
-  GitBranch,
-  GitBranchMinus,
-  Lightbulb,
-  RotateCcw,
-  Settings2,
-  Timer,
-  Undo2,
-} from 'lucide-react'
+import { ArrowRight, Ban, CloudOff, GitBranch, Lightbulb, RotateCcw, Settings2, Timer } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
-import { answerEffects, answerMarks } from '#features/problems/board/answer-marks.ts'
-import { ObjectiveStrip } from '#features/problems/board/objective-strip.tsx'
-import { ProblemBoard } from '#features/problems/board/problem-board.tsx'
-import { ProblemDialogue } from '#features/problems/board/problem-dialogue.tsx'
+import type { ProblemPlayer } from '#features/problems/player/problem-player.ts'
+import { ProblemStage } from '#features/problems/player/problem-stage.tsx'
 import { newPuzzleCoach, usePuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
+import { tryPlayTools } from '#features/problems/player/try-play-tools.tsx'
 import { ProblemMenu } from '#features/problems/report-sheet.tsx'
 import { problemServiceProvider } from '#features/problems/service.ts'
 import { useController } from '#ui/controller.ts'
@@ -28,7 +15,7 @@ import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { RadioRows } from '#ui/kit/fields/choice.tsx'
-import { PracticeStage, ToolButton } from '#ui/kit/game/practice-stage.tsx'
+import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -39,7 +26,6 @@ import { useSay, useTexts } from '#ui/texts.ts'
 import { ladderCompletionsProvider } from './completions.ts'
 import { GroupClimb } from './group/group-climb.ts'
 import { GroupPassed } from './group/group-passed.tsx'
-import type { LadderProblem } from './group/ladder-problem.ts'
 import { ProblemDots } from './group/problem-dots.tsx'
 import { TakeDown } from './group/take-down.ts'
 import { TakeDownSheet } from './group/take-down-sheet.tsx'
@@ -72,12 +58,12 @@ const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo
     }
     return { climb, takeDown, start }
   }, groupNo)
-  const { problem, group, loading, failure } = climb
+  const { player, group, loading, failure } = climb
   if (group && climb.isPassed) return <GroupPassed group={group} usedAnswer={climb.usedAnswer} />
   const top = (
     <AppBar title={texts.groupX(groupNo)} back="/ladder" actions={<Actions climb={climb} takeDown={takeDown} />} />
   )
-  if (problem && !failure) return <Solving climb={climb} problem={problem} top={top} />
+  if (player && !failure) return <Solving climb={climb} player={player} top={top} />
   return (
     <PageBackground className="flex h-full flex-col">
       {top}
@@ -86,81 +72,59 @@ const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo
   )
 })
 
-const Solving = observer(function Solving({
-  climb,
-  problem: playing,
-  top,
-}: {
-  climb: GroupClimb
-  problem: LadderProblem
-  top: ReactNode
-}) {
-  const texts = useTexts()
-  const { problem, research, shownAnswer, secondsLeft, isLate, state } = playing
-  const clock = `${Math.floor(secondsLeft / 60)}:${String(secondsLeft % 60).padStart(2, '0')}`
-  const tone = state === 'solved' ? 'right' : shownAnswer.wrong || state === 'mistaken' ? 'wrong' : 'plain'
+interface SolvingProps {
+  readonly climb: GroupClimb
+  readonly player: ProblemPlayer
+}
+
+const Solving = observer(function Solving({ climb, player, top }: SolvingProps & { top: ReactNode }) {
   return (
-    <PracticeStage
+    <ProblemStage
+      player={player}
+      name="ladder.problem"
       top={top}
-      strip={
-        <div className="flex flex-col gap-1" data-key={`ladder.to_play.${problem.playerToMove}`}>
-          <ProblemDots climb={climb} />
-          <ObjectiveStrip problem={problem} tries={research?.toPlay}>
-            <span
-              data-key="ladder.problem.countdown"
-              title={texts.timeRemainingX(clock)}
-              className={`-my-1 -mr-2.5 flex items-center gap-1 rounded-full px-2 py-1 tabular-nums ${
-                isLate ? 'bg-red-soft font-semibold text-on-red-soft' : 'text-muted'
-              }`}
-            >
-              <Timer aria-hidden className="size-4" />
-              {clock}
-            </span>
-          </ObjectiveStrip>
-        </div>
-      }
-      board={
-        <ProblemBoard
-          dataKey="ladder.problem.board"
-          problem={problem}
-          stones={playing.stones}
-          lastMove={playing.lastMove}
-          marks={answerMarks(shownAnswer)}
-          effects={answerEffects('ladder', shownAnswer)}
-          effectKey={playing.effectKey}
-          toPlay={playing.toPlay}
-          onPlay={playing.tap}
-          keepStarPoint
-        />
-      }
-      verdict={playing.verdict}
+      stripKey={`ladder.to_play.${player.player}`}
+      aboveStrip={<ProblemDots climb={climb} />}
+      strip={<Clock player={player} />}
+      keepStarPoint
       bottom={
         <ActionBar docked className="px-3">
-          <Tools climb={climb} problem={playing} />
+          <Ways climb={climb} player={player} />
         </ActionBar>
       }
-    >
-      <ProblemDialogue problem={problem} message={playing.message} tone={tone} />
-    </PracticeStage>
+    />
   )
 })
 
-interface ToolsProps {
-  readonly climb: GroupClimb
-  readonly problem: LadderProblem
-}
+const Clock = observer(function Clock({ player }: { player: ProblemPlayer }) {
+  const texts = useTexts()
+  const { seconds } = player.clock
+  const clock = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`
+  return (
+    <span
+      data-key="ladder.problem.countdown"
+      title={texts.timeRemainingX(clock)}
+      className={`-my-1 -mr-2.5 flex items-center gap-1 rounded-full px-2 py-1 tabular-nums ${
+        seconds <= 10 ? 'bg-red-soft font-semibold text-on-red-soft' : 'text-muted'
+      }`}
+    >
+      <Timer aria-hidden className="size-4" />
+      {clock}
+    </span>
+  )
+})
 
 /** The one thing to do now, or the tools for finding the answer. */
-const Tools = observer(function Tools({ climb, problem }: ToolsProps) {
+const Ways = observer(function Ways({ climb, player }: SolvingProps) {
   const texts = useTexts()
-  if (problem.state === 'mistaken') {
+  if (player.state === 'mistaken') {
     return (
-      <Button wide icon={<RotateCcw />} data-key="ladder.confirmWrong" onClick={problem.tryAgain}>
+      <Button wide icon={<RotateCcw />} data-key="ladder.confirmWrong" onClick={player.tryAgain}>
         {texts.confirmAndRetry}
       </Button>
     )
   }
-  if (problem.state === 'broken') {
+  if (player.state === 'broken') {
     return (
       <Button wide data-key="ladder.retryContent" onClick={climb.load}>
         {texts.retry}
@@ -171,7 +135,7 @@ const Tools = observer(function Tools({ climb, problem }: ToolsProps) {
     case 'goOn':
       return (
         <Button wide icon={<ArrowRight />} data-key="ladder.nextProblem" onClick={climb.goOn}>
-          {climb.secondsToNext === undefined ? texts.nextProblem : texts.nextX(climb.secondsToNext)}
+          {climb.toNext.isRunning ? texts.nextX(climb.toNext.seconds) : texts.nextProblem}
         </Button>
       )
     case 'saving':
@@ -187,66 +151,31 @@ const Tools = observer(function Tools({ climb, problem }: ToolsProps) {
         </Button>
       )
   }
-  return problem.research ? <ResearchTools problem={problem} /> : <SolvingTools climb={climb} problem={problem} />
-})
-
-const SolvingTools = observer(function SolvingTools({ climb, problem }: ToolsProps) {
-  const texts = useTexts()
-  const { hintQuota, asking, isHeld } = climb
-  const isFree = problem.state === 'active' && !isHeld
-  return (
-    <div className="flex w-full gap-1">
-      <ToolButton
-        icon={<RotateCcw />}
-        label={texts.reset}
-        data-key="ladder.toolbar.reset"
-        onClick={isFree ? climb.restart : undefined}
-      />
-      <ToolButton
-        icon={asking.isRunning ? <StonesTurning className="text-[23px]" /> : <Lightbulb />}
-        label={texts.hint}
-        main
-        badge={hintQuota?.mode === 'LIMITED' ? (hintQuota.remaining ?? 0) : undefined}
-        data-key="ladder.toolbar.hint"
-        onClick={climb.canHint ? climb.askHint : undefined}
-      />
-      <ToolButton
-        icon={<GitBranch />}
-        label={texts.tryMoves}
-        data-key="ladder.toolbar.research"
-        onClick={isFree ? problem.toggleResearch : undefined}
-      />
-    </div>
-  )
-})
-
-/** While moves are only tried. */
-const ResearchTools = observer(function ResearchTools({ problem }: { problem: LadderProblem }) {
-  const texts = useTexts()
-  const hasMoves = Boolean(problem.research?.moves.length)
-  return (
-    <div className="flex w-full gap-1">
-      <ToolButton
-        icon={<Undo2 />}
-        label={texts.undoMove}
-        data-key="ladder.research.undo"
-        onClick={hasMoves ? problem.undoResearch : undefined}
-      />
-      <ToolButton
-        icon={<ChevronFirst />}
-        label={texts.resetVariation}
-        data-key="ladder.research.reset"
-        onClick={hasMoves ? problem.resetResearch : undefined}
-      />
-      <ToolButton
-        icon={<GitBranchMinus />}
-        label={texts.endTryPlay}
-        main
-        data-key="ladder.research.exit"
-        onClick={problem.toggleResearch}
-      />
-    </div>
-  )
+  if (player.tryPlay) return <ToolRow tools={tryPlayTools(texts, player, 'ladder.research')} />
+  const { hintQuota, asking, isFree } = climb
+  const tools: Tools = [
+    {
+      key: 'ladder.toolbar.reset',
+      icon: <RotateCcw />,
+      label: texts.reset,
+      run: isFree ? climb.restart : undefined,
+    },
+    {
+      key: 'ladder.toolbar.hint',
+      icon: asking.isRunning ? <StonesTurning className="text-[23px]" /> : <Lightbulb />,
+      label: texts.hint,
+      main: true,
+      badge: hintQuota?.mode === 'LIMITED' ? (hintQuota.remaining ?? 0) : undefined,
+      run: climb.canHint ? climb.askHint : undefined,
+    },
+    {
+      key: 'ladder.toolbar.research',
+      icon: <GitBranch />,
+      label: texts.tryMoves,
+      run: isFree ? player.explore : undefined,
+    },
+  ]
+  return <ToolRow tools={tools} />
 })
 
 const Actions = observer(function Actions({ climb, takeDown }: { climb: GroupClimb; takeDown: TakeDown }) {

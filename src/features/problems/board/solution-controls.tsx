@@ -1,8 +1,9 @@
 import { ChevronFirst, ChevronLast, ChevronLeft, ChevronRight, Hand } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
-import { ToolButton } from '#ui/kit/game/practice-stage.tsx'
+import { ToolRow } from '#ui/kit/game/tool-row.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { SolutionReplay } from '../player/solution-replay.ts'
 
@@ -20,29 +21,27 @@ export const SolutionControls = observer(function SolutionControls({
 }) {
   const texts = useTexts()
   const { step, last } = replay
-  const buttons = [
-    { key: 'first', icon: <ChevronFirst />, label: texts.toStart, to: 0, on: step > 0 },
-    { key: 'prev', icon: <ChevronLeft />, label: texts.previous, to: step - 1, on: step > 0 },
-    { key: 'next', icon: <ChevronRight />, label: texts.next, to: step + 1, on: step < last },
-    { key: 'last', icon: <ChevronLast />, label: texts.toEnd, to: last, on: step < last },
-  ]
+  const go = (key: string, icon: ReactNode, label: string, to: number) => ({
+    key: `problems.solution.${key}`,
+    icon,
+    label,
+    main: key === 'next',
+    run: to >= 0 && to <= last && to !== step ? () => onStep(to) : undefined,
+  })
   return (
     <ActionBar docked className="flex-col gap-2">
       <p data-key="problems.solution.status" className="text-sm font-semibold tabular-nums">
         {last > 0 ? texts.answerStepXX(step, last) : texts.thisProblemHasNoAnswerLine}
       </p>
-      <div className="flex w-full gap-1">
-        {buttons.map(({ key, to, on, ...button }) => (
-          <ToolButton
-            key={key}
-            {...button}
-            main={key === 'next'}
-            data-key={`problems.solution.${key}`}
-            onClick={on ? () => onStep(to) : undefined}
-          />
-        ))}
-        <ToolButton icon={<Hand />} label={texts.tryFromHere} data-key="problems.solution.try" onClick={onTry} />
-      </div>
+      <ToolRow
+        tools={[
+          go('first', <ChevronFirst />, texts.toStart, 0),
+          go('prev', <ChevronLeft />, texts.previous, step - 1),
+          go('next', <ChevronRight />, texts.next, step + 1),
+          go('last', <ChevronLast />, texts.toEnd, last),
+          { key: 'problems.solution.try', icon: <Hand />, label: texts.tryFromHere, run: onTry },
+        ]}
+      />
       <Button kind="soft" size="small" wide data-key="problems.solution.end" onClick={onEnd}>
         {texts.endAnswer}
       </Button>

@@ -1,18 +1,19 @@
-import { Check, Lightbulb, RotateCcw, ScrollText, Undo2 } from 'lucide-react'
+import { Lightbulb, RotateCcw, ScrollText } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { useController } from '#ui/controller.ts'
 import { ActionBar } from '#ui/kit/card.tsx'
-import { ToolButton } from '#ui/kit/game/practice-stage.tsx'
+import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { AiSolveButton, aiSolveOf } from '../ai-solve/ai-solve-button.tsx'
+import { aiSolveOf, useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
 import { countSolved } from '../solve/attempt.ts'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
 import { ProblemStage } from './problem-stage.tsx'
 import { newPuzzleCoach, usePuzzleCoach } from './puzzle-coach.ts'
+import { tryPlayTools } from './try-play-tools.tsx'
 
 export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
   readonly problem: Problem
@@ -62,55 +63,39 @@ export const ProblemPlayerView = observer(function ProblemPlayerView(props: Prob
 
 const PlayerControls = observer(function PlayerControls({ player }: { player: ProblemPlayer }) {
   const texts = useTexts()
+  const [aiSolve, question] = useAiSolveTool(player, 'challenge.aiSolve')
   const { tryPlay, replay, isBusy } = player
-  if (tryPlay) {
-    return (
-      <ActionBar docked className="gap-1">
-        <AiSolveButton player={player} data-key="challenge.aiSolve" />
-        <ToolButton
-          icon={<Undo2 />}
-          label={texts.undoMove}
-          data-key="challenge.try.undo"
-          onClick={tryPlay.moves.length > 0 ? player.undoTryMove : undefined}
-        />
-        <ToolButton
-          icon={<Check />}
-          label={texts.endTryPlay}
-          data-key="challenge.try.end"
-          onClick={player.endTryPlay}
-        />
-      </ActionBar>
-    )
-  }
-  if (replay) {
+  if (replay && !tryPlay) {
     return <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.explore} onEnd={player.leaveSolution} />
   }
   const hasFailed = player.verdict?.isRight === false && !player.canHint
+  const solving: Tools = [
+    {
+      key: 'challenge.rpg.reset',
+      icon: <RotateCcw />,
+      label: hasFailed ? texts.tryAgain : texts.reset,
+      main: hasFailed,
+      run: isBusy ? undefined : player.reset,
+    },
+    {
+      key: 'challenge.rpg.hint',
+      icon: <Lightbulb />,
+      label: texts.hint,
+      main: true,
+      run: player.canHint ? player.showHint : undefined,
+    },
+    aiSolve,
+    player.canShowSolution && {
+      key: 'challenge.solution.show',
+      icon: <ScrollText />,
+      label: texts.showAnswer,
+      run: isBusy ? undefined : player.showSolution,
+    },
+  ]
   return (
-    <ActionBar docked className="gap-1">
-      <ToolButton
-        icon={<RotateCcw />}
-        label={hasFailed ? texts.tryAgain : texts.reset}
-        main={hasFailed}
-        data-key="challenge.rpg.reset"
-        onClick={isBusy ? undefined : player.reset}
-      />
-      <ToolButton
-        icon={<Lightbulb />}
-        label={texts.hint}
-        main
-        data-key="challenge.rpg.hint"
-        onClick={player.canHint ? player.showHint : undefined}
-      />
-      <AiSolveButton player={player} data-key="challenge.aiSolve" />
-      {player.canShowSolution && (
-        <ToolButton
-          icon={<ScrollText />}
-          label={texts.showAnswer}
-          data-key="challenge.solution.show"
-          onClick={isBusy ? undefined : player.showSolution}
-        />
-      )}
+    <ActionBar docked>
+      <ToolRow tools={tryPlay ? [aiSolve, ...tryPlayTools(texts, player, 'challenge.try', 'end')] : solving} />
+      {question}
     </ActionBar>
   )
 })

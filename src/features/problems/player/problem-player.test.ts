@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { type AnswerFeedback, type AnswerPath, serverJudge } from '#core/problems/judge.ts'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem } from '#core/problems/problem.ts'
 import { testEnvelope } from '#core/problems/test-problem.ts'
@@ -134,7 +135,7 @@ describe('solving a problem', () => {
     leave()
     sounds.play.mockClear()
     await vi.advanceTimersByTimeAsync(5000)
-    expect(player.board.moves).toHaveLength(1)
+    expect(player.path).toHaveLength(1)
     expect(sounds.play).not.toHaveBeenCalled()
   })
 })
@@ -174,7 +175,7 @@ describe('help', () => {
     player.tap(1, 0)
     expect(player.tryPlay?.moves.map(({ color }) => color)).toEqual(['black', 'white'])
     player.undoTryMove()
-    expect(player.lastMove).toEqual({ column: 0, row: 0, color: 'black' })
+    expect(player.lastMove).toEqual({ column: 0, row: 0 })
     player.endTryPlay()
     expect(player.replay?.step).toBe(2)
     player.leaveSolution()
@@ -203,5 +204,35 @@ describe('help', () => {
     expect([host.mistake.mock.calls.length, host.failed.mock.calls.length]).toEqual([1, 1])
     player.resetTryPlay()
     expect(player.stones).toHaveLength(testProblem.initialStones.length)
+  })
+})
+
+describe('a question that somebody else judges', () => {
+  const reply = (column: number) => ({ color: 'white', point: { column, row: 8 } }) as const
+
+  it('is sent whole with each move, and the opponent answers each once', async () => {
+    const submit = vi
+      .fn<(path: AnswerPath) => Promise<AnswerFeedback>>()
+      .mockResolvedValueOnce({ correct: false, wrongReason: 'INCOMPLETE_PATH', autoReplies: [reply(0)] })
+      .mockResolvedValueOnce({ correct: true, autoReplies: [reply(0), reply(1)] })
+    const { player, host, play } = open({ judge: serverJudge(submit) })
+    expect([player.canHint, player.canShowSolution]).toEqual([false, false])
+    player.tap(3, 2)
+    expect([player.state, player.toPlay]).toEqual(['judging', null])
+    await vi.advanceTimersByTimeAsync(400)
+    await play(5, 5)
+    expect(submit.mock.calls.map(([path]) => path.length)).toEqual([1, 2])
+    expect(player.stones).toHaveLength(testProblem.initialStones.length + 4)
+    expect([player.state, host.solved.mock.calls.length]).toEqual(['solved', 1])
+  })
+
+  it('takes a move back that nobody has judged', async () => {
+    const submit = vi.fn<() => Promise<AnswerFeedback>>().mockRejectedValueOnce(new Error('no connection'))
+    const { player, host, play } = open({ judge: serverJudge(submit) })
+    await play(2, 3)
+    expect([player.toPlay, player.message, player.path.length]).toEqual(['black', 'couldNotSubmitTryAgain', 0])
+    submit.mockResolvedValueOnce({ correct: false, autoReplies: [reply(0)] })
+    await play(2, 3)
+    expect([player.state, player.wrong, host.mistake.mock.calls.length]).toEqual(['mistaken', { row: 2, column: 3 }, 1])
   })
 })

@@ -1,48 +1,64 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
-import { Alarm } from '#core/alarm.ts'
-import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { Alarm, pause } from '#core/alarm.ts'
+import { Countdown } from '#core/countdown.ts'
+import { CurrentRun } from '#core/current-run.ts'
+import { GamePosition } from '#core/go/game-position.ts'
+import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 import type { Sayable } from '#core/l10n/say.ts'
-import type { PlainTextId } from '#core/l10n/table.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
-import type { Problem } from '#core/problems/problem.ts'
-import { pickHintMove } from '#core/problems/solution.ts'
+import { type AnswerPath, type Judge, type Judgement, solutionJudge } from '#core/problems/judge.ts'
+import { playOut } from '#core/problems/play-out.ts'
+import { buildProblemPosition, type Problem } from '#core/problems/problem.ts'
+import type { Verdict } from '#ui/kit/game/practice-stage.tsx'
 import type { AiSolve } from '../ai-solve/ai-solve.ts'
 import type { ShownAnswer } from '../board/answer-marks.ts'
 import type { AttemptResult } from '../solve/attempt.ts'
 import type { PuzzleCoach } from './puzzle-coach.ts'
 import { SolutionReplay } from './solution-replay.ts'
-import { BrokenSolution, SolvingBoard } from './solving-board.ts'
 import { TryPlay } from './try-play.ts'
 
-/** Whoever hands out the problem: a practice session, a run, a stage, the daily eight, a lesson. */
+/** Whoever asks the question: a practice session, a run, a stage, the daily eight, the ladder, a lesson, an exam. */
 export interface ProblemHost {
   /** Solved by these moves of the player. */
-  solved(answerPath: readonly BoardPoint[]): void
-  /** Also for a move that the rules forbid. */
+  solved(answerPath: AnswerPath): void
+  /** Also for a move that the rules forbid, and when the time is up. */
   mistake?(): void
   /** The first wrong answer since the player last began anew. */
-  failed?(answerPath: readonly BoardPoint[]): void
+  failed?(answerPath: AnswerPath): void
 }
 
 export interface ProblemPlayerOptions {
+  /** Who knows whether an answer is right; without one the problem's own solution. */
+  readonly judge?: Judge | undefined
   /**
-   * What a wrong answer leads to: after a moment the problem begins again (the usual way), it is over, or the player
-   * goes on trying moves from where it went wrong.
+   * What a wrong answer leads to: after a moment the problem begins again (the usual way), or once the player has owned
+   * up to it; it is over; or the player goes on trying moves from where it went wrong.
    */
-  readonly afterMistake?: 'restart' | 'end' | 'explore'
+  readonly afterMistake?: 'restart' | 'confirm' | 'end' | 'explore'
   /** The solution may be looked at from the start, and the problem still counts. */
   readonly solutionFree?: boolean
   /** How long the opponent thinks, in milliseconds. */
   readonly replyPause?: number
+  /** The time for each try. */
+  readonly seconds?: number
+  /** The coach says nothing to the question itself. */
+  readonly isQuiet?: boolean
 }
 
 export interface ProblemPlayerServices {
   readonly sounds: { play(effect: SoundEffect): unknown }
-  readonly coach: PuzzleCoach
+  readonly coach?: Pick<PuzzleCoach, 'start' | 'tell' | 'tellSolved'>
   /** The engine's help with problems that it knows. */
   readonly newAi?: (problem: Problem) => AiSolve | undefined
   /** Keeps a solved problem for the player's numbers, where the host has no way of its own to do so. */
   readonly count?: ((solved: AttemptResult) => void) | undefined
+}
+
+/** What the board and the line below it tell of the last move. */
+interface Remark {
+  readonly hint?: BoardPoint | undefined
+  readonly wrong?: BoardPoint | undefined
+  readonly message?: Sayable | undefined
 }
 
 const mistakeMessage = 'thatMoveIsWrongSoTry'
@@ -50,28 +66,54 @@ const mistakeMessage = 'thatMoveIsWrongSoTry'
 /** How long a mistake stands on the board. */
 const mistakeShown = 1500
 
-/** Solves one problem on the board, wherever it comes from. */
+/** A chase that is decided runs to its end so fast: each stone takes this long, but all together no more than that. */
+const chaseStep = 200
+const chaseTime = 900
+
+/**
+ * A question on a board, from its first move to the last: the answer is judged, the opponent's moves fall, and the player
+ * may look for help or try other moves.
+ *
+ *     new ProblemPlayer(problem, host, services)                                  // by the problem's own solution
+ *     new ProblemPlayer(boardQuestion({ id, boardSize, playerToMove, initialStones }), host, services, {
+ *       judge: serverJudge((path) => lessons.submitAnswer(segment, path)),        // exams: hints and solution stay hidden
+ *     })
+ *
+ * `PlayerBoard` shows its board, `ProblemStage` with all that belongs around it; `ProblemPlayerView` makes both with the usual
+ * tools. A new question is a new player: `useController((get) => new ProblemPlayer(…), question.id)`.
+ */
 export class ProblemPlayer {
-  board: SolvingBoard
-  state: 'solving' | 'replying' | 'mistaken' | 'solved' | 'failed' = 'solving'
-  hint: BoardPoint | undefined
-  wrong: BoardPoint | undefined
-  message: Sayable | undefined
+  /** How far the answer has come, whatever the board shows. */
+  at: GamePosition
+  /** The player's own moves: what is judged. */
+  path: AnswerPath = []
+  state: 'solving' | 'judging' | 'replying' | 'mistaken' | 'solved' | 'failed' | 'broken' = 'solving'
+  /** The player has left the right way: nothing that follows solves the problem. */
+  isWrong = false
   wrongCount = 0
   usedHelp = false
   replay: SolutionReplay | undefined
   tryPlay: TryPlay | undefined
   /** The free moves began with a wrong answer. */
   isAfterMistake = false
+  /** Something else is asked of the player: no move is taken, and the clock stands still. */
+  isHeld = false
 
   readonly ai: AiSolve | undefined
+  readonly clock = new Countdown(() => this.endTime())
+  readonly startedAt = Date.now()
 
+  private remark: Remark = {}
+  /** What was shown before moves were only tried. */
+  private remarkBehind: Remark = {}
   /** There was a wrong answer, now or before a new start. */
   private isFlawed = false
   private sawSolution = false
   private isHanded = false
-  private hasLeft = false
-  private readonly startedAt = Date.now()
+  private readonly begin: GamePosition
+  private readonly judge: Judge
+  /** Work that waits for an answer or a stone; who begins anew or leaves ends it. */
+  private readonly runs = new CurrentRun()
   private readonly alarm = new Alarm()
 
   constructor(
@@ -80,50 +122,96 @@ export class ProblemPlayer {
     private readonly services: ProblemPlayerServices,
     private readonly options: ProblemPlayerOptions = {},
   ) {
-    this.board = new SolvingBoard(problem)
+    this.begin = new GamePosition(buildProblemPosition(problem), problem.playerToMove)
+    this.at = this.begin
+    this.judge = options.judge ?? solutionJudge(problem)
     this.ai = services.newAi?.(problem)
-    makeAutoObservable(this, { problem: false, ai: false }, { autoBind: true, deep: false })
+    makeAutoObservable<this, 'begin' | 'judge'>(
+      this,
+      { problem: false, ai: false, clock: false, startedAt: false, begin: false, judge: false },
+      { autoBind: true, deep: false },
+    )
+    this.startClock()
+    this.clock.hold()
   }
 
   start(): () => void {
-    this.hasLeft = false
-    const dismissCoach = this.services.coach.start()
-    this.services.coach.tell('puzzleStarted', this.problem)
-    const stopFollowing = reaction(
-      () => this.line,
-      (line) => this.ai?.follow(line),
-    )
+    const { coach } = this.services
+    const dismissCoach = coach?.start()
+    if (!this.options.isQuiet) coach?.tell('puzzleStarted', this.problem)
+    const stops = [
+      reaction(
+        () => this.line,
+        (line) => this.ai?.follow(line),
+      ),
+      reaction(
+        () => this.isThinking,
+        (isThinking) => (isThinking ? this.clock.goOn() : this.clock.hold()),
+        { fireImmediately: true },
+      ),
+    ]
     return () => {
-      dismissCoach()
-      stopFollowing()
+      for (const stop of stops) stop()
+      dismissCoach?.()
       this.ai?.close()
-      this.hasLeft = true
+      this.runs.cancel()
       this.alarm.clear()
+      this.clock.hold()
     }
   }
 
+  hold(isHeld: boolean) {
+    this.isHeld = isHeld
+  }
+
+  get player(): StoneColor {
+    return this.problem.playerToMove
+  }
+
   get isBusy(): boolean {
-    return this.state === 'replying' || this.state === 'mistaken'
+    return this.state === 'judging' || this.state === 'replying' || this.state === 'mistaken'
+  }
+
+  /** It is the player's turn to answer. */
+  private get isThinking(): boolean {
+    return this.state === 'solving' && !this.replay && !this.tryPlay && !this.isHeld
+  }
+
+  /** What the board shows. */
+  get shown(): GamePosition {
+    return (this.tryPlay ?? this.replay ?? this).at
   }
 
   get stones(): readonly Move[] {
-    return (this.tryPlay ?? this.replay ?? this.board).stones
+    return this.shown.stones
   }
 
   /** How the position on the board came about. */
   get line(): readonly Move[] {
-    return this.tryPlay?.line ?? this.replay?.line ?? this.board.moves
+    return this.shown.moves.flatMap(({ color, point }) => (point ? [{ ...point, color }] : []))
   }
 
   get lastMove(): BoardPoint | undefined {
-    const { tryPlay, replay, board, problem } = this
-    return tryPlay?.moves.at(-1) ?? (replay ? (replay.at.move?.point ?? problem.lastMove) : board.lastMove)
+    const { move } = this.shown
+    return move ? move.point : this.problem.lastMove
   }
 
   /** Whose stone a tap places now; null while taps do nothing. */
   get toPlay(): StoneColor | null {
-    if (this.tryPlay) return this.tryPlay.toPlay
-    return this.state === 'solving' && !this.replay ? this.board.player : null
+    if (this.isHeld) return null
+    return this.tryPlay ? this.tryPlay.toPlay : this.isThinking ? this.player : null
+  }
+
+  get hint(): BoardPoint | undefined {
+    return this.remark.hint
+  }
+
+  get wrong(): BoardPoint | undefined {
+    return this.remark.wrong
+  }
+
+  get message(): Sayable | undefined {
+    return this.remark.message
   }
 
   get shownAnswer(): ShownAnswer {
@@ -132,12 +220,14 @@ export class ProblemPlayer {
   }
 
   /** What a big tick or cross tells, over the board. */
-  get verdict(): { readonly key: string; readonly isRight: boolean; readonly title: PlainTextId } | undefined {
+  get verdict(): Verdict | undefined {
+    const { message, wrongCount, options, clock } = this
     if (this.shownAnswer.solved) return { key: 'solved', isRight: true, title: 'correctBang' }
-    const isJudged = this.wrong && (!this.tryPlay || this.message === mistakeMessage)
-    if (!isJudged) return undefined
-    const title = this.message === 'cannotPlayHere' ? 'cannotPlayHere' : 'wrong'
-    return { key: `wrong:${this.wrongCount}`, isRight: false, title }
+    if (this.tryPlay && message !== mistakeMessage) return undefined
+    const isLate = this.state === 'mistaken' && options.seconds && clock.left === 0
+    if (!isLate && !this.wrong) return undefined
+    const title = isLate ? 'timeIsUp' : message === 'cannotPlayHere' ? 'cannotPlayHere' : 'wrong'
+    return { key: `wrong:${wrongCount}`, isRight: false, title }
   }
 
   /** Plays the board's effects again when it changes. */
@@ -145,137 +235,192 @@ export class ProblemPlayer {
     const point = (place: BoardPoint | undefined) => (place ? `${place.column}-${place.row}` : '')
     const { hint, wrong, solved } = this.shownAnswer
     // What plays itself out after the solution is part of the same joy.
-    const position = solved ? `solved:${this.board.taken}` : `active:${this.stones.length}`
+    const taken = this.at.moves.reduce((sum, { captured }) => sum + captured.length, 0)
+    const position = solved ? `solved:${taken}` : `active:${this.stones.length}`
     return [this.problem.id, position, this.wrongCount, point(hint), point(wrong)].join(':')
-  }
-
-  get canHint(): boolean {
-    return this.state === 'solving' && !this.board.refuted && !this.replay && !this.tryPlay
   }
 
   /** Whether a problem that ends with its first mistake may show its solution by now. */
   get canShowSolution(): boolean {
     const { afterMistake, solutionFree } = this.options
-    return Boolean(afterMistake === 'end' && this.problem.solutionTree && (this.isFlawed || solutionFree))
+    return Boolean(afterMistake === 'end' && this.judge.solution && (this.isFlawed || solutionFree))
   }
+
+  // Answering
 
   tap(column: number, row: number): void {
+    if (this.toPlay === null) return
     if (this.tryPlay) this.tryMove({ column, row })
-    else if (this.toPlay) void this.answer({ column, row })
+    else void this.answer({ column, row })
   }
 
-  private async answer(point: BoardPoint) {
-    const { board, options } = this
+  pass(): void {
+    if (this.isThinking) void this.answer(undefined)
+  }
+
+  private async answer(point: BoardPoint | undefined) {
+    const before = this.at
     this.alarm.clear()
-    const before = board.moment
-    const answer = board.answer(point)
-    if (!answer) {
+    const next = before.after({ color: this.player, point })
+    if (!next) {
       this.countMistake('illegalMove')
-      this.refuse(point)
+      this.refuse(point!)
       return
     }
-    const { step, captured } = answer
-    if (!step) {
-      this.fail(point, before)
+    const isCurrent = this.runs.begin()
+    this.at = next
+    this.path = [...this.path, point]
+    const coming = this.judge.answer(this.path)
+    if (!(coming instanceof Promise)) {
+      await this.follow(coming, before, isCurrent)
       return
     }
-    const isMistake = step.refuted && !before.refuted
-    if (isMistake) {
-      this.handFailure()
-      this.countMistake('wrongMove')
-    }
-    this.soundStone(captured)
-    // Nobody waits for the opponent to hear that it was wrong.
-    this.show(isMistake ? { wrong: point, message: 'wrong' } : {})
-    if (step.replies.length > 0) this.state = 'replying'
-    try {
-      const isCurrent = () => this.board === board && !this.hasLeft
-      if (!(await board.reply(step, options.replyPause ?? 400, isCurrent, this.soundStone))) return
-    } catch (error) {
-      if (!(error instanceof BrokenSolution)) throw error
+    this.state = 'judging'
+    this.show({})
+    this.soundStone()
+    const judgement = await coming.catch(() => undefined)
+    if (!isCurrent()) return
+    if (judgement) await this.follow(judgement, before, isCurrent)
+    else runInAction(() => this.takeBack(before))
+  }
+
+  private async follow(judgement: Judgement, before: GamePosition, isCurrent: () => boolean) {
+    const { outcome, replies, refuted } = judgement
+    const point = this.path.at(-1)
+    const wasWrong = this.isWrong
+    runInAction(() => {
+      this.isWrong ||= refuted || outcome === 'failed'
+      if (this.isWrong && !wasWrong) {
+        this.handFailure()
+        this.countMistake('wrongMove')
+      } else if (this.state !== 'judging') this.soundStone()
+      // Nobody waits for the opponent to hear that it was wrong.
+      this.show(this.isWrong ? { wrong: point, message: 'wrong' } : {})
+      this.state = replies.length > 0 ? 'replying' : 'solving'
+    })
+    for (const reply of replies) {
+      await pause(this.options.replyPause ?? 400)
+      if (!isCurrent()) return
+      const next = this.at.after(reply)
+      if (!next) {
+        runInAction(this.giveUp)
+        return
+      }
       runInAction(() => {
-        this.state = 'failed'
-        this.message = 'failedToLoadProblem'
+        this.at = next
       })
-      return
+      this.soundStone()
     }
     runInAction(() => {
-      if (step.outcome === 'failed' || (step.refuted && options.afterMistake === 'explore')) this.fail(point, before)
-      else if (step.outcome === 'solved') this.solve()
-      else this.goOn(point)
+      if (outcome === 'failed' || (this.isWrong && this.options.afterMistake === 'explore')) this.fail(before)
+      else if (outcome === 'solved') this.solve(isCurrent)
+      else {
+        this.state = 'solving'
+        if (!this.isWrong) this.show({ message: 'correctKeepGoing' })
+      }
     })
   }
 
-  private goOn(point: BoardPoint) {
+  /** Nobody has judged the move. */
+  private takeBack(before: GamePosition) {
+    this.at = before
+    this.path = this.path.slice(0, -1)
     this.state = 'solving'
-    this.show(this.board.refuted ? { wrong: point, message: 'wrong' } : { message: 'correctKeepGoing' })
+    this.show({ message: 'couldNotSubmitTryAgain' })
   }
 
-  private solve() {
+  /** An answer that the rules forbid: not the player's fault. */
+  private giveUp() {
+    this.state = 'broken'
+    this.show({ message: 'failedToLoadProblem' })
+  }
+
+  private solve(isCurrent: () => boolean) {
     const { afterMistake, solutionFree } = this.options
     this.state = 'solved'
     if (afterMistake === 'end' && this.sawSolution && !solutionFree) {
       this.show({ message: 'youViewedTheAnswerSoThis' })
       return
     }
-    const { isFlawed, usedHelp } = this
+    const { isFlawed, usedHelp, startedAt, path, services } = this
     this.show({ message: 'correctBang' })
-    this.services.sounds.play('correct')
-    this.services.coach.tellSolved(this.problem, this.wrongCount, { isFlawed, usedHelp })
-    const { board, startedAt } = this
-    const { answerPath } = board
-    this.host.solved(answerPath)
+    services.sounds.play('correct')
+    services.coach?.tellSolved(this.problem, this.wrongCount, { isFlawed, usedHelp })
+    this.host.solved(path)
     const status = isFlawed ? 'completed_with_mistakes' : 'solved'
-    this.services.count?.({ status, moveCount: answerPath.length, answerPath, startedAt })
-    const isShown = () => this.board === board && !this.hasLeft && !this.replay && !this.tryPlay
-    void board.playOut(isShown, this.soundStone)
+    const answerPath = path.filter((point) => point !== undefined)
+    services.count?.({ status, moveCount: path.length, answerPath, startedAt })
+    void this.playOut(() => isCurrent() && !this.replay && !this.tryPlay)
   }
 
-  private soundStone(captured: number) {
-    this.services.sounds.play(captured ? 'capture' : 'stonePlace')
+  /** Stones that the player was to capture, and has caught, come off the board by themselves, so that nobody doubts it. */
+  private async playOut(isShown: () => boolean) {
+    if (this.problem.problemType !== 'capture' || this.at.move?.captured.length) return
+    // First the player shall see that it was right.
+    await pause(chaseStep)
+    const moves = playOut(this.at.board, this.player)
+    for (const { color, column, row } of moves) {
+      const next = isShown() && this.at.after({ color, point: { column, row } })
+      if (!next) return
+      runInAction(() => {
+        this.at = next
+      })
+      this.soundStone()
+      await pause(Math.min(chaseStep, chaseTime / moves.length))
+    }
   }
+
+  private soundStone() {
+    this.services.sounds.play(this.shown.move?.captured.length ? 'capture' : 'stonePlace')
+  }
+
+  // Mistakes
 
   /** A wrong answer stands on the board, with what the opponent made of it. */
-  private fail(point: BoardPoint, before: SolvingBoard['moment']) {
+  private fail(before: GamePosition) {
     const { afterMistake } = this.options
-    const isCounted = this.board.refuted
-    this.handFailure()
-    if (!isCounted) this.countMistake('wrongMove')
-    else if (afterMistake !== 'explore') this.services.sounds.play('wrong')
-    this.show({ wrong: point, message: 'wrong' })
-    if (afterMistake === 'explore') {
-      this.exploreMistake(before)
-    } else if (afterMistake === 'end') {
-      this.state = 'failed'
-    } else {
+    if (afterMistake === 'explore') this.exploreMistake(before)
+    else if (afterMistake === 'end') this.state = 'failed'
+    else {
       this.state = 'mistaken'
-      this.alarm.set(mistakeShown, this.beginAgain)
+      if (afterMistake === 'confirm') this.say('thatMoveDoesNotWorkConfirm')
+      else this.alarm.set(mistakeShown, this.beginAgain)
     }
   }
 
   /** The wrong moves can be taken back and others tried; behind them the problem waits as it was. */
-  private exploreMistake(before: SolvingBoard['moment']) {
-    const wrongMoves = this.board.moves.slice(before.moves.length)
-    this.board.backTo(before)
+  private exploreMistake(before: GamePosition) {
+    this.tryPlay = new TryPlay(before, this.at)
+    this.remarkBehind = {}
+    this.at = before
+    this.path = this.path.slice(0, -1)
+    this.isWrong = false
     this.state = 'solving'
-    this.tryPlay = new TryPlay(before.position, this.board.player, before.moves)
-    for (const move of wrongMoves) this.tryPlay.play(move, move.color)
     this.isAfterMistake = true
-    this.message = mistakeMessage
+    this.say(mistakeMessage)
   }
 
   private countMistake(event: 'illegalMove' | 'wrongMove') {
     this.wrongCount += 1
     if (event === 'wrongMove') this.isFlawed = true
     this.services.sounds.play('wrong')
-    this.services.coach.tell(event, this.problem, this.wrongCount, this.usedHelp)
+    this.services.coach?.tell(event, this.problem, this.wrongCount, this.usedHelp)
     this.host.mistake?.()
   }
 
   private handFailure() {
     if (this.isHanded) return
     this.isHanded = true
-    this.host.failed?.(this.board.answerPath)
+    this.host.failed?.(this.path)
+  }
+
+  private endTime() {
+    this.alarm.clear()
+    this.services.sounds.play('wrong')
+    this.wrongCount += 1
+    this.state = 'mistaken'
+    this.show({ message: 'timeIsUpConfirmToTry' })
+    this.host.mistake?.()
   }
 
   /** The rules forbid the move: nothing has changed on the board. */
@@ -284,21 +429,37 @@ export class ProblemPlayer {
     this.alarm.set(mistakeShown, () => this.show({}))
   }
 
-  private show({ hint, wrong, message }: { hint?: BoardPoint; wrong?: BoardPoint; message?: Sayable }) {
-    this.hint = hint
-    this.wrong = wrong
-    this.message = message
+  private show(remark: Remark) {
+    this.remark = remark
+  }
+
+  say(message: Sayable | undefined) {
+    this.remark = { ...this.remark, message }
+  }
+
+  /** The player has seen the mistake: the same problem from its start. */
+  tryAgain() {
+    if (this.state === 'mistaken') this.beginAgain()
   }
 
   private beginAgain() {
-    this.board = new SolvingBoard(this.problem)
+    this.runs.cancel()
+    this.alarm.clear()
+    this.at = this.begin
+    this.path = []
+    this.isWrong = false
     this.state = 'solving'
     this.show({})
+    this.startClock()
+  }
+
+  private startClock() {
+    const { seconds } = this.options
+    if (seconds) this.clock.start(1000 * seconds)
   }
 
   /** What was seen of the solution, and that there were mistakes, stays known. */
   reset() {
-    this.alarm.clear()
     this.isHanded = false
     this.wrongCount = 0
     this.replay = undefined
@@ -306,50 +467,50 @@ export class ProblemPlayer {
     this.beginAgain()
   }
 
+  // Help
+
+  get canHint(): boolean {
+    return this.isThinking && !this.isWrong && this.judge.hint !== undefined
+  }
+
+  /** What a hint would show. */
+  get hintMove(): BoardPoint | undefined {
+    return this.canHint ? this.judge.hint!(this.path) : undefined
+  }
+
   showHint() {
-    if (!this.canHint || !this.board.node) return
-    const move = pickHintMove(this.board.node, this.board.player)?.move
-    if (!move) {
-      this.message = 'noHintAvailable'
+    if (!this.canHint) return
+    const { hintMove } = this
+    if (!hintMove) {
+      this.say('noHintAvailable')
       return
     }
     this.alarm.clear()
     this.usedHelp = true
-    this.show({ hint: move, message: 'correctPointMarkedPlayItYourself' })
-    this.services.coach.tell('hintRequested', this.problem, this.wrongCount, true)
+    this.show({ hint: hintMove, message: 'correctPointMarkedPlayItYourself' })
+    this.services.coach?.tell('hintRequested', this.problem, this.wrongCount, true)
   }
 
   showSolution() {
-    if (this.isBusy || this.replay) return
+    if (this.isBusy || this.replay || !this.judge.solution) return
     this.alarm.clear()
     if (!this.options.solutionFree) this.sawSolution = true
     this.usedHelp = true
     this.endTryPlay()
-    this.replay = new SolutionReplay(this.problem)
+    this.replay = new SolutionReplay(this.begin.along(this.judge.solution()))
     this.show({})
-    this.services.coach.tell('solutionRevealed', this.problem, this.wrongCount, true)
+    this.services.coach?.tell('solutionRevealed', this.problem, this.wrongCount, true)
   }
 
   /** Back to the problem; one that went wrong begins anew. */
   leaveSolution() {
-    if (this.state === 'failed' || this.board.refuted) {
+    if (this.state === 'failed' || this.isWrong) {
       this.reset()
       return
     }
     this.replay = undefined
     this.endTryPlay()
-  }
-
-  /** Free moves from what the board shows now. */
-  explore() {
-    if (this.isBusy || this.tryPlay) return
-    this.alarm.clear()
-    const { line, replay } = this
-    const { lastMove, player, position } = this.board
-    this.tryPlay = replay
-      ? new TryPlay(replay.at.board, replay.at.toPlay, line)
-      : new TryPlay(position, lastMove ? opponentOf(lastMove.color) : player, line)
-    this.show({ message: 'tryPlayIsOnLocalVariations' })
+    this.show({})
   }
 
   get canAskAi(): boolean {
@@ -368,6 +529,17 @@ export class ProblemPlayer {
     if (await ai.open(this.line)) this.explore()
   }
 
+  // Free moves
+
+  /** Free moves from what the board shows now. */
+  explore() {
+    if (this.isBusy || this.tryPlay || this.isHeld) return
+    this.alarm.clear()
+    this.remarkBehind = this.message === 'cannotPlayHere' ? {} : this.remark
+    this.tryPlay = new TryPlay(this.shown)
+    this.show({ message: 'tryPlayIsOnLocalVariations' })
+  }
+
   private tryMove(point: BoardPoint) {
     const { tryPlay } = this
     if (!tryPlay) return
@@ -376,13 +548,12 @@ export class ProblemPlayer {
       this.show({ message: 'tryPlayHasReached128Moves' })
       return
     }
-    const captured = tryPlay.play(point)
-    if (captured === undefined) {
+    if (tryPlay.play(point) === undefined) {
       this.services.sounds.play('wrong')
       this.refuse(point)
       return
     }
-    this.soundStone(captured)
+    this.soundStone()
     this.show({})
   }
 
@@ -399,8 +570,8 @@ export class ProblemPlayer {
   endTryPlay() {
     this.alarm.clear()
     this.ai?.close()
+    if (this.tryPlay) this.show(this.remarkBehind)
     this.tryPlay = undefined
     this.isAfterMistake = false
-    this.show({})
   }
 }

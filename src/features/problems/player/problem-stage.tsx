@@ -1,21 +1,18 @@
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
-import type { MovePlacement } from '#ui/board/move-placement.ts'
 import { PracticeStage } from '#ui/kit/game/practice-stage.tsx'
 import { AiSolvePanel } from '../ai-solve/ai-solve-panel.tsx'
-import { answerEffects, answerMarks } from '../board/answer-marks.ts'
 import { ObjectiveStrip } from '../board/objective-strip.tsx'
-import { ProblemBoard } from '../board/problem-board.tsx'
 import { ProblemDialogue } from '../board/problem-dialogue.tsx'
-import type { ProblemPlayer } from './problem-player.ts'
+import { PlayerBoard, type PlayerBoardProps } from './player-board.tsx'
 
-export interface ProblemStageProps {
-  readonly player: ProblemPlayer
-  /** Whose board it is: "problems.solve", "challenge.problem". */
-  readonly name: string
+export interface ProblemStageProps extends PlayerBoardProps {
   readonly top?: ReactNode
   readonly bottom?: ReactNode
+  /** Stands above the question. */
+  readonly aboveStrip?: ReactNode
+  readonly stripKey?: string
   /** What else stands beside the question. */
   readonly strip?: ReactNode
   /** In place of the player's own. */
@@ -23,48 +20,35 @@ export interface ProblemStageProps {
   readonly badge?: ReactNode
   /** What there is to do about the last move. */
   readonly action?: ReactNode
-  /** Has moves confirmed. */
-  readonly placement?: MovePlacement | undefined
-  readonly quarterTurns?: number
 }
 
 /** A problem that is being solved, with all that belongs to it but the tools. */
 export const ProblemStage = observer(function ProblemStage(props: ProblemStageProps) {
-  const { player, name, message = player.message, placement, quarterTurns = 0 } = props
-  const { problem, shownAnswer, wrong, ai, line } = player
+  const { top, bottom, aboveStrip, stripKey, strip, message = props.player.message, badge, action, ...board } = props
+  const { problem, shownAnswer, state, tryPlay, ai, line } = board.player
+  const isWrong = shownAnswer.wrong || (state === 'mistaken' && !tryPlay)
   return (
     <PracticeStage
-      top={props.top}
+      top={top}
       strip={
-        <ObjectiveStrip problem={problem} tries={player.tryPlay?.toPlay}>
-          {props.strip}
-        </ObjectiveStrip>
+        <div className="flex flex-col gap-1" data-key={stripKey}>
+          {aboveStrip}
+          <ObjectiveStrip problem={problem} tries={tryPlay?.toPlay}>
+            {strip}
+          </ObjectiveStrip>
+        </div>
       }
-      board={
-        <ProblemBoard
-          dataKey={`${name}.board`}
-          problem={problem}
-          stones={player.stones}
-          lastMove={player.lastMove}
-          marks={[...answerMarks(shownAnswer), ...(ai?.marksFor(line) ?? [])]}
-          effects={answerEffects(name, shownAnswer)}
-          effectKey={player.effectKey}
-          toPlay={player.toPlay}
-          onPlay={player.tap}
-          placement={player.tryPlay ? undefined : placement}
-          quarterTurns={quarterTurns}
-        />
-      }
-      verdict={player.verdict}
-      bottom={props.bottom}
+      board={<PlayerBoard {...board} />}
+      verdict={board.player.verdict}
+      bottom={bottom}
     >
       <ProblemDialogue
         problem={problem}
         message={message}
-        tone={shownAnswer.solved ? 'right' : wrong ? 'wrong' : 'plain'}
-        action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : props.action}
+        tone={shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
+        action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : action}
       >
-        {props.badge}
+        {badge}
       </ProblemDialogue>
     </PracticeStage>
   )

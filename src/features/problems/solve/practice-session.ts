@@ -122,7 +122,7 @@ export class PracticeSession implements ProblemHost {
     this.leavePlayer?.()
     this.placement.cancelPending()
     this.player = new ProblemPlayer(problem, this, this.services, { afterMistake: 'explore', replyPause })
-    this.player.message = message
+    this.player.say(message)
     this.notice = undefined
     this.isClean = true
     this.hasLostStreak = false

@@ -1,33 +1,22 @@
-import {
-  ChevronFirst,
-  Ellipsis,
-  Flag,
-  GitBranch,
-  GitBranchMinus,
-  Lightbulb,
-  RotateCcw,
-  RotateCw,
-  SkipForward,
-  Star,
-  Undo2,
-} from 'lucide-react'
+import { Ellipsis, Flag, GitBranch, Lightbulb, RotateCcw, RotateCw, SkipForward, Star } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useId, useState } from 'react'
 import { PlacementConfirmationBar } from '#ui/board/placement-confirmation-bar.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { Switch, SwitchRow } from '#ui/kit/fields/switch-row.tsx'
-import { ToolButton } from '#ui/kit/game/practice-stage.tsx'
+import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
-import { AiSolveButton } from '../ai-solve/ai-solve-button.tsx'
+import { useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
 import { useFavourite } from '../favourites/favourite.ts'
 import type { ProblemPlayer } from '../player/problem-player.ts'
+import { tryPlayTools } from '../player/try-play-tools.tsx'
 import type { PracticeSession } from './practice-session.ts'
 
-interface Tools {
+interface PracticeToolsProps {
   readonly session: PracticeSession
   readonly player: ProblemPlayer
 }
@@ -35,125 +24,88 @@ interface Tools {
 const confirmKeys = { cancel: 'problems.move.cancel', play: 'problems.move.confirm' }
 
 /** What lies under the board: the tools, or the steps of the solution, or the free moves. */
-export const PracticeTools = observer(function PracticeTools({ session, player }: Tools) {
+export const PracticeTools = observer(function PracticeTools({ session, player }: PracticeToolsProps) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const [aiSolve, question] = useAiSolveTool(player, 'problems.toolbar.aiSolve')
+  const [isOpen, setOpen] = useState(false)
   const { replay, tryPlay, problem } = player
   if (replay && !tryPlay) {
     return <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.explore} onEnd={player.leaveSolution} />
   }
+  const isResting = session.advancing.isRunning
+  const toNext: Tool | undefined = session.isOver
+    ? {
+        key: 'problems.toolbar.finish',
+        icon: <Flag />,
+        label: texts.finish,
+        main: true,
+        run: session.count > 1 ? session.end : () => navigation.back('/problems'),
+      }
+    : session.hasNext
+      ? {
+          key: 'problems.toolbar.next',
+          icon: <SkipForward />,
+          label: texts.next,
+          main: player.state === 'solved',
+          run: isResting ? undefined : session.next,
+        }
+      : undefined
+  const solving: Tools = [
+    {
+      key: 'problems.toolbar.hint',
+      icon: <Lightbulb />,
+      label: texts.hint,
+      main: true,
+      run: player.canHint && !isResting ? session.showHint : undefined,
+    },
+    aiSolve,
+    {
+      key: 'problems.toolbar.reset',
+      icon: <RotateCcw />,
+      label: texts.reset,
+      run: isResting ? undefined : session.restart,
+    },
+    {
+      key: 'problems.toolbar.research',
+      icon: <GitBranch />,
+      label: texts.tryMoves,
+      run: player.isBusy || isResting ? undefined : player.explore,
+    },
+    toNext,
+    {
+      key: 'problems.toolbar.more',
+      icon: <Ellipsis />,
+      label: texts.more,
+      run: isResting ? undefined : () => setOpen(true),
+    },
+  ]
   return (
     <ActionBar docked className="flex-col gap-1 px-2">
       <PlacementConfirmationBar placement={session.placement} boardSize={problem.boardSize} keys={confirmKeys}>
-        {tryPlay ? <FreeMoves session={session} player={player} /> : <Toolbar session={session} player={player} />}
+        <ToolRow tools={tryPlay ? [aiSolve, ...tryPlayTools(texts, player, 'problems.research'), toNext] : solving} />
+        {!tryPlay && <AutoNext session={session} />}
       </PlacementConfirmationBar>
+      <SolvingSettings session={session} player={player} open={isOpen} onClose={() => setOpen(false)} />
+      {question}
     </ActionBar>
   )
 })
 
-const FreeMoves = observer(function FreeMoves({ session, player }: Tools) {
+const AutoNext = observer(function AutoNext({ session }: { session: PracticeSession }) {
   const texts = useTexts()
-  const hasMoves = Boolean(player.tryPlay?.moves.length)
+  const id = useId()
   return (
-    <div className="flex w-full gap-1">
-      <AiSolveButton player={player} data-key="problems.toolbar.aiSolve" />
-      <ToolButton
-        icon={<Undo2 />}
-        label={texts.undoMove}
-        data-key="problems.research.undo"
-        onClick={hasMoves ? player.undoTryMove : undefined}
+    <div className="flex w-full items-center justify-between gap-3 border-t border-line px-3 pt-2 text-sm">
+      <label htmlFor={id}>{texts.autoNext}</label>
+      <Switch
+        id={id}
+        checked={session.autoNext}
+        onCheckedChange={session.setAutoNext}
+        disabled={session.advancing.isRunning}
+        data-key="problems.toolbar.autoNext"
       />
-      <ToolButton
-        icon={<ChevronFirst />}
-        label={texts.resetVariation}
-        data-key="problems.research.reset"
-        onClick={hasMoves ? player.resetTryPlay : undefined}
-      />
-      <ToolButton
-        icon={player.isAfterMistake ? <RotateCcw /> : <GitBranchMinus />}
-        label={player.isAfterMistake ? texts.tryAgain : texts.endTryPlay}
-        main
-        data-key="problems.research.exit"
-        onClick={player.endTryPlay}
-      />
-      <NextButton session={session} />
     </div>
-  )
-})
-
-/** To the next problem, or on from the last one. */
-const NextButton = observer(function NextButton({ session }: { session: PracticeSession }) {
-  const texts = useTexts()
-  const navigation = useNavigation()
-  if (session.isOver) {
-    return (
-      <ToolButton
-        icon={<Flag />}
-        label={texts.finish}
-        main
-        data-key="problems.toolbar.finish"
-        onClick={session.count > 1 ? session.end : () => navigation.back('/problems')}
-      />
-    )
-  }
-  if (!session.hasNext) return null
-  return (
-    <ToolButton
-      icon={<SkipForward />}
-      label={texts.next}
-      main={session.player?.state === 'solved'}
-      data-key="problems.toolbar.next"
-      onClick={session.advancing.isRunning ? undefined : session.next}
-    />
-  )
-})
-
-const Toolbar = observer(function Toolbar({ session, player }: Tools) {
-  const texts = useTexts()
-  const [isOpen, setOpen] = useState(false)
-  const autoNext = useId()
-  const isResting = session.advancing.isRunning
-  return (
-    <>
-      <div className="flex w-full gap-1">
-        <ToolButton
-          icon={<Lightbulb />}
-          label={texts.hint}
-          main
-          data-key="problems.toolbar.hint"
-          onClick={player.canHint && !isResting ? session.showHint : undefined}
-        />
-        <AiSolveButton player={player} data-key="problems.toolbar.aiSolve" />
-        <ToolButton
-          icon={<RotateCcw />}
-          label={texts.reset}
-          data-key="problems.toolbar.reset"
-          onClick={isResting ? undefined : session.restart}
-        />
-        <ToolButton
-          icon={<GitBranch />}
-          label={texts.tryMoves}
-          data-key="problems.toolbar.research"
-          onClick={player.isBusy || isResting ? undefined : player.explore}
-        />
-        <NextButton session={session} />
-        <ToolButton
-          icon={<Ellipsis />}
-          label={texts.more}
-          data-key="problems.toolbar.more"
-          onClick={isResting ? undefined : () => setOpen(true)}
-        />
-      </div>
-      <div className="flex w-full items-center justify-between gap-3 border-t border-line px-3 pt-2 text-sm">
-        <label htmlFor={autoNext}>{texts.autoNext}</label>
-        <Switch
-          id={autoNext}
-          checked={session.autoNext}
-          onCheckedChange={session.setAutoNext}
-          disabled={isResting}
-          data-key="problems.toolbar.autoNext"
-        />
-      </div>
-      <SolvingSettings session={session} player={player} open={isOpen} onClose={() => setOpen(false)} />
-    </>
   )
 })
 
@@ -163,7 +115,7 @@ const SolvingSettings = observer(function SolvingSettings({
   player,
   open,
   onClose,
-}: Tools & { open: boolean; onClose: () => void }) {
+}: PracticeToolsProps & { open: boolean; onClose: () => void }) {
   const texts = useTexts()
   const favourite = useFavourite(player.problem.id)
   const rotate = (turns: 1 | 3) => () => {

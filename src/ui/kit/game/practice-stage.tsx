@@ -1,9 +1,8 @@
 import './practice-stage.css'
 import { Check, X } from 'lucide-react'
-import type { ComponentProps, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { useTexts } from '#ui/texts.ts'
-import { classNames } from '../class-names.ts'
 
 /** What a board tells without words: a big tick or cross, for a moment. */
 export interface Verdict {
@@ -46,35 +45,5 @@ export function PracticeStage({ top, strip, board, verdict, children, bottom }: 
         <div className="min-w-0 [grid-area:bottom]">{bottom}</div>
       </div>
     </div>
-  )
-}
-
-export interface ToolButtonProps extends ComponentProps<'button'> {
-  icon: ReactNode
-  label: string
-  /** It works now, and the next tap ends it. */
-  on?: boolean
-  /** What one most likely wants here. */
-  main?: boolean
-  /** How often it can still be used. */
-  badge?: ReactNode
-}
-
-/** One of a row of tools under a board; without `onClick` it rests. */
-export function ToolButton({ icon, label, on, main, badge, className, ...rest }: ToolButtonProps) {
-  return (
-    <button
-      type="button"
-      disabled={!rest.onClick}
-      aria-pressed={on}
-      data-on={on || undefined}
-      data-main={main || undefined}
-      className={classNames('tool', className)}
-      {...rest}
-    >
-      {icon}
-      <span>{label}</span>
-      {badge !== undefined && <small>{badge}</small>}
-    </button>
   )
 }

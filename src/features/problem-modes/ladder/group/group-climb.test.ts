@@ -83,11 +83,11 @@ const settle = () => vi.advanceTimersByTimeAsync(1)
 
 /** The test problem: row 2 column 3, an answer, row 3 column 5. */
 async function solve(climb: GroupClimb) {
-  climb.problem!.tap(3, 2)
+  climb.player!.tap(3, 2)
   await vi.advanceTimersByTimeAsync(400)
-  climb.problem!.tap(5, 3)
+  climb.player!.tap(5, 3)
   await settle()
-  expect(climb.problem!.state).toBe('solved')
+  expect(climb.player!.state).toBe('solved')
 }
 
 test('a group is climbed problem by problem, and passed once the server says so', async () => {
@@ -95,16 +95,16 @@ test('a group is climbed problem by problem, and passed once the server says so'
   const { climb } = await open(backend)
   expect([0, 1, 2].map(climb.canOpen)).toEqual([true, false, false])
   await solve(climb)
-  expect([climb.afterSolve, climb.secondsToNext, climb.solvedMask]).toEqual(['goOn', 3, 1])
+  expect([climb.afterSolve, climb.toNext.seconds, climb.solvedMask]).toEqual(['goOn', 3, 1])
   await vi.advanceTimersByTimeAsync(2000)
-  expect([climb.index, climb.secondsToNext]).toEqual([0, 1])
+  expect([climb.index, climb.toNext.seconds]).toEqual([0, 1])
   await vi.advanceTimersByTimeAsync(1000)
   expect(climb.index).toBe(1)
 
   await climb.setAdvanceMode('confirm')
   await solve(climb)
   await vi.advanceTimersByTimeAsync(9000)
-  expect([climb.index, climb.secondsToNext]).toEqual([1, undefined])
+  expect([climb.index, climb.toNext.seconds]).toEqual([1, 0])
   climb.goOn()
   await solve(climb)
   expect([climb.index, climb.afterSolve, climb.isPassed]).toEqual([2, 'saving', false])
@@ -177,12 +177,12 @@ test('a problem that the server has changed is dropped, and the group opened ane
   const backend = server()
   backend.answers.completeLadderProblem = () => refusal('LADDER_PROBLEM_REVISION_MISMATCH')
   const { climb, services } = await open(backend)
-  climb.problem!.tap(3, 2)
+  climb.player!.tap(3, 2)
   await vi.advanceTimersByTimeAsync(400)
-  climb.problem!.tap(5, 3)
+  climb.player!.tap(5, 3)
   await settle()
   expect(services.tell.mock.calls).toEqual([['thisProblemWasJustUpdatedTry']])
-  expect([climb.solvedMask, climb.index, climb.problem!.state]).toEqual([0, 0, 'active'])
+  expect([climb.solvedMask, climb.index, climb.player!.state]).toEqual([0, 0, 'solving'])
   expect(services.completions.waiting).toEqual([])
 })
 
@@ -203,16 +203,16 @@ test('another player on the same device sends nothing of the first one', async (
 
 test('a mistake is owned up to, told once, and the clock begins anew', async () => {
   const { climb, services } = await open(server())
-  const problem = climb.problem!
+  const player = climb.player!
   await vi.advanceTimersByTimeAsync(5000)
-  expect(problem.secondsLeft).toBe(55)
+  expect(player.clock.seconds).toBe(55)
   for (const _ of [1, 2]) {
-    problem.tap(0, 0)
-    expect([problem.state, problem.toPlay, problem.message]).toEqual(['mistaken', null, 'thatMoveDoesNotWorkConfirm'])
+    player.tap(0, 0)
+    expect([player.state, player.toPlay, player.message]).toEqual(['mistaken', null, 'thatMoveDoesNotWorkConfirm'])
     await vi.advanceTimersByTimeAsync(5000)
-    problem.tryAgain()
+    player.tryAgain()
   }
-  expect([problem.secondsLeft, problem.wrongCount]).toEqual([60, 2])
+  expect([player.clock.seconds, player.wrongCount]).toEqual([60, 2])
   expect(services.problems.submitWrongProblem).toHaveBeenCalledTimes(1)
   expect(services.problems.submitWrongProblem).toHaveBeenCalledWith(
     expect.objectContaining({
@@ -224,60 +224,60 @@ test('a mistake is owned up to, told once, and the clock begins anew', async () 
   )
 
   // A refuted line is played to its bitter end.
-  problem.tap(3, 4)
+  player.tap(3, 4)
   await vi.advanceTimersByTimeAsync(400)
-  expect([problem.state, problem.wrongCount]).toEqual(['mistaken', 3])
-  problem.tryAgain()
+  expect([player.state, player.wrongCount]).toEqual(['mistaken', 3])
+  player.tryAgain()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([problem.state, problem.verdict?.title]).toEqual(['mistaken', 'timeIsUp'])
+  expect([player.state, player.verdict?.title]).toEqual(['mistaken', 'timeIsUp'])
 })
 
 test('a forbidden move is marked for a moment and changes nothing', async () => {
   const { climb } = await open(server())
-  const problem = climb.problem!
-  const [taken] = problem.stones
-  problem.tap(taken!.column, taken!.row)
-  expect([problem.state, problem.verdict?.title, problem.wrongCount]).toEqual(['active', 'cannotPlayHere', 1])
+  const player = climb.player!
+  const [taken] = player.stones
+  player.tap(taken!.column, taken!.row)
+  expect([player.state, player.verdict?.title, player.wrongCount]).toEqual(['solving', 'cannotPlayHere', 1])
   await vi.advanceTimersByTimeAsync(1500)
-  expect(problem.message).toBeUndefined()
+  expect(player.message).toBeUndefined()
 })
 
 test('moves are tried freely while the problem waits as it was', async () => {
   const { climb } = await open(server())
-  const problem = climb.problem!
+  const player = climb.player!
   await climb.askHint()
-  const before = { stones: problem.stones, answer: problem.shownAnswer }
-  problem.toggleResearch()
-  expect([problem.shownAnswer.hint, climb.canHint]).toEqual([undefined, false])
-  problem.tap(0, 0)
-  problem.tap(1, 0)
+  const before = { stones: player.stones, answer: player.shownAnswer }
+  player.explore()
+  expect([player.shownAnswer.hint, climb.canHint]).toEqual([undefined, false])
+  player.tap(0, 0)
+  player.tap(1, 0)
   await vi.advanceTimersByTimeAsync(90_000)
-  expect([problem.stones.length, problem.secondsLeft]).toEqual([before.stones.length + 2, 60])
-  problem.toggleResearch()
-  expect({ stones: problem.stones, answer: problem.shownAnswer }).toEqual(before)
+  expect([player.stones.length, player.clock.seconds]).toEqual([before.stones.length + 2, 60])
+  player.endTryPlay()
+  expect({ stones: player.stones, answer: player.shownAnswer }).toEqual(before)
 })
 
 test('a hint comes from the quota, and only to the board that asked for it', async () => {
   const backend = server()
   const { climb } = await open(backend)
   await climb.askHint()
-  expect(climb.problem!.shownAnswer.hint).toMatchObject({ row: 2, column: 3 })
+  expect(climb.player!.shownAnswer.hint).toMatchObject({ row: 2, column: 3 })
   expect(climb.hintQuota?.remaining).toBe(9)
 
   climb.restart()
   const asking = climb.askHint()
-  climb.problem!.tap(3, 2)
+  climb.player!.tap(3, 2)
   await asking
-  expect(climb.problem!.shownAnswer.hint).toBeUndefined()
+  expect(climb.player!.shownAnswer.hint).toBeUndefined()
 
   await vi.advanceTimersByTimeAsync(400)
   climb.restart()
   backend.answers.requestLadderHint = () => ({ granted: false, quota: { ...quota, remaining: 0 } })
   await climb.askHint()
-  expect([climb.problem!.usedHint, climb.hintQuota?.remaining]).toEqual([false, 0])
+  expect([climb.player!.usedHelp, climb.hintQuota?.remaining]).toEqual([false, 0])
   backend.answers.requestLadderHint = () => 500
   await climb.askHint()
-  expect(climb.problem!.message).toBe('couldNotGetAHintCheck')
+  expect(climb.player!.message).toBe('couldNotGetAHintCheck')
 })
 
 test('a setting that cannot be kept is taken back', async () => {
@@ -286,7 +286,7 @@ test('a setting that cannot be kept is taken back', async () => {
   const { climb, services } = await open(backend)
   await solve(climb)
   await climb.setAdvanceMode('confirm')
-  expect([climb.preferences.advanceMode, climb.secondsToNext]).toEqual(['autoCountdown', 3])
+  expect([climb.preferences.advanceMode, climb.toNext.seconds]).toEqual(['autoCountdown', 3])
   expect(services.tell).toHaveBeenCalledWith('couldNotSaveTheNextProblem')
 })
 
@@ -298,7 +298,7 @@ test('staff take a problem off the ladder; without an answer the same request is
   backend.answers.offlineCurrentLadderProblem = () => 500
   takeDown.open()
   await vi.advanceTimersByTimeAsync(5000)
-  expect([takeDown.preview?.canOffline, climb.problem!.secondsLeft, climb.problem!.toPlay]).toEqual([true, 60, null])
+  expect([takeDown.preview?.canOffline, climb.player!.clock.seconds, climb.player!.toPlay]).toEqual([true, 60, null])
   await takeDown.confirm('Other: twice there')
   expect(services.tell).toHaveBeenLastCalledWith('couldNotTakeTheProblemOffline', expect.any(Function))
   expect(climb.isHeld).toBe(false)

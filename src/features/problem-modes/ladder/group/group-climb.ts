@@ -1,5 +1,6 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
+import { Countdown } from '#core/countdown.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
@@ -7,6 +8,7 @@ import { explain } from '#core/net/explain.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
+import { ProblemPlayer } from '#features/problems/player/problem-player.ts'
 import type { PuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
 import { attemptDuration, keepMistake, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
 import type { ProblemService } from '#features/problems/service.ts'
@@ -28,7 +30,6 @@ import {
   type LadderGroupProgress,
   mergeLadderProgress,
 } from '../progress.ts'
-import { LadderProblem } from './ladder-problem.ts'
 
 export interface GroupClimbServices {
   readonly ladder: LadderService
@@ -46,20 +47,20 @@ export interface GroupClimbServices {
 /** What there is to do now that the problem on the board is solved. */
 export type AfterSolve = 'goOn' | 'saving' | 'saveFailed'
 
+/** In seconds, for each try. */
+const time = 60
 /** The last solved position may be looked at for so long before the group is celebrated. */
 const lastSolveShown = 1200
 
 /** A group of the ladder, problem by problem. */
 export class GroupClimb {
   group: LadderGroup | undefined
-  problem: LadderProblem | undefined
+  player: ProblemPlayer | undefined
   index = 0
   hintQuota: LadderHintQuota | undefined
   preferences: LadderPlayPreferences = { advanceMode: 'autoCountdown', countdownSeconds: 3 }
   /** Until the next problem comes by itself. */
-  secondsToNext: number | undefined
-  /** Something else is asked of the player. */
-  isHeld = false
+  readonly toNext = new Countdown(() => this.goOn())
   readonly loading = new Task()
   readonly asking = new Task()
 
@@ -73,22 +74,21 @@ export class GroupClimb {
   private isResting = false
   private isHere = false
   private hasGreeted = false
-  private readonly countdown = new Alarm()
+  private leavePlayer: (() => void) | undefined
   private readonly rest = new Alarm()
 
   constructor(
     readonly groupNo: number,
     private readonly services: GroupClimbServices,
   ) {
-    makeAutoObservable(this, { groupNo: false }, { autoBind: true, deep: false })
+    makeAutoObservable(this, { groupNo: false, toNext: false }, { autoBind: true, deep: false })
   }
 
   start(): () => void {
-    const { completions, coach, tell } = this.services
+    const { completions, tell } = this.services
     this.isHere = true
     void this.load()
     const stops = [
-      coach.start(),
       completions.listen(this.followCompletion),
       reaction(
         () => completions.hasFailed,
@@ -103,9 +103,9 @@ export class GroupClimb {
       this.isHere = false
       this.loading.leave()
       this.asking.leave()
-      this.countdown.clear()
+      this.toNext.stop()
       this.rest.clear()
-      this.problem?.close()
+      this.leavePlayer?.()
       for (const stop of stops) stop()
     }
   }
@@ -151,19 +151,28 @@ export class GroupClimb {
     const slot = this.group?.slots[index]
     if (!slot) return
     const { sounds, coach, silenceCoach } = this.services
-    this.countdown.clear()
-    this.secondsToNext = undefined
-    this.problem?.close()
-    this.index = index
-    this.problem = new LadderProblem(slot.problem, this, { sounds, coach })
+    this.toNext.stop()
+    this.leavePlayer?.()
     silenceCoach()
-    if (!this.hasGreeted) coach.tell('puzzleStarted', slot.problem)
+    this.index = index
+    const options = { afterMistake: 'confirm', seconds: time, isQuiet: this.hasGreeted } as const
+    this.player = new ProblemPlayer(slot.problem, this, { sounds, coach }, options)
+    this.leavePlayer = this.player.start()
     this.hasGreeted = true
   }
 
   /** Begins the problem on the board anew, as if it had just been opened. */
   restart() {
-    if (this.problem?.state === 'active' && !this.isHeld) this.open(this.index)
+    if (this.isFree) this.open(this.index)
+  }
+
+  /** Something else is asked of the player. */
+  get isHeld(): boolean {
+    return this.player?.isHeld ?? false
+  }
+
+  get isFree(): boolean {
+    return this.player?.state === 'solving' && !this.isHeld
   }
 
   // How far the player has come
@@ -221,16 +230,16 @@ export class GroupClimb {
   // Solved
 
   get afterSolve(): AfterSolve | undefined {
-    if (this.problem?.state !== 'solved') return undefined
+    if (this.player?.state !== 'solved') return undefined
     if (!this.isEverySolved) return 'goOn'
     if (this.isReplay) return undefined
     return this.services.completions.isSending || this.isResting ? 'saving' : 'saveFailed'
   }
 
   solved(answerPath: readonly BoardPoint[]) {
-    const { slot, problem, group, place } = this
+    const { slot, player, group, place } = this
     const { viewer } = this.services.session
-    if (!slot || !problem || !group || !place) return
+    if (!slot || !player || !group || !place) return
     if (this.isReplay) this.replayMask |= 1 << slot.slotNo
     else if (!this.isSolved(slot) && viewer) {
       void this.services.completions.add({
@@ -239,7 +248,7 @@ export class GroupClimb {
         releaseId: group.releaseId,
         groupNo: this.groupNo,
         idempotencyKey: `l${microsecondsNow()}_${slot.slotNo}`,
-        durationMs: attemptDuration(Date.now() - problem.openedAt),
+        durationMs: attemptDuration(Date.now() - player.startedAt),
         answerPath,
       })
     }
@@ -274,14 +283,14 @@ export class GroupClimb {
 
   /** Failed: the problem is put among the player's mistakes. */
   failed(answerPath: readonly BoardPoint[]) {
-    const { slot, problem, sessionId } = this
+    const { slot, player, sessionId } = this
     const { problems, session, tell } = this.services
     const { viewer } = session
     if (!slot || !viewer) return
     const isStillHere = () => this.isHere && session.viewer?.id === viewer.id
     const place = { source: 'LADDER', referenceId: sessionId, slotNo: slot.slotNo } as const
-    const openedAt = problem?.openedAt ?? Date.now()
-    const input = wrongProblemInput(slot.problem, place, answerPath, Date.now() - openedAt)
+    const milliseconds = Date.now() - (player?.startedAt ?? Date.now())
+    const input = wrongProblemInput(slot.problem, place, answerPath, milliseconds)
     void keepMistake(problems, input, isStillHere, (retry) => tell('couldNotSaveThisProblemTry', retry))
   }
 
@@ -293,21 +302,10 @@ export class GroupClimb {
 
   /** The next problem comes by itself, if the player wants that. */
   countDown() {
-    this.countdown.clear()
-    const isWanted = this.preferences.advanceMode === 'autoCountdown' && !this.isHeld
-    const isDue = isWanted && this.afterSolve === 'goOn'
-    this.secondsToNext = isDue ? this.preferences.countdownSeconds : undefined
-    if (isDue) this.countdown.set(1000, this.countOn)
-  }
-
-  private countOn() {
-    const seconds = this.secondsToNext ?? 1
-    if (seconds <= 1) {
-      this.goOn()
-      return
-    }
-    this.secondsToNext = seconds - 1
-    this.countdown.set(1000, this.countOn)
+    const { advanceMode, countdownSeconds } = this.preferences
+    if (advanceMode === 'autoCountdown' && !this.isHeld && this.afterSolve === 'goOn') {
+      this.toNext.start(1000 * countdownSeconds)
+    } else this.toNext.stop()
   }
 
   /** Shows at once, and is taken back when it cannot be kept. */
@@ -336,37 +334,36 @@ export class GroupClimb {
 
   /** While somebody is asked for something else, neither clock runs. */
   hold(isHeld: boolean) {
-    this.isHeld = isHeld
+    this.player?.hold(isHeld)
     this.countDown()
   }
 
   // Hints
 
   get canHint(): boolean {
-    return Boolean(this.problem?.canHint && !this.asking.isRunning)
+    return Boolean(this.player?.canHint && !this.asking.isRunning)
   }
 
   askHint() {
-    const { problem, place } = this
-    if (!problem || !place || !this.canHint) return
-    const { hintMove, board } = problem
+    const { player, place } = this
+    if (!player || !place || !this.canHint) return
+    const { hintMove, path } = player
     if (!hintMove) {
-      problem.say('noHintAvailable')
+      player.say('noHintAvailable')
       return
     }
-    const { node } = board
-    const isCurrent = () => this.problem === problem && problem.board.node === node && problem.canHint
+    const isCurrent = () => this.player === player && player.path === path && player.canHint
     return this.asking.run(async () => {
       try {
         const { granted, quota } = await this.services.ladder.requestHint(place)
         runInAction(() => {
           if (this.sessionId === place.sessionId) this.hintQuota = quota
           if (!isCurrent()) return
-          if (granted) problem.showHint(hintMove)
-          else problem.say((texts) => texts.coachPlayLine('hint_quota'))
+          if (granted) player.showHint()
+          else player.say((texts) => texts.coachPlayLine('hint_quota'))
         })
       } catch {
-        if (isCurrent()) problem.say('couldNotGetAHintCheck')
+        if (isCurrent()) player.say('couldNotGetAHintCheck')
       }
     })
   }

@@ -1,13 +1,12 @@
 import { Bot } from 'lucide-react'
-import { observer } from 'mobx-react-lite'
-import { useEffect } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import type { Get } from '#core/container.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
-import { ToolButton } from '#ui/kit/game/practice-stage.tsx'
+import type { Tool } from '#ui/kit/game/tool-row.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
@@ -23,14 +22,8 @@ export const aiSolveOf =
     return help && new AiSolve(help, (what) => get(snackBarsProvider).show(say(what)))
   }
 
-/** Asks the engine; guests are asked to sign in. */
-export const AiSolveButton = observer(function AiSolveButton({
-  player,
-  'data-key': dataKey,
-}: {
-  player: ProblemPlayer
-  'data-key': string
-}) {
+/** Asks the engine; guests are asked to sign in, by the question that comes with the tool. */
+export function useAiSolveTool(player: ProblemPlayer, key: string): readonly [tool: Tool | undefined, ReactNode] {
   const texts = useTexts()
   const session = useService(sessionControllerProvider)
   const [askToSignIn, question] = useSignInQuestion()
@@ -39,8 +32,8 @@ export const AiSolveButton = observer(function AiSolveButton({
   useEffect(() => {
     if (isSignedIn) void ai?.loadStatus()
   }, [ai, isSignedIn])
-  if (!ai || ai.status?.supported === false) return null
-  const run = () =>
+  if (!ai || ai.status?.supported === false) return [undefined, null]
+  const ask = () =>
     session.viewer
       ? player.askAi()
       : askToSignIn({
@@ -48,17 +41,13 @@ export const AiSolveButton = observer(function AiSolveButton({
           confirm: texts.aiSolveSignIn,
           confirmKey: 'problems.aiSolve.dialogAction',
         })
-  return (
-    <>
-      <ToolButton
-        icon={<Bot />}
-        label={texts.aiSolve}
-        badge={ai.usesLeft}
-        on={ai.isOpen || ai.isAnalyzing}
-        data-key={dataKey}
-        onClick={player.canAskAi ? run : undefined}
-      />
-      {question}
-    </>
-  )
-})
+  const tool = {
+    key,
+    icon: <Bot />,
+    label: texts.aiSolve,
+    badge: ai.usesLeft,
+    on: ai.isOpen || ai.isAnalyzing,
+    run: player.canAskAi ? ask : undefined,
+  }
+  return [tool, question]
+}
