@@ -15,7 +15,7 @@ interface Named {
   readonly variantKey?: string | null
 }
 
-interface Request extends Named {
+export interface Question {
   readonly moves: readonly { readonly row?: number | null; readonly col?: number | null }[]
   readonly confirmUnlock: boolean
 }
@@ -36,7 +36,7 @@ function shownProblem({ problemId, problemRevision, variantKey }: Named): Proble
 const unlockOf = (problem: ProblemBody) => `${businessDay().date} ${problem.id}`
 
 /** What a player has used of the engine's help with a problem today. */
-async function statusOf({ region, caller }: Context, problem: ProblemBody) {
+export async function statusOf({ region, caller }: Context, problem: ProblemBody) {
   const playerId = caller!.id
   const used = await region.database.query<{ use_id: string }>(
     `select use_id from resource_uses where player_id = $1 and resource in ('PROBLEM_AI_SOLVE', 'PROBLEM_AI_POSITION')
@@ -83,6 +83,36 @@ async function look({ region, caller }: Context, ...position: readonly [ProblemB
   }
 }
 
+/** The engine's best moves after those that the player has tried, as far as today's quota goes. */
+export async function solveWithEngine(
+  context: Context,
+  problem: ProblemBody,
+  { moves: given, confirmUnlock }: Question,
+) {
+  const { region } = context
+  const { id: playerId } = signedIn(context)
+  const before = await statusOf(context, problem)
+  const answer = async (outcome: string, more = {}) => {
+    const status = await statusOf(context, problem)
+    const newlyUnlocked = status.unlockedToday && !before.unlockedToday
+    return { outcome, ...status, newlyUnlocked, toPlay: playerColor(problem), candidates: [], ...more }
+  }
+
+  if (!before.unlockedToday && before.quota.remaining === 0) return answer('QUOTA_EXHAUSTED')
+  if (!before.unlockedToday && !confirmUnlock) return answer('NEEDS_CONFIRM')
+  const points = given.map(({ row, col }) => ({ row: row ?? -1, column: col ?? -1 }))
+  const moves = legalMoves(problem, points)
+  if (!moves) throw new Refusal('VALIDATION_FAILED', 'These moves cannot be played')
+
+  if (!(await takeFromQuota(region, playerId, 'PROBLEM_AI_SOLVE', unlockOf(problem)))) return answer('QUOTA_EXHAUSTED')
+  const position = `${unlockOf(problem)} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
+  if (before.analysesLeft === 0) return answer('POSITION_LIMIT')
+  const found = await look(context, problem, moves)
+  if (!found) return answer('ENGINE_BUSY')
+  await takeFromQuota(region, playerId, 'PROBLEM_AI_POSITION', position)
+  return answer('ANALYZED', { toPlay: found.toPlay, candidates: found.candidates.map(wireCandidate) })
+}
+
 export const queries = {
   async problemAiSolveStatus(input: Named, context: Context) {
     signedIn(context)
@@ -91,30 +121,6 @@ export const queries = {
 }
 
 export const mutations = {
-  async analyzeProblemWithAi({ input }: { input: Request }, context: Context) {
-    const { region } = context
-    const { id: playerId } = signedIn(context)
-    const problem = shownProblem(input)
-    const before = await statusOf(context, problem)
-    const answer = async (outcome: string, more = {}) => {
-      const status = await statusOf(context, problem)
-      const newlyUnlocked = status.unlockedToday && !before.unlockedToday
-      return { outcome, ...status, newlyUnlocked, toPlay: playerColor(problem), candidates: [], ...more }
-    }
-
-    if (!before.unlockedToday && before.quota.remaining === 0) return answer('QUOTA_EXHAUSTED')
-    if (!before.unlockedToday && !input.confirmUnlock) return answer('NEEDS_CONFIRM')
-    const points = input.moves.map(({ row, col }) => ({ row: row ?? -1, column: col ?? -1 }))
-    const moves = legalMoves(problem, points)
-    if (!moves) throw new Refusal('VALIDATION_FAILED', 'These moves cannot be played')
-
-    if (!(await takeFromQuota(region, playerId, 'PROBLEM_AI_SOLVE', unlockOf(problem))))
-      return answer('QUOTA_EXHAUSTED')
-    const position = `${unlockOf(problem)} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
-    if (before.analysesLeft === 0) return answer('POSITION_LIMIT')
-    const found = await look(context, problem, moves)
-    if (!found) return answer('ENGINE_BUSY')
-    await takeFromQuota(region, playerId, 'PROBLEM_AI_POSITION', position)
-    return answer('ANALYZED', { toPlay: found.toPlay, candidates: found.candidates.map(wireCandidate) })
-  },
+  analyzeProblemWithAi: ({ input }: { input: Named & Question }, context: Context) =>
+    solveWithEngine(context, shownProblem(input), input),
 }

@@ -9,6 +9,9 @@ const dailyLimits = {
   PROBLEM_AI_SOLVE: 5,
   PROBLEM_AI_POSITION: 200,
   LADDER_HINT: 10,
+  /** Somebody who learns should never run out of them in a day of lessons. */
+  LESSON_HINT: 50,
+  LESSON_EXPLANATION: 50,
   GAME_ANALYSIS: 20,
 } as const
 

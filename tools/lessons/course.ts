@@ -141,7 +141,9 @@ export function examSegments({ slug, questions }: Exam, lessons: readonly Lesson
     const step = lessons.find((each) => each.slug === lesson)!.steps.filter(({ question }) => question)[
       Number(place) - 1
     ]
-    const task = kind ? prompts[kind as keyof typeof prompts] : step?.claims.map(({ word }) => TASKS[word]).find(Boolean)
+    const task = kind
+      ? prompts[kind as keyof typeof prompts]
+      : step?.claims.map(({ word }) => TASKS[word]).find(Boolean)
     if (!step?.question || !task || step.question.choices.length > 0)
       throw new Error(`${slug}: ${name} cannot be asked in an exam`)
     return segmentOf(turned(step, asked(step.question.color, task)), `${slug}-${index + 1}`)
@@ -168,6 +170,11 @@ function turned(step: Step, text: Pair): Step {
 }
 
 export function courseOf(lessons: readonly Lesson[], revision: number) {
+  const practices = practiceLessons(lessons)
+  const practiceOf = (slug: string) => {
+    const practice = practices.get(slug)
+    return practice && { practice: { lessonSlug: practice.slug, groupSize, groupCount: practice.groupCount } }
+  }
   const entries: object[] = []
   let teaching = ''
   const add = (slug: string, title: Pair, structure: object) =>
@@ -180,7 +187,7 @@ export function courseOf(lessons: readonly Lesson[], revision: number) {
   for (const chapter of CHAPTERS) {
     const stageKey = STAGES[chapter]
     for (const { slug, title } of lessons.filter((lesson) => lesson.slug.startsWith(`${chapter}-`))) {
-      add(slug, title, { stageKey, role: 'TEACHING' })
+      add(slug, title, { stageKey, role: 'TEACHING', ...practiceOf(slug) })
       teaching = slug
       if (slug !== CAPTURE_GAME.after) continue
       add(CAPTURE_GAME.slug, CAPTURE_GAME.title, {
@@ -194,14 +201,14 @@ export function courseOf(lessons: readonly Lesson[], revision: number) {
         add(slug, title, { stageKey, role: 'EXAM', exam: { examKey, itemCount: questions.length, passScore } })
     }
   }
-  for (const [parentSlug, practice] of practiceLessons(lessons)) {
+  for (const [parentSlug, practice] of practices) {
     const { title } = lessons.find(({ slug }) => slug === parentSlug)!
     add(practice.slug, title, {
       stageKey: STAGES[parentSlug.split('-')[0] as (typeof CHAPTERS)[number]],
       role: 'PRACTICE',
       parentSlug,
       prerequisiteSlugs: [parentSlug],
-      practice: { lessonSlug: practice.slug, groupSize, groupCount: practice.groupCount },
+      ...practiceOf(parentSlug),
     })
   }
   return {
@@ -232,6 +239,7 @@ export function mapOf(lessons: readonly Lesson[], revision: number) {
   })
   return {
     slug: 'puzzle-path',
+    title: localized({ en: 'Puzzle path', zh: '闯关之路' }),
     releaseId: `puzzle-path-${revision}`,
     contentRevision: revision,
     mapSchemaVersion: 1,

@@ -4,8 +4,8 @@ import type { Battle, Frame, Lesson, Line, Mark, Pair, Question, Step } from './
 
 // Lessons as the `lesson` query answers them. Texts stand in both languages; the server picks one.
 
-const EMPTY: Pair = { en: '', zh: '' }
 export const localized = ({ en, zh }: Pair) => ({ 'zh-CN': zh, en })
+const optional = <Name extends string>(name: Name, text: Pair | undefined) => text && { [name]: localized(text) }
 const wire = ({ column, row }: BoardPoint) => ({ x: column, y: row })
 
 const boardOf = (size: number, stones: readonly Move[], marks: readonly Mark[] = []) => ({
@@ -15,46 +15,42 @@ const boardOf = (size: number, stones: readonly Move[], marks: readonly Mark[] =
   marks: marks.map(({ kind, label, ...point }) => ({ point: wire(point), kind, ...(label && { label }) })),
 })
 
-export function lessonDocument({ slug, title, summary, steps }: Lesson, revisionNo: number) {
+export function lessonDocument({ slug, title, summary, steps }: Lesson, revision: number) {
   return {
     slug,
-    revisionNo,
+    revision,
     title: localized(title),
     summary: localized(summary),
     board: boardOf(steps[0]?.size ?? 9, []),
     sections: [
       {
-        id: 'main',
+        key: 'main',
         title: localized(title),
         segments: steps.map((step, index) => segmentOf(step, `${slug}-${index + 1}`)),
       },
     ],
     media: [],
-    coachConfig: { enabledCoachIds: ['mia', 'ethan', 'spark', 'atlas'], defaultCoachId: 'mia' },
-    coachCues: [],
+    coachConfig: { enabledCoachKeys: ['mia', 'ethan', 'spark', 'atlas'] },
   }
 }
 
-export function segmentOf(step: Step, id: string): object {
+export function segmentOf(step: Step, key: string): object {
   const { frames, question, size, battle, others } = step
   const [first] = frames as [Frame, ...Frame[]]
   return {
-    id,
+    key,
     kind: question ? 'practice' : 'explain',
-    title: localized(EMPTY),
     body: localized(first.text),
-    explanation: localized(EMPTY),
-    correctText: localized(question?.correct ?? EMPTY),
-    wrongText: localized(question?.wrong ?? EMPTY),
-    hintText: localized(question?.hint ?? EMPTY),
+    ...optional('correctText', question?.correct),
+    ...optional('wrongText', question?.wrong),
+    ...optional('hintText', question?.hint),
     board: boardOf(size, first.stones, first.marks),
     ...(question && { question: questionOf(step, question) }),
-    ...(frames.length > 1 && { boardSequence: sequenceOf(size, frames, id) }),
-    media: [],
-    variations: others.map((other, index) => segmentOf(other, `${id}-${index + 2}`)),
-    ...(others.length > 0 && { variationPurpose: 'coach-material-pool' }),
-    poolTags: [],
-    materialRefs: [],
+    ...(frames.length > 1 && { boardSequence: sequenceOf(size, frames, key) }),
+    ...(others.length > 0 && {
+      variations: others.map((other, index) => segmentOf(other, `${key}-${index + 2}`)),
+      variationPurpose: 'coach-material-pool',
+    }),
     ...(battle && battleOf(step, battle)),
   }
 }
@@ -99,7 +95,7 @@ const battleOf = ({ frames, question }: Step, { hud, title, opening, targets, br
 })
 
 /** Each text is a beat: without a recording it stays as long as it takes to read. */
-function sequenceOf(size: number, frames: readonly Frame[], id: string) {
+function sequenceOf(size: number, frames: readonly Frame[], key: string) {
   let moveNumber = 0
   return {
     playbackVersion: 2,
@@ -109,19 +105,19 @@ function sequenceOf(size: number, frames: readonly Frame[], id: string) {
       return {
         board: boardOf(size, stones, marks),
         body: localized(text),
-        beatId: `${id}-${index}`,
+        beatKey: `${key}-${index}`,
         ...(moves.length > 0 && { moveNumber }),
       }
     }),
     beats: frames.map(({ text, pulse, moves }, index) => ({
-      beatId: `${id}-${index}`,
+      key: `${key}-${index}`,
       frameIndex: index,
       narration: localized(text),
       boardPresentation: {
         stoneEnter: 'current',
         stoneExit: 'current',
         effects: [...pulse, ...(pulse.length > 0 ? [] : moves)].slice(0, 4).map((point, at) => ({
-          id: `${id}-${index}-${at}`,
+          key: `${key}-${index}-${at}`,
           kind: 'point-pulse',
           source: 'board',
           points: [wire(point)],
@@ -146,7 +142,7 @@ function questionOf(step: Step, question: Question) {
       kind: 'CHOICE',
       prompt,
       choices: choices.map(({ text, correct, point }, index) => ({
-        id: keys[index],
+        key: keys[index],
         text: localized(text),
         correct,
         ...(point && { point: wire(point) }),
@@ -162,7 +158,6 @@ function questionOf(step: Step, question: Question) {
     prompt,
     playerColor: color,
     correctPoints: any ? allPoints(step.size) : uniquePoints(right.map(({ points }) => points[0]!)).map(wire),
-    correctMoves: [],
     ...(needsGraph && { answerGraph: graphOf(lines, color) }),
     ...(!any && { answerRevealSequence: revealOf(step, question, right[0]!) }),
   }
@@ -230,8 +225,8 @@ function revealOf({ size, start, frames }: Step, { color, correct }: Question, {
   const shown = points.map((point, index) => {
     position.tryPlayStone(point.column, point.row, next)
     next = opponentOf(next)
-    const text = index === points.length - 1 ? (correct ?? EMPTY) : EMPTY
-    return { board: boardOf(size, position.listPlacedStones()), body: localized(text), moveNumber: index + 1 }
+    const text = index === points.length - 1 ? correct : undefined
+    return { board: boardOf(size, position.listPlacedStones()), ...optional('body', text), moveNumber: index + 1 }
   })
   return {
     playbackVersion: 1,

@@ -20,6 +20,7 @@ export const moving: Readonly<Record<string, string>> = {
   ladder_progress: 'player_id = $1',
   ladder_standings: 'player_id = $1',
   ladder_preferences: 'player_id = $1',
+  lesson_completions: 'player_id = $1',
 }
 
 /** Tables that name players and stay behind. What they hold of a player is erased a day after the move. */

@@ -204,7 +204,7 @@ function readObjectiveSide(map: JsonMap): StoneColor {
   return requireStoneColor(map, 'side')
 }
 
-function readSolution(map: JsonMap): MoveGraphSolution {
+export function readSolution(map: JsonMap): MoveGraphSolution {
   const model = requireNonEmptyString(map, 'model')
   const policy = requireNonEmptyString(map, 'autoReplyPolicy')
   ensure(model === 'move-graph' && policy === 'preferred-edge', 'Unsupported problem solution model')

@@ -1,0 +1,20 @@
+import { type Context, known } from '../context.ts'
+
+/** What the caller has completed of a course or a map. */
+export async function completed({ region, caller }: Context, courseSlug: string): Promise<ReadonlySet<string>> {
+  if (!caller) return new Set()
+  const rows = await region.database.query<{ item: string }>(
+    'select item from lesson_completions where player_id = $1 and course_slug = $2',
+    [caller.id, courseSlug],
+  )
+  return new Set(rows.map(({ item }) => item))
+}
+
+/** A player does something once; what was first counts. */
+export async function complete(context: Context, courseSlug: string, item: string, lastStep: number): Promise<void> {
+  await context.region.database.query(
+    `insert into lesson_completions (player_id, course_slug, item, last_step) values ($1, $2, $3, $4)
+     on conflict (player_id, course_slug, item) do nothing`,
+    [known(context).id, courseSlug, item, lastStep],
+  )
+}

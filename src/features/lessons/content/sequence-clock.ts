@@ -1,0 +1,81 @@
+import { makeAutoObservable } from 'mobx'
+import { clamp } from '#core/clamp.ts'
+import type { LessonBoardSequence } from './lesson.ts'
+import { isBeatDriven } from './narration-script.ts'
+
+interface Playback {
+  /** The answer is being shown. */
+  readonly revealing?: boolean
+  /** Without it the first board stays until somebody goes on. */
+  readonly autoAdvance?: boolean
+}
+
+/** Shows the boards of a sequence one after the other. Those that follow a voice wait for it. */
+export class SequenceClock {
+  /** -1 before anything was shown. */
+  frame = -1
+  revealing = false
+  /** An answer was shown to its end. */
+  finished = false
+  private timer: ReturnType<typeof setInterval> | undefined
+  /** When the last board comes. */
+  private endsAt: number | undefined
+
+  constructor() {
+    makeAutoObservable<this, 'endsAt'>(this, { endsAt: false }, { autoBind: true, deep: false })
+  }
+
+  get isRunning(): boolean {
+    return this.timer !== undefined
+  }
+
+  /** Milliseconds until the last board. */
+  get remaining(): number {
+    return this.endsAt === undefined ? 0 : Math.max(0, this.endsAt - performance.now())
+  }
+
+  play(sequence: LessonBoardSequence | undefined, { revealing = false, autoAdvance = true }: Playback = {}): void {
+    this.stop()
+    if (!sequence || sequence.frames.length === 0) return
+    const interval = clamp(sequence.intervalMs, 400, 10_000)
+    const last = sequence.frames.length - 1
+    const beatDriven = isBeatDriven(sequence)
+    if (!beatDriven && last > 0) this.endsAt = performance.now() + interval * last
+    this.revealing = revealing
+    this.finished = false
+    this.frame = 0
+    if (beatDriven || !autoAdvance) return
+    if (last === 0) this.finished = revealing
+    else this.timer = setInterval(() => this.tick(last), interval)
+  }
+
+  private tick(last: number) {
+    if (this.frame < last) this.frame += 1
+    else {
+      this.stop()
+      this.finished = this.revealing
+    }
+  }
+
+  show(frame: number): void {
+    this.frame = frame
+  }
+
+  /** What follows a voice ends with it. */
+  finish(): void {
+    this.finished = true
+  }
+
+  stop(): void {
+    clearInterval(this.timer)
+    this.timer = undefined
+    this.endsAt = undefined
+  }
+
+  reset(): void {
+    this.stop()
+    this.frame = -1
+    this.revealing = false
+    this.finished = false
+  }
+}
