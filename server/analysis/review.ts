@@ -1,4 +1,4 @@
-import { boardPointOf, type EngineAnalysis, type EngineCandidate, type EnginePoint } from '#core/engine/analysis.ts'
+import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail, type MistakeKind } from '#core/engine/key-move.ts'
 import { gamePhaseOf, severityOf } from '#core/engine/review-formulas.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
@@ -172,13 +172,8 @@ function explain(
   const detail = classifyKeyMove(
     {
       color,
-      played: snapshots[moveNumber]!.point,
-      candidates: before.moves.map(({ x, y, visits, scoreLeadBlack }) => ({
-        column: x,
-        row: y,
-        visits,
-        scoreLead: scoreLeadBlack,
-      })),
+      point: snapshots[moveNumber]!.point,
+      candidates: before.moves,
     },
     {
       board: boardOf(snapshots[moveNumber - 1]!, boardSize),
@@ -186,13 +181,13 @@ function explain(
       lastPoint: snapshots[moveNumber - 1]!.point,
     },
   )
-  const isUseful = before.moves[0] !== undefined && before.moves[0].x >= 0
+  const isUseful = before.moves[0]?.points[0] !== undefined
   return {
     reasonCode: reasonFor(detail, boardSize, moveNumber),
     suggestedAction: isUseful ? 'PRACTICE_VARIATION' : 'REVIEW_POSITION',
     mistakeType: mistakeTypes[detail.kind],
     candidates: before.moves.slice(0, shownCandidates).map((move) => candidateOf(move, color, before)),
-    punishLine: answer ? lineOf(answer.variation, opponentOf(color)) : [],
+    punishLine: answer ? lineOf(answer.points, opponentOf(color)) : [],
     marks: {
       capturable: detail.capturable.map(pointOf),
       savable: detail.savable.map(pointOf),
@@ -222,18 +217,18 @@ function reasonFor(detail: KeyMoveDetail, boardSize: number, moveNumber: number)
 const boardOf = ({ cells }: PositionSnapshot, size: number) =>
   new BoardPosition(size, { stones: stonesOfCells(cells, size) })
 
-const candidateOf = (move: EngineCandidate, color: StoneColor, { visits }: EngineAnalysis) => ({
-  ...placeOf(boardPointOf(move)),
+const candidateOf = (move: Line, color: StoneColor, { visits }: EngineAnalysis) => ({
+  ...placeOf(move.points[0]),
   winrateBlack: move.winrateBlack ?? null,
   scoreLeadBlack: move.scoreLeadBlack ?? null,
   prior: visits ? Math.min(move.visits / visits, 1) : null,
-  pv: lineOf(move.variation, color),
+  pv: lineOf(move.points, color),
 })
 
-const lineOf = (points: readonly EnginePoint[], first: StoneColor) =>
+const lineOf = (points: Line['points'], first: StoneColor) =>
   points.map((point, index) => ({
     color: sgfColorLetter(index % 2 ? opponentOf(first) : first),
-    ...placeOf(boardPointOf(point)),
+    ...placeOf(point),
   }))
 
 const pointOf = ({ column, row }: BoardPoint) => ({ row, col: column })

@@ -57,10 +57,12 @@ const wireCandidate = ({ column, row, visitShare, variation }: Candidate, index:
   row,
   col: column,
   visitShare,
-  pv: variation.map((move) => {
-    const isPass = move.column < 0 || move.row < 0
-    return { color: move.color, row: isPass ? null : move.row, col: isPass ? null : move.column, pass: isPass }
-  }),
+  pv: variation.map(({ color, point }) => ({
+    color,
+    row: point?.row ?? null,
+    col: point?.column ?? null,
+    pass: !point,
+  })),
 })
 
 /** What each player waits for. The engines are there for all of them. */

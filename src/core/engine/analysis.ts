@@ -12,26 +12,30 @@ export interface EnginePoint {
 export const boardPointOf = ({ x, y }: EnginePoint): BoardPoint | undefined =>
   x < 0 || y < 0 ? undefined : { column: x, row: y }
 
-export interface EngineAnalysis {
-  readonly visits: number
-  readonly winrateBlack?: number
-  readonly scoreLeadBlack?: number
-  /** Best first. */
-  readonly moves: readonly EngineCandidate[]
+/** What is thought of a position: black's chances to win, from 0 to 1, and black's lead in points. */
+export interface Outlook {
+  readonly winrateBlack?: number | undefined
+  readonly scoreLeadBlack?: number | undefined
 }
 
-export interface EngineCandidate extends EnginePoint {
+/** A move that was thought of, and how the game would go on. The outlook is the one after the move. */
+export interface Line extends Outlook {
+  /** The move itself comes first. A pass has no point. */
+  readonly points: readonly (BoardPoint | undefined)[]
+  /** How often it was tried; 0 where nobody tells. */
   readonly visits: number
-  readonly winrateBlack?: number
-  readonly scoreLeadBlack?: number
-  /** How the game would go on, this move included. */
-  readonly variation: readonly EnginePoint[]
+}
+
+export interface EngineAnalysis extends Outlook {
+  readonly visits: number
+  /** Best first. */
+  readonly moves: readonly Line[]
 }
 
 export function parseEngineAnalysis(text: string): EngineAnalysis {
   const json = parseJson(text)
   if (!isJsonMap(json)) throw new KatagoEngineException(`分析结果不是 JSON 对象: ${text}`)
-  return { ...parseValue(json), moves: (optionalList(json.moves, 'moves') ?? []).map(parseCandidate) }
+  return { ...parseValue(json), moves: (optionalList(json.moves, 'moves') ?? []).map(parseLine) }
 }
 
 function parseJson(text: string): unknown {
@@ -50,10 +54,14 @@ function parseValue({ visits, winrateBlack, scoreLeadBlack }: Readonly<Record<st
   }
 }
 
-function parseCandidate(value: unknown): EngineCandidate {
+function parseLine(value: unknown): Line {
   const json = readMap(value, 'moves')
   const flat = (optionalList(json.pv, 'pv') ?? []).map((number) => readInt(number, 'pv'))
-  const variation: EnginePoint[] = []
-  for (let index = 0; index + 1 < flat.length; index += 2) variation.push({ x: flat[index]!, y: flat[index + 1]! })
-  return { ...parseValue(json), x: optionalInt(json.x, 'x') ?? -1, y: optionalInt(json.y, 'y') ?? -1, variation }
+  const points = Array.from({ length: flat.length >> 1 }, (_, index) =>
+    boardPointOf({ x: flat[2 * index]!, y: flat[2 * index + 1]! }),
+  )
+  const move = boardPointOf({ x: optionalInt(json.x, 'x') ?? -1, y: optionalInt(json.y, 'y') ?? -1 })
+  // An engine may tell how the game goes on after another move.
+  const isItsOwn = points[0]?.column === move?.column && points[0]?.row === move?.row
+  return { ...parseValue(json), points: isItsOwn && points.length ? points : [move] }
 }

@@ -95,8 +95,8 @@ describe('an analysis', () => {
     expect(await asked).toEqual({
       visits: 9,
       moves: [
-        { x: -1, y: -1, visits: 0, variation: [{ x: 3, y: 4 }] },
-        { x: 1, y: 2, visits: 0, variation: [] },
+        { points: [undefined], visits: 0 },
+        { points: [{ column: 1, row: 2 }], visits: 0 },
       ],
     })
   })

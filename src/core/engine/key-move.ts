@@ -1,3 +1,5 @@
+import type { Line } from '#core/engine/analysis.ts'
+import type { JudgedMove } from '#core/engine/judged-move.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import { type BoardGroup, boardGroups } from '#core/go/board-groups.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
@@ -5,22 +7,6 @@ import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
 
 /** What kind of mistake it was; `insufficient` when the engine hasn't looked closely enough to say. */
 export type MistakeKind = 'insufficient' | 'onlyMove' | 'wrongArea' | 'wrongPoint' | 'missedUrgent' | 'general'
-
-/** A move that the engine thought of; a pass has a negative coordinate. The lead is black's after it. */
-interface Candidate extends BoardPoint {
-  readonly visits: number
-  readonly scoreLead?: number | undefined
-}
-
-export interface JudgedMove {
-  readonly color: StoneColor
-  /** Missing for a pass. */
-  readonly played?: BoardPoint | undefined
-  /** What the engine thought of before it, best first. */
-  readonly candidates: readonly Candidate[]
-}
-
-const isPass = ({ column, row }: BoardPoint) => column < 0 || row < 0
 
 /** What there was to see on the board around a mistake. */
 export interface KeyMoveDetail {
@@ -67,17 +53,20 @@ interface Situation {
   readonly lastPoint?: BoardPoint | undefined
 }
 
-export function classifyKeyMove(move: JudgedMove, situation: Situation): KeyMoveDetail {
-  const { color, played, candidates } = move
+export function classifyKeyMove(
+  { color, point: played, candidates }: Pick<JudgedMove, 'color' | 'point' | 'candidates'>,
+  situation: Situation,
+): KeyMoveDetail {
   const detail = { kind: 'insufficient', bestArea: [], ...noMarks } as const
   const [best] = candidates
-  if (!best || isPass(best) || best.scoreLead === undefined || best.visits <= 19) return detail
-  const isReliable = (candidate: Candidate) =>
-    !isPass(candidate) && candidate.scoreLead !== undefined && candidate.visits >= 3
-  const reliable = candidates.filter(isReliable)
-  const behindBest = ({ scoreLead = 0 }: Candidate) => leadFor(color, best.scoreLead!) - leadFor(color, scoreLead)
-  const isInArea = (candidate: Candidate) => behindBest(candidate) <= 1.5
-  const bestArea = reliable.filter(isInArea).map(({ column, row }) => ({ column, row }))
+  if (!best?.points[0] || best.scoreLeadBlack === undefined || best.visits <= 19) return detail
+  const reliable = candidates.filter(
+    ({ points, scoreLeadBlack, visits }) => points[0] && scoreLeadBlack !== undefined && visits >= 3,
+  )
+  const behindBest = ({ scoreLeadBlack = 0 }: Line) =>
+    leadFor(color, best.scoreLeadBlack!) - leadFor(color, scoreLeadBlack)
+  const isInArea = (candidate: Line) => behindBest(candidate) <= 1.5
+  const bestArea = reliable.filter(isInArea).map(({ points }) => points[0]!)
   const others = reliable.filter((candidate) => !isInArea(candidate))
   const isOnlyMove =
     reliable.length > 2 && bestArea.length < 3 && others.every((candidate) => behindBest(candidate) >= 8)

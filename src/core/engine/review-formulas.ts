@@ -60,6 +60,9 @@ export function severityOf(winRateLoss: number, scoreLoss = 0): MistakeSeverity 
   return severities.find(([, rate, score]) => winRateLoss >= rate || scoreLoss >= score)?.[0]
 }
 
+/** A move that loses so many points is a mistake, whatever the chances are. */
+export const pointsOfMistake = (boardSize: number): number => (boardSize < 13 ? 2 : boardSize < 19 ? 3 : 5)
+
 /** A share of black's, as this side sees it. */
 export const winRateFor = (color: StoneColor, winRateBlack: number) =>
   color === 'black' ? winRateBlack : 1 - winRateBlack

@@ -15,7 +15,7 @@ const look = async (position: number): Promise<EngineAnalysis> => ({
   visits: 200,
   winrateBlack: 0.5 + leads[position]! / 20,
   scoreLeadBlack: leads[position],
-  moves: [{ x: 6, y: 6, visits: 90, scoreLeadBlack: leads[position], variation: [{ x: 6, y: 6 }] }],
+  moves: [{ points: [{ column: 6, row: 6 }], visits: 90, scoreLeadBlack: leads[position] }],
 })
 
 const digest = 'a'.repeat(64)

@@ -223,7 +223,7 @@ test('a hint is looked for, then shown; in one position it is asked for once', a
   await Promise.all([controller.prepareHint(), settle()])
   expect([new Set(hints).size, controller.hint.stage, controller.hint.shown]).toEqual([1, 'ready', []])
   await controller.revealHint()
-  const points = controller.hint.shown.map(({ point }) => point)
+  const points = controller.hint.shown.map((line) => line.points[0])
   expect(points).toEqual([{ column: 6, row: 2 }, undefined, { column: 6, row: 6 }])
   expect([controller.record.hints, said()]).toEqual([1, expect.stringMatching(/also considers passing/)])
 })

@@ -404,7 +404,7 @@ export class CoachPlayController {
   private showHint() {
     this.coach.interrupt()
     this.hint.reveal()
-    this.coach.say('hintRequested', this.hint.shown.some(({ point }) => !point) ? 'hint_pass' : 'hint_choices')
+    this.coach.say('hintRequested', this.hint.shown.some(({ points }) => !points[0]) ? 'hint_pass' : 'hint_choices')
   }
 
   private async remark() {

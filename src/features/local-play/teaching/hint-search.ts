@@ -1,24 +1,24 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import type { HintCandidate } from './hints.ts'
+import type { Line } from '#core/engine/analysis.ts'
 
 const longest = 45_000
 
 /** Looks for good moves when the player asks, and shows them when the player asks once more. */
 export class HintSearch {
   stage: 'none' | 'running' | 'ready' | 'revealed' = 'none'
-  private found: readonly HintCandidate[] = []
+  private found: readonly Line[] = []
   private running: AbortController | undefined
 
   constructor(private readonly interrupt: () => void) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
-  get shown(): readonly HintCandidate[] {
+  get shown(): readonly Line[] {
     return this.stage === 'revealed' ? this.found : []
   }
 
   /** Tells what came of it. A search that takes too long has found nothing. */
-  async run(look: () => Promise<readonly HintCandidate[]>): Promise<'found' | 'nothing' | 'cancelled'> {
+  async run(look: () => Promise<readonly Line[]>): Promise<'found' | 'nothing' | 'cancelled'> {
     const search = new AbortController()
     const { signal } = search
     const timer = setTimeout(() => search.abort('late'), longest)

@@ -34,7 +34,11 @@ test.each([
 ])('of moves that are %s, a hint shows the good ones', async (_, moves, shown) => {
   const analyse = async () => ({
     visits: 160,
-    moves: moves.map(([visits, scoreLeadBlack], x) => ({ x, y: 2, visits: visits!, scoreLeadBlack, variation: [] })),
+    moves: moves.map(([visits, scoreLeadBlack], x) => ({
+      points: [{ column: x, row: 2 }],
+      visits: visits!,
+      scoreLeadBlack,
+    })),
   })
   const record = testRecord()
   expect(await findHints({ analyse }, gameOf(record), record)).toHaveLength(shown)

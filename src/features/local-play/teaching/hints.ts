@@ -1,16 +1,8 @@
-import { boardPointOf, type EngineCandidate } from '#core/engine/analysis.ts'
+import type { Line } from '#core/engine/analysis.ts'
 import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
 import type { TeachingRecord } from './teaching-record.ts'
-
-/** A move that the coach would consider; without a point a pass. */
-export interface HintCandidate {
-  readonly point: BoardPoint | undefined
-  /** How the game would go on, this move included. */
-  readonly variation: readonly (BoardPoint | undefined)[]
-}
 
 const visits = 160
 const mostCandidates = 3
@@ -22,15 +14,14 @@ export async function findHints(
   engine: Pick<CoachEngineDriver, 'analyse'>,
   { settings, moves, board }: LocalGame,
   { playerColor, level }: TeachingRecord,
-): Promise<readonly HintCandidate[]> {
+): Promise<readonly Line[]> {
   const analysis = await engine.analyse(playerColor, level, settings, moves, visits, { moves: mostCandidates })
   const [best, ...others] = analysis?.moves ?? []
   if (!best) return []
   // The engine names as many moves as it is asked for, also where only one will do.
-  const isGood = ({ visits, scoreLeadBlack = 0 }: EngineCandidate) =>
+  const isGood = ({ visits, scoreLeadBlack = 0 }: Line) =>
     visits >= best.visits / 10 && leadFor(playerColor, (best.scoreLeadBlack ?? 0) - scoreLeadBlack) < worthLess
   return [best, ...others.filter(isGood)]
-    .map((move) => ({ point: boardPointOf(move), variation: move.variation.map(boardPointOf) }))
-    .filter(({ point }) => !point || !board.checkMoveLegality(point.column, point.row, playerColor))
+    .filter(({ points: [point] }) => !point || !board.checkMoveLegality(point.column, point.row, playerColor))
     .slice(0, mostCandidates)
 }

@@ -81,8 +81,7 @@ export class ScriptedEngine {
   async analyse(): Promise<EngineAnalysis | undefined> {
     await this.held
     const moves = this.candidates.map((name) => {
-      const point = name === '--' ? { x: -1, y: -1 } : { x: pointOf(name).column, y: pointOf(name).row }
-      return { ...point, visits: 10, variation: [point] }
+      return { points: [name === '--' ? undefined : pointOf(name)], visits: 10 }
     })
     return { visits: 160, moves }
   }

@@ -42,7 +42,7 @@ async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure>
     await session.show(game.config, game.moves)
     const before = await session.analyse(game.toPlay, watchingVisits(session))
     const [best] = before.moves
-    if (!game.play(isMistake ? { column: 0, row: 0 } : { column: best!.x, row: best!.y })) continue
+    if (!game.play(isMistake ? { column: 0, row: 0 } : best!.points[0]!)) continue
     let isDoubted = false
     const start = performance.now()
     await evaluateTrainingMove(session, game, {

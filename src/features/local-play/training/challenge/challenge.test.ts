@@ -19,8 +19,8 @@ const mistake = (number: number): MistakeItem =>
     moves: [at(4, 4), at(2, number)],
     actual: at(0, 0),
     best: at(6, 6),
-    bestLine: [at(6, 6), at(6, 7), at(-1, -1), at(7, 7)],
-    candidates: [{ ...at(6, 5), winRate: 0.56, line: [at(6, 5), at(6, 4)] }],
+    bestLine: [at(6, 6), at(6, 7), undefined, at(7, 7)],
+    candidates: [{ points: [at(6, 5), at(6, 4)], winrateBlack: 0.56, visits: 0 }],
     beforeWinRateBlack: 0.6,
     actualLoss: 0.4,
     createdMs: 0,
@@ -48,7 +48,7 @@ test('a good answer is shown to its end, and the mistake comes back tomorrow', a
 })
 
 test('what the review recommended is right, however much less a closer look thought of the position', async () => {
-  const item = { ...mistake(1), candidates: [{ ...at(6, 6), winRate: 0.5, line: [at(6, 6)] }] }
+  const item = { ...mistake(1), candidates: [{ points: [at(6, 6)], winrateBlack: 0.5, visits: 0 }] }
   const { openSession } = testSession()
   const store = new TrainingStore('anna', memoryFiles())
   const challenge = new Challenge({ items: [item] }, new TrainingEngine(openSession), store)

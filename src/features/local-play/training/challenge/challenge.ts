@@ -1,11 +1,11 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { clamp } from '#core/clamp.ts'
+import type { Line } from '#core/engine/analysis.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
-import { isPass } from '../data/analysis.ts'
 import { recordOf, type TrainingConfig, usualTraining } from '../data/config.ts'
 import { applyChallengeAnswer, type MistakeItem } from '../data/mistake-book.ts'
 import { TrainingGame } from '../data/training-game.ts'
@@ -162,10 +162,13 @@ export class Challenge {
     this.phase = 'choice'
   }
 
-  private show(first: BoardPoint, line: readonly BoardPoint[]) {
-    const rest = line[0] && samePoint(line[0], first) ? line.slice(1) : line
-    const end = rest.findIndex(isPass)
-    this.line = [first, ...(end < 0 ? rest : rest.slice(0, end))].slice(0, longestLine)
+  private show(first: BoardPoint, line: Line['points']) {
+    const shown = [first]
+    for (const point of line.slice(1, longestLine)) {
+      if (!point) break
+      shown.push(point)
+    }
+    this.line = shown
     this.step = 1
     this.phase = 'demo'
   }
@@ -177,8 +180,8 @@ export class Challenge {
     if (samePoint(point, actual)) return { loss: actualLoss, line: [] }
     // The chances before it are those of a quicker look, by which even the recommended move could seem a loss.
     if (samePoint(point, best)) return { loss: 0, line: bestLine }
-    const known = candidates.find((candidate) => samePoint(candidate, point))
-    if (known) return { loss: lossAt(known.winRate), line: known.line }
+    const known = candidates.find(({ points: [first] }) => first && samePoint(first, point))
+    if (known) return { loss: lossAt(known.winrateBlack!), line: known.points }
     const analysis = await this.engine.run(async (session) => {
       await session.show(game.config, [...game.moves, { color, point }])
       return session.analyse(opponentOf(color), session.quickVisits, 8)
@@ -187,7 +190,7 @@ export class Challenge {
     const [answer] = analysis.moves
     return {
       loss: lossAt(analysis.winrateBlack ?? beforeWinRateBlack),
-      line: answer ? [point, ...answer.variation.map(({ x, y }) => ({ column: x, row: y }))] : [],
+      line: answer ? [point, ...answer.points] : [],
     }
   }
 
@@ -206,5 +209,6 @@ export class Challenge {
 
 interface Judgement {
   readonly loss: number
-  readonly line: readonly BoardPoint[]
+  /** The answer comes first. */
+  readonly line: Line['points']
 }

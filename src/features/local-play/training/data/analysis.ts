@@ -1,5 +1,14 @@
-import type { EngineCandidate } from '#core/engine/analysis.ts'
-import { winRateFor } from '#core/engine/review-formulas.ts'
+import type { Line } from '#core/engine/analysis.ts'
+import {
+  bestPointOf,
+  gradeOf,
+  isBestMove,
+  isMistake,
+  type JudgedGame,
+  type JudgedMove,
+  moveGrades,
+} from '#core/engine/judged-move.ts'
+import { severityOf } from '#core/engine/review-formulas.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import {
   FormatError,
@@ -12,107 +21,30 @@ import {
   readNumber,
 } from '#core/json.ts'
 
-export const reviewGrades = ['good', 'inaccuracy', 'mistake', 'blunder'] as const
-export type TrainingReviewGrade = (typeof reviewGrades)[number]
-
-/** In a line a pass is a point of its own, with both coordinates at -1. */
-export const passPoint: BoardPoint = { column: -1, row: -1 }
-export const isPass = ({ column, row }: BoardPoint) => column < 0 || row < 0
-
-/** A move that the engine thought of. Win rate and lead are black's after it. */
-export interface AnalysisCandidate extends BoardPoint {
-  readonly visits: number
-  readonly winRate?: number | undefined
-  readonly scoreLead?: number | undefined
-  /** How the game would go on, this move included. */
-  readonly line: readonly BoardPoint[]
-}
-
-/** What a review knows of one move. Win rates and leads are black's, losses those of whoever moved. */
-export interface MoveAnalysis {
-  readonly moveNumber: number
-  readonly color: StoneColor
-  /** Missing for a pass. */
-  readonly played?: BoardPoint | undefined
-  /** What the engine would have played; unknown when it had no idea. */
-  readonly best?: BoardPoint | undefined
-  readonly winRateBefore: number
-  readonly winRateAfter: number
-  readonly loss: number
-  readonly grade: TrainingReviewGrade
-  readonly playedIsBest: boolean
-  readonly scoreLeadBefore?: number | undefined
-  readonly scoreLeadAfter?: number | undefined
-  readonly scoreLoss?: number | undefined
-  /** Looked at a second time, more closely. */
-  readonly rechecked: boolean
-  readonly bestLine: readonly BoardPoint[]
-  /** How the opponent makes the most of it. */
-  readonly punishLine: readonly BoardPoint[]
-  /** Best first. */
-  readonly candidates: readonly AnalysisCandidate[]
-  /** Taken over from another game, so nobody's mistake here. */
-  readonly excluded: boolean
-  /** The game was decided, but the move lost points enough to be a mistake all the same. */
-  readonly pointsLoss: boolean
-}
-
-export interface TrainingAnalysis {
-  /** Black's, for the start and after each move. */
-  readonly winRates: readonly number[]
-  readonly moves: readonly MoveAnalysis[]
+/** The review of a game as it is kept on the device. */
+export interface TrainingAnalysis extends JudgedGame {
   /** The mistakes have been looked at a second time. */
   readonly settled: boolean
 }
 
-export const effectiveGrade = ({
-  grade,
-  pointsLoss,
-}: Pick<MoveAnalysis, 'grade' | 'pointsLoss'>): TrainingReviewGrade =>
-  pointsLoss && (grade === 'good' || grade === 'inaccuracy') ? 'mistake' : grade
-
-export const isReviewMistake = (move: Pick<MoveAnalysis, 'grade' | 'pointsLoss' | 'excluded'>): boolean =>
-  !move.excluded && ['mistake', 'blunder'].includes(effectiveGrade(move))
-
-/** Sets what follows from the rest of an analysis: it is not stored. */
-export function markExcludedAndPointsLoss(
-  analysis: TrainingAnalysis,
-  boardSize: number,
-  copiedMoves: number,
-): TrainingAnalysis {
-  const limit = boardSize < 13 ? 2 : boardSize < 19 ? 3 : 5
-  const losesPoints = ({ color, grade, scoreLoss, winRateBefore, rechecked }: MoveAnalysis) => {
-    if (grade === 'mistake' || grade === 'blunder' || scoreLoss === undefined || scoreLoss < limit) return false
-    const before = winRateFor(color, winRateBefore)
-    return (before < 0.1 || before > 0.9) && (!analysis.settled || rechecked)
-  }
-  const moves = analysis.moves.map((move) => ({
-    ...move,
-    excluded: move.moveNumber <= copiedMoves,
-    pointsLoss: losesPoints(move),
-  }))
-  return { ...analysis, moves }
-}
-
-export const candidateOf = (move: EngineCandidate): AnalysisCandidate => ({
-  column: move.x,
-  row: move.y,
-  visits: move.visits,
-  winRate: move.winrateBlack,
-  scoreLead: move.scoreLeadBlack,
-  line: move.variation.map(({ x, y }) => ({ column: x, row: y })),
+/** Moves that were taken over from another game are nobody's mistake. */
+export const excludeCopied = (analysis: TrainingAnalysis, copiedMoves: number): TrainingAnalysis => ({
+  ...analysis,
+  moves: analysis.moves.map((move) => ({ ...move, excluded: move.moveNumber <= copiedMoves })),
 })
 
-export const writePointList = (points: readonly BoardPoint[]): number[] =>
-  points.flatMap(({ column, row }) => [column, row])
+/** In a file a pass is a point of its own, with both coordinates at -1. */
+export const writePointList = (points: readonly (BoardPoint | undefined)[]): number[] =>
+  points.flatMap((point) => (point ? [point.column, point.row] : [-1, -1]))
 
-export function readPointList(value: unknown): BoardPoint[] {
+export function readPointList(value: unknown): (BoardPoint | undefined)[] {
   const numbers = (optionalList(value) ?? []).map((number) => readInt(number))
-  return Array.from({ length: numbers.length >> 1 }, (_, index) => ({
-    column: numbers[2 * index]!,
-    row: numbers[2 * index + 1]!,
-  }))
+  return Array.from({ length: numbers.length >> 1 }, (_, index) =>
+    pointAt(numbers[2 * index]!, numbers[2 * index + 1]!),
+  )
 }
+
+const pointAt = (column: number, row: number) => (column < 0 || row < 0 ? undefined : { column, row })
 
 export const writePoint = (point: BoardPoint | undefined) => (point ? [point.column, point.row] : null)
 
@@ -131,85 +63,70 @@ export function writeTrainingAnalysis({ winRates, moves, settled }: TrainingAnal
   return { winrates: winRates, moves: moves.map(writeMoveAnalysis), settled }
 }
 
-/** The flags that follow from the rest are still to be set. */
-export function readTrainingAnalysis(json: JsonMap): TrainingAnalysis {
+export function readTrainingAnalysis(json: JsonMap, boardSize: number): TrainingAnalysis {
   return {
     winRates: readList(json.winrates).map((rate) => readNumber(rate)),
-    moves: readList(json.moves).map((move) => readMoveAnalysis(readMap(move))),
+    moves: readList(json.moves).map((move) => readMoveAnalysis(readMap(move), boardSize)),
     settled: json.settled === true,
   }
 }
 
 /** Lines and candidates take much room: only mistakes keep theirs, and finds what they were better than. */
-export function writeMoveAnalysis(move: MoveAnalysis): JsonMap {
-  const { candidates, playedIsBest } = move
-  const isMistake = isReviewMistake(move)
+export function writeMoveAnalysis(move: JudgedMove): JsonMap {
+  const { candidates, before, after, winrateLoss } = move
+  const [best] = candidates
   return {
     n: move.moveNumber,
     c: move.color,
-    p: writePoint(move.played),
-    sg: writePoint(move.best),
-    w: move.winRateAfter,
-    bw: move.winRateBefore,
-    l: move.loss,
-    g: move.grade,
-    hc: move.best !== undefined,
-    mt: playedIsBest,
-    bs: move.scoreLeadBefore ?? null,
-    as: move.scoreLeadAfter ?? null,
+    p: writePoint(move.point),
+    sg: best ? writePointList([bestPointOf(move)]) : null,
+    w: after.winrateBlack ?? 0.5,
+    bw: before.winrateBlack ?? 0.5,
+    l: winrateLoss,
+    // What the points say is worked out again when it is read.
+    g: severityOf(winrateLoss) ?? 'good',
+    hc: best !== undefined,
+    mt: isBestMove(move),
+    bs: before.scoreLeadBlack ?? null,
+    as: after.scoreLeadBlack ?? null,
     sl: move.scoreLoss ?? null,
     rc: move.rechecked,
-    ...(isMistake && {
-      pv: writePointList(move.bestLine),
-      ppv: writePointList(move.punishLine),
-      cs: candidates.map(writeAnalysisCandidate),
-    }),
-    ...(!isMistake &&
-      playedIsBest &&
-      candidates.length > 1 && { cs: candidates.slice(0, 2).map(writeAnalysisCandidate) }),
+    ...(isMistake(move)
+      ? { pv: writePointList(best?.points ?? []), ppv: writePointList(move.punishment), cs: candidates.map(writeLine) }
+      : isBestMove(move) && candidates.length > 1 && { cs: candidates.slice(0, 2).map(writeLine) }),
   }
 }
 
-export function readMoveAnalysis(json: JsonMap): MoveAnalysis {
-  const grade = reviewGrades.find((known) => known === json.g)
-  if (!grade) throw new FormatError(`No such grade: ${json.g}`)
-  const pointOrNone = (value: unknown) => (value === undefined || value === null ? undefined : readPoint(value))
+export function readMoveAnalysis(json: JsonMap, boardSize: number): JudgedMove {
+  if (!moveGrades.some((known) => known === json.g)) throw new FormatError(`No such grade: ${json.g}`)
+  const isThere = (value: unknown) => value !== undefined && value !== null
+  const winrateLoss = readNumber(json.l)
+  const scoreLoss = optionalNumber(json.sl)
+  const candidates = (optionalList(json.cs) ?? []).map((line) => readLine(readMap(line)))
+  if (!candidates.length && isThere(json.sg)) candidates.push({ points: readPointList(json.sg), visits: 0 })
   return {
     moveNumber: readInt(json.n),
     color: readColor(json.c),
-    played: pointOrNone(json.p),
-    best: pointOrNone(json.sg),
-    winRateBefore: readNumber(json.bw),
-    winRateAfter: readNumber(json.w),
-    loss: readNumber(json.l),
-    grade,
-    playedIsBest: json.mt === true,
-    scoreLeadBefore: optionalNumber(json.bs),
-    scoreLeadAfter: optionalNumber(json.as),
-    scoreLoss: optionalNumber(json.sl),
+    ...(isThere(json.p) && { point: readPoint(json.p) }),
+    before: { winrateBlack: readNumber(json.bw), scoreLeadBlack: optionalNumber(json.bs) },
+    after: { winrateBlack: readNumber(json.w), scoreLeadBlack: optionalNumber(json.as) },
+    winrateLoss,
+    scoreLoss,
+    grade: gradeOf(boardSize, winrateLoss, scoreLoss),
+    candidates,
+    punishment: readPointList(json.ppv),
     rechecked: json.rc === true,
-    bestLine: readPointList(json.pv),
-    punishLine: readPointList(json.ppv),
-    candidates: (optionalList(json.cs) ?? []).map((candidate) => readAnalysisCandidate(readMap(candidate))),
-    excluded: false,
-    pointsLoss: false,
   }
 }
 
-const writeAnalysisCandidate = ({ column, row, visits, winRate, scoreLead, line }: AnalysisCandidate): JsonMap => ({
-  x: column,
-  y: row,
-  v: visits,
-  w: winRate ?? null,
-  s: scoreLead ?? null,
-  pv: writePointList(line),
-})
+const writeLine = ({ points, visits, winrateBlack, scoreLeadBlack }: Line): JsonMap => {
+  const [x, y] = writePointList(points.slice(0, 1))
+  return { x, y, v: visits, w: winrateBlack ?? null, s: scoreLeadBlack ?? null, pv: writePointList(points) }
+}
 
-const readAnalysisCandidate = (json: JsonMap): AnalysisCandidate => ({
-  column: readInt(json.x),
-  row: readInt(json.y),
+const readLine = (json: JsonMap): Line => ({
+  points: [pointAt(readInt(json.x), readInt(json.y)), ...readPointList(json.pv).slice(1)],
   visits: readInt(json.v),
-  winRate: optionalNumber(json.w),
-  scoreLead: optionalNumber(json.s),
-  line: readPointList(json.pv),
+  winrateBlack: optionalNumber(json.w),
+  scoreLeadBlack: optionalNumber(json.s),
 })

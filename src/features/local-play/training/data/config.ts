@@ -96,12 +96,15 @@ export function writeTrainingConfig(config: TrainingConfig): JsonMap {
   }
 }
 
+/** Places of stones: nobody passes among them. */
+export const readStones = (value: unknown): BoardPoint[] => readPointList(value).flatMap((point) => point ?? [])
+
 const enumByName = <T>(values: readonly T[], value: unknown, otherwise: T): T =>
   values.includes(value as T) ? (value as T) : otherwise
 
 /** Whatever is missing or strange is as usual; only rules that nobody knows are refused. */
 export function readTrainingConfig(json: JsonMap): TrainingConfig {
-  const handicapStones = json.handicapStones ? readPointList(json.handicapStones) : undefined
+  const handicapStones = json.handicapStones ? readStones(json.handicapStones) : undefined
   return {
     boardSize: enumByName<number>(trainingSizes, json.boardSize, usualTraining.boardSize),
     side: enumByName(trainingSides, json.side, usualTraining.side),

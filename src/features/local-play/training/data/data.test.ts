@@ -1,7 +1,8 @@
 import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
+import type { JudgedMove } from '#core/engine/judged-move.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import { type MoveAnalysis, markExcludedAndPointsLoss, readMoveAnalysis, writeMoveAnalysis } from './analysis.ts'
+import { excludeCopied, readMoveAnalysis, writeMoveAnalysis } from './analysis.ts'
 import { readTrainingConfig, suddenDeathLimit, usualTraining, writeTrainingConfig } from './config.ts'
 import {
   applyChallengeAnswer,
@@ -87,39 +88,35 @@ test('an unfinished game is kept for a week', () => {
   expect(readSavedTrainingGame({ ...stored, moves: passed }, savedAt.getTime())).toBeUndefined()
 })
 
-const analysed = (changes: Partial<MoveAnalysis> = {}): MoveAnalysis => ({
+const analysed = (changes: Partial<JudgedMove> = {}): JudgedMove => ({
   moveNumber: 1,
   color: 'white',
-  played: point(0, 0),
-  best: point(2, 2),
-  winRateBefore: 0.05,
-  winRateAfter: 0.06,
-  loss: 0.01,
-  grade: 'good',
-  playedIsBest: false,
-  scoreLeadBefore: -9,
-  scoreLeadAfter: -7,
+  point: point(0, 0),
+  before: { winrateBlack: 0.05, scoreLeadBlack: -9 },
+  after: { winrateBlack: 0.06, scoreLeadBlack: -7 },
+  winrateLoss: 0.01,
   scoreLoss: 2,
+  grade: 'mistake',
+  candidates: [2, 3, 4].map((row) => ({
+    points: [point(2, row), undefined],
+    visits: 9,
+    winrateBlack: 0.5,
+    scoreLeadBlack: 1,
+  })),
+  punishment: [point(3, 3)],
   rechecked: false,
-  bestLine: [point(2, 2), point(-1, -1)],
-  punishLine: [point(3, 3)],
-  candidates: [2, 3, 4].map((row) => ({ ...point(2, row), visits: 9, winRate: 0.5, scoreLead: 1, line: [] })),
-  excluded: false,
-  pointsLoss: false,
   ...changes,
 })
 
-test('points lost in a decided game are a mistake, and only mistakes keep their lines', () => {
-  const flagged = (move: Partial<MoveAnalysis>, settled = false, copied = 0) =>
-    markExcludedAndPointsLoss({ winRates: [], moves: [analysed(move)], settled }, 9, copied).moves[0]!
-  expect(flagged({}).pointsLoss).toBe(true)
-  expect(flagged({ scoreLoss: 1.9 }).pointsLoss).toBe(false)
-  expect(flagged({ winRateBefore: 0.5 }).pointsLoss).toBe(false)
-  expect(flagged({}, true).pointsLoss).toBe(false)
-  expect(flagged({ rechecked: true }, true).pointsLoss).toBe(true)
-  expect(readMoveAnalysis(writeMoveAnalysis(flagged({})))).toEqual(analysed())
-  expect(writeMoveAnalysis(flagged({}, false, 1))).not.toHaveProperty('pv')
-  expect(writeMoveAnalysis(analysed({ playedIsBest: true })).cs).toHaveLength(2)
+test('only mistakes keep their lines, and finds what they were better than', () => {
+  const kept = (move: Partial<JudgedMove>) => readMoveAnalysis(writeMoveAnalysis(analysed(move)), 9)
+  expect(kept({})).toEqual(analysed())
+  const [best, second] = analysed().candidates
+  const fine = { grade: 'good', scoreLoss: 1 } as const
+  expect(kept(fine)).toMatchObject({ candidates: [{ points: [point(2, 2)], visits: 0 }], punishment: [] })
+  expect(kept({ ...fine, point: point(2, 2) }).candidates).toEqual([best, second])
+  const copied = excludeCopied({ winRates: [], moves: [analysed()], settled: false }, 1).moves[0]!
+  expect(writeMoveAnalysis(copied)).not.toHaveProperty('pv')
 })
 
 test('a review that does not fit its game is not used', () => {
@@ -155,7 +152,7 @@ const mistake = (createdMs: number, changes: Partial<MistakeItem> = {}): Mistake
     actual: point(0, 0),
     best: point(4, 4),
     bestLine: [point(4, 4)],
-    candidates: [{ ...point(4, 4), winRate: 0.5, line: [point(4, 4)] }],
+    candidates: [{ points: [point(4, 4)], winrateBlack: 0.5, visits: 0 }],
     beforeWinRateBlack: 0.5,
     actualLoss: 0.3,
     createdMs,

@@ -1,3 +1,4 @@
+import type { Line } from '#core/engine/analysis.ts'
 import { type GameRule, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import {
@@ -10,13 +11,8 @@ import {
   readNumber,
   readOrNothing,
 } from '#core/json.ts'
-import { isPass, passPoint, readColor, readPoint, readPointList, writePoint, writePointList } from './analysis.ts'
-
-/** A better move, or one nearly as good; the win rate is black's after it. */
-export interface MistakeCandidate extends BoardPoint {
-  readonly winRate: number
-  readonly line: readonly BoardPoint[]
-}
+import { readColor, readPoint, readPointList, writePoint, writePointList } from './analysis.ts'
+import { readStones } from './config.ts'
 
 /** A position in which the player went wrong, to be met again until it is no mistake any more. */
 export interface MistakeItem {
@@ -33,8 +29,9 @@ export interface MistakeItem {
   readonly moves: readonly (BoardPoint | undefined)[]
   readonly actual: BoardPoint
   readonly best: BoardPoint
-  readonly bestLine: readonly BoardPoint[]
-  readonly candidates: readonly MistakeCandidate[]
+  readonly bestLine: Line['points']
+  /** Better moves, and some that are nearly as good. */
+  readonly candidates: readonly Line[]
   readonly beforeWinRateBlack: number
   readonly actualLoss: number
   readonly createdMs: number
@@ -62,12 +59,10 @@ const mostDue = 10
 
 export type MistakePosition = Pick<MistakeItem, 'size' | 'handicap' | 'komi' | 'color' | 'moves'>
 
-const writeMoves = (moves: MistakePosition['moves']) => writePointList(moves.map((point) => point ?? passPoint))
-
 /** Names a position: the same one in two games is one mistake. */
 export function mistakeItemKey({ size, handicap, komi, color, moves }: MistakePosition): string {
   const side = color === 'black' ? 1 : 2
-  const text = `${size}|${komi.toFixed(1)}|${handicap}|${side}|${writeMoves(moves).join(',')}`
+  const text = `${size}|${komi.toFixed(1)}|${handicap}|${side}|${writePointList(moves).join(',')}`
   // 64 bits FNV-1a.
   let hash = 0xcbf29ce484222325n
   for (const byte of new TextEncoder().encode(text)) hash = BigInt.asUintN(64, (hash ^ BigInt(byte)) * 0x100000001b3n)
@@ -142,16 +137,14 @@ export function writeMistakeItem(item: MistakeItem): JsonMap {
     rules: gameRulesWireName(item.rules),
     color: item.color,
     number: item.number,
-    moves: writeMoves(item.moves),
+    moves: writePointList(item.moves),
     actual: writePoint(item.actual),
     best: writePoint(item.best),
     bestPv: writePointList(item.bestLine),
-    candidates: item.candidates.map(({ column, row, winRate, line }) => ({
-      x: column,
-      y: row,
-      w: winRate,
-      pv: writePointList(line),
-    })),
+    candidates: item.candidates.map(({ points, winrateBlack }) => {
+      const [x, y] = writePointList(points)
+      return { x, y, w: winrateBlack, pv: writePointList(points) }
+    }),
     beforeWinrateBlack: item.beforeWinRateBlack,
     actualLoss: item.actualLoss,
     createdUtcMs: item.createdMs,
@@ -169,20 +162,21 @@ export function readMistakeItem(json: JsonMap): MistakeItem {
     handicap: readInt(json.handicap),
     komi: readNumber(json.komi),
     color: readColor(json.color),
-    moves: readPointList(json.moves).map((point) => (isPass(point) ? undefined : point)),
+    moves: readPointList(json.moves),
   }
   return {
     ...position,
     key: mistakeItemKey(position),
     rules: parseGameRules(json.rules),
-    ...(json.handicapStones ? { handicapStones: readPointList(json.handicapStones) } : {}),
+    ...(json.handicapStones ? { handicapStones: readStones(json.handicapStones) } : {}),
     number: readInt(json.number),
     actual: readPoint(json.actual),
     best: readPoint(json.best),
     bestLine: readPointList(json.bestPv),
     candidates: (optionalList(json.candidates) ?? []).map((value) => {
       const { x, y, w, pv } = readMap(value)
-      return { column: readInt(x), row: readInt(y), winRate: readNumber(w), line: readPointList(pv) }
+      const points = [...readPointList([x, y]), ...readPointList(pv).slice(1)]
+      return { points, winrateBlack: readNumber(w), visits: 0 }
     }),
     beforeWinRateBlack: readNumber(json.beforeWinrateBlack),
     actualLoss: readNumber(json.actualLoss),

@@ -12,7 +12,7 @@ import {
   readOrNothing,
 } from '#core/json.ts'
 import {
-  markExcludedAndPointsLoss,
+  excludeCopied,
   readColor,
   readTrainingAnalysis,
   type TrainingAnalysis,
@@ -120,11 +120,11 @@ export const readLatestReview = (json: JsonMap): LatestReviewRecord | undefined 
     const end = readTrainingGameEnd(readMap(json.result))
     // Throws when the moves can't have been played.
     new TrainingGame(config, human, moves)
-    const analysis = readTrainingAnalysis(readMap(json.review))
+    const analysis = readTrainingAnalysis(readMap(json.review), config.boardSize)
     if (analysis.moves.length !== moves.length || analysis.winRates.length !== moves.length + 1) return undefined
     return {
       input: { config, human, moves, end, copiedMoves },
-      analysis: markExcludedAndPointsLoss(analysis, config.boardSize, copiedMoves),
+      analysis: excludeCopied(analysis, copiedMoves),
       selectedMove: clamp(optionalInt(json.selectedMove) ?? 0, 0, moves.length),
       savedAt: new Date(readInt(launch.savedUtcMs)),
     }

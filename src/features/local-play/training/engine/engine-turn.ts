@@ -1,9 +1,8 @@
 import { clamp } from '#core/clamp.ts'
-import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
-import { type AnalysisCandidate, candidateOf, isPass, passPoint } from '../data/analysis.ts'
 import type { TrainingLevel, TrainingStyle } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
 import type { TrainingAiMove, TrainingEngineSession } from './session.ts'
@@ -40,12 +39,10 @@ export async function chooseAiMove(session: TrainingEngineSession, game: Trainin
   const analysis = await session.analyse(color, styleVisits(style, level, session.visits), 8)
   const moveNumber = moves.length + 1
   if (moveNumber >= Math.floor(boardSize ** 2 / 2) && isLost(analysis, color)) return { resign: true }
-  const seen = analysis.moves.map(candidateOf)
+  const { moves: seen } = analysis
   const candidates =
     seen.length && style !== 'sparring' && level !== 'advanced' ? await listIdeas(session, color, visits) : seen
-  const [best] = candidates
-  const chosen = pickStyledMove(candidates, { style, level, moveNumber, color, board }) ?? best
-  const point = chosen && !isPass(chosen) ? { column: chosen.column, row: chosen.row } : undefined
+  const point = pickStyledMove(candidates, { style, level, moveNumber, color, board }) ?? candidates[0]?.points[0]
   await session.play(color, point)
   return { point, resign: false }
 }
@@ -53,7 +50,7 @@ export async function chooseAiMove(session: TrainingEngineSession, game: Trainin
 /** An analysis shows what the engine knows at its best. A weaker player chooses among what he sees himself. */
 async function listIdeas(session: TrainingEngineSession, color: StoneColor, visits: number) {
   const ideas = await session.listIdeas(color, visits, ideaCount)
-  return ideas.map((point): AnalysisCandidate => ({ ...(point ?? passPoint), visits, winRate: 0.5, line: [] }))
+  return ideas.map((point): Line => ({ points: [point], visits, winrateBlack: 0.5 }))
 }
 
 const isLost = ({ winrateBlack }: EngineAnalysis, color: StoneColor) =>
@@ -69,11 +66,13 @@ interface Turn {
 }
 
 /** A move in the wanted style; nothing where the best one is to be played. */
-export function pickStyledMove(candidates: readonly AnalysisCandidate[], turn: Turn): BoardPoint | undefined {
+export function pickStyledMove(candidates: readonly Line[], turn: Turn): BoardPoint | undefined {
   const { style, moveNumber, board } = turn
   const [best] = candidates
-  if (!best || style === 'standard' || isPass(best)) return undefined
-  const usable = candidates.filter((move) => !isPass(move) && move.visits >= 2 && move.winRate !== undefined)
+  if (!best?.points[0] || style === 'standard') return undefined
+  const usable = candidates.filter(
+    ({ points, visits, winrateBlack }) => points[0] && visits >= 2 && winrateBlack !== undefined,
+  )
   if (!usable.includes(best)) usable.unshift(best)
   if (style === 'sparring') return sparringMove(usable, turn)
   if (moveNumber > Math.floor(board.size ** 2 / 2)) return undefined
@@ -81,30 +80,32 @@ export function pickStyledMove(candidates: readonly AnalysisCandidate[], turn: T
 }
 
 /** Stays a little ahead, so that the game remains one. */
-function sparringMove(usable: readonly AnalysisCandidate[], { color }: Turn): BoardPoint | undefined {
-  const rateOf = ({ winRate }: AnalysisCandidate) => (winRate === undefined ? 0 : winRateFor(color, winRate))
+function sparringMove(usable: readonly Line[], { color }: Turn): BoardPoint | undefined {
+  const rateOf = ({ winrateBlack }: Line) => (winrateBlack === undefined ? 0 : winRateFor(color, winrateBlack))
   if (rateOf(usable[0]!) < 0.55) return undefined
   const ahead = usable.filter((move) => rateOf(move) >= 0.55)
   const close = ahead.filter((move) => rateOf(move) <= 0.65)
-  return close.length
+  const chosen = close.length
     ? close.reduce((most, move) => (move.visits > most.visits ? move : most))
     : ahead.reduce((least, move) => (rateOf(move) < rateOf(least) ? move : least))
+  return chosen.points[0]
 }
 
-function styledMove(usable: readonly AnalysisCandidate[], turn: Turn): BoardPoint | undefined {
+function styledMove(usable: readonly Line[], turn: Turn): BoardPoint | undefined {
   const { style, level, color, board } = turn
   const { size } = board
   const best = usable[0]!
   const margin = margins[level] * (size < 13 ? 0.4 : size < 19 ? 0.6 : 1)
-  const isGood = ({ scoreLead, winRate }: AnalysisCandidate) => {
-    if (best.scoreLead !== undefined) {
-      return scoreLead !== undefined && leadFor(color, best.scoreLead) - leadFor(color, scoreLead) <= margin
+  const isGood = ({ scoreLeadBlack: lead, winrateBlack: rate }: Line) => {
+    if (best.scoreLeadBlack !== undefined) {
+      return lead !== undefined && leadFor(color, best.scoreLeadBlack) - leadFor(color, lead) <= margin
     }
-    if (best.winRate === undefined || winRate === undefined) return false
-    return winRateFor(color, best.winRate) - winRateFor(color, winRate) <= 0.05
+    if (best.winrateBlack === undefined || rate === undefined) return false
+    return winRateFor(color, best.winrateBlack) - winRateFor(color, rate) <= 0.05
   }
   const theirs = board.listPlacedStones().filter((stone) => stone.color === opponentOf(color))
-  const scoreOf = ({ column, row }: BoardPoint): number => {
+  const scoreOf = ({ points }: Line): number => {
+    const { column, row } = points[0]!
     const fromEdge = Math.min(column, row, size - 1 - column, size - 1 - row)
     if (style === 'center') return Math.min(fromEdge, Math.floor(size / 2))
     if (style === 'territory') return fromEdge < 2 ? 0 : fromEdge === 2 ? 3 : fromEdge === 3 ? 2 : 1
@@ -114,5 +115,5 @@ function styledMove(usable: readonly AnalysisCandidate[], turn: Turn): BoardPoin
     )
   }
   const [chosen] = usable.filter(isGood).sort((a, b) => scoreOf(b) - scoreOf(a) || b.visits - a.visits)
-  return chosen
+  return chosen?.points[0]
 }

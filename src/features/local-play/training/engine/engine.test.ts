@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { Line } from '#core/engine/analysis.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
-import type { AnalysisCandidate } from '../data/analysis.ts'
 import { type TrainingConfig, type TrainingStyle, usualTraining } from '../data/config.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { chooseAiMove, pickStyledMove, standardStyleVisits } from './engine-turn.ts'
@@ -95,19 +95,11 @@ test('a styled engine resigns only late, and passes when it has no idea', async 
 test('each style has its taste among moves that are good enough', () => {
   const stones = [{ column: 15, row: 15, color: 'black' as const }]
   const board = new BoardPosition(19, { stones })
-  const move = (
-    column: number,
-    row: number,
-    visits: number,
-    winRate: number,
-    scoreLead: number,
-  ): AnalysisCandidate => ({
-    column,
-    row,
+  const move = (column: number, row: number, visits: number, winrateBlack: number, scoreLeadBlack: number): Line => ({
+    points: [{ column, row }],
     visits,
-    winRate,
-    scoreLead,
-    line: [],
+    winrateBlack,
+    scoreLeadBlack,
   })
   // White's view: 0.7, 0.62, 0.58, 0.5.
   const candidates = [

@@ -1,4 +1,4 @@
-import type { EngineAnalysis, EngineCandidate } from '#core/engine/analysis.ts'
+import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { type OpenSession, type TrainingEngineClient, TrainingEngineSession } from './session.ts'
@@ -11,11 +11,9 @@ export interface TestOpinion {
   owner?: number
 }
 
-export const candidate = (x: number, y: number, rest: Partial<EngineCandidate> = {}): EngineCandidate => ({
-  x,
-  y,
+export const candidate = (column: number, row: number, rest: Partial<Line> = {}): Line => ({
+  points: [column < 0 ? undefined : { column, row }],
   visits: 20,
-  variation: [{ x, y }],
   ...rest,
 })
 

@@ -1,4 +1,4 @@
-import { boardPointOf, type EngineAnalysis } from '#core/engine/analysis.ts'
+import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
 import { suddenDeathLimit, warningLimit } from '../data/config.ts'
@@ -61,7 +61,7 @@ export async function evaluateTrainingMove(
   if (!isMistake(lossesOf(before, await look(moves.length, quick)))) return false
   onDoubt()
   const closeBefore = await look(moves.length - 1, confirmingVisits)
-  const better = bestPointOf(closeBefore) ?? bestPointOf(before)
+  const better = closeBefore.moves[0]?.points[0] ?? before.moves[0]?.points[0]
   // Whoever plays as the engine would can't be told of anything better.
   if (better && point && samePoint(better, point)) return false
   const losses = lossesOf(closeBefore, await look(moves.length, confirmingVisits))
@@ -71,8 +71,4 @@ export async function evaluateTrainingMove(
 
 function drop(before: number | undefined, after: number | undefined, view: (value: number) => number) {
   return before === undefined || after === undefined ? undefined : Math.max(view(before) - view(after), 0)
-}
-
-export function bestPointOf({ moves: [best] }: EngineAnalysis): BoardPoint | undefined {
-  return best && boardPointOf(best)
 }

@@ -1,8 +1,8 @@
+import type { Line } from '#core/engine/analysis.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
-import { type AnalysisCandidate, isPass } from '../data/analysis.ts'
 
 /** What speaks against passing now. */
 export type TrainingPassReason = 'ownAtari' | 'canCapture' | 'ko' | 'movesLeft'
@@ -42,15 +42,14 @@ export function listPassReasons(
 
 /** The engine's best move, when it gains enough against a pass. */
 export function bestPointOverPass(
-  candidates: readonly AnalysisCandidate[],
+  candidates: readonly Line[],
   color: StoneColor,
   boardSize: number,
 ): BoardPoint | undefined {
   const [best] = candidates
-  if (!best || isPass(best)) return undefined
-  const pass = candidates.find(isPass)
-  const point = { column: best.column, row: best.row }
-  if (!pass || best.scoreLead === undefined || pass.scoreLead === undefined) return point
-  const gain = leadFor(color, best.scoreLead) - leadFor(color, pass.scoreLead)
+  const point = best?.points[0]
+  const pass = candidates.find(({ points }) => !points[0])
+  if (!point || best.scoreLeadBlack === undefined || pass?.scoreLeadBlack === undefined) return point
+  const gain = leadFor(color, best.scoreLeadBlack) - leadFor(color, pass.scoreLeadBlack)
   return gain >= (boardSize < 13 ? 0.5 : 1) ? point : undefined
 }

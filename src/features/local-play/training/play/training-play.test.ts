@@ -251,12 +251,11 @@ test('stones in atari, stones to take and an open ko speak against a pass', asyn
 })
 
 test('the engine speaks against a pass when a move gains enough', () => {
-  const line = { visits: 9, line: [] }
   const gaining = (points: number, size: number) =>
     bestPointOverPass(
       [
-        { column: 2, row: 2, scoreLead: -points, ...line },
-        { column: -1, row: -1, scoreLead: 0, ...line },
+        { points: [{ column: 2, row: 2 }], scoreLeadBlack: -points, visits: 9 },
+        { points: [undefined], scoreLeadBlack: 0, visits: 9 },
       ],
       'white',
       size,

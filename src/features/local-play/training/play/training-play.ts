@@ -5,7 +5,6 @@ import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
-import { candidateOf } from '../data/analysis.ts'
 import type { TrainingConfig } from '../data/config.ts'
 import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { TrainingGame } from '../data/training-game.ts'
@@ -157,7 +156,7 @@ export class TrainingGameController {
       return session.analyse(human, passVisits, 8)
     })
     if (!isCurrent()) return
-    const suggestion = analysis && bestPointOverPass(analysis.moves.map(candidateOf), human, config.boardSize)
+    const suggestion = analysis && bestPointOverPass(analysis.moves, human, config.boardSize)
     const reasons = [...listPassReasons(game.local, human), ...(suggestion ? (['movesLeft'] as const) : [])]
     runInAction(() => {
       this.phase = 'idle'

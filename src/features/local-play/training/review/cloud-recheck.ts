@@ -1,9 +1,9 @@
 import { provider } from '#core/container.ts'
+import { gradeOf, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
-import { severityOf } from '#core/engine/review-formulas.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
-import { type BoardPoint, samePoint } from '#core/go/stone.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
@@ -17,7 +17,7 @@ import {
   type PvMove,
   parseGameRecheck,
 } from '#features/review/analysis-result.ts'
-import { isPass, isReviewMistake, type MoveAnalysis, passPoint, type TrainingAnalysis } from '../data/analysis.ts'
+import type { TrainingAnalysis } from '../data/analysis.ts'
 import { recordOf } from '../data/config.ts'
 import type { TrainingGameEnd, TrainingReviewInput } from '../data/training-game.ts'
 
@@ -163,50 +163,56 @@ export function writeTrainingSgf({ config, moves, end }: TrainingReviewInput): s
 }
 
 /** What the server says of win rates and losses takes the place of what the device has thought. */
-export function applyCloudAssessments(analysis: TrainingAnalysis, recheck: GameRecheck): TrainingAnalysis {
+export function applyCloudAssessments(
+  analysis: TrainingAnalysis,
+  recheck: GameRecheck,
+  boardSize: number,
+): TrainingAnalysis {
   const assessments = byMoveNumber(recheck.assessments)
   const mistakes = byMoveNumber(recheck.mistakes)
   const winRates = [...analysis.winRates]
   const moves = analysis.moves.map((move) => {
-    const assessed = assess(move, assessments.get(move.moveNumber))
+    const assessed = assess(move, assessments.get(move.moveNumber), boardSize)
     if (assessed !== move && assessed.rechecked) {
-      winRates[move.moveNumber] = assessed.winRateAfter
-      if (move.moveNumber === 1) winRates[0] = assessed.winRateBefore
+      winRates[move.moveNumber] = assessed.after.winrateBlack!
+      if (move.moveNumber === 1) winRates[0] = assessed.before.winrateBlack!
     }
     return withLines(assessed, mistakes.get(move.moveNumber))
   })
   return { winRates, moves, settled: true }
 }
 
-function assess(move: MoveAnalysis, assessment: MoveAssessment | undefined): MoveAnalysis {
+function assess(move: JudgedMove, assessment: MoveAssessment | undefined, boardSize: number): JudgedMove {
   if (!assessment) return move
-  const { before, after, evidenceStatus, winrateLoss: loss = 0, scoreLoss } = assessment
-  const seen: MoveAnalysis = {
+  const { before, after, evidenceStatus, winrateLoss = 0, scoreLoss } = assessment
+  const seen: JudgedMove = {
     ...move,
-    winRateBefore: before?.winrateBlack ?? move.winRateBefore,
-    winRateAfter: after?.winrateBlack ?? move.winRateAfter,
-    scoreLeadBefore: before?.scoreLeadBlack ?? move.scoreLeadBefore,
-    scoreLeadAfter: after?.scoreLeadBlack ?? move.scoreLeadAfter,
+    before: {
+      winrateBlack: before?.winrateBlack ?? move.before.winrateBlack,
+      scoreLeadBlack: before?.scoreLeadBlack ?? move.before.scoreLeadBlack,
+    },
+    after: {
+      winrateBlack: after?.winrateBlack ?? move.after.winrateBlack,
+      scoreLeadBlack: after?.scoreLeadBlack ?? move.after.scoreLeadBlack,
+    },
   }
   if (evidenceStatus !== 'valid') return seen
-  return { ...seen, loss, scoreLoss, rechecked: true, grade: severityOf(loss) ?? 'good' }
+  return { ...seen, winrateLoss, scoreLoss, rechecked: true, grade: gradeOf(boardSize, winrateLoss, scoreLoss) }
 }
 
-function withLines(move: MoveAnalysis, mistake: ExplainedMistake | undefined): MoveAnalysis {
+function withLines(move: JudgedMove, mistake: ExplainedMistake | undefined): JudgedMove {
   if (!mistake) return move
-  const punishLine = mistake.punishLine.map(pointOf)
-  const punished = punishLine.length ? { ...move, punishLine } : move
   const [first] = mistake.candidates
-  if (!first) return punished
-  const best = pointOf(first)
-  const bestLine = first.pv.map(pointOf)
-  const { played } = move
+  const candidate = first && {
+    points: [pointOf(first), ...first.pv.slice(1).map(pointOf)],
+    visits: 0,
+    winrateBlack: first.winrateBlack,
+    scoreLeadBlack: first.scoreLeadBlack,
+  }
   return {
-    ...punished,
-    best,
-    bestLine,
-    playedIsBest: played ? samePoint(best, played) : isPass(best),
-    candidates: [{ ...best, visits: 0, winRate: first.winrateBlack, scoreLead: first.scoreLeadBlack, line: bestLine }],
+    ...move,
+    ...(mistake.punishLine.length > 0 && { punishment: mistake.punishLine.map(pointOf) }),
+    ...(candidate && { candidates: [candidate] }),
   }
 }
 
@@ -215,7 +221,7 @@ export function applyCloudKeyMoves({ moves }: TrainingAnalysis, { mistakes }: Ga
   const details = new Map<number, KeyMoveDetail>()
   for (const [number, { detail }] of byMoveNumber(mistakes)) {
     const move = moves[number - 1]
-    if (detail && move && isReviewMistake(move)) details.set(number, detail)
+    if (detail && move && isMistake(move)) details.set(number, detail)
   }
   return details
 }
@@ -223,5 +229,5 @@ export function applyCloudKeyMoves({ moves }: TrainingAnalysis, { mistakes }: Ga
 const byMoveNumber = <T extends { readonly moveNumber?: number | undefined }>(all: readonly T[]) =>
   new Map(all.flatMap((each) => (each.moveNumber === undefined ? [] : [[each.moveNumber, each]])))
 
-const pointOf = ({ row = 0, col, pass }: CandidateMove | PvMove): BoardPoint =>
-  pass || col === undefined ? passPoint : { column: col, row }
+const pointOf = ({ row = 0, col, pass }: CandidateMove | PvMove): BoardPoint | undefined =>
+  pass || col === undefined ? undefined : { column: col, row }

@@ -1,5 +1,8 @@
 import { GraduationCap } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { JudgedMove } from '#core/engine/judged-move.ts'
+import { moveFigures, titleOfMove } from '#features/review/remarks.ts'
+import { gradeColorOf } from '#features/review/review-board.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { WinRateChart } from '#ui/kit/charts/win-rate-chart.tsx'
@@ -7,10 +10,7 @@ import { SwitchRow } from '#ui/kit/fields/switch-row.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
-import { effectiveGrade, type MoveAnalysis } from '../data/analysis.ts'
 import { useTrainingPath } from '../trainee.ts'
-import { moveFigures, titleOfMove } from './remarks.ts'
-import { gradeColorOf } from './review-board.ts'
 import { TrainingSummaryCard } from './summary-card.tsx'
 import type { TrainingReviewController } from './training-review.ts'
 
@@ -30,8 +30,8 @@ export const Findings = observer(function Findings({ review, hasRings, onRings, 
   const path = useTrainingPath()
   const { analysis, summary, ownMistakes, newMistakes, selected, moveCount, input } = review
   if (!analysis || !summary) return null
-  const blunders = ownMistakes.filter((move) => effectiveGrade(move) === 'blunder')
-  const numbersOf = (moves: readonly MoveAnalysis[]) => new Set(moves.map(({ moveNumber }) => moveNumber))
+  const blunders = ownMistakes.filter((move) => move.grade === 'blunder')
+  const numbersOf = (moves: readonly JudgedMove[]) => new Set(moves.map(({ moveNumber }) => moveNumber))
   return (
     <>
       <AppCard className="p-3">

@@ -1,7 +1,8 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { bestPointOf, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
-import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
+import type { StoneColor } from '#core/go/stone.ts'
 import { komiOf } from '../data/config.ts'
 import { mistakeItemKey } from '../data/mistake-book.ts'
 import { addTrainingPin, mostPins, normalisePinNote, type PinnedMistake } from '../data/pins.ts'
@@ -12,10 +13,11 @@ import { logFailure, type TrainingStore } from '../data/training-store.ts'
 export function buildTrainingPin(
   { config, moves }: TrainingReviewInput,
   before: BoardPosition,
-  { moveNumber, color, played, best }: MoveAnalysis,
+  move: JudgedMove,
   detail: KeyMoveDetail | undefined,
 ): PinnedMistake | undefined {
-  if (!played) return undefined
+  const { moveNumber, color, point: actual } = move
+  if (!actual) return undefined
   const { boardSize: size, handicap } = config
   const earlier = moves.slice(0, moveNumber - 1).map(({ point }) => point)
   return {
@@ -24,8 +26,8 @@ export function buildTrainingPin(
     number: moveNumber,
     color,
     stones: before.listPlacedStones(),
-    actual: played,
-    best: best && !isPass(best) ? best : undefined,
+    actual,
+    best: bestPointOf(move),
     isOnlyMove: detail?.kind === 'onlyMove',
     note: '',
     createdMs: Date.now(),
@@ -51,8 +53,8 @@ export class PinBoard {
   }
 
   /** Only the player's own mistakes are worth a pin. */
-  canPin({ color, played, ...move }: MoveAnalysis, human: MoveAnalysis['color']): boolean {
-    return this.pins !== undefined && color === human && played !== undefined && isReviewMistake(move)
+  canPin(move: JudgedMove, human: StoneColor): boolean {
+    return this.pins !== undefined && move.color === human && move.point !== undefined && isMistake(move)
   }
 
   find(key: string): PinnedMistake | undefined {

@@ -1,6 +1,6 @@
+import { MistakeBoard } from '#features/review/mistake-board.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { PinnedMistake } from '../data/pins.ts'
-import { MistakeBoard } from './mistake-board.tsx'
 
 /** The mistakes that the player wants to think of while playing. */
 export function PinnedMistakes({ pins }: { pins: readonly PinnedMistake[] }) {

@@ -1,4 +1,4 @@
-import { isReviewMistake, type MoveAnalysis, type TrainingAnalysis } from '../data/analysis.ts'
+import { isMistake, type JudgedGame, type JudgedMove } from '#core/engine/judged-move.ts'
 import { TrainingGame, type TrainingReviewInput } from '../data/training-game.ts'
 import type { RetryCheckpoint, TrainingSnapshot } from '../play/launch.ts'
 
@@ -7,16 +7,16 @@ const retryWindow = (boardSize: number) => (boardSize < 13 ? 10 : boardSize < 19
 
 /** Where a second try at one of the player's mistakes is measured; nothing when the game ended too soon after it. */
 export function retryCheckpointFor(
-  { moves }: TrainingAnalysis,
-  move: MoveAnalysis,
+  { moves }: Pick<JudgedGame, 'moves'>,
+  move: JudgedMove,
   { config, human }: Pick<TrainingReviewInput, 'config' | 'human'>,
 ): RetryCheckpoint | undefined {
   const { moveNumber, color } = move
-  if (color !== human || !isReviewMistake(move)) return undefined
+  if (color !== human || !isMistake(move)) return undefined
   const before = moveNumber - 1
   const moved = Math.min(retryWindow(config.boardSize), moves.length - before)
   const targetMoveCount = before + moved - (moved % 2)
-  const baselineLead = moves[targetMoveCount - 1]?.scoreLeadAfter
+  const baselineLead = moves[targetMoveCount - 1]?.after.scoreLeadBlack
   if (targetMoveCount <= before || baselineLead === undefined) return undefined
   return { moveNumber, targetMoveCount, baselineLead }
 }
@@ -24,8 +24,8 @@ export function retryCheckpointFor(
 /** The game from a move of the review on: the player replaces his own move, or answers the engine's. */
 export function practiceFromReviewMove(
   input: TrainingReviewInput,
-  analysis: TrainingAnalysis,
-  move: MoveAnalysis,
+  analysis: Pick<JudgedGame, 'moves'>,
+  move: JudgedMove,
   bestRetryResults: Map<number, number>,
 ): TrainingSnapshot | undefined {
   const { config, human } = input

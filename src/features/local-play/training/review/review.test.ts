@@ -1,13 +1,11 @@
 import { when } from 'mobx'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { EngineAnalysis, EngineCandidate } from '#core/engine/analysis.ts'
-import { classifyKeyMove } from '#core/engine/key-move.ts'
-import { BoardPosition } from '#core/go/board-position.ts'
+import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import type { JudgedGame } from '#core/engine/judged-move.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { parseGameRecheck } from '#features/review/analysis-result.ts'
-import type { MoveAnalysis, TrainingAnalysis } from '../data/analysis.ts'
 import { usualTraining } from '../data/config.ts'
 import { dueMistakeItems } from '../data/mistake-book.ts'
 import { usualPreferences } from '../data/preferences.ts'
@@ -15,11 +13,8 @@ import type { TrainingReviewInput } from '../data/training-game.ts'
 import { TrainingStore } from '../data/training-store.ts'
 import { candidate, testSession } from '../engine/test-session.ts'
 import { TrainingEngine } from '../engine/training-engine.ts'
-import { assessTrainingMove } from './assess.ts'
 import { buildGameRecordInput, type CloudReviewService, gameResultText, writeTrainingSgf } from './cloud-recheck.ts'
 import { practiceFromReviewMove, retryCheckpointFor } from './retry.ts'
-import { playLine } from './review-board.ts'
-import { summarizeGameReview } from './summary.ts'
 import { TrainingReviewController } from './training-review.ts'
 
 beforeEach(() => {
@@ -64,7 +59,7 @@ test('a review finds the blunder, its better line and its punishment, and puts i
   const { review, store, session } = reviewing()
   await finished(review)
   expect(review.ownMistakes).toMatchObject([
-    { moveNumber: 3, grade: 'blunder', scoreLoss: 10, best: at(7, 7), rechecked: true, punishLine: [at(7, 7)] },
+    { moveNumber: 3, grade: 'blunder', scoreLoss: 10, rechecked: true, punishment: [at(7, 7)] },
   ])
   expect(review.summary).toMatchObject({ decidingMove: 3, black: { counts: { blunder: 1 } } })
   expect(session.calls).toContain('analyse black 200')
@@ -151,13 +146,12 @@ test('with the consent of the player the server looks more closely', async () =>
   expect(session.isOpen).toBe(false)
   await expect.poll(() => allowed.cloudStep).toBe('done')
   expect(allowed.analysis?.moves[2]).toMatchObject({
-    loss: 0.5,
+    winrateLoss: 0.5,
     scoreLoss: 12,
-    best: at(5, 3),
-    bestLine: [at(5, 3), at(-1, -1)],
-    punishLine: [at(1, 1)],
+    candidates: [{ points: [at(5, 3), undefined] }],
+    punishment: [at(1, 1)],
   })
-  expect(allowed.analysis?.moves[4]).toMatchObject({ winRateAfter: 0.1, loss: 0, grade: 'good' })
+  expect(allowed.analysis?.moves[4]).toMatchObject({ after: { winrateBlack: 0.1 }, winrateLoss: 0, grade: 'good' })
   expect(allowed.details.get(3)).toMatchObject({ kind: 'onlyMove', endangered: [at(0, 0)] })
 })
 
@@ -176,102 +170,20 @@ test('a game is written as the server reads it', () => {
   expect(gameResultText({})).toBe('—')
 })
 
-const thought = (winrateBlack: number, scoreLeadBlack: number, candidates: readonly EngineCandidate[] = []) => ({
-  visits: 50,
-  winrateBlack,
-  scoreLeadBlack,
-  moves: candidates,
-})
-
-test('a move that the engine had looked at is judged within one search', () => {
-  const considered = [
-    candidate(2, 2, { winrateBlack: 0.3, scoreLeadBlack: -4 }),
-    candidate(4, 4, { winrateBlack: 0.36, scoreLeadBlack: -3 }),
-  ]
-  const move = { color: 'white' as const, point: at(4, 4) }
-  const assessed = assessTrainingMove(2, move, thought(0.3, -4, considered), thought(0.9, 9))
-  expect(assessed).toMatchObject({ grade: 'inaccuracy', scoreLoss: 1, playedIsBest: false, winRateAfter: 0.9 })
-  expect(assessed.loss).toBeCloseTo(0.06)
-  expect(assessTrainingMove(2, { color: 'white' }, thought(0.3, -4, considered), thought(0.4, -2)).grade).toBe(
-    'mistake',
-  )
-  const [best, played] = considered
-  const hardlySeen = [best!, { ...played!, visits: 14 }]
-  expect(assessTrainingMove(2, move, thought(0.3, -4, hardlySeen), thought(0.9, 9)).grade).toBe('blunder')
-})
-
-/** A move of black's with the engine's candidates as [column, row, lead]. */
-const mistakeWith = (
-  played: BoardPoint,
-  ...candidates: readonly (readonly [number, number, number])[]
-): MoveAnalysis => {
-  const thoughts = candidates.map(([x, y, scoreLeadBlack]) => candidate(x, y, { scoreLeadBlack, winrateBlack: 0.6 }))
-  return assessTrainingMove(5, { color: 'black', point: played }, thought(0.6, 5, thoughts), thought(0.2, -9))
-}
-
-test('a mistake is told from others by where the better moves were', () => {
-  const board = new BoardPosition(9, { stones: [{ ...at(4, 4), color: 'black' }] })
-  const kindOf = (move: MoveAnalysis) => classifyKeyMove(move, { board }).kind
-  expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongArea')
-  expect(kindOf(mistakeWith(at(7, 7), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongPoint')
-  expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [2, 2, -3], [3, 2, -4]))).toBe('onlyMove')
-  expect(kindOf(mistakeWith(at(6, 6), [6, 5, 5], [6, 6, 4]))).toBe('general')
-  const [first, ...rest] = mistakeWith(at(0, 0), [6, 6, 5]).candidates
-  expect(kindOf({ ...mistakeWith(at(0, 0)), candidates: [{ ...first!, visits: 19 }, ...rest] })).toBe('insufficient')
-})
-
-test('stones in atari that the mistake left behind are marked', () => {
-  // White has just put two black stones into atari; black plays elsewhere in place of running.
-  const black = [at(2, 2), at(3, 2)]
-  const white = [at(1, 2), at(2, 1), at(3, 1), at(4, 2)]
-  const lastPoint = at(2, 3)
-  const stones = [
-    ...black.map((point) => ({ ...point, color: 'black' as const })),
-    ...white.map((point) => ({ ...point, color: 'white' as const })),
-  ]
-  const earlier = new BoardPosition(9, { stones })
-  const board = new BoardPosition(9, { stones: [...stones, { ...lastPoint, color: 'white' }] })
-  const detail = classifyKeyMove(mistakeWith(at(8, 8), [3, 3, 5]), { board, earlier, lastPoint })
-  expect(detail).toMatchObject({ kind: 'missedUrgent', savable: [at(2, 2), at(3, 2)], endangered: [] })
-})
-
-test('the summary tells finds and runs of good moves', () => {
-  const find = (moveNumber: number, gap: number): MoveAnalysis => ({
-    ...mistakeWith(at(4, 4), [4, 4, 5]),
-    moveNumber,
-    loss: 0,
-    grade: 'good',
-    candidates: [0, gap].map((less) => ({ ...at(4, 4), visits: 20, winRate: 0.6 - less, scoreLead: 0, line: [] })),
-  })
-  const analysis: TrainingAnalysis = { winRates: [], settled: true, moves: [1, 3, 5].map((n) => find(n, n / 20)) }
-  const { black, white } = summarizeGameReview(analysis, 9, undefined)
-  expect(black).toMatchObject({
-    accuracy: 100,
-    matchRate: 100,
-    finds: [5, 3],
-    longestRun: { length: 3, first: 1, last: 5 },
-  })
-  expect(white.accuracy).toBeUndefined()
-})
-
-test('a line is played out with its numbers, and ends where the rules refuse it', () => {
-  const board = new BoardPosition(9, { stones: [{ ...at(1, 0), color: 'white' }] })
-  const { numbers, stones } = playLine(board, 'black', [at(0, 0), at(0, 1), at(-1, -1), at(5, 5), at(5, 5), at(6, 6)])
-  expect([...numbers]).toEqual([
-    ['0,1', 2],
-    ['5,5', 4],
-  ])
-  expect(stones).toHaveLength(3)
-})
-
 test('a second try is measured on the player’s turn, before the reviewed game ended', () => {
-  const analysisOf = (count: number): TrainingAnalysis => ({
+  const analysisOf = (count: number): JudgedGame => ({
     winRates: [],
-    settled: true,
     moves: Array.from({ length: count }, (_, index) => ({
-      ...mistakeWith(at(0, 0), [4, 4, 5]),
       moveNumber: index + 1,
-      scoreLeadAfter: index + 1,
+      color: 'black',
+      point: at(0, 0),
+      before: {},
+      after: { scoreLeadBlack: index + 1 },
+      winrateLoss: 0.4,
+      grade: 'blunder',
+      candidates: [],
+      punishment: [],
+      rechecked: true,
     })),
   })
   const checkpoint = (moveNumber: number, count: number) => {

@@ -1,17 +1,17 @@
 import { Pin, PinOff, RotateCcw, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
+import { moveFigures, moveRemarkLines, titleOfMove } from '#features/review/remarks.ts'
+import { gradeColorOf, type ReviewLineKind, reviewLinePoints } from '#features/review/review-board.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
-import { isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
 import { useTrainingPath } from '../trainee.ts'
 import { buildTrainingPin, type PinBoard } from './pin-board.ts'
-import { moveFigures, moveRemarkLines, titleOfMove } from './remarks.ts'
 import { practiceFromReviewMove } from './retry.ts'
-import { gradeColorOf, type ReviewLineKind, reviewLinePoints } from './review-board.ts'
 import type { TrainingReviewController } from './training-review.ts'
 
 /** A line that is played out on the board, and how far. */
@@ -48,24 +48,24 @@ export const SelectedMove = observer(function SelectedMove({ review, pins, shape
           {remark}
         </p>
       ))}
-      {isReviewMistake(move) && <LineControls move={move} line={line} onLine={onLine} />}
+      {isMistake(move) && <LineControls move={move} line={line} onLine={onLine} />}
       <MoveActions review={review} pins={pins} move={move} />
     </AppCard>
   )
 })
 
 /** Plays out on the board what would have been better, or what the mistake allows. */
-function LineControls({ move, line, onLine }: { move: MoveAnalysis } & Pick<SelectedMoveProps, 'line' | 'onLine'>) {
+function LineControls({ move, line, onLine }: { move: JudgedMove } & Pick<SelectedMoveProps, 'line' | 'onLine'>) {
   const texts = useTexts()
   if (!line) {
     return (
       <div className="flex flex-wrap gap-2 *:flex-1">
-        {move.bestLine.length > 0 && (
+        {move.candidates.length > 0 && (
           <Button kind="soft" data-key="training.line_ai" onClick={() => onLine({ kind: 'ai', step: 1 })}>
             {texts.aiLine}
           </Button>
         )}
-        {move.punishLine.length > 0 && (
+        {move.punishment.length > 0 && (
           <Button kind="soft" data-key="training.line_punish" onClick={() => onLine({ kind: 'punish', step: 1 })}>
             {texts.punishLine}
           </Button>
@@ -94,7 +94,7 @@ const MoveActions = observer(function MoveActions({
   review,
   pins,
   move,
-}: Pick<SelectedMoveProps, 'review' | 'pins'> & { move: MoveAnalysis }) {
+}: Pick<SelectedMoveProps, 'review' | 'pins'> & { move: JudgedMove }) {
   const texts = useTexts()
   const navigation = useNavigation()
   const path = useTrainingPath()

@@ -1,13 +1,13 @@
 import { observer } from 'mobx-react-lite'
+import { bestPointOf, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
+import { MistakeBoard } from '#features/review/mistake-board.tsx'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
+import { moveRemarkLines } from '#features/review/remarks.ts'
+import { trainingTiers } from '#features/review/summary.ts'
 import { SharePicture } from '#ui/kit/picture/share-picture.tsx'
 import { useTexts } from '#ui/texts.ts'
-import { isPass, isReviewMistake, type MoveAnalysis } from '../data/analysis.ts'
 import { gameResultText } from './cloud-recheck.ts'
-import { MistakeBoard } from './mistake-board.tsx'
-import { moveRemarkLines } from './remarks.ts'
-import { trainingTiers } from './summary.ts'
 import { percentText, qualityTexts, rankTexts } from './summary-card.tsx'
 import type { TrainingReviewController } from './training-review.ts'
 
@@ -35,12 +35,12 @@ export function ShareReview({ review, shapes, open, onClose }: ShareReviewProps)
 }
 
 /** The move that the card shows: the one that lost the game, else the player's worst. */
-export function posterKeyMove({ analysis, summary, input }: TrainingReviewController): MoveAnalysis | undefined {
+export function posterKeyMove({ analysis, summary, input }: TrainingReviewController): JudgedMove | undefined {
   const deciding = summary?.decidingMove && analysis?.moves[summary.decidingMove - 1]
   if (deciding) return deciding
   const [worst] = (analysis?.moves ?? [])
-    .filter((move) => move.color === input.human && move.played && isReviewMistake(move))
-    .sort((a, b) => (b.scoreLoss ?? 0) - (a.scoreLoss ?? 0) || b.loss - a.loss)
+    .filter((move) => move.color === input.human && move.point && isMistake(move))
+    .sort((a, b) => (b.scoreLoss ?? 0) - (a.scoreLoss ?? 0) || b.winrateLoss - a.winrateLoss)
   return worst
 }
 
@@ -55,8 +55,8 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
   const side = summary[input.human]
   const move = posterKeyMove(review)
   const before = move && positions[move.moveNumber - 1]
-  const best = move?.best && !isPass(move.best) ? move.best : undefined
-  const label = (point: MoveAnalysis['played']) => (point ? formatPointLabel(boardSize, point.column, point.row) : '—')
+  const best = move && bestPointOf(move)
+  const label = (point: JudgedMove['point']) => (point ? formatPointLabel(boardSize, point.column, point.row) : '—')
   const countsOf = (from: number, to: number): readonly [string, string] => {
     const part = trainingTiers.slice(from, to)
     return [
@@ -84,11 +84,11 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
       <p className="text-xs text-muted">
         {texts.xXXYouPlayedX(boardSize, texts[input.human], gameResultText(input.end), dateText(new Date()))}
       </p>
-      {move?.played && before && (
+      {move?.point && before && (
         <MistakeBoard
           boardSize={boardSize}
           stones={before.listPlacedStones()}
-          actual={move.played}
+          actual={move.point}
           best={best}
           className="my-2 size-45"
         />
@@ -97,10 +97,10 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
         {move
           ? texts.moveXPlayedXAiSuggests(
               move.moveNumber,
-              label(move.played),
+              label(move.point),
               label(best),
               move.scoreLoss?.toFixed(1) ?? '—',
-              (100 * move.loss).toFixed(0),
+              (100 * move.winrateLoss).toFixed(0),
             )
           : texts.noClearMistakeInThisGame}
       </p>

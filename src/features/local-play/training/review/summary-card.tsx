@@ -2,11 +2,11 @@ import { Flame, Sparkles, TrendingDown } from 'lucide-react'
 import type { GamePhase, RankBucket } from '#core/engine/review-formulas.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
+import { gradeColors } from '#features/review/review-board.ts'
+import { type GameReviewSummary, type TrainingTier, trainingTiers } from '#features/review/summary.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { useTexts } from '#ui/texts.ts'
-import { gradeColors } from './review-board.ts'
-import { type GameReviewSummary, type TrainingTier, trainingTiers } from './summary.ts'
 
 export const rankTexts: Readonly<Record<RankBucket, PlainTextId>> = {
   pro: 'proLevel',

@@ -3,24 +3,26 @@ import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import {
+  bestPointOf,
+  isBestMove,
+  isMistake,
+  type JudgedMove,
+  judgeMove,
+  knownAnswers,
+} from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
-import { opponentOf, samePoint } from '#core/go/stone.ts'
+import { opponentOf } from '#core/go/stone.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
-import {
-  isPass,
-  isReviewMistake,
-  type MoveAnalysis,
-  markExcludedAndPointsLoss,
-  type TrainingAnalysis,
-} from '../data/analysis.ts'
+import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
+import { excludeCopied, type TrainingAnalysis } from '../data/analysis.ts'
 import { komiOf, recordOf } from '../data/config.ts'
 import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingEngine } from '../engine/training-engine.ts'
-import { assessTrainingMove, knownAnswers } from './assess.ts'
 import {
   applyCloudAssessments,
   applyCloudKeyMoves,
@@ -28,7 +30,6 @@ import {
   hasEnded,
   readyResult,
 } from './cloud-recheck.ts'
-import { type GameReviewSummary, summarizeGameReview, worstMoves } from './summary.ts'
 
 export type TrainingCloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'
 
@@ -115,12 +116,12 @@ export class TrainingReviewController {
     return this.input.moves.length
   }
 
-  get selectedMove(): MoveAnalysis | undefined {
+  get selectedMove(): JudgedMove | undefined {
     return this.analysis?.moves[this.selected - 1]
   }
 
-  get ownMistakes(): readonly MoveAnalysis[] {
-    return this.analysis?.moves.filter((move) => move.color === this.input.human && isReviewMistake(move)) ?? []
+  get ownMistakes(): readonly JudgedMove[] {
+    return this.analysis?.moves.filter((move) => move.color === this.input.human && isMistake(move)) ?? []
   }
 
   select(position: number) {
@@ -152,7 +153,7 @@ export class TrainingReviewController {
     this.finish(analysis)
     const result = await this.runCloudRecheck()
     if (!this.isCurrent()) return
-    if (result) this.finish(applyCloudAssessments(analysis, result), result)
+    if (result) this.finish(applyCloudAssessments(analysis, result, this.input.config.boardSize), result)
     else this.finish(await this.recheck(analysis))
     if (this.isCurrent()) this.keep()
   }
@@ -160,11 +161,11 @@ export class TrainingReviewController {
   /** Shows what is known by now. */
   private finish(found: TrainingAnalysis, cloud?: GameRecheck) {
     const { config, human, moves, end, copiedMoves } = this.input
-    const analysis = markExcludedAndPointsLoss(found, config.boardSize, copiedMoves)
+    const analysis = excludeCopied(found, copiedMoves)
     const details = new Map<number, KeyMoveDetail>()
     for (const move of analysis.moves) {
       const before = move.moveNumber - 1
-      if (!move.best || !isReviewMistake(move)) continue
+      if (!move.candidates.length || !isMistake(move)) continue
       const situation = {
         board: this.positions[before]!,
         earlier: this.positions[before - 1],
@@ -178,14 +179,15 @@ export class TrainingReviewController {
     this.summary = summarizeGameReview(analysis, config.boardSize, end.winner)
     this.newMistakes = analysis.moves
       .filter((move) => move.color === human && teaches(move))
-      .sort((a, b) => b.loss - a.loss)
+      .sort((a, b) => b.winrateLoss - a.winrateLoss)
       .slice(0, mostNewMistakes)
       .sort((a, b) => a.moveNumber - b.moveNumber)
       .map((move) => this.mistakeOf(move))
     this.phase = 'ready'
   }
 
-  private mistakeOf({ moveNumber, color, played, best, bestLine, candidates, winRateBefore, loss }: MoveAnalysis) {
+  private mistakeOf(move: JudgedMove) {
+    const { moveNumber, color, candidates, before, winrateLoss } = move
     const { config, moves } = this.input
     return newMistakeItem({
       size: config.boardSize,
@@ -196,12 +198,12 @@ export class TrainingReviewController {
       color,
       number: moveNumber,
       moves: moves.slice(0, moveNumber - 1).map(({ point }) => point),
-      actual: played!,
-      best: best!,
-      bestLine,
+      actual: move.point!,
+      best: bestPointOf(move)!,
+      bestLine: candidates[0]!.points,
       candidates: knownAnswers(candidates),
-      beforeWinRateBlack: this.analysis!.winRates[moveNumber - 1] ?? winRateBefore,
-      actualLoss: loss,
+      beforeWinRateBlack: this.analysis!.winRates[moveNumber - 1] ?? before.winrateBlack ?? 0.5,
+      actualLoss: winrateLoss,
       createdMs: Date.now(),
     })
   }
@@ -212,23 +214,19 @@ export class TrainingReviewController {
     let before = await this.look(0)
     if (!before) return undefined
     const winRates = [before.winrateBlack ?? 0.5]
-    const assessed: MoveAnalysis[] = []
+    const assessed: JudgedMove[] = []
     for (const [index, move] of moves.entries()) {
       const after = await this.look(index + 1)
       if (!after) return undefined
-      const assessment = assessTrainingMove(index + 1, move, before, after)
+      const assessment = judgeMove(config.boardSize, index + 1, move, before, after)
       assessed.push(assessment)
-      winRates.push(assessment.winRateAfter)
+      winRates.push(assessment.after.winrateBlack!)
       before = after
       runInAction(() => {
         this.progress = index + 1
       })
     }
-    return markExcludedAndPointsLoss(
-      { winRates, moves: assessed, settled: false },
-      config.boardSize,
-      this.input.copiedMoves,
-    )
+    return excludeCopied({ winRates, moves: assessed, settled: false }, this.input.copiedMoves)
   }
 
   /** What the engine thinks of the position after so many moves, for the side to move. */
@@ -256,7 +254,8 @@ export class TrainingReviewController {
       const before = await this.look(moveNumber - 1, closeVisits)
       const after = before && (await this.look(moveNumber, closeVisits))
       if (!before || !after) return this.endRecheck(analysis)
-      const assessed = assessTrainingMove(moveNumber, this.input.moves[moveNumber - 1]!, before, after)
+      const { config, moves: played } = this.input
+      const assessed = judgeMove(config.boardSize, moveNumber, played[moveNumber - 1]!, before, after)
       moves[moveNumber - 1] = { ...assessed, rechecked: true }
     }
     return this.endRecheck({ ...analysis, moves, settled: true })
@@ -334,5 +333,5 @@ export class TrainingReviewController {
 }
 
 /** Whether there was something better to find. */
-const teaches = ({ excluded, loss, played, best }: MoveAnalysis): boolean =>
-  !excluded && loss >= 0.1 && !!played && !!best && !isPass(best) && !samePoint(best, played)
+const teaches = (move: JudgedMove): boolean =>
+  !move.excluded && move.winrateLoss >= 0.1 && !!move.point && !!bestPointOf(move) && !isBestMove(move)

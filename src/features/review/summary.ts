@@ -1,3 +1,4 @@
+import { isBestMove, isMistake, type JudgedGame, type JudgedMove } from '#core/engine/judged-move.ts'
 import {
   accuracyOf,
   decidingMove,
@@ -10,7 +11,6 @@ import {
   winRateFor,
 } from '#core/engine/review-formulas.ts'
 import { opponentOf, type StoneColor } from '#core/go/stone.ts'
-import { effectiveGrade, isReviewMistake, type MoveAnalysis, type TrainingAnalysis } from '../data/analysis.ts'
 
 /** From the best down. */
 export const trainingTiers = ['best', 'good', 'acceptable', 'dubious', 'mistake', 'blunder'] as const
@@ -45,7 +45,7 @@ export interface GameReviewSummary {
 }
 
 export function summarizeGameReview(
-  { moves, winRates }: TrainingAnalysis,
+  { moves, winRates }: JudgedGame,
   boardSize: number,
   winner: StoneColor | undefined,
 ): GameReviewSummary {
@@ -60,7 +60,7 @@ export function summarizeGameReview(
     loser && winRates.length === moves.length + 1
       ? decidingMove(winRates, loser, (number) => {
           const move = moves[number - 1]
-          return move?.color === loser ? move.loss : 0
+          return move?.color === loser ? move.winrateLoss : 0
         })
       : undefined
   return {
@@ -70,23 +70,23 @@ export function summarizeGameReview(
   }
 }
 
-function summarizeSide(moves: readonly MoveAnalysis[], boardSize: number): ColourReviewSummary {
+function summarizeSide(moves: readonly JudgedMove[], boardSize: number): ColourReviewSummary {
   const accuracyIn = (phase?: GamePhase) =>
     mean(
       moves
         .filter((move) => !phase || gamePhaseOf(boardSize, move.moveNumber) === phase)
-        .map(({ loss }) => accuracyOf(loss)),
+        .map(({ winrateLoss }) => accuracyOf(winrateLoss)),
     )
   const counts = { best: 0, good: 0, acceptable: 0, dubious: 0, mistake: 0, blunder: 0 }
   for (const move of moves) counts[qualityOf(move)]++
-  const withBest = moves.filter(({ best }) => best)
+  const withBest = moves.filter(({ candidates }) => candidates.length)
   const losses = moves.flatMap(({ scoreLoss }) => (scoreLoss === undefined ? [] : Math.min(scoreLoss, mostPointsLost)))
   const pointsLost = mean(losses)
   return {
     accuracy: accuracyIn(),
     byPhase: { opening: accuracyIn('opening'), middleGame: accuracyIn('middleGame'), endgame: accuracyIn('endgame') },
     counts,
-    matchRate: mean(withBest.map(({ playedIsBest }) => (playedIsBest ? 100 : 0))),
+    matchRate: mean(withBest.map((move) => (isBestMove(move) ? 100 : 0))),
     pointsLost,
     rank: rankBucketOf(boardSize, { moves: losses.length, pointsLost }),
     finds: findsOf(moves, boardSize),
@@ -94,19 +94,19 @@ function summarizeSide(moves: readonly MoveAnalysis[], boardSize: number): Colou
   }
 }
 
-function qualityOf(move: MoveAnalysis): TrainingTier {
-  const grade = effectiveGrade(move)
+function qualityOf(move: JudgedMove): TrainingTier {
+  const { grade } = move
   if (grade === 'inaccuracy') return 'dubious'
   if (grade !== 'good') return grade
-  if (move.playedIsBest) return 'best'
-  return move.loss < 0.02 ? 'good' : 'acceptable'
+  if (isBestMove(move)) return 'best'
+  return move.winrateLoss < 0.02 ? 'good' : 'acceptable'
 }
 
 const mean = (values: readonly number[]) =>
   values.length ? values.reduce((sum, value) => sum + value, 0) / values.length : undefined
 
 /** The three moves that stood out most from what else there was to play. */
-function findsOf(moves: readonly MoveAnalysis[], boardSize: number): number[] {
+function findsOf(moves: readonly JudgedMove[], boardSize: number): number[] {
   return moves
     .flatMap((move) => {
       const gap = gapOf(move, boardSize)
@@ -118,13 +118,14 @@ function findsOf(moves: readonly MoveAnalysis[], boardSize: number): number[] {
 }
 
 /** How much the best move was ahead of the second, in win rate; nothing when that was no find. */
-function gapOf({ color, played, playedIsBest, winRateBefore, candidates }: MoveAnalysis, boardSize: number) {
+function gapOf(move: JudgedMove, boardSize: number) {
+  const { color, point, candidates } = move
   const [best, second] = candidates
-  const before = winRateFor(color, winRateBefore)
-  if (!played || !playedIsBest || before <= 0.05 || before >= 0.95 || !best || !second || best.visits <= 7)
+  const before = winRateFor(color, move.before.winrateBlack ?? 0.5)
+  if (!point || !isBestMove(move) || before <= 0.05 || before >= 0.95 || !best || !second || best.visits <= 7)
     return undefined
-  const rateGap = difference(best.winRate, second.winRate, (rate) => winRateFor(color, rate)) ?? 0
-  const scoreGap = difference(best.scoreLead, second.scoreLead, (lead) => leadFor(color, lead)) ?? 0
+  const rateGap = difference(best.winrateBlack, second.winrateBlack, (rate) => winRateFor(color, rate)) ?? 0
+  const scoreGap = difference(best.scoreLeadBlack, second.scoreLeadBlack, (lead) => leadFor(color, lead)) ?? 0
   return rateGap >= 0.1 || scoreGap >= (boardSize < 13 ? 2 : 3) ? rateGap : undefined
 }
 
@@ -133,12 +134,13 @@ function difference(a: number | undefined, b: number | undefined, view: (value: 
 }
 
 /** Passes neither make a run nor end one. */
-function longestRunOf(moves: readonly MoveAnalysis[]): BestRun | undefined {
+function longestRunOf(moves: readonly JudgedMove[]): BestRun | undefined {
   let longest: BestRun | undefined
   let run: BestRun | undefined
-  for (const { moveNumber, played, playedIsBest } of moves) {
-    if (!played) continue
-    run = playedIsBest
+  for (const move of moves) {
+    const { moveNumber } = move
+    if (!move.point) continue
+    run = isBestMove(move)
       ? { length: (run?.length ?? 0) + 1, first: run?.first ?? moveNumber, last: moveNumber }
       : undefined
     if (run && run.length > (longest?.length ?? 2)) longest = run
@@ -146,11 +148,12 @@ function longestRunOf(moves: readonly MoveAnalysis[]): BestRun | undefined {
   return longest
 }
 
-/** A side's mistakes, the worst first: those in a decided game by the points that they lost. */
-export function worstMoves({ moves }: TrainingAnalysis, color: StoneColor): MoveAnalysis[] {
-  const weight = ({ loss, pointsLoss }: MoveAnalysis) => (pointsLoss ? 0 : loss)
+/** A side's mistakes, the worst first. */
+export function worstMoves({ moves }: JudgedGame, color: StoneColor): JudgedMove[] {
   return moves
-    .filter((move) => move.color === color && isReviewMistake(move))
-    .sort((a, b) => weight(b) - weight(a) || (b.scoreLoss ?? 0) - (a.scoreLoss ?? 0) || a.moveNumber - b.moveNumber)
+    .filter((move) => move.color === color && isMistake(move))
+    .sort(
+      (a, b) => b.winrateLoss - a.winrateLoss || (b.scoreLoss ?? 0) - (a.scoreLoss ?? 0) || a.moveNumber - b.moveNumber,
+    )
     .slice(0, 8)
 }

@@ -1,17 +1,18 @@
+import type { Line } from '#core/engine/analysis.ts'
+import { isBestMove, type JudgedMove, type MoveGrade } from '#core/engine/judged-move.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { GamePosition, numbersOf } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
-import { type BoardPoint, type Move, opponentOf, samePoint } from '#core/go/stone.ts'
+import { type Move, opponentOf, samePoint } from '#core/go/stone.ts'
 import type { BoardMark } from '#ui/board/board-view.tsx'
-import { effectiveGrade, isPass, type MoveAnalysis, type TrainingReviewGrade } from '../data/analysis.ts'
 
 /** A line that is played out on the board: the engine's own, or how a mistake is punished. */
 export type ReviewLineKind = 'ai' | 'punish'
 
 const longestLine = 12
 
-export const reviewLinePoints = ({ bestLine, punishLine }: MoveAnalysis, line: ReviewLineKind): readonly BoardPoint[] =>
-  (line === 'ai' ? bestLine : punishLine).slice(0, longestLine)
+export const reviewLinePoints = ({ candidates, punishment }: JudgedMove, line: ReviewLineKind): Line['points'] =>
+  (line === 'ai' ? (candidates[0]?.points ?? []) : punishment).slice(0, longestLine)
 
 /** A board with numbered stones on it. */
 export interface NumberedBoard {
@@ -21,14 +22,14 @@ export interface NumberedBoard {
 }
 
 /** Plays points in turn. A move that the rules refuse ends it. */
-export function playLine(start: BoardPosition, first: Move['color'], points: readonly BoardPoint[]): NumberedBoard {
-  const positions = new GamePosition(start, first).along(points.map((point) => (isPass(point) ? {} : { point })))
+export function playLine(start: BoardPosition, first: Move['color'], points: Line['points']): NumberedBoard {
+  const positions = new GamePosition(start, first).along(points.map((point) => ({ point })))
   return { stones: positions.at(-1)!.stones, numbers: numbersOf(positions) }
 }
 
 /** The line's first steps: the engine's from before the move, the punishment from after it. */
 export function reviewLineOverlay(
-  move: MoveAnalysis,
+  move: JudgedMove,
   line: ReviewLineKind,
   step: number,
   positions: readonly BoardPosition[],
@@ -38,7 +39,7 @@ export function reviewLineOverlay(
   return playLine(start, isOwn ? move.color : opponentOf(move.color), reviewLinePoints(move, line).slice(0, step))
 }
 
-export const gradeColors: Readonly<Record<TrainingReviewGrade | 'best', string>> = {
+export const gradeColors: Readonly<Record<MoveGrade | 'best', string>> = {
   best: '#06b6d4',
   good: '#22c55e',
   inaccuracy: '#f59e0b',
@@ -46,14 +47,14 @@ export const gradeColors: Readonly<Record<TrainingReviewGrade | 'best', string>>
   blunder: '#ef4444',
 }
 
-export const gradeColorOf = (move: MoveAnalysis) => gradeColors[move.playedIsBest ? 'best' : effectiveGrade(move)]
+export const gradeColorOf = (move: JudgedMove) => gradeColors[isBestMove(move) ? 'best' : move.grade]
 
 /** A ring around every stone, in the colour of the move that put it there. */
 export function mistakeRingMarks(
   count: number,
   board: BoardPosition,
   moves: readonly RecordMove[],
-  analysed: readonly MoveAnalysis[],
+  analysed: readonly JudgedMove[],
 ): BoardMark[] {
   return board.listPlacedStones().flatMap(({ column, row }): BoardMark[] => {
     // The last stone that was placed there is the one that stands.

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { BoardPosition } from '../go/board-position.ts'
+import type { BoardPoint } from '../go/stone.ts'
+import type { Line } from './analysis.ts'
+import { isBestMove, type JudgedMove, judgeMove } from './judged-move.ts'
+import { classifyKeyMove } from './key-move.ts'
+
+const at = (column: number, row: number): BoardPoint => ({ column, row })
+const candidate = (column: number, row: number, rest: Partial<Line> = {}): Line => ({
+  points: [at(column, row)],
+  visits: 20,
+  ...rest,
+})
+
+const thought = (winrateBlack: number, scoreLeadBlack: number, candidates: readonly Line[] = []) => ({
+  visits: 50,
+  winrateBlack,
+  scoreLeadBlack,
+  moves: candidates,
+})
+
+test('a move that the engine had looked at is judged within one search', () => {
+  const considered = [
+    candidate(2, 2, { winrateBlack: 0.3, scoreLeadBlack: -4 }),
+    candidate(4, 4, { winrateBlack: 0.36, scoreLeadBlack: -3 }),
+  ]
+  const move = { color: 'white' as const, point: at(4, 4) }
+  const assessed = judgeMove(9, 2, move, thought(0.3, -4, considered), thought(0.9, 9))
+  expect(assessed).toMatchObject({ grade: 'inaccuracy', scoreLoss: 1, after: { winrateBlack: 0.9 } })
+  expect(isBestMove(assessed)).toBe(false)
+  expect(assessed.winrateLoss).toBeCloseTo(0.06)
+  expect(judgeMove(9, 2, { color: 'white' }, thought(0.3, -4, considered), thought(0.4, -2)).grade).toBe('mistake')
+  const [best, played] = considered
+  const hardlySeen = [best!, { ...played!, visits: 14 }]
+  expect(judgeMove(9, 2, move, thought(0.3, -4, hardlySeen), thought(0.9, 9)).grade).toBe('blunder')
+})
+
+/** A move of black's with the engine's candidates as [column, row, lead]. */
+const mistakeWith = (played: BoardPoint, ...candidates: readonly (readonly [number, number, number])[]): JudgedMove => {
+  const thoughts = candidates.map(([x, y, scoreLeadBlack]) => candidate(x, y, { scoreLeadBlack, winrateBlack: 0.6 }))
+  return judgeMove(9, 5, { color: 'black', point: played }, thought(0.6, 5, thoughts), thought(0.2, -9))
+}
+
+test('a mistake is told from others by where the better moves were', () => {
+  const board = new BoardPosition(9, { stones: [{ ...at(4, 4), color: 'black' }] })
+  const kindOf = (move: JudgedMove) => classifyKeyMove(move, { board }).kind
+  expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongArea')
+  expect(kindOf(mistakeWith(at(7, 7), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongPoint')
+  expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [2, 2, -3], [3, 2, -4]))).toBe('onlyMove')
+  expect(kindOf(mistakeWith(at(6, 6), [6, 5, 5], [6, 6, 4]))).toBe('general')
+  const [first, ...rest] = mistakeWith(at(0, 0), [6, 6, 5]).candidates
+  expect(kindOf({ ...mistakeWith(at(0, 0)), candidates: [{ ...first!, visits: 19 }, ...rest] })).toBe('insufficient')
+})
+
+test('stones in atari that the mistake left behind are marked', () => {
+  // White has just put two black stones into atari; black plays elsewhere in place of running.
+  const black = [at(2, 2), at(3, 2)]
+  const white = [at(1, 2), at(2, 1), at(3, 1), at(4, 2)]
+  const lastPoint = at(2, 3)
+  const stones = [
+    ...black.map((point) => ({ ...point, color: 'black' as const })),
+    ...white.map((point) => ({ ...point, color: 'white' as const })),
+  ]
+  const earlier = new BoardPosition(9, { stones })
+  const board = new BoardPosition(9, { stones: [...stones, { ...lastPoint, color: 'white' }] })
+  const detail = classifyKeyMove(mistakeWith(at(8, 8), [3, 3, 5]), { board, earlier, lastPoint })
+  expect(detail).toMatchObject({ kind: 'missedUrgent', savable: [at(2, 2), at(3, 2)], endangered: [] })
+})

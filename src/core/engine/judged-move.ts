@@ -1,0 +1,99 @@
+import type { RecordMove } from '../go/game-record.ts'
+import { type BoardPoint, type StoneColor, samePoint } from '../go/stone.ts'
+import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
+import { type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
+
+/** From the best down. */
+export const moveGrades = ['good', 'inaccuracy', 'mistake', 'blunder'] as const
+export type MoveGrade = (typeof moveGrades)[number]
+
+/** All that is known of one move of a game, whoever has looked at it. */
+export interface JudgedMove extends RecordMove {
+  readonly moveNumber: number
+  readonly before: Outlook
+  readonly after: Outlook
+  /** What the side that moved lost with it, from 0 to 1. */
+  readonly winrateLoss: number
+  /** In points. */
+  readonly scoreLoss?: number | undefined
+  readonly grade: MoveGrade
+  /** What there was to play, best first. */
+  readonly candidates: readonly Line[]
+  /** How the opponent makes the most of it. */
+  readonly punishment: Line['points']
+  /** Looked at a second time, more closely. */
+  readonly rechecked: boolean
+  /** Taken over from another game, so nobody's mistake here. */
+  readonly excluded?: boolean | undefined
+}
+
+export interface JudgedGame {
+  /** Black's chances, for the start and after each move. */
+  readonly winRates: readonly number[]
+  readonly moves: readonly JudgedMove[]
+}
+
+export const isMistake = ({ grade, excluded }: Pick<JudgedMove, 'grade' | 'excluded'>): boolean =>
+  !excluded && (grade === 'mistake' || grade === 'blunder')
+
+/** Where the best move would have gone; undefined for a pass, and when nobody had an idea. */
+export const bestPointOf = ({ candidates: [best] }: Pick<JudgedMove, 'candidates'>): BoardPoint | undefined =>
+  best?.points[0]
+
+export const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) =>
+  a && b ? samePoint(a, b) : a === b
+
+/** Whether the move was what the engine would have played. */
+export const isBestMove = ({ candidates: [best], point }: Pick<JudgedMove, 'candidates' | 'point'>): boolean =>
+  best !== undefined && isSamePlace(best.points[0], point)
+
+/** What a move on this device is called: by the win rate that it lost, or by its points. */
+export function gradeOf(boardSize: number, winrateLoss: number, scoreLoss = 0): MoveGrade {
+  const severity: MistakeSeverity | undefined = severityOf(winrateLoss)
+  const isMild = severity === undefined || severity === 'inaccuracy'
+  return isMild && scoreLoss >= pointsOfMistake(boardSize) ? 'mistake' : (severity ?? 'good')
+}
+
+/** Of moves other than its best the engine first has a guess, which is often far off. */
+const isWellSeen = ({ visits }: Line, index: number) => index === 0 || visits >= 15
+
+/**
+ * Judges a move by what the engine thought before and after it. Where it had considered the move itself well enough,
+ * that counts: both thoughts then come from one search.
+ */
+export function judgeMove(
+  boardSize: number,
+  moveNumber: number,
+  { color, point }: RecordMove,
+  before: EngineAnalysis,
+  after: EngineAnalysis,
+): JudgedMove {
+  const { moves: candidates, winrateBlack = 0.5, scoreLeadBlack } = before
+  const considered = candidates.find((line, index) => isSamePlace(line.points[0], point) && isWellSeen(line, index))
+  const winrateAfter = after.winrateBlack ?? winrateBlack
+  const winrateLoss = lostBy(color, winrateBlack, considered?.winrateBlack ?? winrateAfter)
+  const leadReached = considered?.scoreLeadBlack ?? after.scoreLeadBlack
+  const scoreLoss =
+    scoreLeadBlack === undefined || leadReached === undefined ? undefined : lostBy(color, scoreLeadBlack, leadReached)
+  return {
+    moveNumber,
+    color,
+    point,
+    before: { winrateBlack, scoreLeadBlack },
+    after: { winrateBlack: winrateAfter, scoreLeadBlack: after.scoreLeadBlack },
+    winrateLoss,
+    scoreLoss,
+    grade: gradeOf(boardSize, winrateLoss, scoreLoss),
+    candidates,
+    punishment: after.moves[0]?.points ?? [],
+    rechecked: false,
+  }
+}
+
+/** By whoever moved, of a value that is black's. */
+const lostBy = (color: StoneColor, before: number, after: number) =>
+  Math.max(color === 'black' ? before - after : after - before, 0)
+
+/** The moves that are known well enough to be kept as answers for practice. */
+export const knownAnswers = (candidates: readonly Line[]): Line[] =>
+  candidates.filter(isWellSeen).filter(({ points, winrateBlack }) => points[0] && winrateBlack !== undefined)

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import type { JudgedGame, JudgedMove } from '#core/engine/judged-move.ts'
+import { BoardPosition } from '#core/go/board-position.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
+import { playLine } from './review-board.ts'
+import { summarizeGameReview } from './summary.ts'
+
+const at = (column: number, row: number): BoardPoint => ({ column, row })
+
+test('the summary tells finds and runs of good moves', () => {
+  const find = (moveNumber: number, gap: number): JudgedMove => ({
+    moveNumber,
+    color: 'black',
+    point: at(4, 4),
+    before: { winrateBlack: 0.6 },
+    after: { winrateBlack: 0.6 },
+    winrateLoss: 0,
+    grade: 'good',
+    candidates: [0, gap].map((less) => ({
+      points: [at(4, 4)],
+      visits: 20,
+      winrateBlack: 0.6 - less,
+      scoreLeadBlack: 0,
+    })),
+    punishment: [],
+    rechecked: false,
+  })
+  const analysis: JudgedGame = { winRates: [], moves: [1, 3, 5].map((n) => find(n, n / 20)) }
+  const { black, white } = summarizeGameReview(analysis, 9, undefined)
+  expect(black).toMatchObject({
+    accuracy: 100,
+    matchRate: 100,
+    finds: [5, 3],
+    longestRun: { length: 3, first: 1, last: 5 },
+  })
+  expect(white.accuracy).toBeUndefined()
+})
+
+test('a line is played out with its numbers, and ends where the rules refuse it', () => {
+  const board = new BoardPosition(9, { stones: [{ ...at(1, 0), color: 'white' }] })
+  const { numbers, stones } = playLine(board, 'black', [at(0, 0), at(0, 1), undefined, at(5, 5), at(5, 5), at(6, 6)])
+  expect([...numbers]).toEqual([
+    ['0,1', 2],
+    ['5,5', 4],
+  ])
+  expect(stones).toHaveLength(3)
+})
