@@ -4,7 +4,7 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { isJsonMap, type JsonMap } from '#core/json.ts'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { buildProblemPosition, moveGraphToProblem, type Problem, parseProblem } from '#core/problems/problem.ts'
-import { followMove, pickHintMove } from '#core/problems/solution.ts'
+import { followMove, judgeAnswerPath, pickHintMove } from '#core/problems/solution.ts'
 import { problemRegion, withStarPoint } from '#features/problems/board/problem-region.ts'
 import { cropExtent } from '#ui/board/shape/extent.ts'
 import { keyed } from './app.ts'
@@ -39,15 +39,15 @@ function solutionOf(problem: Problem): readonly BoardPoint[] {
   return moves
 }
 
-/** A free point that the solution does not know as a first move. */
+/** A free point that is no way into the solution. */
 export function wrongMoveOf(problem: Problem): BoardPoint {
   const position = buildProblemPosition(problem)
   const { top, left, bottom, right } = cropExtent(problem.boardSize, problemRegion(problem, false) ?? null, 0)
   for (let row = top; row <= bottom; row++) {
     for (let column = left; column <= right; column++) {
       const point = { column, row }
-      const isKnown = followMove(problem.solutionTree!, point, problem.playerToMove) !== undefined
-      if (!isKnown && position.checkMoveLegality(column, row, problem.playerToMove) === undefined) return point
+      const isWrong = judgeAnswerPath(problem.solutionTree!, problem.playerToMove, [point]) === 'failed'
+      if (isWrong && position.checkMoveLegality(column, row, problem.playerToMove) === undefined) return point
     }
   }
   throw new Error('Every move is right')

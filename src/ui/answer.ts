@@ -1,19 +1,20 @@
 import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import { createContext, use } from 'react'
+import type { AnswerName } from '#core/net/document.ts'
 import type { Snapshots } from '#core/platform/snapshots.ts'
 
 /** Whose answers the views show: the session's scope, put in front of every key so that nobody sees another's. */
 export const SessionScope = createContext('guest')
 
 /** What an answer is called, with everything that it depends on. */
-export type AnswerKey = readonly [name: string, ...about: readonly unknown[]]
+export type AnswerKey = readonly [name: AnswerName, ...about: readonly unknown[]]
 
 export interface Answer<T> {
   readonly data: T | undefined
   /** Once an answer is there it stays, also when a later one fails to come. */
   readonly state: 'loading' | 'failed' | 'ready'
   readonly error: unknown
-  /** Asks again; what stands stays until the answer is there. Tells whether it came. */
+  /** Asks again, unless it is being asked for; what stands stays until the answer is there. Tells whether it came. */
   refresh(): Promise<boolean>
 }
 
@@ -49,7 +50,7 @@ export function useAnswer<T>(
     state: data !== undefined ? 'ready' : query.isError ? 'failed' : 'loading',
     error: query.error,
     async refresh() {
-      return (await query.refetch()).isSuccess
+      return (await query.refetch({ cancelRefetch: false })).isSuccess
     },
   }
 }
@@ -66,17 +67,20 @@ export function useSnapshot<T>(snapshots: Snapshots<T>): T | undefined {
 }
 
 const areNamed =
-  (names: readonly string[]) =>
+  (names: readonly AnswerName[]) =>
   ({ queryKey }: Query) =>
-    names.includes(String(queryKey[1]))
+    names.includes(queryKey[1] as AnswerName)
 
-/** What a player did has changed these answers: those on a page are asked for again, the others when next shown. */
-export function outdate(client: QueryClient, ...names: readonly string[]): Promise<void> {
+/**
+ * Something has changed these answers: those on a page are asked for again, the others when next shown. Commands of the
+ * player need no call: `gql` names what they change.
+ */
+export function outdate(client: QueryClient, ...names: readonly AnswerName[]): Promise<void> {
   return client.invalidateQueries({ predicate: areNamed(names) })
 }
 
 /** Whether one of these answers is on a page and did not come when it was last asked for. */
-export function haveFailed(client: QueryClient, ...names: readonly string[]): boolean {
+export function haveFailed(client: QueryClient, ...names: readonly AnswerName[]): boolean {
   const shown = client.getQueryCache().findAll({ type: 'active', predicate: areNamed(names) })
   return shown.some(({ state }) => state.status === 'error')
 }

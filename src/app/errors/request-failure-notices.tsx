@@ -17,8 +17,8 @@ export const RequestFailureNotices = observer(function RequestFailureNotices() {
   const snackBars = useService(snackBarsProvider)
   const [notifier] = useState(() => new RequestFailureNotifier(apiFailures, lifecycle))
   useEffect(
-    () => notifier.start((message) => snackBars.show(message ?? texts.theRequestDidNotGoThrough)),
-    [notifier, snackBars, texts],
+    () => notifier.start((message) => snackBars.show(message ? () => message : 'theRequestDidNotGoThrough')),
+    [notifier, snackBars],
   )
   const dialogs = [
     { kind: 'network', title: texts.networkError, message: texts.cantConnectCheckYourConnectionAnd },

@@ -10,7 +10,6 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { lastRoomLinkProvider } from '#features/online-room/invites/room-invites.ts'
 import { notificationRoute } from '#features/social/notification-route.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
-import { appLanguageProvider } from '../language.ts'
 import { locationOf } from '../routes/location.ts'
 import { routerProvider } from '../routes/router.ts'
 import { appLinkToRoute, inviteCodeFromLink, inviteCodeFromReferrer } from './addresses.ts'
@@ -97,8 +96,7 @@ export class Arrivals {
   }
 
   private refuseLink(): string {
-    const { current } = this.get(appLanguageProvider)
-    if (current) this.get(snackBarsProvider).show(current.texts.thatLinkIsntValidYoureBack)
+    this.get(snackBarsProvider).show('thatLinkIsntValidYoureBack')
     return '/home'
   }
 

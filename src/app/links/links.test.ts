@@ -149,7 +149,7 @@ describe('whoever comes from outside', () => {
     const player = app({ link: 'https://localhost/else/where', at: '/more' })
     await player.open()
     expect(player.went).toEqual(['/home'])
-    expect(player.snackBars.show).toHaveBeenCalledWith('invalid')
+    expect(player.snackBars.show).toHaveBeenCalledWith('thatLinkIsntValidYoureBack')
   })
 
   it('keeps what waits until they have signed in, and follows a copied link once', async () => {

@@ -10,6 +10,7 @@ import { issueGuestToken } from './credentials/guest-session.ts'
 import { refreshSession } from './credentials/session-refresh.ts'
 import type { SessionTerminationCode } from './credentials/termination.ts'
 import { TokenStorage } from './credentials/token-storage.ts'
+import type { AnswerName } from './document.ts'
 import { EmailVerificationGate } from './email-verification.ts'
 import { type CurrentRegionEndpoints, currentRegionEndpoints } from './endpoints.ts'
 import {
@@ -33,15 +34,17 @@ export interface RequestFlags {
 }
 
 /** An operation that the backend has carried out, with the value of its root field. */
-export interface Answered {
+export interface CarriedOut {
   readonly operation: string
   readonly data: unknown
+  /** The answers that it has made old. */
+  readonly outdates: readonly AnswerName[]
 }
 
 /** The one line to the backend: it knows the region, keeps the session's credentials and puts them on every request. */
 export class ApiClient {
   /** What other parts of the app follow: a solved problem changes the numbers on the home page. */
-  readonly answers = new Events<Answered>()
+  readonly answers = new Events<CarriedOut>()
   /** Failed requests that the person should hear of. */
   readonly apiFailures = new Events<ApiFailure>()
   readonly apiClientUpgrade = new Events<UpgradeRequirement>()

@@ -1,7 +1,39 @@
+/**
+ * What pages show of the backend: the first word of an answer's key. A command names those that it makes old, and a
+ * misspelt one is no name.
+ */
+export type AnswerName =
+  | 'active-game'
+  | 'app-handoff'
+  | 'challenge-stages'
+  | 'daily-edition'
+  | 'favourites'
+  | 'home'
+  | 'knowledge-tags'
+  | 'ladder'
+  | 'ladder-rank'
+  | 'ladder-ranking'
+  | 'problem-grades'
+  | 'problems'
+  | 'progress'
+  | 'rating'
+  | 'releases'
+  | 'review-problems'
+  | 'review-stats'
+  | 'signed-in-devices'
+  | 'snapshot'
+
 /** One operation of the backend. Its name is also that of its one root field, except for subscriptions. */
 export interface Operation {
   readonly name: string
   readonly document: string
+  /** Once it is carried out, these answers are old. */
+  readonly outdates?: readonly AnswerName[]
+}
+
+interface NewOperation extends Operation {
+  /** Whatever page shows one of these asks for it again as soon as the backend has carried the operation out. */
+  changes(...outdates: readonly AnswerName[]): Operation
 }
 
 /** The text of every operation of the app, so that a test can hold them all against the server's schema. */
@@ -12,11 +44,12 @@ export const documents = new Set<string>()
  *
  *     const summary = 'id name avatarUrl'
  *     const friends = gql`query friends { friends { ${summary} } }`
+ *     const follow = gql`mutation follow($id: ID!) { follow(id: $id) { id } }`.changes('friends')
  */
-export function gql(texts: TemplateStringsArray, ...selections: readonly string[]): Operation {
+export function gql(texts: TemplateStringsArray, ...selections: readonly string[]): NewOperation {
   const document = texts.map((text, index) => text + (selections[index] ?? '')).join('')
   const name = /^\s*(?:query|mutation|subscription)\s+(\w+)/.exec(document)?.[1]
   if (!name) throw new Error(`An operation has no name: ${document}`)
   documents.add(document)
-  return { name, document }
+  return { name, document, changes: (...outdates) => ({ name, document, outdates }) }
 }

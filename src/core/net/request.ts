@@ -40,7 +40,7 @@ interface Refusal {
  */
 export async function runGraphQlRequest<T>(
   api: ApiClient,
-  { name, document }: Operation,
+  { name, document, outdates = [] }: Operation,
   { variables = {}, parse, loud = false, auth = true, accessToken, playerId }: GraphQlRequest<T>,
 ): Promise<T> {
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
@@ -54,7 +54,7 @@ export async function runGraphQlRequest<T>(
       const fields = jsonMapOrEmpty(data)
       if (!Object.hasOwn(fields, name)) throw new FormatError(`GraphQL response has no ${name} field`)
       const answer = parse(fields[name])
-      api.answers.emit({ operation: name, data: fields[name] })
+      api.answers.emit({ operation: name, data: fields[name], outdates })
       return answer
     }
     const refusal = readRefusal(errors[0])

@@ -21,7 +21,9 @@ const challengeStages = gql`query challengeStages { challengeStages }`
 const challengeStageProblems = gql`
   query challengeStageProblems($stageId: Int!) { challengeStageProblems(stageId: $stageId) }`
 const submitChallengeStage = gql`
-  mutation submitChallengeStage($input: ChallengeStageAttemptInput!) { submitChallengeStage(input: $input) }`
+  mutation submitChallengeStage($input: ChallengeStageAttemptInput!) { submitChallengeStage(input: $input) }`.changes(
+  'challenge-stages',
+)
 
 /** How far a run has come. */
 export interface RunScore {

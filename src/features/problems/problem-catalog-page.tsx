@@ -3,7 +3,7 @@ import { useEffect } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { GradeLevel } from '#core/problems/lists.ts'
 import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx'
-import { ErrorState } from '#ui/kit/message.tsx'
+import { Answered } from '#ui/kit/answered.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
@@ -34,8 +34,8 @@ export default function ProblemCatalogPage() {
   const say = useSay()
   const navigation = useNavigation()
   const snackBars = useService(snackBarsProvider)
-  const { data: levels, state, refresh } = useGradeLevels()
-  usePageReturn(() => void refresh())
+  const grades = useGradeLevels()
+  usePageReturn(() => void grades.refresh())
 
   // Whoever comes here is about to solve something: the first problem shall not wait for its page.
   useEffect(() => {
@@ -47,7 +47,7 @@ export default function ProblemCatalogPage() {
     navigation.push(`/problems/practice?${new URLSearchParams({ ...query, sessionTitle: label })}`)
   }
   const reload = async () => {
-    if (!(await refresh())) snackBars.show(texts.failedToLoadProblems)
+    if (!(await grades.refresh())) snackBars.show('failedToLoadProblems')
   }
   return (
     <Page title={texts.problems} width="wide" onRefresh={reload} className="gap-5">
@@ -65,13 +65,9 @@ export default function ProblemCatalogPage() {
           </AccentCard>
         ))}
       </nav>
-      {levels ? (
-        <GradeList levels={levels} onChoose={practise} />
-      ) : state === 'failed' ? (
-        <ErrorState text={texts.failedToLoadProblems} onRetry={reload} />
-      ) : (
-        <SkeletonTiles tiles={12} />
-      )}
+      <Answered answer={grades} loading={<SkeletonTiles tiles={12} />} failure={texts.failedToLoadProblems}>
+        {(levels) => <GradeList levels={levels} onChoose={practise} />}
+      </Answered>
     </Page>
   )
 }

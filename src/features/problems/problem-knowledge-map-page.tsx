@@ -48,13 +48,13 @@ const ProblemKnowledgeMapPage = observer(function ProblemKnowledgeMapPage() {
     const isStarted = await starting.run(async () => {
       const problem = await problems.fetchNextPracticeProblem({ knowledgeTag: tag?.slug })
       if (!problem) {
-        snackBars.show(texts.nothingToPractise)
+        snackBars.show('nothingToPractise')
         return false
       }
       const query = new URLSearchParams({ ...(tag && { knowledgeTag: tag.slug }), sessionTitle })
       navigation.push(`/problems/${encodeURIComponent(problem.id)}?${query}`, problem)
     }, tag?.slug ?? 'mixed')
-    if (!isStarted && starting.error !== undefined) snackBars.show(texts.actionFailedTryAgain)
+    if (!isStarted && starting.error !== undefined) snackBars.show('actionFailedTryAgain')
   }
   const row = (place: 'weak' | 'tag') => (tag: KnowledgePracticeTag) => {
     const { slug, name, practiceProblemCount, recentAccuracy } = tag

@@ -2,8 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { problemKey } from '#core/problems/problem.ts'
 import { ranksBetween } from '#core/rating/ranks.ts'
 import { useAnswer } from '#ui/answer.ts'
+import { Answered } from '#ui/kit/answered.tsx'
 import { ChoiceChips } from '#ui/kit/fields/choice.tsx'
-import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
@@ -31,16 +32,14 @@ export default function ProblemListPage({ collection, knowledgeTag, sessionTitle
   const snackBars = useService(snackBarsProvider)
   const [difficulty, setDifficulty] = useState(asked.difficulty ?? '')
   const filter = { collection, difficulty, knowledgeTag }
-  const { data, state, refresh } = useAnswer(['problems', filter], () =>
-    problems.fetchProblemList({ ...filter, reviewedOnly: true }),
-  )
+  const answer = useAnswer(['problems', filter], () => problems.fetchProblemList({ ...filter, reviewedOnly: true }))
   const chips = useRef<HTMLDivElement>(null)
   useEffect(() => {
     chips.current?.querySelector(':checked')?.parentElement?.scrollIntoView({ inline: 'center', block: 'nearest' })
   }, [])
   const offered = asked.difficulty && !grades.includes(asked.difficulty) ? [asked.difficulty, ...grades] : grades
   const reload = async () => {
-    if (!(await refresh())) snackBars.show(texts.failedToLoadProblems)
+    if (!(await answer.refresh())) snackBars.show('failedToLoadProblems')
   }
   const open = (key: string) => {
     const given = Object.entries({ ...filter, reviewedOnly: 'true', sessionTitle }).filter(([, value]) => value)
@@ -60,19 +59,20 @@ export default function ProblemListPage({ collection, knowledgeTag, sessionTitle
           }))}
         />
       </div>
-      {data?.length ? (
-        <ProblemGrid>
-          {data.map((problem) => (
-            <ProblemCard key={problem.id} problem={problem} onOpen={() => open(problemKey(problem))} />
-          ))}
-        </ProblemGrid>
-      ) : data ? (
-        <EmptyState title={texts.noProblemsAvailable} />
-      ) : state === 'failed' ? (
-        <ErrorState text={texts.failedToLoadProblems} onRetry={reload} />
-      ) : (
-        <SkeletonTiles />
-      )}
+      <Answered
+        answer={answer}
+        loading={<SkeletonTiles />}
+        failure={texts.failedToLoadProblems}
+        empty={<EmptyState title={texts.noProblemsAvailable} />}
+      >
+        {(list) => (
+          <ProblemGrid>
+            {list.map((problem) => (
+              <ProblemCard key={problem.id} problem={problem} onOpen={() => open(problemKey(problem))} />
+            ))}
+          </ProblemGrid>
+        )}
+      </Answered>
     </Page>
   )
 }

@@ -73,7 +73,7 @@ function ProblemInfo({ problem, source, open, onClose }: Overlay) {
   const copy = async () => {
     const isCopied = await clipboard.writeText(problem.id)
     if (isCopied) onClose()
-    snackBars.show(isCopied ? texts.problemIdCopied : texts.actionFailedTryAgain)
+    snackBars.show(isCopied ? 'problemIdCopied' : 'actionFailedTryAgain')
   }
   return (
     <Dialog
@@ -106,7 +106,7 @@ const ReportSheet = observer(function ReportSheet({ problem, source, open, onClo
     if (!isSent) return
     onClose()
     setNote('')
-    snackBars.show(texts.thanksWeGotIt)
+    snackBars.show('thanksWeGotIt')
   }
   return (
     <Sheet

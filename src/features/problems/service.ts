@@ -40,8 +40,12 @@ import {
 } from '#core/problems/problem.ts'
 
 const favoriteProblems = gql`query favoriteProblems { favoriteProblems }`
-const addFavorite = gql`mutation addFavorite($problem: ID!) { addFavorite(problem: $problem) { ok } }`
-const removeFavorite = gql`mutation removeFavorite($problem: ID!) { removeFavorite(problem: $problem) { ok } }`
+const addFavorite = gql`mutation addFavorite($problem: ID!) { addFavorite(problem: $problem) { ok } }`.changes(
+  'favourites',
+)
+const removeFavorite = gql`mutation removeFavorite($problem: ID!) { removeFavorite(problem: $problem) { ok } }`.changes(
+  'favourites',
+)
 const problems = gql`query problems($filter: ProblemFilterInput) { problems(filter: $filter) }`
 const nextPracticeProblem = gql`
   mutation nextPracticeProblem($input: PracticeProblemInput!) { nextPracticeProblem(input: $input) }`
@@ -62,16 +66,20 @@ const practiceSessionProblemV2 = gql`
     }
   }`
 
+/** Any attempt may change what the player still gets wrong. */
+const mistakes = ['review-problems', 'review-stats', 'knowledge-tags'] as const
 const submitProblemAttempt = gql`
-  mutation submitProblemAttempt($input: SubmitProblemAttemptInput!) { submitProblemAttempt(input: $input) { ok } }`
+  mutation submitProblemAttempt($input: SubmitProblemAttemptInput!) { submitProblemAttempt(input: $input) { ok } }`.changes(
+  ...mistakes,
+)
 const submitProblemAttemptV2 = gql`
   mutation submitProblemAttemptV2($input: SubmitProblemAttemptV2Input!) {
     submitProblemAttemptV2(input: $input) { outcome wrongReason reviewRemoved }
-  }`
+  }`.changes(...mistakes)
 const submitSourceWrongProblem = gql`
   mutation submitSourceWrongProblem($input: SubmitSourceWrongProblemInput!) {
     submitSourceWrongProblem(input: $input) { alreadyProcessed outcome }
-  }`
+  }`.changes(...mistakes)
 const submitProblemQuestion = gql`
   mutation submitProblemQuestion($input: ProblemQuestionInput!) { submitProblemQuestion(input: $input) { ok message } }`
 const problemAttempts = gql`query problemAttempts($problem: ID) { problemAttempts(problem: $problem) }`
@@ -107,9 +115,12 @@ const reviewProblemsV2 = gql`
 const dismissReviewProblemV2 = gql`
   mutation dismissReviewProblemV2($input: DismissReviewProblemV2Input!) {
     dismissReviewProblemV2(input: $input) { removed }
-  }`
+  }`.changes('review-problems', 'review-stats')
 const dismissReviewProblem = gql`
-  mutation dismissReviewProblem($problem: ID!) { dismissReviewProblem(problem: $problem) { ok } }`
+  mutation dismissReviewProblem($problem: ID!) { dismissReviewProblem(problem: $problem) { ok } }`.changes(
+  'review-problems',
+  'review-stats',
+)
 
 /** There is no problem that fits what was asked for: nothing is broken. */
 export class NoPracticeProblem extends Error {

@@ -34,7 +34,7 @@ const RankSettingsPage = observer(function RankSettingsPage() {
       dismissible: false,
     })
     const outcome = isSure && (await settings.submit())
-    if (outcome) snackBars.show(outcome === 'changed' ? texts.rankUpdated : texts.theRankChangeFailedTheLatest)
+    if (outcome) snackBars.show(outcome === 'changed' ? 'rankUpdated' : 'theRankChangeFailedTheLatest')
   }
   return (
     <Page title={texts.rankSettings} back="/more">

@@ -22,7 +22,7 @@ export function reportReference(reportId: string): string {
 
 const ErrorReportPage = observer(function ErrorReportPage() {
   const texts = useTexts()
-  const { xCharactersLeft, reportNotSent } = useOwnTexts(settingsTexts)
+  const { xCharactersLeft } = useOwnTexts(settingsTexts)
   const diagnostics = useService(diagnosticsProvider)
   const snackBars = useService(snackBarsProvider)
   const sending = useController(() => new Task())
@@ -30,14 +30,15 @@ const ErrorReportPage = observer(function ErrorReportPage() {
 
   const send = async () => {
     blurField()
-    let reportId: string | undefined
+    let reference = ''
     const isDone = await sending.run(async () => {
-      reportId = await diagnostics.submitManualReport(note)
+      const reportId = await diagnostics.submitManualReport(note)
+      reference = reportId ? reportReference(reportId) : ''
     })
-    if (isDone && reportId) {
+    if (isDone && reference) {
       setNote('')
-      snackBars.show(texts.submittedReferenceX(reportReference(reportId)))
-    } else if (isDone || sending.error !== undefined) snackBars.show(reportNotSent)
+      snackBars.show((texts) => texts.submittedReferenceX(reference))
+    } else if (isDone || sending.error !== undefined) snackBars.show(settingsTexts.reportNotSent)
   }
   return (
     <Page

@@ -6,21 +6,20 @@ import { useController } from '#ui/controller.ts'
 import { SelectRow } from '#ui/kit/fields/select-row.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
-import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import { useTexts } from '#ui/texts.ts'
 import { languagePreferenceProvider } from './language-preference.ts'
 import { settingsTexts } from './texts.ts'
 
 /** The language of the app: each name is written in its own language, so that everybody finds the way back. */
 export const LanguageRow = observer(function LanguageRow() {
   const texts = useTexts()
-  const { languageNotChanged } = useOwnTexts(settingsTexts)
   const preference = useService(languagePreferenceProvider)
   const snackBars = useService(snackBarsProvider)
   const changing = useController(() => new Task())
 
   const change = async (language: LanguageSetting) => {
     await changing.run(() => preference.setPreferredLanguage(language))
-    if (changing.error !== undefined) snackBars.show(languageNotChanged)
+    if (changing.error !== undefined) snackBars.show(settingsTexts.languageNotChanged)
   }
   return (
     <SelectRow<LanguageSetting>

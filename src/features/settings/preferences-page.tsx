@@ -136,7 +136,7 @@ const RulesRow = observer(function RulesRow() {
       choices={gameRulePreferences.map((preference) => ({ value: preference, label: label(preference) }))}
       disabled={!choice.isKnown || choice.saving.isRunning}
       onValueChange={async (preference) => {
-        if (!(await choice.choose(preference))) snackBars.show(texts.unableToSaveSettingsRefreshAnd)
+        if (!(await choice.choose(preference))) snackBars.show('unableToSaveSettingsRefreshAnd')
       }}
     />
   )

@@ -23,7 +23,7 @@ const keyOf = (item: string) => item
 
 function List({ filter }: { filter: string }) {
   list = usePagedList<string>({
-    key: ['test', filter],
+    key: ['problems', filter],
     load: (cursor) =>
       new Promise<ListPart<string>>((resolve, reject) => {
         calls.push({

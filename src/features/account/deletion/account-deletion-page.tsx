@@ -44,7 +44,7 @@ const AccountDeletionPage = observer(function AccountDeletionPage() {
       danger: true,
     })
     if (!isSure || !(await form.submit(kind))) return
-    snackBars.show(texts.yourAccountHasBeenDeleted)
+    snackBars.show('yourAccountHasBeenDeleted')
     navigation.go('/')
   }
 
@@ -112,8 +112,7 @@ function Subscription({ store }: { store: string }) {
   const snackBars = useService(snackBarsProvider)
   const isApple = store === 'APPLE'
   const open = () => {
-    if (!openOutside(subscriptionPages[isApple ? 'APPLE' : 'GOOGLE']))
-      snackBars.show(texts.theActionFailedTryAgainLater)
+    if (!openOutside(subscriptionPages[isApple ? 'APPLE' : 'GOOGLE'])) snackBars.show('theActionFailedTryAgainLater')
   }
   return (
     <Obstacle data-key="account_delete.subscription">

@@ -14,7 +14,7 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { SkeletonRows } from '#ui/kit/skeleton.tsx'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from '../auth-repository.ts'
 import { sessionControllerProvider } from '../session.ts'
 import type { UserSession } from '../user-session.ts'
@@ -23,7 +23,6 @@ import { SwipeAway } from './swipe-away.tsx'
 
 const SignedInDevicesPage = observer(function SignedInDevicesPage() {
   const texts = useTexts()
-  const say = useSay()
   const accounts = useService(authRepositoryProvider)
   const identity = useService(clientIdentityProvider)
   const snackBars = useService(snackBarsProvider)
@@ -33,8 +32,8 @@ const SignedInDevicesPage = observer(function SignedInDevicesPage() {
   const [ask, question] = useConfirm()
 
   useEffect(() => {
-    if (error !== undefined) snackBars.show(say(explain(error, {}, 'theActionFailedTryAgainLater')))
-  }, [error, snackBars, say])
+    if (error !== undefined) snackBars.show(explain(error, {}, 'theActionFailedTryAgainLater'))
+  }, [error, snackBars])
   const signOutDevice = async (device: UserSession) => {
     if (isRunning) return
     const isSure = await ask({

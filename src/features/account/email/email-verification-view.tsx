@@ -29,7 +29,7 @@ const EmailVerificationView = observer(function EmailVerificationView({ reason, 
   const verify = async (event: SubmitEvent) => {
     event.preventDefault()
     if (!(await form.verify())) return
-    snackBars.show(texts.emailVerified)
+    snackBars.show('emailVerified')
     onClose(true)
   }
   return (

@@ -8,13 +8,12 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useSay, useTexts } from '#ui/texts.ts'
+import { useTexts } from '#ui/texts.ts'
 import { sessionControllerProvider } from '../session.ts'
 import { changePassword, PasswordChangeForm } from './password-change.ts'
 
 const ChangePasswordPage = observer(function ChangePasswordPage() {
   const texts = useTexts()
-  const say = useSay()
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
   const snackBars = useService(snackBarsProvider)
@@ -27,7 +26,7 @@ const ChangePasswordPage = observer(function ChangePasswordPage() {
     event.preventDefault()
     const outcome = await form.submit()
     if (!outcome) return
-    snackBars.show(say(outcome))
+    snackBars.show(outcome)
     if (outcome === 'passwordChanged') navigation.back('/more')
   }
   const fields = [

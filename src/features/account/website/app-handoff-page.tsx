@@ -11,7 +11,7 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { LoadingPage, PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { AppHandoff } from '../auth-repository.ts'
 import { sessionControllerProvider } from '../session.ts'
 import { websiteTexts } from './texts.ts'
@@ -32,7 +32,6 @@ const AppHandoffPage = observer(function AppHandoffPage(handoff: AppHandoff) {
   const website = useService(websiteProvider)
   const session = useService(sessionControllerProvider)
   const snackBars = useService(snackBarsProvider)
-  const say = useSay()
   const entering = useController(() => new Task())
   const { data: newcomer, state } = useAnswer(['app-handoff', token], () => website.newcomer(handoff))
 
@@ -46,7 +45,7 @@ const AppHandoffPage = observer(function AppHandoffPage(handoff: AppHandoff) {
   const signIn = async () => {
     await entering.run(() => session.signInFromApp(handoff))
     if (entering.error === undefined) return
-    snackBars.show(say(explain(entering.error, refusals)))
+    snackBars.show(explain(entering.error, refusals))
     navigation.go(path)
   }
   return (

@@ -35,7 +35,7 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
     const cancel = async () => {
       await queue.cancel()
       if (match.stage === 'cancelled') toHub()
-      if (queue.cancelling.error !== undefined) snackBars.show(texts.somethingWentWrongTryAgainLater)
+      if (queue.cancelling.error !== undefined) snackBars.show('somethingWentWrongTryAgainLater')
     }
     return (
       <MatchSearchSurface

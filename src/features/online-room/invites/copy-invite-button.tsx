@@ -16,8 +16,8 @@ export const CopyInviteButton = observer(function CopyInviteButton({
   const snackBars = useService(snackBarsProvider)
   const invite = useController((get) => new RoomInviteCopy(get, roomId))
   const copy = async () => {
-    if (await invite.copy()) snackBars.show(texts.inviteCopied)
-    else if (invite.copying.error !== undefined) snackBars.show(texts.somethingWentWrongTryAgainLater)
+    if (await invite.copy()) snackBars.show('inviteCopied')
+    else if (invite.copying.error !== undefined) snackBars.show('somethingWentWrongTryAgainLater')
   }
   return (
     <Button icon={<Link />} busy={invite.copying.isRunning} onClick={copy} {...button}>

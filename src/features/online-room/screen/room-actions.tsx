@@ -72,14 +72,15 @@ export const RoomActions = observer(function RoomActions({
   const callReferee = async () => {
     if (!session) return
     if (!counting.mayCallReferee) {
-      snackBars.show(texts.theAiRefereeIsAvailableAfter(refereeMovesOn(session.boardSize)))
+      const moves = refereeMovesOn(session.boardSize)
+      snackBars.show((texts) => texts.theAiRefereeIsAvailableAfter(moves))
       return
     }
     const version = session.gameVersion
     if (!(await ask({ title: texts.aiReferee, message: texts.ifThePositionIsSettledThe }))) return
     const verdict =
       link.session?.gameVersion === version ? await counting.requestReferee() : 'thePositionChangedPleaseChooseYour'
-    if (verdict) snackBars.show(say(verdict))
+    if (verdict) snackBars.show(verdict)
   }
   const request = async (kind: 'draw' | 'undo') => {
     const words = {

@@ -95,7 +95,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
     try {
       setEstimated(buildAuthoritativeGameState(room.link.session!))
     } catch {
-      snackBars.show(texts.boardEstimateFailed)
+      snackBars.show('boardEstimateFailed')
     }
   }
   const countNow = async () => setCount(await room.counting.requestScoreCount())
@@ -315,12 +315,11 @@ const GameEnd = observer(function GameEnd({
 
 /** Every new refusal or failure is told once. */
 function useFailureNotice(room: RoomController) {
-  const say = useSay()
   const snackBars = useService(snackBarsProvider)
   const { failure } = room
   // biome-ignore lint/correctness/useExhaustiveDependencies: another language is no new failure.
   useEffect(() => {
-    if (failure) snackBars.show(say(failure))
+    if (failure) snackBars.show(failure)
   }, [failure])
 }
 

@@ -45,8 +45,7 @@ const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo
       sounds: get(soundEffectsProvider),
       coach: newPuzzleCoach(get),
       silenceCoach: get(coachSpeechControllerFor('puzzlePlay')).stopSpeaking,
-      tell: (what: Parameters<typeof say>[0], retry?: () => void) =>
-        get(snackBarsProvider).show(say(what), retry && { label: texts.retry, run: retry }),
+      tell: get(snackBarsProvider).show,
     }
     const climb = new GroupClimb(groupNo, services)
     const takeDown = new TakeDown(climb, services)

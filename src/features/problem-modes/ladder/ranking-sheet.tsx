@@ -2,11 +2,12 @@ import { Mountain, RefreshCw } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useAnswer } from '#ui/answer.ts'
-import { Button, IconButton } from '#ui/kit/button.tsx'
+import { IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { EmptyState, LoadingState } from '#ui/kit/message.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
+import { PagedList } from '#ui/kit/paged-list-view.tsx'
 import { LadderAvatar } from '#ui/kit/picture/avatar.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
@@ -60,26 +61,21 @@ const Ranking = observer(function Ranking() {
         </IconButton>
       </div>
       {me && <Climber entry={me} isMe />}
-      {list.state === 'loading' ? (
-        <LoadingState />
-      ) : list.state === 'failed' ? (
-        <ErrorState onRetry={refresh} />
-      ) : list.items.length === 0 && !me ? (
-        <EmptyState title={texts.noRankingDataYet} />
-      ) : (
-        <ol className={classNames('flex flex-col gap-1.5', me && 'mt-7')}>
-          {list.items.map((entry) => (
-            <li key={entry.participantKey}>
-              <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />
-            </li>
-          ))}
-        </ol>
-      )}
-      {list.hasMore && (
-        <Button kind="quiet" wide className="mt-3 flex-none" busy={list.more === 'loading'} onClick={list.loadMore}>
-          {texts.loadMore}
-        </Button>
-      )}
+      <PagedList
+        list={list}
+        placeholder={<LoadingState />}
+        empty={!me && <EmptyState title={texts.noRankingDataYet} />}
+      >
+        {(entries) => (
+          <ol className={classNames('flex flex-col gap-1.5', me && 'mt-7')}>
+            {entries.map((entry) => (
+              <li key={entry.participantKey}>
+                <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />
+              </li>
+            ))}
+          </ol>
+        )}
+      </PagedList>
     </div>
   )
 })

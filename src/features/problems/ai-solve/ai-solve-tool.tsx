@@ -1,7 +1,6 @@
 import { Bot } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import type { Get } from '#core/container.ts'
-import type { Sayable } from '#core/l10n/say.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
@@ -16,10 +15,10 @@ import { AiSolve } from './ai-solve.ts'
 
 /** The engine's help on one page, which says why there is none. */
 export const aiSolveOf =
-  (get: Get, say: (what: Sayable) => string) =>
+  (get: Get) =>
   (problem: Problem): AiSolve | undefined => {
     const help = problemAiHelp(get(apiClientProvider), problem)
-    return help && new AiSolve(help, (what) => get(snackBarsProvider).show(say(what)))
+    return help && new AiSolve(help, get(snackBarsProvider).show)
   }
 
 /** Asks the engine; guests are asked to sign in, by the question that comes with the tool. */

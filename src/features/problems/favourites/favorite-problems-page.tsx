@@ -4,8 +4,9 @@ import { use } from 'react'
 import type { ProblemSummary } from '#core/problems/lists.ts'
 import { problemKey } from '#core/problems/problem.ts'
 import { SessionScope, useAnswer } from '#ui/answer.ts'
+import { Answered } from '#ui/kit/answered.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
-import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
@@ -14,7 +15,6 @@ import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { ProblemCard, ProblemGrid } from '../cards/problem-card.tsx'
 import { problemServiceProvider } from '../service.ts'
-import { favouritesKey } from './favourite.ts'
 
 /** Puts a problem back where it was, unless it is there again by now. */
 function putBack(list: readonly ProblemSummary[], problem: ProblemSummary, index: number) {
@@ -28,10 +28,10 @@ export default function FavoriteProblemsPage() {
   const snackBars = useService(snackBarsProvider)
   const client = useQueryClient()
   const scope = use(SessionScope)
-  const { data, state, refresh } = useAnswer([favouritesKey], () => problems.fetchFavoriteProblems())
+  const favourites = useAnswer(['favourites'], () => problems.fetchFavoriteProblems())
   const change = (how: (list: readonly ProblemSummary[]) => readonly ProblemSummary[]) =>
-    client.setQueryData<readonly ProblemSummary[]>([scope, favouritesKey], (list) => how(list ?? []))
-  const tellFailure = () => snackBars.show(texts.favoriteUpdateFailed)
+    client.setQueryData<readonly ProblemSummary[]>([scope, 'favourites'], (list) => how(list ?? []))
+  const tellFailure = () => snackBars.show('favoriteUpdateFailed')
 
   const remove = async (problem: ProblemSummary, index: number) => {
     const undo = async () => {
@@ -41,42 +41,45 @@ export default function FavoriteProblemsPage() {
     try {
       await problems.removeFavorite(problem.id)
       change((list) => list.filter(({ id }) => id !== problem.id))
-      snackBars.show(texts.favoriteRemoved, { label: texts.undoChange, run: () => void undo().catch(tellFailure) })
+      snackBars.show('favoriteRemoved', () => void undo().catch(tellFailure), 'undoChange')
     } catch {
       tellFailure()
     }
   }
   return (
-    <Page title={texts.favorites} back="/more" width="wide" onRefresh={refresh}>
-      {data?.length ? (
-        <>
-          <p className="text-sm text-muted">{texts.problemsYouFavoriteDuringPracticeWill}</p>
-          <ProblemGrid>
-            {data.map((problem, index) => (
-              <ProblemCard
-                key={problem.id}
-                problem={problem}
-                onOpen={() => navigation.push(`/problems/${encodeURIComponent(problemKey(problem))}`)}
-                end={
-                  <IconButton label={texts.removeFavorite} onClick={() => remove(problem, index)}>
-                    <StarOff />
-                  </IconButton>
-                }
-              />
-            ))}
-          </ProblemGrid>
-        </>
-      ) : data ? (
-        <EmptyState
-          title={texts.noFavoriteProblemsYet}
-          text={texts.problemsYouFavoriteDuringPracticeWill}
-          action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
-        />
-      ) : state === 'failed' ? (
-        <ErrorState text={texts.failedToLoadFavoritesPleaseTry} onRetry={refresh} />
-      ) : (
-        <SkeletonTiles />
-      )}
+    <Page title={texts.favorites} back="/more" width="wide" onRefresh={favourites.refresh}>
+      <Answered
+        answer={favourites}
+        loading={<SkeletonTiles />}
+        failure={texts.failedToLoadFavoritesPleaseTry}
+        empty={
+          <EmptyState
+            title={texts.noFavoriteProblemsYet}
+            text={texts.problemsYouFavoriteDuringPracticeWill}
+            action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
+          />
+        }
+      >
+        {(list) => (
+          <>
+            <p className="text-sm text-muted">{texts.problemsYouFavoriteDuringPracticeWill}</p>
+            <ProblemGrid>
+              {list.map((problem, index) => (
+                <ProblemCard
+                  key={problem.id}
+                  problem={problem}
+                  onOpen={() => navigation.push(`/problems/${encodeURIComponent(problemKey(problem))}`)}
+                  end={
+                    <IconButton label={texts.removeFavorite} onClick={() => remove(problem, index)}>
+                      <StarOff />
+                    </IconButton>
+                  }
+                />
+              ))}
+            </ProblemGrid>
+          </>
+        )}
+      </Answered>
     </Page>
   )
 }

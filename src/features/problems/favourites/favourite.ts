@@ -1,14 +1,11 @@
-import { useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import type { Sayable } from '#core/l10n/say.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { outdate, useAnswer } from '#ui/answer.ts'
+import { useAnswer } from '#ui/answer.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
 import { problemServiceProvider } from '../service.ts'
-
-export const favouritesKey = 'favorite-problems'
 
 export interface Favourite {
   /** Guests have no favourites. */
@@ -22,15 +19,13 @@ export interface Favourite {
 
 /** Whether a problem is among the player's favourites; everything that shows it changes together. */
 export function useFavourite(problemId: string): Favourite {
-  const texts = useTexts()
   const problems = useService(problemServiceProvider)
   const session = useService(sessionControllerProvider)
   const snackBars = useService(snackBarsProvider)
   const haptics = useService(hapticsProvider)
-  const client = useQueryClient()
   const [isChanging, setChanging] = useState(false)
   const isPossible = Boolean(session.viewer && problemId)
-  const list = useAnswer([favouritesKey], () => problems.fetchFavoriteProblems(), { enabled: isPossible })
+  const list = useAnswer(['favourites'], () => problems.fetchFavoriteProblems(), { enabled: isPossible })
   const isOn = list.data?.some(({ id, slug }) => id === problemId || slug === problemId) ?? false
   return {
     isPossible,
@@ -47,11 +42,11 @@ export function useFavourite(problemId: string): Favourite {
       setChanging(true)
       const change = isOn ? problems.removeFavorite(problemId) : problems.addFavorite(problemId)
       const message = await change.then(
-        () => (isOn ? texts.favoriteRemoved : texts.addedToFavorites),
-        () => texts.favoriteUpdateFailed,
+        (): Sayable => (isOn ? 'favoriteRemoved' : 'addedToFavorites'),
+        (): Sayable => 'favoriteUpdateFailed',
       )
       if (session.viewer?.id === id) {
-        await outdate(client, favouritesKey)
+        await list.refresh()
         snackBars.show(message)
       }
       setChanging(false)

@@ -6,7 +6,7 @@ import type { Problem } from '#core/problems/problem.ts'
 import { useController } from '#ui/controller.ts'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
-import { useSay, useTexts } from '#ui/texts.ts'
+import { useTexts } from '#ui/texts.ts'
 import { aiSolveOf, useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
 import { countSolved } from '../solve/attempt.ts'
@@ -33,13 +33,12 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
 /** Everything to solve one problem after another with: board, coach and controls. */
 export const ProblemPlayerView = observer(function ProblemPlayerView(props: ProblemPlayerViewProps) {
   const { problem, attempt = 0, host, isCounted, header, footer, 'data-key': key, ...options } = props
-  const say = useSay()
   usePuzzleCoach()
   const player = useController((get) => {
     const services = {
       sounds: get(soundEffectsProvider),
       coach: newPuzzleCoach(get),
-      newAi: aiSolveOf(get, say),
+      newAi: aiSolveOf(get),
       count: isCounted ? countSolved(get, problem) : undefined,
     }
     return new ProblemPlayer(problem, host, services, options)

@@ -26,11 +26,8 @@ export function earnsProgress(operation: string, data: unknown): boolean {
   return isJsonMap(data) && Object.hasOwn(earning, operation) && earning[operation]!(data)
 }
 
-/** Answers of the mistakes and their numbers: any attempt may change them. */
-const attempts = ['submitProblemAttempt', 'submitProblemAttemptV2', 'submitSourceWrongProblem']
-
 /** What a player has earned. */
-const earnings = ['progress', 'problem-grades']
+const earnings = ['progress', 'problem-grades'] as const
 
 /** After so long the new numbers are asked for again when they did not come. */
 const retryAfter = 15_000
@@ -50,8 +47,6 @@ export function followProgress(get: Get): () => void {
     () => retry.clear(),
     get(apiClientProvider).answers.listen(({ operation, data }) => {
       if (earnsProgress(operation, data)) void refresh()
-      if (operation === 'submitChallengeStage') void outdate(client, 'challenge-stages')
-      if (attempts.includes(operation)) void outdate(client, 'review-problems', 'review-stats', 'knowledge-tags')
     }),
     reaction(
       () => session.viewer,

@@ -3,10 +3,10 @@ import { use } from 'react'
 import { problemKey } from '#core/problems/problem.ts'
 import { SessionScope, useAnswer, useSnapshot } from '#ui/answer.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
+import { Answered } from '#ui/kit/answered.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
-import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
@@ -33,20 +33,16 @@ export default function ProgressPage() {
     void snapshots.write(scope, summary)
     return summary
   }
-  const { data, state, refresh } = useAnswer(['progress'], load, {
+  const progress = useAnswer(['progress'], load, {
     placeholder: useSnapshot(snapshots),
     again: () => halfAnHour,
   })
-  usePageReturn(() => void refresh())
+  usePageReturn(() => void progress.refresh())
   return (
-    <Page title={texts.trainingProgress} onRefresh={refresh} className="gap-5">
-      {data ? (
-        <ProgressSummaryView summary={data} />
-      ) : state === 'failed' ? (
-        <ErrorState text={texts.failedToLoadProgressPleaseTry} onRetry={refresh} />
-      ) : (
-        <LoadingState />
-      )}
+    <Page title={texts.trainingProgress} onRefresh={progress.refresh} className="gap-5">
+      <Answered answer={progress} failure={texts.failedToLoadProgressPleaseTry}>
+        {(summary) => <ProgressSummaryView summary={summary} />}
+      </Answered>
     </Page>
   )
 }

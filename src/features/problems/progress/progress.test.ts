@@ -2,7 +2,7 @@ import { QueryObserver } from '@tanstack/react-query'
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { Container } from '#core/container.ts'
 import { Events } from '#core/events.ts'
-import { type Answered, apiClientProvider } from '#core/net/api-client.ts'
+import { apiClientProvider, type CarriedOut } from '#core/net/api-client.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { parseProblemSummary } from '#core/problems/lists.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
@@ -84,7 +84,7 @@ describe('numbers on a page', () => {
 
   it('are asked for anew after a success, and again 15 seconds later when they did not come', async () => {
     vi.useFakeTimers()
-    const answers = new Events<Answered>()
+    const answers = new Events<CarriedOut>()
     const container = new Container()
       .set(apiClientProvider, { answers } as never)
       .set(sessionControllerProvider, { viewer: {} } as never)
@@ -96,7 +96,8 @@ describe('numbers on a page', () => {
       await vi.advanceTimersByTimeAsync(milliseconds)
       return load.mock.calls.splice(0).length
     }
-    const solve = (outcome: string) => answers.emit({ operation: 'submitProblemAttemptV2', data: { outcome } })
+    const solve = (outcome: string) =>
+      answers.emit({ operation: 'submitProblemAttemptV2', data: { outcome }, outdates: [] })
     expect(await askedIn(0)).toBe(1)
 
     solve('WRONG')

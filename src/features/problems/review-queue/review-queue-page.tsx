@@ -11,11 +11,12 @@ import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { ChoiceChips } from '#ui/kit/fields/choice.tsx'
-import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
 import { MenuButton } from '#ui/kit/overlay/menu.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
+import { PagedList } from '#ui/kit/paged-list-view.tsx'
 import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -83,15 +84,14 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
       const query = new URLSearchParams({ reviewSession: '1', sessionTitle, ...(knowledgeTag && { knowledgeTag }) })
       navigation.push(`/problems/${encodeURIComponent(problem.sessionPosition!.sessionId)}?${query}`, problem)
     })
-    if (!isStarted && starting.error !== undefined) snackBars.show(texts.actionFailedTryAgain)
+    if (!isStarted && starting.error !== undefined) snackBars.show('actionFailedTryAgain')
   }
   const dismiss = async ({ id }: ReviewProblemItem) => {
     try {
       await problems.dismissReviewProblem(id)
-      snackBars.show(texts.removedFromReviewQueue)
-      await outdate(client, 'review-problems', 'review-stats')
+      snackBars.show('removedFromReviewQueue')
     } catch {
-      snackBars.show(texts.couldNotRemoveTryAgainLater)
+      snackBars.show('couldNotRemoveTryAgainLater')
     }
   }
   const openGame = ({ sourceGameRecordId, sourceMoveNumber }: ReviewProblemItem) => {
@@ -100,6 +100,27 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
     navigation.push(`/game-records/${encodeURIComponent(sourceGameRecordId!)}?${query}`)
   }
   const refresh = () => Promise.all([list.refresh(), outdate(client, 'review-stats')])
+  const card = (item: ReviewProblemItem) => (
+    <ProblemCard
+      key={item.id}
+      problem={item}
+      wrongCount={item.wrongCount}
+      onOpen={() => {
+        const query = new URLSearchParams({ sessionTitle: texts.mistakeReview })
+        navigation.push(`/problems/${encodeURIComponent(item.id)}?${query}`)
+      }}
+      end={
+        <MenuButton
+          items={[
+            ...(item.sourceGameRecordId
+              ? [{ label: texts.viewOriginalGame, icon: <ScrollText />, onSelect: () => openGame(item) }]
+              : []),
+            { label: texts.removeFromReview, icon: <Eraser />, onSelect: () => dismiss(item) },
+          ]}
+        />
+      }
+    />
+  )
 
   const todayCount = items.filter((item) => reviewDayOf(item.lastWrongAtEpochMs, now) === 'today').length
   return (
@@ -139,53 +160,29 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
           />
         )}
       </AppCard>
-      {groupReviewItemsByDay(items, now).map((group) => (
-        <section key={`${group.day} ${group.items[0]!.id}`} className="flex flex-col gap-3">
-          <SectionTitle data-key={`review.day.${group.day}`}>{texts[days[group.day]]}</SectionTitle>
-          <ProblemGrid>
-            {group.items.map((item) => (
-              <ProblemCard
-                key={item.id}
-                problem={item}
-                wrongCount={item.wrongCount}
-                onOpen={() => {
-                  const query = new URLSearchParams({ sessionTitle: texts.mistakeReview })
-                  navigation.push(`/problems/${encodeURIComponent(item.id)}?${query}`)
-                }}
-                end={
-                  <MenuButton
-                    items={[
-                      ...(item.sourceGameRecordId
-                        ? [{ label: texts.viewOriginalGame, icon: <ScrollText />, onSelect: () => openGame(item) }]
-                        : []),
-                      { label: texts.removeFromReview, icon: <Eraser />, onSelect: () => dismiss(item) },
-                    ]}
-                  />
-                }
-              />
-            ))}
-          </ProblemGrid>
-        </section>
-      ))}
-      {state === 'loading' && <SkeletonTiles />}
-      {state === 'failed' && <ErrorState text={texts.couldNotLoadTheReviewQueue} onRetry={refresh} />}
-      {state === 'ready' && items.length === 0 && (
-        <EmptyState
-          title={texts.noProblemsWaitingForReview}
-          action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
-        />
-      )}
-      {hasMore && (!isTodayOpen || more === 'failed') && (
-        <Button
-          kind="secondary"
-          className="self-center"
-          busy={more === 'loading'}
-          data-key="review.load_more"
-          onClick={loadMore}
-        >
-          {texts.loadMore}
-        </Button>
-      )}
+      <PagedList
+        list={list}
+        className="gap-4"
+        placeholder={<SkeletonTiles />}
+        failure={texts.couldNotLoadTheReviewQueue}
+        empty={
+          <EmptyState
+            title={texts.noProblemsWaitingForReview}
+            action={<Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
+          />
+        }
+        nearEnd={false}
+        moreButton={{ kind: 'secondary', 'data-key': 'review.load_more' }}
+      >
+        {(loaded) =>
+          groupReviewItemsByDay(loaded, now).map((group) => (
+            <section key={`${group.day} ${group.items[0]!.id}`} className="flex flex-col gap-3">
+              <SectionTitle data-key={`review.day.${group.day}`}>{texts[days[group.day]]}</SectionTitle>
+              <ProblemGrid>{group.items.map(card)}</ProblemGrid>
+            </section>
+          ))
+        }
+      </PagedList>
     </Page>
   )
 })

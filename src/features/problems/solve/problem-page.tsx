@@ -45,7 +45,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
         haptics: get(hapticsProvider),
         sounds: get(soundEffectsProvider),
         coach: newPuzzleCoach(get),
-        newAi: aiSolveOf(get, say),
+        newAi: aiSolveOf(get),
       }),
   )
   const { player, failure, hasNoProblem } = session

@@ -54,8 +54,8 @@ const AboutPage = observer(function AboutPage() {
     if (phase === 'storeReadyToRestart') return updates.restart()
     if (phase === 'readyToInstall' || phase === 'awaitingInstallPermission') await updates.install()
     else await updates.check(true)
-    if (updates.phase === 'noUpdate' || updates.phase === 'unsupported') snackBars.show(texts.youreUpToDate)
-    if (updates.phase === 'failed') snackBars.show(texts.updateFailedTryAgain)
+    if (updates.phase === 'noUpdate' || updates.phase === 'unsupported') snackBars.show('youreUpToDate')
+    if (updates.phase === 'failed') snackBars.show('updateFailedTryAgain')
   }
   return (
     <Page title={texts.about} back="/more" className="gap-6">

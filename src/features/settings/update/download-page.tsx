@@ -6,10 +6,11 @@ import { apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { useAnswer } from '#ui/answer.ts'
+import { Answered } from '#ui/kit/answered.tsx'
 import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { ListGroup, RowBody } from '#ui/kit/list.tsx'
-import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
 import { LoadingPage, Page } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -85,17 +86,11 @@ function Downloads() {
   const own = useOwnTexts(settingsTexts)
   const navigation = useNavigation()
   const api = useService(apiClientProvider)
-  const {
-    data: offers,
-    state,
-    refresh,
-  } = useAnswer(['releases'], () => runGraphQlRequest(api, newestReleases, { parse: readOffers, auth: false }))
-  const playHere = (
-    <Button
-      kind={offers?.length ? 'secondary' : 'primary'}
-      data-key="download.play_here"
-      onClick={() => navigation.go('/')}
-    >
+  const answer = useAnswer(['releases'], () =>
+    runGraphQlRequest(api, newestReleases, { parse: readOffers, auth: false }),
+  )
+  const playHere = (kind: 'primary' | 'secondary') => (
+    <Button kind={kind} data-key="download.play_here" onClick={() => navigation.go('/')}>
       {own.playInBrowser}
     </Button>
   )
@@ -106,19 +101,21 @@ function Downloads() {
         <h1 className="mt-2 font-display text-3xl font-semibold">{texts.kaloran}</h1>
         <p className="text-muted">{texts.yourCoachForLearningAndPlaying}</p>
       </header>
-      {state === 'loading' && <LoadingState />}
-      {state === 'failed' && <ErrorState onRetry={refresh} />}
-      {offers?.length === 0 && <EmptyState title={own.noDownload} text={own.noDownloadYet} action={playHere} />}
-      {offers && offers.length > 0 && (
-        <>
-          <ListGroup title={own.getTheApp}>
-            {offers.map((offer) => (
-              <OfferRow key={offer.channel} {...offer} />
-            ))}
-          </ListGroup>
-          <div className="text-center">{playHere}</div>
-        </>
-      )}
+      <Answered
+        answer={answer}
+        empty={<EmptyState title={own.noDownload} text={own.noDownloadYet} action={playHere('primary')} />}
+      >
+        {(offers) => (
+          <>
+            <ListGroup title={own.getTheApp}>
+              {offers.map((offer) => (
+                <OfferRow key={offer.channel} {...offer} />
+              ))}
+            </ListGroup>
+            <div className="text-center">{playHere('secondary')}</div>
+          </>
+        )}
+      </Answered>
     </Page>
   )
 }

@@ -1,7 +1,6 @@
 import { type ComponentType, useEffect, useEffectEvent, useReducer } from 'react'
 import { pause } from '#core/alarm.ts'
 import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
 import { snackBarsProvider } from './snack-bars.ts'
 
 const all: { fetch(): Promise<void> }[] = []
@@ -32,16 +31,17 @@ interface Closable {
 /** In milliseconds. */
 const retryPause = 5000
 
+const noConnection = 'cantConnectCheckYourConnectionAnd'
+
 /** Shows such a view. Should its code not come, the player is told and it counts as closed: the next tap asks again. */
 export function LateView<Props extends Closable>({ code, props }: { code: LateCode<Props>; props: Props }) {
   const { open = true, onClose } = props
-  const texts = useTexts()
   const snackBars = useService(snackBarsProvider)
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const giveUp = useEffectEvent((error: unknown) => {
     console.warn(`A view did not come: ${error}`)
     // After an update of the app its old files may be gone for good.
-    snackBars.show(texts.cantConnectCheckYourConnectionAnd, { label: texts.retry, run: () => location.reload() })
+    snackBars.show(noConnection, () => location.reload())
     onClose(false)
   })
   useEffect(() => {
@@ -55,13 +55,13 @@ export function LateView<Props extends Closable>({ code, props }: { code: LateCo
         if (!isOver) await code.fetch().catch(() => {})
       }
       if (isOver) return
-      if (snackBars.current?.lines.includes(texts.cantConnectCheckYourConnectionAnd)) snackBars.dismiss()
+      if (snackBars.current?.what === noConnection) snackBars.dismiss()
       redraw()
     }
     void fetchView()
     return () => {
       isOver = true
     }
-  }, [open, code, snackBars, texts])
+  }, [open, code, snackBars])
   return code.View && <code.View {...props} />
 }

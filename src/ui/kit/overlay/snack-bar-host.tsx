@@ -1,29 +1,28 @@
 import { observer } from 'mobx-react-lite'
 import { useService } from '#ui/services.ts'
+import { useSay } from '#ui/texts.ts'
 import { snackBarsProvider } from './snack-bars.ts'
 
 /** Shows the app's short messages; stands once, after everything else. */
 export const SnackBarHost = observer(function SnackBarHost() {
+  const say = useSay()
   const snackBars = useService(snackBarsProvider)
-  const bar = snackBars.current
+  const { current } = snackBars
+  const text = current && say(current.what)
   return (
     <div role="status" className="snack-bar-host">
-      {bar && (
-        <div key={bar.lines.join()} data-key="snack_bar" className="snack-bar">
-          <div className="min-w-0 flex-1 py-3">
-            {bar.lines.map((line) => (
-              <p key={line}>{line}</p>
-            ))}
-          </div>
-          {bar.action && (
+      {current && (
+        <div key={text} data-key="snack_bar" className="snack-bar">
+          <p className="min-w-0 flex-1 py-3 whitespace-pre-line">{text}</p>
+          {current.run && (
             <button
               type="button"
               onClick={() => {
                 snackBars.dismiss()
-                bar.action?.run()
+                current.run?.()
               }}
             >
-              {bar.action.label}
+              {say(current.label)}
             </button>
           )}
         </div>

@@ -1,9 +1,12 @@
 import { makeAutoObservable } from 'mobx'
 import { provider } from '#core/container.ts'
+import type { Sayable } from '#core/l10n/say.ts'
 
 export interface SnackBar {
-  readonly lines: readonly string[]
-  readonly action?: { readonly label: string; readonly run: () => void }
+  readonly what: Sayable
+  /** What a tap on its button does. */
+  readonly run: (() => void) | undefined
+  readonly label: Sayable
 }
 
 const secondsShown = 4
@@ -18,10 +21,11 @@ export class SnackBars {
     makeAutoObservable<this, 'timer'>(this, { timer: false }, { autoBind: true, deep: false })
   }
 
-  show(message: string | readonly string[], action?: SnackBar['action']): void {
+  /** With something to run it has a button. */
+  show(what: Sayable, run?: () => void, label: Sayable = 'retry'): void {
     clearTimeout(this.timer)
-    this.current = { lines: typeof message === 'string' ? [message] : message, action }
-    this.timer = setTimeout(this.dismiss, (action ? secondsShownWithAction : secondsShown) * 1000)
+    this.current = { what, run, label }
+    this.timer = setTimeout(this.dismiss, (run ? secondsShownWithAction : secondsShown) * 1000)
   }
 
   dismiss(): void {

@@ -1,0 +1,31 @@
+import { QueryObserver } from '@tanstack/react-query'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { Container } from '#core/container.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import { refusal, testBackend } from '#core/net/test-backend.ts'
+import { queryClientProvider } from './query-client.ts'
+
+it('asks again for what a command has changed, and for nothing else', async () => {
+  const removeFavorite = gql`
+    mutation removeFavorite($problem: ID!) { removeFavorite(problem: $problem) { ok } }`.changes('favourites')
+  let answer: object = { data: { removeFavorite: { ok: true } } }
+  const { api } = testBackend(() => ({ ...answer }))
+  const client = new Container().set(apiClientProvider, api).get(queryClientProvider)
+  const asked = vi.fn(async ({ queryKey }: { queryKey: readonly unknown[] }) => queryKey[1])
+  for (const name of ['favourites', 'progress']) {
+    const page = new QueryObserver(client, { queryKey: ['mei', name], queryFn: asked })
+    onTestFinished(page.subscribe(() => {}))
+  }
+  const askedBy = async (work?: Promise<unknown>) => {
+    await work?.catch(() => {})
+    await vi.waitFor(() => expect(client.isFetching()).toBe(0))
+    return asked.mock.calls.splice(0).map(([{ queryKey }]) => queryKey[1])
+  }
+  const remove = () => runGraphQlRequest(api, removeFavorite, { variables: { problem: '7' }, parse: () => {} })
+  expect(await askedBy()).toEqual(['favourites', 'progress'])
+  expect(await askedBy(remove())).toEqual(['favourites'])
+  answer = refusal('NOT_FOUND')
+  expect(await askedBy(remove())).toEqual([])
+})
