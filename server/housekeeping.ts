@@ -28,6 +28,7 @@ const outdated: Readonly<Record<string, string>> = {
   room_events: `room_id in (select id from rooms where closed_at < now() - interval '1 day')`,
   rooms: `closed_at < now() - interval '30 days'`,
   match_tickets: `closed_at < now() - interval '7 days'`,
+  game_shares: 'expires_at < now()',
   commands: `made_at < now() - interval '30 days'`,
   transfers: `phase in ('DONE', 'FAILED') and requested_at < now() - interval '7 days'`,
 }

@@ -35,6 +35,8 @@ const poll = `query gameAnalysis($id: ID!) { gameAnalysis(id: $id) { status prog
 /** White's second move leaves four stones in atari for a corner point. */
 const sgf = '(;GM[1]FF[4]CA[UTF-8]SZ[9]KM[7.5]RU[Chinese]RE[B+R];B[ee];W[ed];B[dd];W[ec];B[fd];W[aa];B[eb];W[])'
 
+const at = (column: number, row: number) => String.fromCharCode(97 + column, 97 + row)
+
 async function uploaded(input: object = {}) {
   const id = ulid()
   const metadata = { origin: 'LOCAL_AI', playerColor: 'W' }
@@ -72,6 +74,26 @@ test('the engine of the server judges every move of a game, once', { timeout: 12
     status: 'SUCCEEDED',
     quota: { used: 1 },
   })
+})
+
+test('a quick analysis of a long game takes a few looks', { timeout: 120_000 }, async () => {
+  const owner = await newPlayer(server.home)
+  const quiet = Array.from(
+    { length: 50 },
+    (_, n) => `;B[${at(n % 19, 10 + Math.floor(n / 19))}];W[${at(n % 19, 15 + Math.floor(n / 19))}]`,
+  )
+  const id = ulid()
+  await ask(server.home, upload, { id, input: { sgf: `(;SZ[19]KM[7.5]${quiet.join('')})`, boardSize: 19 } }, owner)
+  const quick = `mutation requestQuickAnalysis($id: ID!) { requestQuickAnalysis(id: $id) { analysisId status } }`
+  const looks = vi.spyOn(EngineClient.prototype, 'analyse')
+  const { data: receipt } = await ask(server.home, quick, { id }, owner)
+  const done = async () => (await ask(server.home, poll, { id: receipt.analysisId }, owner)).data
+  await expect.poll(async () => (await done()).status, { timeout: 100_000, interval: 300 }).toBe('SUCCEEDED')
+  const { result } = await done()
+  expect(result).toMatchObject({ specKey: 'quick-v2', resultSchemaVersion: 2, moveAssessments: [] })
+  expect(looks.mock.calls.length).toBeLessThanOrEqual(64)
+  expect(result.winrateCurve.at(-1).moveNumber).toBe(100)
+  looks.mockRestore()
 })
 
 test('records and analyses are their owner’s', async () => {
@@ -128,4 +150,20 @@ test('an analysis that waits for an engine stays with the process that has begun
   await expect.poll(() => database.query(isAbandoned, [analysisId])).toEqual([{ answer: false }])
   ends[0]!()
   await game
+})
+
+test('a short game need not wait for the long one before it', { timeout: 120_000 }, async () => {
+  const [first, second] = await Promise.all([newPlayer(server.home), newPlayer(server.home)])
+  const moves = Array.from({ length: 40 }, (_, n) => `;${n % 2 ? 'W' : 'B'}[${at(n % 9, 2 * Math.floor(n / 9))}]`)
+  const ask1 = async (owner: typeof first, sgf: string) => {
+    const id = ulid()
+    await ask(server.home, upload, { id, input: { sgf, boardSize: 9 } }, owner)
+    const { data } = await ask(server.home, request, full(id), owner)
+    return async () => (await ask(server.home, poll, { id: data.analysisId }, owner)).data
+  }
+  const long = await ask1(first!, `(;SZ[9]KM[7.5]${moves.join('')})`)
+  const short = await ask1(second!, '(;SZ[9]KM[7.5];B[ee];W[gc])')
+  await expect.poll(async () => (await short()).status, { timeout: 60_000, interval: 100 }).toBe('SUCCEEDED')
+  expect((await long()).progress).toBeLessThan(70)
+  await server.home.database.query('delete from game_analyses where player_id = $1', [first!.id])
 })

@@ -7,9 +7,10 @@ import { type Context, signedIn } from '../context.ts'
 import { setUp } from '../engine/position.ts'
 import { logFault } from '../log.ts'
 import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
-import { findRecord, type GameRecord } from '../records/records.ts'
+import { findRecord, type GameRecord, ownRecord } from '../records/records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { reviewQuickly } from './quick.ts'
 import { reviewGame, reviewSpec } from './review.ts'
 
 /** A row of the table `game_analyses`. */
@@ -26,7 +27,11 @@ interface Job {
   readonly result: object | null
 }
 
-const offered = 'REVIEW_FULL_V1'
+/** What there is, by its name on the wire: every move of a game, or a few looks for its worst ones. */
+const reviews: Readonly<Record<string, typeof reviewGame | typeof reviewQuickly>> = {
+  REVIEW_FULL_V1: reviewGame,
+  QUICK_V2: reviewQuickly,
+}
 const mostAttempts = 3
 /** Who says nothing for a minute has died; an engine may let one wait for longer. */
 const signMs = 20_000
@@ -73,22 +78,32 @@ export const mutations = {
     { id, spec, confirmQuotaCharge }: { id: string; spec: string; confirmQuotaCharge: boolean },
     context: Context,
   ) {
-    const { region } = context
-    const { id: playerId } = signedIn(context)
-    const record = await findRecord(region, playerId, id)
-    if (!record) throw new Refusal('GAME_RECORD_NOT_FOUND', 'There is no such record', { httpStatus: 404 })
-    if (spec !== offered || record.move_count > reviewSpec.maxMoves || record.move_count === 0) {
-      throw new Refusal('ANALYSIS_SPEC_UNAVAILABLE', 'There is no such analysis for this game')
-    }
-    const job = await region.database.transaction(async () => {
-      await region.database.hold(`analysis:${playerId}`)
-      const known = await newestJob(region, record, spec)
-      if (known && known.status !== 'FAILED') return known
-      return newJob(region, record, spec, confirmQuotaCharge)
-    })
-    void workOnAnalyses(region).catch((error: unknown) => logFault('An analysis', error))
-    return { analysisId: job.id, status: job.status, quota: await quotaOf(region, playerId, 'GAME_ANALYSIS') }
+    return request(context, id, spec, confirmQuotaCharge)
   },
+
+  async requestQuickAnalysis({ id }: { id: string }, context: Context) {
+    const record = await ownRecord(context, id)
+    const full = await newestJob(context.region, record, 'REVIEW_FULL_V1')
+    // Whoever has the whole review needs no hasty one.
+    return request(context, id, full?.status === 'SUCCEEDED' ? 'REVIEW_FULL_V1' : 'QUICK_V2', true)
+  },
+}
+
+async function request(context: Context, recordId: string, spec: string, isConfirmed: boolean) {
+  const { region } = context
+  const record = await ownRecord(context, recordId)
+  const { player_id: playerId } = record
+  if (!reviews[spec] || record.move_count > reviewSpec.maxMoves || record.move_count === 0) {
+    throw new Refusal('ANALYSIS_SPEC_UNAVAILABLE', 'There is no such analysis for this game')
+  }
+  const job = await region.database.transaction(async () => {
+    await region.database.hold(`analysis:${playerId}`)
+    const known = await newestJob(region, record, spec)
+    if (known && known.status !== 'FAILED') return known
+    return newJob(region, record, spec, isConfirmed)
+  })
+  void workOnAnalyses(region).catch((error: unknown) => logFault('An analysis', error))
+  return { analysisId: job.id, status: job.status, quota: await quotaOf(region, playerId, 'GAME_ANALYSIS') }
 }
 
 async function newJob(region: Region, record: GameRecord, spec: string, isConfirmed: boolean): Promise<Job> {
@@ -121,22 +136,25 @@ async function newestJob({ database }: Region, record: GameRecord, spec: string)
   return job
 }
 
-const working = new Map<Region, Promise<void>>()
+const working = new Set<string>()
+/** Each holds its evaluations in memory, and signs that it is still worked on. */
+const mostAtOnce = 100
 
 /**
- * Works through the analyses that wait, one after another. Each process of a region does so; a job whose process is gone
+ * Works on all analyses that wait. Each has one position at the engines at a time, and those take them in turn: a short
+ * game is soon done, however long the ones before it are. Each process of a region does so; a job whose process is gone
  * is taken over by another one.
  */
-export function workOnAnalyses(region: Region): Promise<void> {
-  const started = working.get(region) ?? Promise.resolve()
-  const run = started.then(async () => {
-    for (let job = await takeJob(region); job; job = await takeJob(region)) await work(region, job)
-  })
-  working.set(
-    region,
-    run.catch(() => {}),
-  )
-  return run
+export async function workOnAnalyses(region: Region): Promise<void> {
+  const runs: Promise<void>[] = []
+  while (working.size < mostAtOnce) {
+    const job = await takeJob(region)
+    if (!job) break
+    working.add(job.id)
+    runs.push(work(region, job).finally(() => working.delete(job.id)))
+  }
+  // One that failed waits again, and there is room for another.
+  await Promise.all(runs.map((run) => run.then(() => workOnAnalyses(region))))
 }
 
 async function takeJob({ database }: Region): Promise<Job | undefined> {
@@ -168,7 +186,7 @@ async function work(region: Region, job: Job): Promise<void> {
     database.query('update game_analyses set worked_at = now() where id = $1', [job.id]).catch(() => {})
   }, signMs).unref()
   try {
-    const result = await analyse(region, record, async (share) => {
+    const result = await analyse(region, record, reviews[job.spec]!, async (share) => {
       await database.query('update game_analyses set progress = $2 where id = $1', [
         job.id,
         Math.min(Math.floor(100 * share), 99),
@@ -186,7 +204,12 @@ async function work(region: Region, job: Job): Promise<void> {
   }
 }
 
-async function analyse(region: Region, { sgf }: GameRecord, onProgress: (share: number) => Promise<void>) {
+async function analyse(
+  region: Region,
+  { sgf }: GameRecord,
+  review: typeof reviewGame | typeof reviewQuickly,
+  onProgress: (share: number) => Promise<void>,
+) {
   const game = readAndReplaySgf(sgf)
   const { size, rules, komi, firstStones: stones, moves, firstPlayer } = game.record
   const after = (count: number) => ({ size, rules, komi, stones, moves: moves.slice(0, count) })
@@ -200,7 +223,7 @@ async function analyse(region: Region, { sgf }: GameRecord, onProgress: (share: 
       return engine.analyse(last ? opponentOf(last.color) : firstPlayer, visits, { moves: 8 })
     })
   }
-  return { ...(await reviewGame(game, look, onProgress)), engineFingerprint: engineFingerprint() }
+  return { ...(await review(game, look, onProgress)), engineFingerprint: engineFingerprint() }
 }
 
 /** Which engine has judged: its weights, its settings here, and its program. */

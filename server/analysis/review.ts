@@ -2,6 +2,7 @@ import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail, type MistakeKind } from '#core/engine/key-move.ts'
 import { gamePhaseOf, severityOf } from '#core/engine/review-formulas.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { type PositionSnapshot, type ReplayedGame, stonesOfCells } from '#core/go/game-replay.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfResult } from '#core/go/sgf-text.ts'
@@ -19,9 +20,9 @@ const usualVisits = 80
 const closeVisits = 200
 
 /** What the engine thinks of the position after so many moves. */
-type Look = (moveNumber: number, visits: number) => Promise<EngineAnalysis>
+export type Look = (moveNumber: number, visits: number) => Promise<EngineAnalysis>
 
-interface Evaluation {
+export interface Evaluation {
   readonly analysis: EngineAnalysis
   readonly visits: number
 }
@@ -56,7 +57,7 @@ export async function reviewGame(game: ReplayedGame, look: Look, onProgress: (sh
   return resultOf(game, evaluations, lossOf)
 }
 
-function lossBetween(color: StoneColor, { analysis: before }: Evaluation, { analysis: after }: Evaluation) {
+export function lossBetween(color: StoneColor, { analysis: before }: Evaluation, { analysis: after }: Evaluation) {
   const difference = (a: number | undefined, b: number | undefined) =>
     a === undefined || b === undefined ? null : color === 'black' ? a - b : b - a
   const winrate = difference(before.winrateBlack, after.winrateBlack)
@@ -97,12 +98,10 @@ function resultOf(
       candidates: [],
     }
   })
-  const keyMoves = moveAssessments
-    .filter(({ severity }) => severity)
-    .map(({ moveNumber, color, row, col, pass, winrateLoss, scoreLoss, severity }) => ({
-      ...{ moveNumber, color, row, col, pass, winrateLoss, scoreLoss, severity },
-      ...explain(moveNumber, record.size, snapshots, evaluations),
-    }))
+  const keyMoves = record.moves.flatMap((move, index) => {
+    const loss = lossOf(index + 1)
+    return loss.severity ? judgeMove(index + 1, move, loss, record.size, snapshots, evaluations) : []
+  })
   const last = evaluations.at(-1)!.analysis
   return {
     resultSummary: leadText(last.scoreLeadBlack),
@@ -148,7 +147,7 @@ function resultOf(
   }
 }
 
-const leadText = (lead = 0) =>
+export const leadText = (lead = 0) =>
   Math.abs(lead) < 0.05 ? '0' : sgfResult(lead > 0 ? 'black' : 'white', Math.abs(lead).toFixed(1))
 
 function evaluationAt(positionNumber: number, evaluations: readonly Evaluation[]) {
@@ -156,6 +155,24 @@ function evaluationAt(positionNumber: number, evaluations: readonly Evaluation[]
   const { winrateBlack = null, scoreLeadBlack = null } = analysis
   return { positionNumber, winrateBlack, scoreLeadBlack, visits }
 }
+
+/** What there is to know of a move that lost something. */
+export const judgeMove = (
+  moveNumber: number,
+  { color, point }: RecordMove,
+  { winrate, score, severity }: ReturnType<typeof lossBetween>,
+  boardSize: number,
+  snapshots: readonly PositionSnapshot[],
+  evaluations: readonly Evaluation[],
+) => ({
+  moveNumber,
+  color: sgfColorLetter(color),
+  ...placeOf(point),
+  winrateLoss: orNone(winrate),
+  scoreLoss: orNone(score),
+  severity: severity?.toUpperCase(),
+  ...explain(moveNumber, boardSize, snapshots, evaluations),
+})
 
 const shownCandidates = 3
 

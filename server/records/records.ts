@@ -1,3 +1,5 @@
+import { type Context, signedIn } from '../context.ts'
+import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 
 export type RecordSource = 'ROOM' | 'COACH' | 'TRAINING' | 'UPLOAD'
@@ -109,4 +111,17 @@ export function recordsOf({ database }: Region, playerId: string, most = 200): P
     'select * from game_records where player_id = $1 order by played_at desc, id limit $2',
     [playerId, most],
   )
+}
+
+/** A record of the player who asks. Others are not even told whether it is there. */
+export async function ownRecord(context: Context, id: string): Promise<GameRecord> {
+  const record = await findRecord(context.region, signedIn(context).id, id)
+  if (record) return record
+  throw new Refusal('GAME_RECORD_NOT_FOUND', 'There is no such game among yours', { httpStatus: 404 })
+}
+
+export const queries = {
+  gameRecords: (_: unknown, context: Context) => recordsOf(context.region, signedIn(context).id),
+  gameRecord: ({ id }: { id: string }, context: Context) => ownRecord(context, id),
+  appReviewWorkspaceEnabled: () => true,
 }

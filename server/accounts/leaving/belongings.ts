@@ -31,6 +31,7 @@ export const staying: readonly string[] = [
   'commands',
   'daily_progress',
   'follows',
+  'game_shares',
   'invites',
   'ladder_sessions',
   'ladder_withdrawn',

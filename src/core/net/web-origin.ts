@@ -26,3 +26,6 @@ export const handoffPath = '/api/auth/app-handoff'
 export function defaultWebHost(): string {
   return parseUrl(resolveWebOrigin(defaultRegionEndpoints.apiOrigin))?.hostname ?? ''
 }
+
+/** Where the website shows a game that somebody has shared. */
+export const sharedGamePath = (token: string) => `/g/${encodeURIComponent(token)}`
