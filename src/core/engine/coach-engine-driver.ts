@@ -61,7 +61,7 @@ export class CoachEngineDriver {
       return false
     }
     try {
-      this.running = { lease: await this.engines.openOfflineEngine(path, grade.elo), grade }
+      this.running = { lease: await this.engines.openOfflineEngine(path, grade.visits), grade }
       this.lastError = undefined
       return true
     } catch (error) {

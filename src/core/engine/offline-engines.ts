@@ -8,6 +8,7 @@ import {
   OfflineAiEngineLeaseCancelledException,
 } from './exceptions.ts'
 import { engineWorkerProvider, type StartWorker, spawnEngine } from './spawn-engine.ts'
+import type { FindEngine } from './table.ts'
 import { type WeightsCatalogue, weightsCatalogueProvider } from './weights/catalogue.ts'
 import { defaultOfflineAiGrades, type OfflineAiGrade, type OfflineAiGradeTable } from './weights/grades.ts'
 import { type WeightsFiles, weightsFilesProvider } from './weights/weights-files.ts'
@@ -15,7 +16,8 @@ import { type WeightsFiles, weightsFilesProvider } from './weights/weights-files
 /** An open engine. Nobody else on the device gets one until it is released. */
 export interface OfflineEngineLease {
   readonly engine: EngineClient
-  readonly elo: number
+  /** How long it thinks of a move, as its maker advises. */
+  readonly visits: number
   release(): Promise<void>
 }
 
@@ -36,11 +38,11 @@ export class OfflineEngines {
 
   /** The strongest engine whose weights are there and work; nothing when there is none. */
   async openBestOfflineEngine(signal?: AbortSignal): Promise<OfflineEngineLease | undefined> {
-    for (const { file, elo } of strongestFirst(Object.values(await this.currentGrades()))) {
+    for (const { file, visits } of strongestFirst(Object.values(await this.currentGrades()))) {
       const path = await this.weights.existingWeightsPath(file)
       if (!path) continue
       try {
-        return await this.openOfflineEngine(path, elo, signal)
+        return await this.openOfflineEngine(path, visits, signal)
       } catch (error) {
         if (error instanceof KatagoUnavailableException) return undefined
         if (!(error instanceof KatagoEngineException)) throw error
@@ -50,13 +52,13 @@ export class OfflineEngines {
   }
 
   /** Waits for its turn, then starts an engine. The lock is free again after every failure. */
-  async openOfflineEngine(path: string, elo: number, signal?: AbortSignal): Promise<OfflineEngineLease> {
+  async openOfflineEngine(path: string, visits: number, signal?: AbortSignal): Promise<OfflineEngineLease> {
     const turn = await this.lock.acquire(signal)
     try {
       const weights = await this.files.open(path)
       if (!weights) throw new KatagoEngineException(`权重尚未下载: ${path}`)
       const engine = await spawnEngine(this.startWorker, weights, signal)
-      return { engine, elo, release: () => engine.dispose().finally(turn.release) }
+      return { engine, visits, release: () => engine.dispose().finally(turn.release) }
     } catch (error) {
       turn.release()
       throw signal?.aborted ? new OfflineAiEngineLeaseCancelledException() : error
@@ -96,3 +98,10 @@ export const offlineEnginesProvider = provider(
       get(weightsCatalogueProvider),
     ),
 )
+
+/** The strongest engine there is: for training, reviews, and whoever wants to know. */
+export const strongestEngineProvider = provider<FindEngine>((get) => async (signal) => {
+  const lease = await get(offlineEnginesProvider).openBestOfflineEngine(signal)
+  if (!lease) throw new KatagoUnavailableException('没有可用的离线引擎或权重')
+  return lease
+})

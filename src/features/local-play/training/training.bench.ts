@@ -1,4 +1,5 @@
 import { spawnEngine } from '#core/engine/spawn-engine.ts'
+import { EngineTable } from '#core/engine/table.ts'
 import { StandInWorker } from '#core/engine/test-engine.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import * as engineLibrary from '#engine/index.ts'
@@ -7,26 +8,24 @@ import type { Figure, Figures } from '../../../../tools/figure.ts'
 import { usualTraining } from './data/config.ts'
 import { TrainingGame } from './data/training-game.ts'
 import { TrainingStore } from './data/training-store.ts'
-import { type OpenSession, TrainingEngineSession } from './engine/session.ts'
-import { TrainingEngine } from './engine/training-engine.ts'
 import { evaluateTrainingMove, mistakeRule, watchingVisits } from './play/move-check.ts'
 import type { CloudReviewService } from './review/cloud-recheck.ts'
 import { TrainingReviewController } from './review/training-review.ts'
 
 const weights = new Blob([currentWeights()])
 
-const openSession: OpenSession = async () => {
-  const engine = await spawnEngine(() => new StandInWorker(engineLibrary), weights)
-  return new TrainingEngineSession({ engine, release: () => engine.dispose() }, 64)
-}
+const newTable = () =>
+  new EngineTable(async () => {
+    const engine = await spawnEngine(() => new StandInWorker(engineLibrary), weights)
+    return { engine, visits: 64, release: () => engine.dispose() }
+  })
 
 /** A game that the engine plays against itself, as far as the given move. */
-async function gameOf(boardSize: number, moves: number, session: TrainingEngineSession): Promise<TrainingGame> {
+async function gameOf(boardSize: number, moves: number, table: EngineTable): Promise<TrainingGame> {
   const game = new TrainingGame({ ...usualTraining, boardSize, mistakeMode: 1 }, 'black')
   while (game.moves.length < moves && !game.isOver) {
-    await session.show(game.config, game.moves)
-    const { point } = await session.chooseMove(game.toPlay, 40)
-    if (point) game.play(point)
+    const move = await table.ask(game.record, (engine) => engine.chooseMove(game.toPlay, 40))
+    if (move?.point) game.play(move.point)
     else game.pass()
   }
   return game
@@ -34,18 +33,17 @@ async function gameOf(boardSize: number, moves: number, session: TrainingEngineS
 
 /** From the player's stone to the verdict: the middle one of several, for the engine's best move or one in the corner. */
 async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure> {
-  const session = await openSession()
+  const table = newTable()
   const times: number[] = []
   for (let opening = 6; times.length < 9; opening += 2) {
-    const game = await gameOf(boardSize, opening, session)
+    const game = await gameOf(boardSize, opening, table)
     // As while the player thinks.
-    await session.show(game.config, game.moves)
-    const before = await session.analyse(game.toPlay, watchingVisits(session))
-    const [best] = before.moves
+    const before = await table.ask(game.record, (engine) => engine.analyse(game.toPlay, watchingVisits(engine)))
+    const [best] = before!.moves
     if (!game.play(isMistake ? { column: 0, row: 0 } : best!.points[0]!)) continue
     let isDoubted = false
     const start = performance.now()
-    await evaluateTrainingMove(session, game, {
+    await evaluateTrainingMove(table, game, {
       isMistake: mistakeRule(game)!,
       before,
       onDoubt: () => {
@@ -54,7 +52,7 @@ async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure>
     })
     if (isDoubted === isMistake) times.push((performance.now() - start) / 1000)
   }
-  await session.close()
+  await table.close()
   return { value: times.sort((a, b) => a - b)[4]!, unit: 's' }
 }
 
@@ -66,7 +64,7 @@ async function reviewTime(game: TrainingGame): Promise<number> {
   const start = performance.now()
   const review = new TrainingReviewController(
     { input: game.reviewInput },
-    { engine: new TrainingEngine(openSession), store, cloud: noCloud, playerName: '' },
+    { engine: newTable(), store, cloud: noCloud, playerName: '' },
   )
   const leave = review.start()
   while (review.isBusy) await new Promise((done) => setTimeout(done, 20))
@@ -76,9 +74,9 @@ async function reviewTime(game: TrainingGame): Promise<number> {
 }
 
 async function finishedGame(): Promise<TrainingGame> {
-  const session = await openSession()
-  const game = await gameOf(9, 60, session)
-  await session.close()
+  const table = newTable()
+  const game = await gameOf(9, 60, table)
+  await table.close()
   return game
 }
 

@@ -1,9 +1,8 @@
 import { expect, test, vi } from 'vitest'
+import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
 import { TrainingStore } from '../data/training-store.ts'
-import { candidate, type TestOpinion, testSession } from '../engine/test-session.ts'
-import { TrainingEngine } from '../engine/training-engine.ts'
 import { Challenge } from './challenge.ts'
 
 const at = (column: number, row: number) => ({ column, row })
@@ -30,8 +29,8 @@ async function facing(count: number, opinion?: TestOpinion, writeBack = true) {
   const items = Array.from({ length: count }, (_, index) => mistake(index + 1))
   const store = new TrainingStore('anna', memoryFiles())
   await store.changeMistakes((book) => mergeMistakeItems(book, items))
-  const session = testSession(opinion)
-  const challenge = new Challenge({ items, writeBack }, new TrainingEngine(session.openSession), store)
+  const session = testTable(opinion)
+  const challenge = new Challenge({ items, writeBack }, session.newTable(), store)
   return { challenge, store, session }
 }
 
@@ -49,9 +48,9 @@ test('a good answer is shown to its end, and the mistake comes back tomorrow', a
 
 test('what the review recommended is right, however much less a closer look thought of the position', async () => {
   const item = { ...mistake(1), candidates: [{ points: [at(6, 6)], winrateBlack: 0.5, visits: 0 }] }
-  const { openSession } = testSession()
+  const { newTable } = testTable()
   const store = new TrainingStore('anna', memoryFiles())
-  const challenge = new Challenge({ items: [item] }, new TrainingEngine(openSession), store)
+  const challenge = new Challenge({ items: [item] }, newTable(), store)
   await challenge.play(6, 6)
   expect([challenge.phase, challenge.verdict?.isRight]).toEqual(['demo', true])
 })

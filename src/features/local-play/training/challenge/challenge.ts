@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { clamp } from '#core/clamp.ts'
 import type { Line } from '#core/engine/analysis.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
+import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
@@ -10,7 +11,6 @@ import { recordOf, type TrainingConfig, usualTraining } from '../data/config.ts'
 import { applyChallengeAnswer, type MistakeItem } from '../data/mistake-book.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
-import type { TrainingEngine } from '../engine/training-engine.ts'
 
 export interface ChallengeLaunch {
   readonly items: readonly MistakeItem[]
@@ -66,7 +66,7 @@ export class Challenge {
 
   constructor(
     { items, writeBack = false }: ChallengeLaunch,
-    private readonly engine: TrainingEngine,
+    private readonly engine: EngineTable,
     private readonly store: Pick<TrainingStore, 'changeMistakes'>,
   ) {
     this.items = items
@@ -182,10 +182,10 @@ export class Challenge {
     if (samePoint(point, best)) return { loss: 0, line: bestLine }
     const known = candidates.find(({ points: [first] }) => first && samePoint(first, point))
     if (known) return { loss: lossAt(known.winrateBlack!), line: known.points }
-    const analysis = await this.engine.run(async (session) => {
-      await session.show(game.config, [...game.moves, { color, point }])
-      return session.analyse(opponentOf(color), session.quickVisits, 8)
-    })
+    const answered = recordOf(game.config, [...game.moves, { color, point }])
+    const analysis = await this.engine.ask(answered, (engine) =>
+      engine.analyse(opponentOf(color), engine.quickVisits, 8),
+    )
     if (!analysis) return undefined
     const [answer] = analysis.moves
     return {

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { PlayedMove } from '#core/go/game-position.ts'
-import type { RecordMove } from '#core/go/game-record.ts'
+import type { GameRecord, RecordMove } from '#core/go/game-record.ts'
 import { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { FormatError } from '#core/json.ts'
@@ -61,6 +61,10 @@ export class TrainingGame {
 
   get toPlay(): StoneColor {
     return this.game.toPlay
+  }
+
+  get record(): GameRecord {
+    return this.game.record
   }
 
   get isOver(): boolean {

@@ -1,11 +1,11 @@
 import { clamp } from '#core/clamp.ts'
 import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
+import type { EngineMove, SeatedEngine } from '#core/engine/seated-engine.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { TrainingLevel, TrainingStyle } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
-import type { TrainingAiMove, TrainingEngineSession } from './session.ts'
 
 /** The engine's strength at each level, by the visits that stand for it; the model's own at the last one. */
 const levelVisits: Readonly<Record<TrainingLevel, number>> = {
@@ -28,28 +28,26 @@ const margins: Readonly<Record<TrainingLevel, number>> = { beginner: 4, elementa
 /** So many ideas a style has to choose from. */
 const ideaCount = 5
 
-/** The engine's move, as its level and style want it; it is played on the engine's own board too. */
-export async function chooseAiMove(session: TrainingEngineSession, game: TrainingGame): Promise<TrainingAiMove> {
+/** The engine's move in the game that it is shown, as its level and style want it. */
+export async function chooseAiMove(engine: SeatedEngine, game: TrainingGame): Promise<EngineMove> {
   const { config, moves, toPlay: color, board } = game
   const { boardSize, level, style } = config
-  await session.show(config, moves)
-  const visits = standardStyleVisits(level, session.visits)
-  if (style === 'standard') return session.chooseMove(color, visits)
+  const visits = standardStyleVisits(level, engine.visits)
+  if (style === 'standard') return engine.chooseMove(color, visits)
 
-  const analysis = await session.analyse(color, styleVisits(style, level, session.visits), 8)
+  const analysis = await engine.analyse(color, styleVisits(style, level, engine.visits), 8)
   const moveNumber = moves.length + 1
   if (moveNumber >= Math.floor(boardSize ** 2 / 2) && isLost(analysis, color)) return { resign: true }
   const { moves: seen } = analysis
   const candidates =
-    seen.length && style !== 'sparring' && level !== 'advanced' ? await listIdeas(session, color, visits) : seen
+    seen.length && style !== 'sparring' && level !== 'advanced' ? await listIdeas(engine, color, visits) : seen
   const point = pickStyledMove(candidates, { style, level, moveNumber, color, board }) ?? candidates[0]?.points[0]
-  await session.play(color, point)
   return { point, resign: false }
 }
 
 /** An analysis shows what the engine knows at its best. A weaker player chooses among what he sees himself. */
-async function listIdeas(session: TrainingEngineSession, color: StoneColor, visits: number) {
-  const ideas = await session.listIdeas(color, visits, ideaCount)
+async function listIdeas(engine: SeatedEngine, color: StoneColor, visits: number) {
+  const ideas = await engine.listIdeas(color, visits, ideaCount)
   return ideas.map((point): Line => ({ points: [point], visits, winrateBlack: 0.5 }))
 }
 

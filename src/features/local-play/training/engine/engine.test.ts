@@ -1,70 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Line } from '#core/engine/analysis.ts'
+import { candidate, testTable } from '#core/engine/test-table.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
-import type { RecordMove } from '#core/go/game-record.ts'
 import { type TrainingConfig, type TrainingStyle, usualTraining } from '../data/config.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { chooseAiMove, pickStyledMove, standardStyleVisits } from './engine-turn.ts'
-import { candidate, testSession } from './test-session.ts'
-import { TrainingEngine } from './training-engine.ts'
 
 beforeEach(() => {
   vi.spyOn(console, 'debug').mockImplementation(() => {})
-})
-
-const moves = Array.from(
-  { length: 12 },
-  (_, index): RecordMove => ({
-    color: index % 2 ? 'white' : 'black',
-    point: { column: index % 9, row: Math.floor(index / 9) * 3 + 1 },
-  }),
-)
-
-test('the engine is told only what it does not know of a game', async () => {
-  const { calls, openSession } = testSession()
-  const session = await openSession()
-  const told = async (count: number, config: TrainingConfig = usualTraining) => {
-    calls.length = 0
-    await session.show(config, moves.slice(0, count))
-    return calls
-  }
-  expect(await told(2)).toEqual(['reset 9 chinese 7.5', 'black 0,1', 'white 1,1'])
-  expect(await told(3)).toEqual(['black 2,1'])
-  expect(await told(2)).toEqual(['undo'])
-  await told(12)
-  expect(await told(4)).toEqual(Array(8).fill('undo'))
-  await told(12)
-  expect((await told(3))[0]).toBe('reset 9 chinese 7.5')
-  const handicap = { ...usualTraining, handicap: 2 }
-  expect(await told(0, handicap)).toEqual(['reset 9 chinese 0.5', 'black 6,2', 'black 2,6'])
-})
-
-test('a task that fails is tried once more with a new engine; what is abandoned comes to nothing', async () => {
-  const { openSession } = testSession()
-  let opened = 0
-  const engine = new TrainingEngine(() => {
-    opened++
-    return openSession()
-  })
-  let tries = 0
-  const fail = async () => {
-    tries++
-    throw new Error('The engine is gone')
-  }
-  expect(await engine.run(fail)).toBeUndefined()
-  expect([tries, opened]).toEqual([2, 2])
-  expect(await engine.run(fail, { attempts: 1 })).toBeUndefined()
-  expect(tries).toBe(3)
-
-  const waiting = engine.run(async () => 'too late')
-  engine.abandon()
-  expect(await waiting).toBeUndefined()
-  expect(await engine.run(async () => 'in time')).toBe('in time')
-})
-
-test('without its model the engine is not there', async () => {
-  const engine = new TrainingEngine(() => Promise.reject(new Error('Training model is not ready')))
-  expect(await engine.prepare()).toBe(false)
 })
 
 test('levels are visits of the engine', () => {
@@ -84,7 +27,9 @@ test('a styled engine resigns only late, and passes when it has no idea', async 
     )
     // Whatever its judgement lists, it plays what comes to the mind of a beginner.
     const choose = () => ({ x: 7, y: 7 })
-    return chooseAiMove(await testSession({ judge: () => judged, choose }).openSession(), game)
+    return testTable({ judge: () => judged, choose })
+      .newTable()
+      .ask(game.record, (engine) => chooseAiMove(engine, game))
   }
   const lost = { winrateBlack: 0.01, moves: [candidate(8, 8)] }
   expect(await turn(38, lost)).toEqual({ point: { column: 7, row: 7 }, resign: false })

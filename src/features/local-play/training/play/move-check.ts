@@ -1,9 +1,10 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
-import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
+import type { SeatedEngine } from '#core/engine/seated-engine.ts'
+import type { EngineTable } from '#core/engine/table.ts'
+import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { suddenDeathLimit, warningLimit } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
-import type { TrainingEngineSession } from '../engine/session.ts'
 
 /** A move that lost too much. */
 export interface MistakeReport {
@@ -27,7 +28,7 @@ export function mistakeRule({ config, practice }: TrainingGame): ((losses: Losse
 }
 
 /** Points are harder to tell than who wins: a game is watched more closely than it is reviewed. */
-export const watchingVisits = (session: TrainingEngineSession) => 2 * session.quickVisits
+export const watchingVisits = ({ quickVisits }: SeatedEngine) => 2 * quickVisits
 
 /** So much thought goes into telling a mistake from a quick look's error. */
 const confirmingVisits = 400
@@ -42,32 +43,39 @@ interface Check {
 
 /** Judges the last move of a game: quickly at first, and closely when it seems to be a mistake. */
 export async function evaluateTrainingMove(
-  session: TrainingEngineSession,
-  { config, moves }: Pick<TrainingGame, 'config' | 'moves'>,
+  table: EngineTable,
+  { record }: Pick<TrainingGame, 'record'>,
   { isMistake, before: known, onDoubt }: Check,
-): Promise<MistakeReport | false> {
+): Promise<MistakeReport | false | undefined> {
+  const { moves } = record
   const { color, point } = moves.at(-1)!
-  const look = async (count: number, visits: number) => {
-    await session.show(config, moves.slice(0, count))
-    return session.analyse(count < moves.length ? color : opponentOf(color), visits)
-  }
-  const lossesOf = (before: EngineAnalysis, after: EngineAnalysis): Losses => ({
-    pointsLost: drop(before.scoreLeadBlack, after.scoreLeadBlack, (lead) => leadFor(color, lead)),
-    winRateLoss: drop(before.winrateBlack, after.winrateBlack, (rate) => winRateFor(color, rate)),
-  })
+  const lookBefore = (visits?: number) =>
+    table.ask({ ...record, moves: moves.slice(0, -1) }, (engine) =>
+      engine.analyse(color, visits ?? watchingVisits(engine)),
+    )
+  const lookAfter = (visits?: number) =>
+    table.ask(record, (engine) => engine.analyse(opponentOf(color), visits ?? watchingVisits(engine)))
 
-  const quick = watchingVisits(session)
-  const before = known ?? (await look(moves.length - 1, quick))
-  if (!isMistake(lossesOf(before, await look(moves.length, quick)))) return false
+  const before = known ?? (await lookBefore())
+  const after = before && (await lookAfter())
+  if (!after) return undefined
+  if (!isMistake(lossesOf(color, before, after))) return false
   onDoubt()
-  const closeBefore = await look(moves.length - 1, confirmingVisits)
+  const closeBefore = await lookBefore(confirmingVisits)
+  if (!closeBefore) return undefined
   const better = closeBefore.moves[0]?.points[0] ?? before.moves[0]?.points[0]
   // Whoever plays as the engine would can't be told of anything better.
   if (better && point && samePoint(better, point)) return false
-  const losses = lossesOf(closeBefore, await look(moves.length, confirmingVisits))
-  if (!isMistake(losses)) return false
-  return { ...losses, moveNumber: moves.length, better }
+  const closeAfter = await lookAfter(confirmingVisits)
+  if (!closeAfter) return undefined
+  const losses = lossesOf(color, closeBefore, closeAfter)
+  return isMistake(losses) && { ...losses, moveNumber: moves.length, better }
 }
+
+const lossesOf = (color: StoneColor, before: EngineAnalysis, after: EngineAnalysis): Losses => ({
+  pointsLost: drop(before.scoreLeadBlack, after.scoreLeadBlack, (lead) => leadFor(color, lead)),
+  winRateLoss: drop(before.winrateBlack, after.winrateBlack, (rate) => winRateFor(color, rate)),
+})
 
 function drop(before: number | undefined, after: number | undefined, view: (value: number) => number) {
   return before === undefined || after === undefined ? undefined : Math.max(view(before) - view(after), 0)

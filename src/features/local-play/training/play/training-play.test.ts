@@ -1,11 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { type TrainingConfig, type TrainingMistakeMode, usualTraining } from '../data/config.ts'
 import { TrainingStore } from '../data/training-store.ts'
-import { candidate, type TestOpinion, testSession } from '../engine/test-session.ts'
-import { TrainingEngine } from '../engine/training-engine.ts'
 import type { TrainingSnapshot } from './launch.ts'
 import { bestPointOverPass } from './pass-check.ts'
 import { StandingTracker, standingOf } from './standing.ts'
@@ -28,11 +27,11 @@ const judge = (moves: readonly (BoardPoint | undefined)[]) => {
 const choose = (moves: readonly (BoardPoint | undefined)[]) => ({ x: moves.length % 9, y: 7 })
 
 async function playing(launch: Partial<TrainingSnapshot> = {}, opinion: TestOpinion = { judge, choose }) {
-  const session = testSession(opinion)
+  const session = testTable(opinion)
   const store = new TrainingStore('anna', memoryFiles())
   const openInstead = vi.fn()
   const open = async (more: Partial<TrainingSnapshot> = {}) => {
-    const engine = new TrainingEngine(session.openSession)
+    const engine = session.newTable()
     const play = new TrainingGameController(
       { config: usualTraining, human: 'black', ...launch, ...more },
       engine,

@@ -4,13 +4,13 @@ import { CurrentRun } from '#core/current-run.ts'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
+import type { EngineMove } from '#core/engine/seated-engine.ts'
+import type { EngineTable } from '#core/engine/table.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { TrainingConfig } from '../data/config.ts'
 import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { chooseAiMove } from '../engine/engine-turn.ts'
-import type { TrainingAiMove } from '../engine/session.ts'
-import type { TrainingEngine } from '../engine/training-engine.ts'
 import { GameFile, type GameStore } from './game-file.ts'
 import type { RetryCheckpoint, TrainingSnapshot } from './launch.ts'
 import { evaluateTrainingMove, type MistakeReport, mistakeRule, watchingVisits } from './move-check.ts'
@@ -58,7 +58,7 @@ export class TrainingGameController {
 
   constructor(
     private readonly launch: TrainingSnapshot,
-    private readonly engine: TrainingEngine,
+    private readonly engine: EngineTable,
     store: GameStore | undefined,
     /** The player has gone on in another window, and is to find that game here too. */
     private readonly openInstead: (game: SavedTrainingGame) => void = () => {},
@@ -151,10 +151,7 @@ export class TrainingGameController {
     this.isSuggestionShown = false
     engine.interrupt()
     this.phase = 'checking'
-    const analysis = await engine.run(async (session) => {
-      await session.show(config, moves)
-      return session.analyse(human, passVisits, 8)
-    })
+    const analysis = await engine.ask(game.record, (seated) => seated.analyse(human, passVisits, 8))
     if (!isCurrent()) return
     const suggestion = analysis && bestPointOverPass(analysis.moves, human, config.boardSize)
     const reasons = [...listPassReasons(game.local, human), ...(suggestion ? (['movesLeft'] as const) : [])]
@@ -305,19 +302,19 @@ export class TrainingGameController {
     const { game, lastAnalysis, isCurrent } = this
     const isMistake = mistakeRule(game)
     if (!isMistake || game.isOver) return false
-    const { config, moves } = game
-    const before = lastAnalysis?.moves === moves.length - 1 ? lastAnalysis.analysis : undefined
+    const before = lastAnalysis?.moves === game.moves.length - 1 ? lastAnalysis.analysis : undefined
     const onDoubt = () => isCurrent() && this.become('checking')
-    return this.engine.run((session) =>
-      evaluateTrainingMove(session, { config, moves }, { isMistake, before, onDoubt }),
-    )
+    return evaluateTrainingMove(this.engine, game, { isMistake, before, onDoubt })
   }
 
   private async playAiTurn() {
     const { game, engine, isCurrent } = this
     if (!game.isEnginesTurn) return
     this.phase = 'aiThinking'
-    const [choice] = await Promise.all([engine.run((session) => chooseAiMove(session, game)), pause(thinkingMs())])
+    const [choice] = await Promise.all([
+      engine.ask(game.record, (seated) => chooseAiMove(seated, game)),
+      pause(thinkingMs()),
+    ])
     const dead = choice && !choice.point && !choice.resign ? await this.findDeadStones() : []
     if (!isCurrent()) return
     if (!choice || !this.applyChoice(choice, dead)) {
@@ -333,16 +330,13 @@ export class TrainingGameController {
 
   /** Only the pass that ends the game needs to know: who leaves the engine's dead stones there has not lost by them. */
   private async findDeadStones(): Promise<readonly BoardPoint[]> {
-    const { config, moves, board, toPlay, isNextPassLast } = this.game
+    const { record, board, toPlay, isNextPassLast } = this.game
     if (!isNextPassLast) return []
-    const owners = await this.engine.run(async (session) => {
-      await session.show(config, moves)
-      return session.ownership(config.boardSize, toPlay)
-    })
-    return owners ? findDeadStones(board, owners) : []
+    const owners = await this.engine.ask(record, (engine) => engine.ownership(toPlay))
+    return owners ? findDeadStones(board, owners.values) : []
   }
 
-  private applyChoice({ point, resign }: TrainingAiMove, dead: readonly BoardPoint[]): boolean {
+  private applyChoice({ point, resign }: EngineMove, dead: readonly BoardPoint[]): boolean {
     const { game } = this
     if (resign) game.resign(opponentOf(game.human))
     else if (point) return game.play(point)
@@ -388,17 +382,14 @@ export class TrainingGameController {
   }
 
   private async judgePosition(attempts?: number): Promise<EngineAnalysis | undefined> {
-    const { config, moves, human } = this.game
-    const judged = this.engine.run(
-      async (session) => {
-        // The player may have moved on while others had the engine.
-        if (this.game.moves !== moves) return false
-        await session.show(config, moves)
-        return session.analyse(human, watchingVisits(session))
-      },
+    const { record, moves, human } = this.game
+    // The player may have moved on while others had the engine.
+    const isReached = () => this.game.moves === moves
+    return this.engine.ask(
+      record,
+      async (engine) => (isReached() ? engine.analyse(human, watchingVisits(engine)) : undefined),
       { attempts },
     )
-    return (await judged) || undefined
   }
 }
 

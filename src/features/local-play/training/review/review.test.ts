@@ -2,6 +2,7 @@ import { when } from 'mobx'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import type { JudgedGame } from '#core/engine/judged-move.ts'
+import { candidate, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
@@ -11,8 +12,6 @@ import { dueMistakeItems } from '../data/mistake-book.ts'
 import { usualPreferences } from '../data/preferences.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { TrainingStore } from '../data/training-store.ts'
-import { candidate, testSession } from '../engine/test-session.ts'
-import { TrainingEngine } from '../engine/training-engine.ts'
 import { buildGameRecordInput, type CloudReviewService, gameResultText, writeTrainingSgf } from './cloud-recheck.ts'
 import { practiceFromReviewMove, retryCheckpointFor } from './retry.ts'
 import { TrainingReviewController } from './training-review.ts'
@@ -45,10 +44,10 @@ const noCloud = { hasFullReviewCapability: async () => false } as unknown as Clo
 
 function reviewing(options: { cloud?: CloudReviewService; input?: TrainingReviewInput } = {}) {
   const store = new TrainingStore('anna', memoryFiles())
-  const session = testSession({ judge })
+  const session = testTable({ judge })
   const review = new TrainingReviewController(
     { input: options.input ?? input },
-    { engine: new TrainingEngine(session.openSession), store, cloud: options.cloud ?? noCloud, playerName: 'Anna' },
+    { engine: session.newTable(), store, cloud: options.cloud ?? noCloud, playerName: 'Anna' },
   )
   return { review, store, session, leave: review.start() }
 }
@@ -139,7 +138,7 @@ test('with the consent of the player the server looks more closely', async () =>
   await store.writePreferences({ ...usualPreferences, cloudConsent: true })
   const allowed = new TrainingReviewController(
     { input },
-    { engine: new TrainingEngine(session.openSession), store, cloud, playerName: 'Anna' },
+    { engine: session.newTable(), store, cloud, playerName: 'Anna' },
   )
   allowed.start()
   await expect.poll(() => allowed.cloudStep).toBe('running')

@@ -12,6 +12,7 @@ import {
   knownAnswers,
 } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
+import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
 import { opponentOf } from '#core/go/stone.ts'
@@ -22,7 +23,6 @@ import { komiOf, recordOf } from '../data/config.ts'
 import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
-import type { TrainingEngine } from '../engine/training-engine.ts'
 import {
   applyCloudAssessments,
   applyCloudKeyMoves,
@@ -41,7 +41,7 @@ export interface ReviewLaunch {
 }
 
 export interface ReviewServices {
-  readonly engine: TrainingEngine
+  readonly engine: EngineTable
   readonly store: Pick<TrainingStore, 'writeLatestReview' | 'changeMistakes' | 'readPreferences'>
   readonly cloud: CloudReviewService
   readonly playerName: string
@@ -234,10 +234,9 @@ export class TrainingReviewController {
     const { config, moves } = this.input
     const last = moves[count - 1]
     const color = last ? opponentOf(last.color) : recordOf(config, moves).firstPlayer
-    return this.services.engine.run(async (session) => {
-      await session.show(config, moves.slice(0, count))
-      return session.analyse(color, visits ?? session.quickVisits, 8)
-    })
+    return this.services.engine.ask(recordOf(config, moves.slice(0, count)), (engine) =>
+      engine.analyse(color, visits ?? engine.quickVisits, 8),
+    )
   }
 
   /** Looks at the player's mistakes again, more closely and not for too long. */

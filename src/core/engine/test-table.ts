@@ -1,7 +1,8 @@
-import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
-import type { EngineMoveChoice } from '#core/engine/engine-client.ts'
-import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
-import { type OpenSession, type TrainingEngineClient, TrainingEngineSession } from './session.ts'
+import type { BoardPoint, StoneColor } from '../go/stone.ts'
+import type { EngineAnalysis, Line } from './analysis.ts'
+import type { EngineMoveChoice } from './engine-client.ts'
+import type { EngineSeat } from './seated-engine.ts'
+import { EngineTable, type FindEngine } from './table.ts'
 
 /** What an engine in a test thinks of the moves on its board, and what it plays; a failure is an error thrown. */
 export interface TestOpinion {
@@ -17,13 +18,13 @@ export const candidate = (column: number, row: number, rest: Partial<Line> = {})
   ...rest,
 })
 
-/** An engine without thoughts of its own. `calls` tells what it was asked. */
-export function testSession({ judge = () => ({}), choose = () => ({}), owner = 0 }: TestOpinion = {}, visits = 64) {
+/** Tables with an engine that has no thoughts of its own. `calls` tells what it was asked. */
+export function testTable({ judge = () => ({}), choose = () => ({}), owner = 0 }: TestOpinion = {}, visits = 64) {
   const calls: string[] = []
   const moves: (BoardPoint | undefined)[] = []
   let open = 0
   const place = (point?: BoardPoint) => (point ? `${point.column},${point.row}` : 'pass')
-  const engine: TrainingEngineClient = {
+  const engine: EngineSeat['engine'] = {
     async reset(size, rules, komi) {
       calls.push(`reset ${size} ${rules} ${komi}`)
       moves.length = 0
@@ -51,13 +52,14 @@ export function testSession({ judge = () => ({}), choose = () => ({}), owner = 0
     },
     interrupt() {},
   }
-  const openSession: OpenSession = async () => {
+  const find: FindEngine = async () => {
     open++
-    return new TrainingEngineSession({ engine, release: async () => void open-- }, visits)
+    return { engine, visits, release: async () => void open-- }
   }
   return {
     calls,
-    openSession,
+    find,
+    newTable: () => new EngineTable(find),
     get isOpen() {
       return open > 0
     },
