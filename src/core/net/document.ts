@@ -6,6 +6,7 @@ export type AnswerName =
   | 'active-game'
   | 'app-handoff'
   | 'challenge-stages'
+  | 'course'
   | 'daily-edition'
   | 'favourites'
   | 'home'

@@ -1,0 +1,103 @@
+import { expect, test, vi } from 'vitest'
+import type { JsonMap } from '#core/json.ts'
+import { noAnswer, type SentRequest, testBackend } from '#core/net/test-backend.ts'
+import { memoryFiles } from '#core/platform/files.ts'
+import { LearnRepository } from './learn-repository.ts'
+import { LearnOfflineStore } from './offline-store.ts'
+
+const seal = { resolvedContentLocale: 'EN', checksumSha256: 'A'.repeat(64) }
+const lesson = (title: string) => ({
+  ...seal,
+  slug: 'first',
+  revisionNo: 1,
+  title,
+  sections: [{ segments: [{ id: 'a' }] }],
+})
+
+/** A server that answers from a table, and can be away. */
+function setUp(answers: Record<string, unknown>, files = memoryFiles()) {
+  const network = { isThere: true }
+  const { api, sent } = testBackend(async ({ operationName }: SentRequest) => {
+    if (!network.isThere) throw noAnswer
+    const answer = answers[operationName]
+    return typeof answer === 'function' ? answer() : { data: { [operationName]: answer } }
+  })
+  const stored = new LearnOfflineStore(files, () => 'https://api.kaloran.example')
+  const add = vi.fn(async (input) => ({
+    key: '',
+    input,
+    answer: { state: 'COMPLETED', nextSlug: 'second', newlyUnlockedPractice: [] },
+  }))
+  return { network, answers, sent, files, stored, learn: new LearnRepository(api, stored, { add }) }
+}
+
+test('without a network everything is there as it was last seen', async () => {
+  const node = { key: 'a', freePractice: null }
+  const { learn, network, answers } = setUp({
+    course: {
+      ...seal,
+      slug: 'studio-interactive',
+      contentRevision: 2,
+      title: 'Go',
+      lessons: [{ slug: 'first', sequence: 1 }],
+    },
+    publishedKnowledgeMaps: [
+      { ...seal, slug: 'path', releaseId: 'r1', releaseNo: 1, packageDigestSha256: 'b'.repeat(64) },
+    ],
+    knowledgeMap: { ...seal, slug: 'path', releaseId: 'r1', contentRevision: 1, nodes: [node] },
+  })
+  const load = async () => ({
+    lessons: (await learn.loadCourse('ja', 'Course')).lessons.map(({ slug }) => slug),
+    nodes: (await learn.loadKnowledgeMaps('ja')).map(({ nodes }) => nodes.length),
+  })
+  const seen = { lessons: ['first'], nodes: [1] }
+  expect(await load()).toEqual(seen)
+  await new Promise((done) => setTimeout(done))
+  network.isThere = false
+  expect(await load()).toEqual(seen)
+  await expect(learn.loadCourse('zhCn', 'Course')).rejects.toThrow('No route')
+  network.isThere = true
+  answers.course = { resolvedContentLocale: 'ZH_CN' }
+  await expect(learn.loadCourse('en', 'Course')).rejects.toThrow('LOCALE_CONTENT_MISMATCH')
+})
+
+test('a lesson that the device has opens at once, and is new the next time', async () => {
+  const { learn, answers, network } = setUp({ lesson: lesson('Old') })
+  const title = async () => (await learn.loadLesson('first', 'en')).title.en
+  expect(await title()).toBe('Old')
+  answers.lesson = lesson('New')
+  await vi.waitFor(async () => expect(await title()).toBe('New'))
+  network.isThere = false
+  expect(await title()).toBe('New')
+})
+
+test('an older server is asked without battles, and every other refusal is one', async () => {
+  const refuse = (message: string) => ({ errors: [{ message, extensions: {} }] }) as JsonMap
+  let asked = 0
+  const { learn, sent, answers } = setUp({
+    lesson: () =>
+      asked++ === 0
+        ? refuse("Field 'stageJson' in type 'LessonSegment' is undefined")
+        : { data: { lesson: lesson('Plain') } },
+  })
+  expect((await learn.loadLesson('first', 'en')).title.en).toBe('Plain')
+  expect(sent.map(({ query }) => query.includes('stageJson'))).toEqual([true, false])
+  answers.lesson = () => refuse('No such lesson')
+  await expect(learn.loadLesson('second', 'en')).rejects.toThrow('No such lesson')
+})
+
+test('only whole and true copies are handed out', async () => {
+  const { stored, files } = setUp({})
+  expect(await stored.store('lesson', { ...lesson('A'), resolvedContentLocale: 'ZH_TW' })).toBe(false)
+  expect(await stored.store('lesson', { ...lesson('A'), revisionNo: 0 })).toBe(false)
+  await stored.store('lesson', lesson('A'))
+  await stored.store('lesson', { ...lesson('B'), revisionNo: 2 })
+  const [file, ...more] = await files.list('support/learn_offline/json')
+  expect([file, more]).toEqual([expect.stringMatching(/^lesson-[0-9a-f]{64}-r2-a{12}\.json$/), []])
+  expect(await stored.read('lesson', 'first', 'EN')).toMatchObject({ title: 'B' })
+  await files.write(`support/learn_offline/json/${file}`, JSON.stringify({ ...lesson('C'), revisionNo: 3 }))
+  expect(await stored.read('lesson', 'first', 'EN')).toBeUndefined()
+  await files.write('support/learn_offline/manifest.json', '{')
+  expect(await stored.read('lesson', 'first', 'EN')).toBeUndefined()
+  expect(await stored.findAsset('https://192.168.0.1/a.mp3')).toBeUndefined()
+})

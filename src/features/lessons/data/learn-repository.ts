@@ -1,0 +1,214 @@
+import { provider } from '#core/container.ts'
+import { FormatError, isJsonMap, type JsonMap, readList, readMap } from '#core/json.ts'
+import { type AppUiLocale, appUiLocales, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import type { Operation } from '#core/net/document.ts'
+import { isOffline } from '#core/net/explain.ts'
+import { ApiRequestError } from '#core/net/failure.ts'
+import { resolveMediaUrl } from '#core/net/media-url.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import type { Outbox } from '#core/outbox.ts'
+import { outbox } from '#features/account/outbox.ts'
+import type { LessonContent } from '../content/lesson.ts'
+import { readLessonContent } from '../content/lesson-reader.ts'
+import {
+  type CourseLesson,
+  type LearnCourse,
+  type LessonCompletion,
+  parseLearnCourse,
+  parseLessonCompletion,
+} from './course.ts'
+import { layoutLearnCourse } from './course-layout.ts'
+import { type KnowledgeMap, parseKnowledgeMap, parsePublishedMap } from './knowledge-map.ts'
+import { type LearnOfflineStore, learnOfflineStoreProvider, type OfflineKind } from './offline-store.ts'
+import {
+  completeLesson,
+  courseQuery,
+  knowledgeMapLessonQuery,
+  knowledgeMapQuery,
+  lessonQuery,
+  publishedKnowledgeMaps,
+} from './operations.ts'
+
+export const courseSlug = 'studio-interactive'
+
+/** A lesson as a step of a map names it. */
+export interface KnowledgeMapLessonInput {
+  readonly courseSlug: string
+  readonly releaseId: string
+  readonly nodeKey: string
+  readonly lessonSlug: string
+}
+
+export interface FinishedLesson {
+  readonly slug: string
+  readonly lastStep: number
+}
+
+/** Lessons that are done. Without a network they wait here, each for its own player. */
+export const lessonCompletionsProvider = outbox<FinishedLesson, LessonCompletion>('lessons', {
+  operation: completeLesson,
+  variables: (input) => ({ input }),
+  parse: parseLessonCompletion,
+})
+
+const olderServer = /Field '(stageJson|encounterJson)' in type 'LessonSegment' is undefined/
+
+const wireOf = (locale: AppUiLocale) => appUiLocales[locale].wireValue
+const contentWireOf = (locale: AppUiLocale) => courseContentLocales[contentLocaleOf(locale)].wireValue
+
+/**
+ * All content that is learnt from, and the word that a lesson is done. One for the whole app:
+ *
+ *     const learn = useService(learnRepositoryProvider)
+ *     useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
+ *     await learn.loadLesson('forest-01', locale)          // at once when the device has it
+ *     await learn.loadKnowledgeMaps(locale)                // the puzzle path is one of them
+ *     await learn.complete({ slug, lastStep })             // undefined: it waits for the network
+ *
+ * Where somebody stands in a lesson is kept by `learningProgressProvider`. Exams and exercises ask for their steps with
+ * `segmentFragments` (operations.ts) and read them with `readLessonSegment`. Without a network everything comes from the
+ * device, as it was last seen.
+ */
+export class LearnRepository {
+  constructor(
+    private readonly api: ApiClient,
+    private readonly stored: LearnOfflineStore,
+    private readonly completions: Pick<Outbox<FinishedLesson, LessonCompletion>, 'add'>,
+  ) {}
+
+  async loadCourse(locale: AppUiLocale, title: string): Promise<LearnCourse> {
+    const variables = { slug: courseSlug, appLocale: wireOf(locale) }
+    const payload = await this.load('course', courseSlug, locale, () => this.ask(courseQuery, variables))
+    return layoutLearnCourse(parseLearnCourse(payload), title)
+  }
+
+  /** All maps that are published. */
+  async loadKnowledgeMaps(locale: AppUiLocale): Promise<readonly KnowledgeMap[]> {
+    const listSlug = 'published'
+    const catalogue = await this.load('knowledge-maps', listSlug, locale, async () => {
+      const maps = readList(await this.ask(publishedKnowledgeMaps, { appLocale: wireOf(locale) }))
+      // Kept like everything else, it needs a name and an edition: those of its newest map.
+      const [newest] = maps.map((map) => readMap(map)).toSorted((a, b) => Number(b.releaseNo) - Number(a.releaseNo))
+      const { releaseNo: contentRevision, packageDigestSha256: checksumSha256, resolvedContentLocale } = newest ?? {}
+      const edition = {
+        contentRevision,
+        checksumSha256,
+        resolvedContentLocale: resolvedContentLocale ?? contentWireOf(locale),
+      }
+      return { slug: listSlug, ...edition, maps }
+    })
+    return Promise.all(
+      readList(catalogue.maps).map(async (entry) => {
+        const { slug, releaseId } = parsePublishedMap(readMap(entry))
+        const map = await this.loadKnowledgeMap(slug, locale)
+        if (map.releaseId !== releaseId) throw new FormatError('Knowledge map release changed while loading')
+        return map
+      }),
+    )
+  }
+
+  private async loadKnowledgeMap(slug: string, locale: AppUiLocale): Promise<KnowledgeMap> {
+    const variables = { slug, appLocale: wireOf(locale) }
+    return parseKnowledgeMap(
+      await this.load('knowledge-map', slug, locale, () => this.ask(knowledgeMapQuery, variables)),
+    )
+  }
+
+  /** What the device has is there at once, and made new behind it for the next time. */
+  async loadLesson(slug: string, locale: AppUiLocale): Promise<LessonContent> {
+    const fetch = () => this.askLesson(lessonQuery, { slug, appLocale: wireOf(locale) })
+    return this.openLesson(slug, locale, fetch)
+  }
+
+  loadMapLesson(input: KnowledgeMapLessonInput, locale: AppUiLocale): Promise<LessonContent> {
+    const fetch = () => this.askLesson(knowledgeMapLessonQuery, { input, appLocale: wireOf(locale) })
+    return this.openLesson(input.lessonSlug, locale, fetch)
+  }
+
+  private async openLesson(slug: string, locale: AppUiLocale, fetch: () => Promise<unknown>) {
+    const fresh = () => this.load('lesson', slug, locale, fetch)
+    const kept = await this.stored.read('lesson', slug, contentWireOf(locale)).catch(() => undefined)
+    if (!kept) return readLessonContent(await fresh())
+    void fresh().catch(() => {})
+    return readLessonContent(kept)
+  }
+
+  /** Brings a lesson to the device before somebody opens it. */
+  async prepareLesson(slug: string, locale: AppUiLocale): Promise<void> {
+    if (await this.stored.read('lesson', slug, contentWireOf(locale)).catch(() => undefined)) return
+    await this.loadLesson(slug, locale).catch(() => {})
+  }
+
+  /** Tells the server, which opens what comes next. Undefined while it waits for the network. */
+  async complete(lesson: FinishedLesson): Promise<LessonCompletion | undefined> {
+    // Done twice while it waits, it is told once.
+    const settled = await this.completions.add(lesson, lesson.slug)
+    return settled?.answer
+  }
+
+  /** A recording: the device's own copy, else its whole address. */
+  async findAudio(address: string): Promise<string | Blob | undefined> {
+    const url = resolveMediaUrl(address, this.api.region.value.apiOrigin)
+    return url && ((await this.stored.findAsset(url).catch(() => undefined)) ?? url)
+  }
+
+  private ask(operation: Operation, variables: JsonMap): Promise<unknown> {
+    return runGraphQlRequest(this.api, operation, { variables, parse: (value) => value })
+  }
+
+  /** A server that knows no battles is asked without them. */
+  private async askLesson({ current, older }: typeof lessonQuery, variables: JsonMap): Promise<unknown> {
+    try {
+      return await this.ask(current, variables)
+    } catch (error) {
+      if (error instanceof ApiRequestError && olderServer.test(error.message)) return this.ask(older, variables)
+      throw error
+    }
+  }
+
+  /** From the server, or without a network as it was last seen; always in the language that was asked for. */
+  private async load(
+    kind: OfflineKind,
+    slug: string,
+    locale: AppUiLocale,
+    fetch: () => Promise<unknown>,
+  ): Promise<JsonMap> {
+    const language = contentWireOf(locale)
+    let payload: unknown
+    let isFresh = true
+    try {
+      payload = await fetch()
+    } catch (error) {
+      payload = isOffline(error) ? await this.stored.read(kind, slug, language) : undefined
+      if (!payload) throw error
+      isFresh = false
+    }
+    if (!isJsonMap(payload)) throw new FormatError(`The server has no ${kind} ${slug}`)
+    if (payload.resolvedContentLocale !== language) throw new FormatError('LOCALE_CONTENT_MISMATCH')
+    if (isFresh) void this.stored.store(kind, payload).catch(() => {})
+    return payload
+  }
+}
+
+export const learnRepositoryProvider = provider(
+  (get) => new LearnRepository(get(apiClientProvider), get(learnOfflineStoreProvider), get(lessonCompletionsProvider)),
+)
+
+const isCaptureGame = ({ structure }: CourseLesson): boolean => structure?.activity?.kind === 'CAPTURE_GO'
+
+/** Where a lesson is played. */
+export function lessonRouteFor(lesson: CourseLesson): string {
+  const role = lesson.structure?.role
+  const kind = isCaptureGame(lesson)
+    ? 'activity'
+    : role === 'exam'
+      ? 'exam'
+      : role === 'practice'
+        ? 'lesson-practice'
+        : 'play'
+  return lessonRoute(kind, lesson.slug)
+}
+
+export const lessonRoute = (kind: 'activity' | 'exam' | 'lesson-practice' | 'play', slug: string): string =>
+  `/learn/${kind}/${encodeURIComponent(slug)}`
