@@ -29,6 +29,7 @@ const outdated: Readonly<Record<string, string>> = {
   rooms: `closed_at < now() - interval '30 days'`,
   match_tickets: `closed_at < now() - interval '7 days'`,
   game_shares: 'expires_at < now()',
+  gold_quotes: `expires_at < now() - interval '30 days'`,
   commands: `made_at < now() - interval '30 days'`,
   transfers: `phase in ('DONE', 'FAILED') and requested_at < now() - interval '7 days'`,
 }

@@ -12,6 +12,8 @@ import { isInternalTester } from '../accounts/viewer.ts'
 import { nameOfCoach } from '../coaches/coaches.ts'
 import type { Context } from '../context.ts'
 import { setUp } from '../engine/position.ts'
+import { earn, isWholeGame } from '../gold/rewards.ts'
+import { noteLearning } from '../gold/streak.ts'
 import { logFault } from '../log.ts'
 import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
 import { keepRecord } from '../records/records.ts'
@@ -182,6 +184,9 @@ async function keepGame(
     },
     [player.id],
   )
+  const isWhole = isWholeGame({ size: record.size, moveCount: game.moves.length })
+  if (isWhole) await noteLearning(region, player.id)
+  await earn(region, player.id, 'coach-game', started.id, isWhole)
   return started.id
 }
 

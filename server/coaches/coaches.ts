@@ -67,8 +67,6 @@ export const queries = {
     )
     return choice && { scene, locale: appLocale, ...choice }
   },
-
-  coachOutfitShopEnabled: () => false,
 }
 
 export const mutations = {

@@ -1,4 +1,6 @@
 import { type Context, known } from '../context.ts'
+import { earn } from '../gold/rewards.ts'
+import { noteLearning } from '../gold/streak.ts'
 
 /** What the caller has completed of a course or a map. */
 export async function completed({ region, caller }: Context, courseSlug: string): Promise<ReadonlySet<string>> {
@@ -12,9 +14,15 @@ export async function completed({ region, caller }: Context, courseSlug: string)
 
 /** A player does something once; what was first counts. */
 export async function complete(context: Context, courseSlug: string, item: string, lastStep: number): Promise<void> {
-  await context.region.database.query(
-    `insert into lesson_completions (player_id, course_slug, item, last_step) values ($1, $2, $3, $4)
-     on conflict (player_id, course_slug, item) do nothing`,
-    [known(context).id, courseSlug, item, lastStep],
-  )
+  const { region } = context
+  const { id: playerId } = known(context)
+  await region.database.transaction(async () => {
+    await region.database.query(
+      `insert into lesson_completions (player_id, course_slug, item, last_step) values ($1, $2, $3, $4)
+       on conflict (player_id, course_slug, item) do nothing`,
+      [playerId, courseSlug, item, lastStep],
+    )
+    await noteLearning(region, playerId)
+    await earn(region, playerId, 'lesson', `${courseSlug}.${item}`)
+  })
 }

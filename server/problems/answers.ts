@@ -30,6 +30,14 @@ export function judge(variant: Variant, answer: Answered, mismatch = 'PROBLEM_PR
   const isSame =
     problemRevision === shown.revision && variantKey === variantKeyOf(variant) && payloadHash === shown.payloadHash
   if (!isSame) throw new Refusal(mismatch, 'This problem has changed. Load it again.', { httpStatus: 409 })
-  const path = answer.answerPath.map(({ row, col }) => (row == null || col == null ? offBoard : { row, column: col }))
-  return judgeAnswerPath(shown.solutionTree, shown.playerToMove, path)
+  return judgeAnswerPath(shown.solutionTree, shown.playerToMove, pointsOf(answer.answerPath))
+}
+
+const pointsOf = (path: AnswerPath) =>
+  path.map(({ row, col }) => (row == null || col == null ? offBoard : { row, column: col }))
+
+/** Whether an answer solves a problem that was handed out as it is, neither turned nor mirrored. */
+export function solves(problem: ProblemBody, path: AnswerPath): boolean {
+  const { solutionTree, playerToMove } = handedOut(problem, 0)
+  return judgeAnswerPath(solutionTree, playerToMove, pointsOf(path)) === 'solved'
 }

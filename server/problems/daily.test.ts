@@ -5,7 +5,6 @@ import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { findProblem, gradeOfId } from './body.ts'
 import { handedOut } from './document.ts'
-import { streakOf } from './problems.ts'
 
 const server = testServer()
 afterEach(() => vi.useRealTimers())
@@ -150,13 +149,4 @@ test('a failed daily problem lands among the mistakes, once', async () => {
     player,
   )
   expect(mistakes.edges).toEqual([{ node: { problemId, wrongCount: 1, difficulty: gradeOfId(problemId) } }])
-})
-
-test.each([
-  [[], 0],
-  [['2027-03-02'], 1],
-  [['2027-03-01', '2027-02-28', '2027-02-26'], 2],
-  [['2027-02-28', '2027-02-27'], 0],
-])('%j makes a streak of %i', (days, streak) => {
-  expect(streakOf(days, '2027-03-02')).toBe(streak)
 })

@@ -3,9 +3,10 @@ import { ulid } from '#core/ids.ts'
 import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { passDoor } from '../accounts/limits.ts'
 import { getPlayer } from '../accounts/players.ts'
-import { businessDay, businessTimeZone } from '../business-day/business-day.ts'
+import { businessDay } from '../business-day/business-day.ts'
 import { once } from '../commands.ts'
 import { type Context, known, signedIn } from '../context.ts'
+import { learningStreak } from '../gold/streak.ts'
 import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
 import { findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
@@ -53,29 +54,6 @@ interface AttemptRow {
   readonly attempted_at: Date
   readonly move_count: number
   readonly duration_ms: number
-}
-
-/** The days on which a player solved something, the newest first. */
-async function activeDays({ region }: Context, playerId: string): Promise<string[]> {
-  const rows = await region.database.query<{ attempted_at: Date }>(
-    `select max(attempted_at) as attempted_at from problem_attempts where player_id = $1 and result <> 'failed'
-     group by (attempted_at at time zone $2)::date order by 1 desc`,
-    [playerId, businessTimeZone],
-  )
-  return rows.map((row) => businessDay(row.attempted_at).date)
-}
-
-const dayBefore = (day: string) => new Date(Date.parse(day) - 86_400_000).toISOString().slice(0, 10)
-
-/** A streak ends with the first day without anything; today has still time. */
-export function streakOf(days: readonly string[], today: string): number {
-  let day = days[0] === today ? today : dayBefore(today)
-  let length = 0
-  while (days[length] === day) {
-    length++
-    day = dayBefore(day)
-  }
-  return length
 }
 
 export const queries = {
@@ -165,14 +143,13 @@ export const queries = {
 
   async learningSummary(_: unknown, context: Context) {
     const { id } = known(context)
-    const [solved, days] = [await solvedByGrade(context.region, id), await activeDays(context, id)]
+    const solved = await solvedByGrade(context.region, id)
     return {
-      streakDays: streakOf(days, businessDay().date),
+      ...(await learningStreak(context.region, id)),
       levels: grades.map((level) => {
         const total = problemsOf(level).size
         return { level, total, solved: Math.min(solved.get(level) ?? 0, total) }
       }),
-      recentActivity: days.slice(0, 62).map((day) => ({ day })),
     }
   },
 }

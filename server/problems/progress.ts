@@ -1,5 +1,8 @@
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
+import { businessDay } from '../business-day/business-day.ts'
+import { earn } from '../gold/rewards.ts'
+import { noteLearning } from '../gold/streak.ts'
 import type { Region } from '../region.ts'
 
 export interface Attempt {
@@ -15,8 +18,17 @@ export interface Attempt {
 
 const aDay = 86_400_000
 
+/** A solved problem is paid once, one of the day each day. Of a single problem the app alone tells the result. */
+async function reward(region: Region, { playerId, problemId, source }: Attempt): Promise<void> {
+  await noteLearning(region, playerId)
+  if (source === 'SINGLE') return
+  if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${businessDay().date}.${problemId}`)
+  else await earn(region, playerId, source === 'LADDER' ? 'ladder-problem' : 'problem', problemId)
+}
+
 /** Keeps an attempt, and puts the problem among the player's mistakes or takes it off them. */
-export async function recordAttempt({ database }: Region, attempt: Attempt): Promise<{ reviewRemoved: boolean }> {
+export async function recordAttempt(region: Region, attempt: Attempt): Promise<{ reviewRemoved: boolean }> {
+  const { database } = region
   const { playerId, problemId, result, source, moveCount, durationMs, metAt } = attempt
   const isRight = result !== 'failed'
   return database.transaction(async () => {
@@ -44,6 +56,7 @@ export async function recordAttempt({ database }: Region, attempt: Attempt): Pro
        returning in_review`,
       [playerId, problemId, isRight, metAt],
     )
+    if (isRight) await reward(region, attempt)
     return { reviewRemoved: before?.in_review === true && !after!.in_review }
   })
 }

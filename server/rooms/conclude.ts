@@ -2,6 +2,7 @@ import { gameRulesWireName } from '#core/go/rules.ts'
 import { escapeSgfText, sgfMoveNode, sgfSetupStones } from '#core/go/sgf-text.ts'
 import { opponentOf } from '#core/go/stone.ts'
 import { lockPlayer } from '../accounts/players.ts'
+import { earn, isWholeGame } from '../gold/rewards.ts'
 import { type RatedSide, settleRatings } from '../ranks/strength.ts'
 import { keepRecord } from '../records/records.ts'
 import type { Region } from '../region.ts'
@@ -12,6 +13,7 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
   const { end } = room
   const [black, white] = (['black', 'white'] as const).map((color) => room.seats.find((seat) => seat.color === color))
   if (!end?.hasRecord || !black || !white) return room
+  const people = [black, white].flatMap((seat) => (seat.isHouse ? [] : seat.playerId))
   await keepRecord(
     region,
     {
@@ -30,9 +32,12 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
       sgf: sgfOf(room, black, white),
       playedAt: new Date(room.startedAt ?? room.createdAt),
     },
-    [black, white].flatMap((seat) => (seat.isHouse ? [] : seat.playerId)),
+    people,
   )
-  return isRated(room) ? rate(region, room, end, [black, white]) : room
+  const rated = isRated(room) ? await rate(region, room, end, [black, white]) : room
+  const isWhole = isWholeGame({ size: room.size, moveCount: room.moves.length })
+  for (const playerId of people.sort()) await earn(region, playerId, 'online-game', room.id, isWhole)
+  return rated
 }
 
 async function rate(region: Region, room: Room, end: End, seats: readonly [Seat, Seat]): Promise<Room> {

@@ -21,6 +21,12 @@ export const moving: Readonly<Record<string, string>> = {
   ladder_standings: 'player_id = $1',
   ladder_preferences: 'player_id = $1',
   lesson_completions: 'player_id = $1',
+  learning_days: 'player_id = $1',
+  gold_wallets: 'player_id = $1',
+  gold_entries: 'player_id = $1',
+  gold_goods: 'player_id = $1',
+  gold_milestones: 'player_id = $1',
+  coach_outfits: 'player_id = $1',
 }
 
 /** Tables that name players and stay behind. What they hold of a player is erased a day after the move. */
@@ -32,6 +38,7 @@ export const staying: readonly string[] = [
   'daily_progress',
   'follows',
   'game_shares',
+  'gold_quotes',
   'invites',
   'ladder_sessions',
   'ladder_withdrawn',

@@ -1,0 +1,122 @@
+import { businessDay } from '../business-day/business-day.ts'
+import type { Region } from '../region.ts'
+import { enter, isEntered, lockWallet } from './ledger.ts'
+
+/** What so many days in a row are worth, once. */
+const milestones: Readonly<Record<number, number>> = {
+  3: 20,
+  7: 50,
+  14: 80,
+  30: 150,
+  60: 250,
+  100: 400,
+  180: 600,
+  365: 1000,
+}
+
+export const protectionCard = { price: 80, mostHeld: 2 }
+
+/** A row of `learning_days`, its day as "2027-01-31". */
+export interface LearningDay {
+  readonly day: string
+  /** Nothing was learned, and a card has covered it. */
+  readonly isProtected: boolean
+}
+
+export interface Streak {
+  /** The days of learning in it. */
+  readonly length: number
+  /** Whether it lives on when nothing more is learned today. */
+  readonly state: 'NONE' | 'DONE' | 'PROTECTED' | 'AT_RISK'
+  /** Whole days since the last one that cards have to cover. */
+  readonly missed: readonly string[]
+}
+
+const dayAfter = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10)
+
+/** The streak that ends with the newest of these days; they are told from the newest on. */
+export function streakOf(days: readonly LearningDay[], today: string, cards = 0): Streak {
+  const newest = days[0]?.day
+  const missed: string[] = []
+  // One more than there are cards is enough to end it.
+  for (let day = newest && dayAfter(newest, 1); day && day < today && missed.length <= cards; day = dayAfter(day, 1)) {
+    missed.push(day)
+  }
+  if (!newest || missed.length > cards) return { length: 0, state: 'NONE', missed: [] }
+  const inRow = days.findIndex(({ day }, index) => day !== dayAfter(newest, -index))
+  const length = days.slice(0, inRow < 0 ? days.length : inRow).filter(({ isProtected }) => !isProtected).length
+  const state = newest === today ? 'DONE' : missed.length < cards ? 'PROTECTED' : 'AT_RISK'
+  return { length, state, missed }
+}
+
+/** The newest first. */
+async function daysOf({ database }: Region, playerId: string): Promise<readonly LearningDay[]> {
+  return database.query<LearningDay>(
+    `select to_char(day, 'YYYY-MM-DD') as day, is_protected as "isProtected" from learning_days
+     where player_id = $1 order by learning_days.day desc`,
+    [playerId],
+  )
+}
+
+/** A player has learned something: the first time of a day makes the streak longer, with cards for the days missed. */
+export async function noteLearning(region: Region, playerId: string): Promise<void> {
+  const { database } = region
+  const { date: today } = businessDay()
+  const isNoted = () =>
+    database.query('select 1 from learning_days where player_id = $1 and day = $2', [playerId, today])
+  if ((await isNoted()).length > 0) return
+  await database.transaction(async () => {
+    const { protection_cards: cards } = await lockWallet(region, playerId)
+    if ((await isNoted()).length > 0) return
+    const { length, missed } = streakOf(await daysOf(region, playerId), today, cards)
+    await database.query(
+      `insert into learning_days (player_id, day, is_protected)
+       select $1, day, day <> $2::date from unnest($3::date[]) as day`,
+      [playerId, today, [...missed, today]],
+    )
+    if (missed.length > 0) {
+      await database.query('update gold_wallets set protection_cards = protection_cards - $2 where player_id = $1', [
+        playerId,
+        missed.length,
+      ])
+    }
+    await reach(region, playerId, length + 1)
+  })
+}
+
+async function reach(region: Region, playerId: string, days: number): Promise<void> {
+  const granted = milestones[days]
+  const key = `streak-milestone.${days}`
+  if (!granted || (await isEntered(region, playerId, key))) return
+  await enter(region, playerId, { key, delta: granted, type: 'REWARD', sourceRef: key })
+  await region.database.query('insert into gold_milestones (player_id, key, granted) values ($1, $2, $3)', [
+    playerId,
+    key,
+    granted,
+  ])
+}
+
+/** What the app shows of a player's days. */
+export async function learningStreak(region: Region, playerId: string) {
+  const [wallet] = await region.database.query<{ held: number }>(
+    'select protection_cards as held from gold_wallets where player_id = $1',
+    [playerId],
+  )
+  const held = wallet?.held ?? 0
+  const days = await daysOf(region, playerId)
+  const { length, state } = streakOf(days, businessDay().date, held)
+  const shown = days.slice(0, mostDaysShown)
+  return {
+    streakDays: length,
+    recentActivity: shown.filter(({ isProtected }) => !isProtected).map(({ day }) => ({ day })),
+    streakFreeze: {
+      held,
+      maxHeld: protectionCard.mostHeld,
+      price: protectionCard.price,
+      state,
+      protectedDays: shown.flatMap(({ day, isProtected }) => (isProtected ? day : [])),
+    },
+  }
+}
+
+const mostDaysShown = 400
