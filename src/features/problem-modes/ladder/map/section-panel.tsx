@@ -1,6 +1,7 @@
 import { Check, Map as MapIcon } from 'lucide-react'
 import { type CSSProperties, memo } from 'react'
 import { clamp } from '#core/clamp.ts'
+import { useHoldBack } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { LadderOverview } from '../ladder-service.ts'
 import { type LadderSection, sectionsOf } from './layout.ts'
@@ -36,6 +37,7 @@ export interface SectionPanelProps {
 export const SectionPanel = memo(function SectionPanel({ open, overview, onClose, onPick }: SectionPanelProps) {
   const texts = useTexts()
   const { totalGroups, highestPassed } = overview
+  useHoldBack(open, onClose)
   return (
     <>
       {open && (
