@@ -56,6 +56,38 @@ test('a move that the line swallows arrives once the line is back', async () => 
   await expectAgreement(black, white, 3)
 })
 
+test('a move arrives soon though all open connections lead nowhere, and so does the answer to it', async () => {
+  const { black, white } = await begin()
+  network.goSilent()
+  await play(black, 'E5', 9)
+  await keyed(black, 'online.take_back_unsent').waitFor()
+  await yourTurn(white).waitFor({ timeout: 7000 })
+  await expectAgreement(black, white, 3)
+})
+
+test('whoever waits on a connection that leads nowhere hears the next move all the same', async () => {
+  const { black, white } = await begin()
+  await play(black, 'E5', 9)
+  await yourTurn(white).waitFor()
+  network.goSilent()
+  await play(white, 'E7', 9)
+  await yourTurn(black).waitFor({ timeout: 12_000 })
+  await expectAgreement(black, white, 4)
+})
+
+test('a move made without a network stays on the board until there is one, or is taken back', async () => {
+  const { black, white } = await begin()
+  network.cut()
+  await play(black, 'E5', 9)
+  await keyed(black, 'online.take_back_unsent').tap()
+  await play(black, 'E3', 9)
+  await keyed(black, 'online.take_back_unsent').waitFor()
+  await black.waitForTimeout(12_000)
+  await black.getByText('Still sending your move').waitFor()
+  network.restore()
+  await expectAgreement(black, white, 3)
+})
+
 test('a move whose answer is lost is not played twice', async () => {
   const { black, white } = await begin()
   network.loseAnswers()

@@ -10,6 +10,8 @@ type Line = 'open' | 'closed' | 'swallowsRequests' | 'swallowsAnswers'
 export async function startNetwork() {
   let line: Line = 'open'
   const sockets = new Set<Socket>()
+  /** Connections that lead nowhere any more, though nobody has closed them. */
+  const silent = new WeakSet<Socket>()
 
   const server = createServer((device) => {
     if (line === 'closed') return device.destroy()
@@ -25,8 +27,8 @@ export async function startNetwork() {
       far.on('error', () => device.destroy())
       if (isTunnel) device.write('HTTP/1.1 200 Connection established\r\n\r\n')
       else far.write(head)
-      device.on('data', (data) => line !== 'swallowsRequests' && far.write(data))
-      far.on('data', (data) => line !== 'swallowsAnswers' && device.write(data))
+      device.on('data', (data) => line !== 'swallowsRequests' && !silent.has(device) && far.write(data))
+      far.on('data', (data) => line !== 'swallowsAnswers' && !silent.has(device) && device.write(data))
       for (const [one, other] of [
         [device, far],
         [far, device],
@@ -59,6 +61,10 @@ export async function startNetwork() {
     /** The device notices nothing: the server hears it, and its answers are lost. */
     loseAnswers() {
       line = 'swallowsAnswers'
+    },
+    /** What is open leads nowhere any more, and neither side learns of it; new connections are good. */
+    goSilent() {
+      for (const socket of sockets) silent.add(socket)
     },
     /** Another network: all connections of the old one are dead. */
     restore() {

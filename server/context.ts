@@ -46,6 +46,10 @@ export function known({ caller }: Context): Caller {
 
 const longest = { deviceId: 128, text: 80 }
 
+/** A device's own name for itself, where it can't send it as a header. */
+export const readDeviceId = (given: unknown): string | undefined =>
+  (typeof given === 'string' && given.trim().slice(0, longest.deviceId)) || undefined
+
 export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, trustProxy: boolean): Client {
   const read = (name: string, length = longest.text) =>
     String(headers[name] ?? '')
@@ -63,7 +67,7 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     address: networkOf(proxied || socketAddress),
     host: hostName(read('host', 255)) || 'localhost',
     secure: trustProxy && read('x-forwarded-proto') === 'https',
-    deviceId: read('x-device-id', longest.deviceId),
+    deviceId: readDeviceId(headers['x-device-id']),
     type: read('x-client-type') ?? 'web',
     version: read('x-client-version'),
     label: [browserName(headers['user-agent']), device].filter(Boolean).join(', ') || 'unknown',

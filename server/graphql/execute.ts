@@ -11,7 +11,7 @@ import {
   specifiedRules,
   validate,
 } from 'graphql'
-import type { Context } from '../context.ts'
+import type { Caller, Context } from '../context.ts'
 import { isUnkeepable } from '../database/database.ts'
 import { localeOf } from '../languages.ts'
 import { logFault } from '../log.ts'
@@ -38,16 +38,11 @@ export class Operations {
 
   constructor(readonly schema: GraphQLSchema) {}
 
-  /** The checked document of an envelope. Sockets are for subscriptions, requests for everything else. */
-  documentOf(
-    { query, operationName }: { query: string; operationName?: string | null },
-    way: 'request' | 'socket',
-  ): DocumentNode {
+  /** The checked document of an envelope that may be carried out for the caller. */
+  admit({ query, operationName }: Envelope, caller: Caller | undefined): DocumentNode {
     const document = this.document(query)
-    const operation = getOperationAST(document, operationName)?.operation
-    if (operation && (operation === 'subscription') !== (way === 'socket')) {
-      throw new GraphQLError(`A ${operation} does not come by ${way}`)
-    }
+    const isCommand = getOperationAST(document, operationName)?.operation === 'mutation'
+    if (isCommand && caller) this.commands.count(caller.id)
     return document
   }
 
@@ -72,9 +67,10 @@ export class Operations {
     const { operationName, variables } = envelope
     let document: DocumentNode
     try {
-      document = this.documentOf(envelope, 'request')
-      const isCommand = getOperationAST(document, operationName)?.operation === 'mutation'
-      if (isCommand && context.caller) this.commands.count(context.caller.id)
+      document = this.admit(envelope, context.caller)
+      if (getOperationAST(document, operationName)?.operation === 'subscription') {
+        throw new GraphQLError('Subscriptions come over a live connection')
+      }
     } catch (error) {
       return { errors: [error instanceof Refusal ? translate(error, context.client.languages) : invalid(error)] }
     }

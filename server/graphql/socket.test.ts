@@ -80,12 +80,24 @@ test.each([
   expect((await closed)[0]).toBe(4401)
 })
 
-test('a connection is for subscriptions, and for no more than an app needs', async () => {
+test('a connection also answers what an app asks there because its requests are silent', async () => {
+  const player = await signIn()
+  const { socket, send, next } = connect(player.token)
+  await next()
+  send({ id: 'query', type: 'subscribe', payload: { query: '{ viewer { id } }' } })
+  expect(await next()).toMatchObject({ type: 'next', payload: { data: { viewer: { id: player.id } } } })
+  expect(await next()).toEqual({ id: 'query', type: 'complete' })
+  const query = 'mutation cancelRematch { cancelRematch(offerId: "none") { id } }'
+  send({ id: 'refused', type: 'subscribe', payload: { query } })
+  const refused = [{ extensions: { code: 'REMATCH_NOT_FOUND' } }]
+  expect(await next()).toMatchObject({ type: 'next', payload: { errors: refused } })
+  socket.close()
+})
+
+test('a connection follows no more than an app needs', async () => {
   const { token } = await signIn()
   const { socket, send, next } = connect(token)
   await next()
-  send({ id: 'query', type: 'subscribe', payload: { query: '{ viewer { email } }' } })
-  expect(await next()).toMatchObject({ type: 'error', payload: [{ extensions: { code: 'INVALID_REQUEST' } }] })
   for (let n = 0; n <= 30; n++) send({ id: `sub_${n}`, type: 'subscribe', payload: { query: matchEvents } })
   expect(await next()).toMatchObject({ id: 'sub_30', payload: [{ extensions: { code: 'TOO_MANY_SUBSCRIPTIONS' } }] })
   socket.close()

@@ -3,7 +3,7 @@ import { execute, GraphQLError, subscribe } from 'graphql'
 import { useServer as answerSockets } from 'graphql-ws/use/ws'
 import { WebSocketServer } from 'ws'
 import { authenticate, sessionTopic } from '../accounts/sessions.ts'
-import { type Caller, type Client, type Context, clientOf } from '../context.ts'
+import { type Caller, type Client, type Context, clientOf, readDeviceId } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { type Operations, told } from './execute.ts'
@@ -20,7 +20,10 @@ interface Connection {
   forget: () => void
 }
 
-/** Serves subscriptions at "/graphql/ws". Returns what closes them. */
+/**
+ * Serves subscriptions at "/graphql/ws", and whatever else an app asks here because its requests get no answer. Returns
+ * what closes the connections.
+ */
 export function serveSubscriptions(server: Server, region: Region, operations: Operations): () => Promise<void> {
   const describe = ({ headers, socket }: IncomingMessage) =>
     clientOf(headers, socket.remoteAddress ?? '', region.settings.trustProxy)
@@ -56,7 +59,8 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         extra.caller = await authenticate(region, header && String(header)).catch(() => undefined)
         const hasHungUp = socket.readyState !== socket.OPEN // Nothing would ever end what begins below.
         if (!extra.caller || hasHungUp) return false
-        extra.client = describe(request)
+        const client = describe(request)
+        extra.client = { ...client, deviceId: client.deviceId ?? readDeviceId(connectionParams.deviceId) }
         const { id, sessionId } = extra.caller
         const leave = limits.enter(sessionId ?? id)
         if (!leave) {
@@ -74,16 +78,16 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
       },
       onClose: ({ extra }) => extra.forget?.(),
       context: ({ extra: { caller, client } }): Context => ({ region, caller, client: client! }),
-      onSubscribe({ subscriptions }, _id, envelope) {
+      onSubscribe({ subscriptions, extra }, _id, { query, operationName, variables }) {
         if (Object.keys(subscriptions).length > mostSubscriptions) {
           return [new Refusal('TOO_MANY_SUBSCRIPTIONS', 'This connection follows too much already')]
         }
         try {
           return {
             schema: operations.schema,
-            document: operations.documentOf(envelope, 'socket'),
-            operationName: envelope.operationName,
-            variableValues: envelope.variables,
+            document: operations.admit({ query, operationName: operationName ?? undefined }, extra.caller),
+            operationName,
+            variableValues: variables,
           }
         } catch (error) {
           return [error instanceof GraphQLError ? error : new GraphQLError('The subscription cannot be read')]

@@ -1,6 +1,7 @@
 import type { Region } from '../region.ts'
 import { type RoomEvent, snapshotOf } from './game/event.ts'
 import { currentClock, iso } from './game/wire.ts'
+import { steadyNow } from './steady-now.ts'
 import { type Rooms, roomTopic } from './store.ts'
 
 /** Whoever missed more gets the whole room instead. */
@@ -74,7 +75,7 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
     const events = await this.rooms.eventsAfter(this.roomId, this.after, this.newest)
     if (events && events.length > 0 && events.length <= mostReplayed) return events
     const room = await this.rooms.get(this.roomId)
-    return room.sequence > this.after ? [snapshotOf(room, Date.now())] : []
+    return room.sequence > this.after ? [snapshotOf(room, steadyNow())] : []
   }
 
   private deliver(event: RoomEvent): void {
@@ -91,7 +92,7 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
 
 /** An event as it is told now: whoever gets it counts its clock on from this moment. */
 export function toldNow(event: RoomEvent) {
-  const now = Date.now()
+  const now = steadyNow()
   const { state } = event
   return { ...event, state: state && { ...state, clock: currentClock(state.clock, now) }, serverTime: iso(now) }
 }

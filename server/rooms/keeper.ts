@@ -5,20 +5,17 @@ import { houseTasks } from './game/house.ts'
 import { isOver, type Room } from './game/room.ts'
 import { proposeScore } from './game/scoring.ts'
 import { heartbeatMs, markAway } from './game/seats.ts'
-import { afterOutage, nextDue } from './game/time.ts'
+import { nextDue } from './game/time.ts'
 import { act } from './house/act.ts'
 import { judge } from './judge.ts'
 import { findOpponents } from './matchmaker.ts'
+import { steadyNow } from './steady-now.ts'
 
 const tickMs = 500
 const afterFaultMs = 5000
 /** What comes sooner gets a timer of its own: a countdown should end when it says. */
 const soonMs = 15_000
 const slowTicks = 6
-/** A region without any living process for longer than this was down. */
-const outageMs = 6000
-/** So long players have to come back before their clocks run again. */
-const returnMs = 5000
 
 /**
  * Lets happen what happens by itself: clocks that run out, games that begin, players who stay away, the moves of the
@@ -38,7 +35,7 @@ export class RoomKeeper {
 
   static async start(region: Region): Promise<RoomKeeper> {
     const keeper = new RoomKeeper(region)
-    await keeper.makeGoodOutage()
+    await roomsOf(region).pulse.start()
     keeper.schedule()
     return keeper
   }
@@ -46,6 +43,7 @@ export class RoomKeeper {
   async stop(): Promise<void> {
     this.isStopped = true
     this.stopWatching()
+    roomsOf(this.region).pulse.stop()
     clearTimeout(this.timer)
     for (const timer of this.timers.values()) clearTimeout(timer)
     await this.running
@@ -69,7 +67,7 @@ export class RoomKeeper {
     const rooms = await database.query<{ id: string; is_due: boolean; waits: boolean }>(
       `select id, coalesce(due_at <= $1, false) as is_due, coalesce(house_at <= $1, false) as waits
        from rooms where due_at <= $1 or house_at <= $1 limit 200`,
-      [new Date()],
+      [new Date(steadyNow())],
     )
     for (const { id, is_due: isDue, waits } of rooms) {
       if (isDue) {
@@ -104,12 +102,12 @@ export class RoomKeeper {
     if (this.isStopped || isOver(room)) return
     const due = nextDue(room)
     const [task] = houseTasks(room)
-    const wait = Math.min(due ?? Number.POSITIVE_INFINITY, task?.at ?? Number.POSITIVE_INFINITY) - Date.now()
+    const wait = Math.min(due ?? Number.POSITIVE_INFINITY, task?.at ?? Number.POSITIVE_INFINITY) - steadyNow()
     if (wait < soonMs) {
       const timer = setTimeout(() => {
         this.timers.delete(room.id)
-        if (task && task.at <= Date.now()) this.send(room.id)
-        if (due && due <= Date.now()) {
+        if (task && task.at <= steadyNow()) this.send(room.id)
+        if (due && due <= steadyNow()) {
           this.catchUp(room.id).catch((error: unknown) => logFault('Something due in a room', error))
         }
       }, Math.max(wait, 0) + 1)
@@ -143,42 +141,6 @@ export class RoomKeeper {
         await database.query(`update room_seats set last_seen_at = now() + interval '1 minute' where room_id = $1`, [
           id,
         ])
-      }
-    }
-    await this.beat()
-  }
-
-  private beat() {
-    return this.region.database.query(
-      `insert into room_pulse (beat_at) values (clock_timestamp())
-       on conflict (only_one) do update set beat_at = excluded.beat_at`,
-    )
-  }
-
-  /**
-   * Nobody could play while no process was there: all clocks stand where they stood then. Processes that start together
-   * wait here for the first: they would end the games that it has not come to yet.
-   */
-  private async makeGoodOutage(): Promise<void> {
-    const { database } = this.region
-    await database.transaction(async () => {
-      await database.hold(`${database.schema}:outage`)
-      const [pulse] = await database.query<{ beat_at: Date }>('select beat_at from room_pulse')
-      const since = pulse?.beat_at.getTime() ?? Date.now()
-      if (Date.now() - since > outageMs) await this.stopTheClocksFrom(since)
-      await this.beat()
-    }, true)
-  }
-
-  private async stopTheClocksFrom(since: number): Promise<void> {
-    const { database } = this.region
-    await database.query('update room_seats set last_seen_at = now() where is_open and last_seen_at is not null')
-    const open = await database.query<{ id: string }>('select id from rooms where due_at is not null')
-    for (const { id } of open) {
-      try {
-        await roomsOf(this.region).changeFirst(id, (room, now) => afterOutage(room, now + returnMs - since, now))
-      } catch (error) {
-        logFault(`Making good an outage in the room ${id}`, error)
       }
     }
   }

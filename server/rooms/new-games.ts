@@ -11,6 +11,7 @@ import { sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
 import { freeHouseGames, housePlayerFor } from './house/players.ts'
 import { drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
+import { steadyNow } from './steady-now.ts'
 
 interface RoomInput {
   readonly mode: string
@@ -49,7 +50,7 @@ export const mutations = {
       },
       ...(input.creatorColor === 'WHITE' ? [undefined, creator] : [creator]),
     )
-    return sessionOf(room, player.id, Date.now())
+    return sessionOf(room, player.id, steadyNow())
   },
 
   async startQuickGame({ input }: { input: QuickInput }, context: Context) {
@@ -70,7 +71,7 @@ export const mutations = {
       { mode: 'CASUAL', size, rules, estimate: 'AI_CASUAL', byHand: false },
       ...(isBlack ? both : ([both[1], both[0]] as const)),
     )
-    return sessionOf(await rooms.change(room.id, startGame), player.id, Date.now())
+    return sessionOf(await rooms.change(room.id, startGame), player.id, steadyNow())
   },
 
   async createFriendRoomInvite({ roomId }: { roomId: string }, context: Context) {
@@ -92,7 +93,7 @@ export const mutations = {
     const rooms = roomsOf(region)
     const room = await rooms.get(roomId)
     const sit = (before: Room, now: number) => sitDown(before, sitterOf(player), now)
-    if (sit(room, Date.now()) !== room) {
+    if (sit(room, steadyNow()) !== room) {
       // Only now: where no seat is free, the player goes on waiting elsewhere.
       await stopWaiting(region, rooms, player.id)
       await rooms.change(roomId, sit)

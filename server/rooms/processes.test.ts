@@ -2,13 +2,14 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, describe, expect, test, vi } from 'vitest'
+import { pause } from '#core/alarm.ts'
 import type { Database } from '../database/database.ts'
 import { openEmbedded } from '../database/embedded.ts'
 import { openPostgres } from '../database/postgres.ts'
 import { emptyFiles } from '../testing/database.ts'
 import { type GamesProcess, hearStones, playStone, startGamesProcess } from '../testing/games.ts'
 import type { NewGame } from '../testing/games-process.ts'
-import { startPostgres } from '../testing/postgres.ts'
+import { startPostgres, startRelay } from '../testing/postgres.ts'
 import { ask } from '../testing/server.ts'
 
 // Each starts two servers of its own.
@@ -62,6 +63,30 @@ async function moveBackAnHour(database: Database) {
      where closed_at is null`,
   )
 }
+
+test.skipIf(!postgres).each(['database', 'process'] as const)(
+  'nobody loses on time while the %s stands still',
+  async (what) => {
+    const relay = await startRelay(postgres!.port)
+    const url = `postgres://postgres@localhost:${relay.port}/postgres`
+    const server = await startGamesProcess({ DATABASE_URL: url, GAME_TIME: '0+9x1' })
+    const { games } = await server.order({ games: 1, boardSize: 9 })
+    const { roomId, black, white } = games[0]!
+    await playStone(server.port, black, roomId, 'C3', 0)
+    if (what === 'process') await server.freeze(12_000)
+    else {
+      relay.fallSilent()
+      await pause(12_000)
+      relay.workAgain()
+    }
+    // As an app does that gets no answer, or a fault.
+    const play = () => playStone(server.port, white, roomId, 'G7', 1)
+    await expect.poll(async () => (await play()).data?.move.vertex, { timeout: 15_000 }).toBe('G7')
+    expect((await playStone(server.port, black, roomId, 'G3', 2)).code).toBeUndefined()
+    await server.kill()
+    relay.close()
+  },
+)
 
 describe.skipIf(!postgres)('two processes on one database', () => {
   const url = `postgres://postgres@localhost:${postgres?.port}/postgres`

@@ -10,6 +10,7 @@ import { markBack, type ResumeStatus, setReadiness, takeSeat } from './game/seat
 import { iso, negotiationOf, sessionOf } from './game/wire.ts'
 import { countBoardOf, refereeRoom, wasCounted } from './referee.ts'
 import { activeRoom } from './seating.ts'
+import { steadyNow } from './steady-now.ts'
 import type { Action } from './store.ts'
 
 type Input<T> = { readonly input: T }
@@ -45,7 +46,7 @@ async function command({ roomId, clientCommandId }: Command, context: Context, a
   }
 }
 
-const session = ({ room, playerId }: { room: Room; playerId: string }) => sessionOf(room, playerId, Date.now())
+const session = ({ room, playerId }: { room: Room; playerId: string }) => sessionOf(room, playerId, steadyNow())
 
 interface TurnInput extends Command {
   readonly vertex?: string
@@ -145,7 +146,7 @@ export const mutations = {
     return {
       status,
       connectionEpoch: own.epoch,
-      serverTime: iso(Date.now()),
+      serverTime: iso(steadyNow()),
       disconnectDeadline: own.offlineUntil && iso(own.offlineUntil),
       session: session({ room, playerId }),
     }
@@ -166,7 +167,7 @@ export const mutations = {
        returning is_online, sequence, game_version, presence_version`,
       [roomId, playerId, connectionEpoch],
     )
-    const serverTime = iso(Date.now())
+    const serverTime = iso(steadyNow())
     if (!heard) {
       const room = await roomsOf(region).find(roomId)
       const own = room?.seats.find((other) => other.playerId === playerId)

@@ -7,6 +7,7 @@ import type { Region } from '../region.ts'
 import { abort } from './game/finish.ts'
 import type { Room, TimeControl } from './game/room.ts'
 import { openRoom, type RoomSetting, type Sitter } from './game/seats.ts'
+import { steadyNow } from './steady-now.ts'
 import type { Rooms } from './store.ts'
 
 /** How long somebody who waits alone for a friend is led back to the room. */
@@ -58,7 +59,7 @@ export async function seat(
 ): Promise<Room> {
   for (const sitter of [black, white]) if (sitter && !sitter.isHouse) await stopWaiting(region, rooms, sitter.playerId)
   const time = timeFor(region, setting.size)
-  return rooms.open(openRoom({ id: ulid(), ...setting, time }, { black, white }, Date.now()))
+  return rooms.open(openRoom({ id: ulid(), ...setting, time }, { black, white }, steadyNow()))
 }
 
 export const drawLots = () => randomInt(2) === 0
@@ -88,7 +89,7 @@ export async function stopWaiting(region: Region, rooms: Rooms, playerId: string
 export async function activeRoom(region: Region, rooms: Rooms, playerId: string): Promise<Room | undefined> {
   for (const id of await openRoomIds(region, playerId)) {
     const room = await rooms.find(id)
-    if (room && !(isAlone(room) && room.createdAt < Date.now() - waitingMs)) return room
+    if (room && !(isAlone(room) && room.createdAt < steadyNow() - waitingMs)) return room
   }
   return undefined
 }

@@ -5,6 +5,8 @@ import type { RoomEvent } from './game/event.ts'
 import { houseTasks } from './game/house.ts'
 import { boardAfter, isOver, type Room, refused, type Seat } from './game/room.ts'
 import { atTime, nextDue } from './game/time.ts'
+import { Pulse } from './pulse.ts'
+import { steadyNow } from './steady-now.ts'
 
 /** An action makes a new room, gives back the same one when there is nothing to do, or throws a refusal. */
 export type Action = (room: Room, now: number) => Room
@@ -25,11 +27,14 @@ export class Rooms {
   private readonly known = new Map<string, Room>()
   private readonly recent = new Map<string, readonly RoomEvent[]>()
   private readonly watchers = new Set<(room: Room) => void>()
+  readonly pulse: Pulse
 
   constructor(
     private readonly region: Region,
     private readonly atEnd: AtEnd,
-  ) {}
+  ) {
+    this.pulse = new Pulse(region, this)
+  }
 
   /** Hears of every room that this process changed, once the change is kept. */
   watch(watcher: (room: Room) => void): () => void {
@@ -71,7 +76,12 @@ export class Rooms {
         room = await this.get(id)
         isFresh = true
       }
-      const now = Date.now()
+      if (bringUpToDate === atTime && this.pulse.hasStopped) {
+        await this.pulse.makeGood()
+        room = await this.get(id)
+        isFresh = true
+      }
+      const now = steadyNow()
       let next = bringUpToDate(room, now)
       if (next === room) {
         try {

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { WebSocket } from 'ws'
+import { pause } from '#core/alarm.ts'
 import type { NewGame, Order } from './games-process.ts'
 import { type Answer, ask } from './server.ts'
 
@@ -33,6 +34,12 @@ export async function startGamesProcess(env: NodeJS.ProcessEnv) {
       const answer = reply(id)
       child.send({ id, ...order })
       return answer
+    },
+    /** The process stands still for a while, as on a machine that has no time for it. */
+    async freeze(milliseconds: number) {
+      child.kill('SIGSTOP')
+      await pause(milliseconds)
+      child.kill('SIGCONT')
     },
     /** Ends the process as a crash does. */
     kill: () =>

@@ -12,6 +12,7 @@ import { playMove, resign } from '../game/play.ts'
 import { isRated, labelOf, type Room, type Seat } from '../game/room.ts'
 import { confirmScore, leaderOf, proposeAgain, scored } from '../game/scoring.ts'
 import { judge, think } from '../judge.ts'
+import { steadyNow } from '../steady-now.ts'
 import { paceOf } from './pace.ts'
 
 /** Another process takes over when this one dies over its move. */
@@ -26,12 +27,12 @@ export async function act(region: Region, roomId: string): Promise<void> {
   try {
     const claimed = await region.database.query(
       `update rooms set house_at = now() + make_interval(secs => $2) where id = $1 and house_at <= $3 returning 1`,
-      [roomId, leaseSeconds, new Date()],
+      [roomId, leaseSeconds, new Date(steadyNow())],
     )
     if (claimed.length === 0) return
     const room = await roomsOf(region).find(roomId)
     const [next] = room ? houseTasks(room) : []
-    if (room && next && next.at <= Date.now()) await tasks[next.task](region, room, next.seat)
+    if (room && next && next.at <= steadyNow()) await tasks[next.task](region, room, next.seat)
   } finally {
     busy.delete(key)
   }

@@ -31,6 +31,7 @@ export interface RequestFlags {
   readonly accessToken?: string | undefined
   /** Nobody else's name may stand on the request. */
   readonly playerId?: string | undefined
+  readonly signal?: AbortSignal | undefined
 }
 
 /** An operation that the backend has carried out, with the value of its root field. */
@@ -99,7 +100,7 @@ export class ApiClient {
   /** Sends one operation as it is. Features ask through `runGraphQlRequest`, which knows the backend's refusals. */
   async postGraphqlEnvelope(
     body: GraphQlEnvelope,
-    { silent = false, skipBearerAuth = false, accessToken, playerId }: RequestFlags = {},
+    { silent = false, skipBearerAuth = false, accessToken, playerId, signal }: RequestFlags = {},
   ): Promise<{ request: ApiRequest; response: ApiResponse }> {
     const request = {
       path: '/graphql',
@@ -108,7 +109,7 @@ export class ApiClient {
       silent,
     }
     try {
-      return { request, response: await this.send(request) }
+      return { request, response: await this.send(request, signal) }
     } catch (error) {
       if (!(error instanceof ApiRequestError)) throw error
       if (error.response?.status === 401 && accessToken === undefined) await this.tokens.clearAccessToken()
@@ -118,10 +119,10 @@ export class ApiClient {
     }
   }
 
-  private async send(request: ApiRequest): Promise<ApiResponse> {
+  private async send(request: ApiRequest, signal: AbortSignal | undefined): Promise<ApiResponse> {
     const url = this.region.value.apiOrigin + request.path
     try {
-      const answer = await this.transport.post(url, request.headers, JSON.stringify(request.body))
+      const answer = await this.transport.post(url, request.headers, JSON.stringify(request.body), signal)
       const response = { status: answer.status, headers: answer.headers, body: jsonOrNothing(answer.text) }
       if (answer.status >= 200 && answer.status < 300) return response
       throw new ApiRequestError('badResponse', `The server answered with status ${answer.status}`, request, response)

@@ -170,14 +170,49 @@ describe('the connection', () => {
   })
 
   it.each([
-    ['never acknowledges', 15_000, false],
+    ['never acknowledges', 4500, false],
     ['falls silent', 50_000, true],
-  ])('is given up when the backend %s', async (_, patience, accepts) => {
+  ])('is replaced when the backend %s', async (_, patience, accepts) => {
     const { client, sockets, listener, connected } = setUp()
+    const heard: string[] = []
+    client.statusChanges.listen((status) => heard.push(status))
     client.subscribe(room, listener)
     if (accepts) await connected()
     await vi.advanceTimersByTimeAsync(patience)
-    expect([client.status, sockets[0]!.isClosed]).toEqual(['disconnected', true])
+    expect([heard.slice(-2), sockets[0]!.isClosed, sockets.length]).toEqual([['disconnected', 'connecting'], true, 2])
+  })
+
+  it('is replaced soon when somebody asks whether it still hears, and keeps silent', async () => {
+    const { client, sockets, listener, connected } = setUp()
+    client.subscribe(room, listener)
+    const socket = await connected()
+    client.check()
+    socket.say({ type: 'pong' })
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(sockets.length).toBe(1)
+    client.check()
+    await vi.advanceTimersByTimeAsync(2000)
+    expect([socket.isClosed, sockets.length]).toEqual([true, 2])
+  })
+
+  it('carries questions too, and asks them again on the next line until there is an answer', async () => {
+    const { client, connected } = setUp()
+    const end = new AbortController()
+    const play = { name: 'playMove', document: 'mutation playMove { playMove }' }
+    const answer = client.request(play, { vertex: 'C3' }, end.signal)
+    const given = client.request({ ...play, name: 'passTurn' }, {}, end.signal)
+    void given
+    const first = await connected()
+    first.drop()
+    await vi.advanceTimersByTimeAsync(500)
+    const second = await connected()
+    expect(second.asked).toEqual(first.asked)
+    const [{ id }] = second.received.filter(({ type }) => type === 'subscribe') as [JsonMap]
+    second.say({ type: 'next', id, payload: { data: { playMove: 1 } } })
+    second.say({ type: 'complete', id })
+    expect(await answer).toEqual({ data: { playMove: 1 } })
+    end.abort()
+    expect(second.received.filter(({ type }) => type === 'complete')).toHaveLength(1)
   })
 
   it('stays while pings are answered, and answers them', async () => {

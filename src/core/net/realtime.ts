@@ -6,6 +6,7 @@ import { isJsonMap, type JsonMap, jsonMapOrEmpty, optionalTextForm } from '../js
 import { type ApiClient, apiClientProvider } from './api-client.ts'
 import { clientType, gameProtocolVersion } from './client-identity.ts'
 import { accessTokenNeedsRefresh } from './credentials/access-token.ts'
+import type { Operation } from './document.ts'
 import { upgradeRequirement } from './failure.ts'
 import { regionServiceProvider } from './regions.ts'
 
@@ -33,9 +34,12 @@ export interface SubscriptionListener<T> {
   complete?(): void
 }
 
+/** Something asked of the backend over the live connection, and asked again on the next one until it is over. */
 interface Subscription {
-  readonly request: SubscriptionRequest<unknown>
-  readonly listener: SubscriptionListener<unknown>
+  readonly request: Pick<SubscriptionRequest<unknown>, 'name' | 'document' | 'variables'>
+  next(payload: JsonMap): void
+  error(errors: readonly unknown[]): void
+  complete(): void
   /** Asked for on the present connection. */
   sent: boolean
 }
@@ -44,7 +48,11 @@ interface Subscription {
 export type Socket = Pick<WebSocket, 'send' | 'close' | 'onopen' | 'onmessage' | 'onclose'>
 
 const pingInterval = 25_000
-const acknowledgeLimit = 15_000
+/** A new connection may lead nowhere as well: the first attempts are given up sooner. */
+const acknowledgeLimits = [4000, 8000]
+const longestAcknowledgement = 15_000
+/** For so long a connection may keep silent when it is asked whether it still hears. */
+const silenceLimit = 2000
 const longestPause = 15_000
 
 /** Close codes with which the backend gives a reason. */
@@ -63,6 +71,7 @@ export class GraphqlWsClient {
   private attemptsInVain = 0
   private socket: Socket | undefined
   private heardSincePing = true
+  private checkTimer: ReturnType<typeof setTimeout> | undefined
   private pingTimer: ReturnType<typeof setInterval> | undefined
   private acknowledgeTimer: ReturnType<typeof setTimeout> | undefined
   private reconnectTimer: ReturnType<typeof setTimeout> | undefined
@@ -82,14 +91,49 @@ export class GraphqlWsClient {
 
   /** Listens to live events, connecting when needed; returns what ends the listening. */
   subscribe<T>(request: SubscriptionRequest<T>, listener: SubscriptionListener<T>): () => void {
+    return this.register({
+      request,
+      next: (payload) => deliver(request, listener, payload),
+      error(errors) {
+        for (const error of errors) if (isJsonMap(error)) listener.error?.(complaint(error, 'Subscription error'))
+      },
+      complete: () => listener.complete?.(),
+      sent: false,
+    })
+  }
+
+  /**
+   * Asks for one answer: its body, as a request gets it. On a new connection the question goes out again, so it must be
+   * one that may arrive twice. Who gives it up by the signal is not answered.
+   */
+  request({ name, document }: Operation, variables: JsonMap, signal: AbortSignal): Promise<JsonMap> {
+    return new Promise((resolve) => {
+      const forget = this.register({
+        request: { name, document, variables },
+        next: resolve,
+        error: (errors) => resolve({ errors }),
+        complete() {},
+        sent: false,
+      })
+      signal.addEventListener('abort', forget, { once: true })
+    })
+  }
+
+  private register(subscription: Subscription): () => void {
     const id = `sub_${++this.subscriptionCounter}_${Math.floor(Math.random() * 65535)}`
-    const subscription = { request, listener, sent: false } as Subscription
     this.subscriptions.set(id, subscription)
     if (this.status === 'open') this.ask(id, subscription)
     else void this.ensureConnected()
     return () => {
       if (this.subscriptions.delete(id) && subscription.sent) this.send({ id, type: 'complete' })
     }
+  }
+
+  /** Asks the connection whether it still hears, and opens a new one when it keeps silent. */
+  check(): void {
+    if (this.status !== 'open' || this.checkTimer) return
+    this.send({ type: 'ping' })
+    this.checkTimer = setTimeout(() => this.replace('does not answer'), silenceLimit)
   }
 
   async ensureConnected(): Promise<void> {
@@ -142,7 +186,8 @@ export class GraphqlWsClient {
     socket.onopen = () => this.send({ type: 'connection_init', payload: greeting })
     socket.onmessage = ({ data }) => this.receive(data)
     socket.onclose = ({ code }) => this.closed(code)
-    this.acknowledgeTimer = setTimeout(() => this.reconnectLater('was not acknowledged'), acknowledgeLimit)
+    const limit = acknowledgeLimits[this.attemptsInVain] ?? longestAcknowledgement
+    this.acknowledgeTimer = setTimeout(() => this.reconnectLater('was not acknowledged'), limit)
   }
 
   private acknowledged(): void {
@@ -160,8 +205,16 @@ export class GraphqlWsClient {
       this.heardSincePing = false
       this.send({ type: 'ping' })
     } else {
-      this.reconnectLater('hears nothing any more')
+      this.replace('hears nothing any more')
     }
+  }
+
+  /** Whoever waits learns that the line was lost, and the next one is opened at once. */
+  private replace(reason: string): void {
+    console.warn(`GraphqlWsClient ${reason}`)
+    this.tearDown()
+    this.become('disconnected')
+    void this.ensureConnected()
   }
 
   private closed(code: number): void {
@@ -187,6 +240,7 @@ export class GraphqlWsClient {
     clearTimeout(this.reconnectTimer)
     clearTimeout(this.acknowledgeTimer)
     clearInterval(this.pingTimer)
+    this.stopChecking()
     this.heardSincePing = true
     for (const subscription of this.subscriptions.values()) subscription.sent = false
     const { socket } = this
@@ -194,6 +248,11 @@ export class GraphqlWsClient {
     this.socket = undefined
     socket.onopen = socket.onmessage = socket.onclose = null
     socket.close()
+  }
+
+  private stopChecking(): void {
+    clearTimeout(this.checkTimer)
+    this.checkTimer = undefined
   }
 
   private become(status: GraphqlWsStatus): void {
@@ -216,6 +275,7 @@ export class GraphqlWsClient {
 
   private receive(frame: unknown): void {
     this.heardSincePing = true
+    this.stopChecking()
     const { type, id, payload } = readFrame(frame)
     if (type === 'connection_ack') this.acknowledged()
     else if (type === 'ping') this.send({ type: 'pong', payload })
@@ -225,15 +285,11 @@ export class GraphqlWsClient {
   private tell(id: string, type: unknown, payload: unknown): void {
     const subscription = this.subscriptions.get(id)
     if (!subscription) return
-    if (type === 'next') {
-      deliver(subscription, jsonMapOrEmpty(payload))
-    } else if (type === 'error') {
-      for (const error of Array.isArray(payload) ? payload : [payload]) {
-        if (isJsonMap(error)) subscription.listener.error?.(complaint(error, 'Subscription error'))
-      }
-    } else if (type === 'complete') {
+    if (type === 'next') subscription.next(jsonMapOrEmpty(payload))
+    else if (type === 'error') subscription.error(Array.isArray(payload) ? payload : [payload])
+    else if (type === 'complete') {
       this.subscriptions.delete(id)
-      subscription.listener.complete?.()
+      subscription.complete()
     }
   }
 }
@@ -248,7 +304,11 @@ function readFrame(frame: unknown): JsonMap {
   }
 }
 
-function deliver({ request, listener }: Subscription, { data, errors }: JsonMap): void {
+function deliver<T>(
+  request: SubscriptionRequest<T>,
+  listener: SubscriptionListener<T>,
+  { data, errors }: JsonMap,
+): void {
   if (isJsonMap(data)) {
     const event = outcome(() => request.parse(data))
     if ('value' in event) listener.next(event.value)

@@ -17,6 +17,8 @@ export interface GraphQlRequest<T> {
   readonly accessToken?: string
   /** Goes out in the name of this player or not at all, whoever has signed in meanwhile. */
   readonly playerId?: string
+  /** Gives the request up. */
+  readonly signal?: AbortSignal | undefined
 }
 
 /** What a refusal may still be answered with before the same request goes out again. */
@@ -40,32 +42,54 @@ interface Refusal {
  */
 export async function runGraphQlRequest<T>(
   api: ApiClient,
-  { name, document, outdates = [] }: Operation,
-  { variables = {}, parse, loud = false, auth = true, accessToken, playerId }: GraphQlRequest<T>,
+  operation: Operation,
+  { variables = {}, parse, loud = false, auth = true, accessToken, playerId, signal }: GraphQlRequest<T>,
 ): Promise<T> {
+  const { name, document } = operation
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
   for (;;) {
     const { request, response } = await api.postGraphqlEnvelope(
       { operationName: name, query: document, variables },
-      { silent: !loud, skipBearerAuth: !auth, accessToken, playerId },
+      { silent: !loud, skipBearerAuth: !auth, accessToken, playerId, signal },
     )
-    const { data, errors } = jsonMapOrEmpty(response.body)
-    if (!Array.isArray(errors) || errors.length === 0) {
-      const fields = jsonMapOrEmpty(data)
-      if (!Object.hasOwn(fields, name)) throw new FormatError(`GraphQL response has no ${name} field`)
-      const answer = parse(fields[name])
-      api.answers.emit({ operation: name, data: fields[name], outdates })
-      return answer
-    }
-    const refusal = readRefusal(errors[0])
+    const refusal = refusalIn(response.body)
+    if (!refusal) return readAnswer(api, operation, response.body, parse)
     allowed =
       accessToken === undefined ? await mend(api, refusal, allowed, auth, request.headers.Authorization) : undefined
     if (!allowed) throw refusalError(refusal, request)
   }
 }
 
-function readRefusal(error: unknown): Refusal {
-  const { message, extensions: given } = jsonMapOrEmpty(error)
+/** Reads what came over another way than a request; a refusal is thrown as it is. */
+export function readGraphQlAnswer<T>(
+  api: ApiClient,
+  operation: Operation,
+  { variables = {}, parse }: Pick<GraphQlRequest<T>, 'variables' | 'parse'>,
+  body: unknown,
+): T {
+  const refusal = refusalIn(body)
+  if (!refusal) return readAnswer(api, operation, body, parse)
+  const asked = { operationName: operation.name, query: operation.document, variables }
+  throw refusalError(refusal, { path: '/graphql', headers: {}, body: asked, silent: true })
+}
+
+function readAnswer<T>(
+  api: ApiClient,
+  { name, outdates = [] }: Operation,
+  body: unknown,
+  parse: (value: unknown) => T,
+): T {
+  const fields = jsonMapOrEmpty(jsonMapOrEmpty(body).data)
+  if (!Object.hasOwn(fields, name)) throw new FormatError(`GraphQL response has no ${name} field`)
+  const answer = parse(fields[name])
+  api.answers.emit({ operation: name, data: fields[name], outdates })
+  return answer
+}
+
+function refusalIn(body: unknown): Refusal | undefined {
+  const { errors } = jsonMapOrEmpty(body)
+  if (!Array.isArray(errors) || errors.length === 0) return undefined
+  const { message, extensions: given } = jsonMapOrEmpty(errors[0])
   const extensions = jsonMapOrEmpty(given)
   return {
     message: optionalTextForm(message) ?? 'GraphQL request failed',

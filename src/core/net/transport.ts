@@ -28,24 +28,35 @@ export interface HttpAnswer {
 }
 
 export interface HttpTransport {
-  post(url: string, headers: Readonly<Record<string, string>>, body: string): Promise<HttpAnswer>
+  /** Who gives it up by the signal frees its connection: one that went silent would keep others waiting. */
+  post(
+    url: string,
+    headers: Readonly<Record<string, string>>,
+    body: string,
+    signal?: AbortSignal | undefined,
+  ): Promise<HttpAnswer>
 }
 
 const answerLimit = 30_000
 
 /** `fetch` does not tell connecting from waiting, so one limit covers both. */
 const fetchTransport: HttpTransport = {
-  async post(url, headers, body) {
+  async post(url, headers, body, signal) {
     const limit = new AbortController()
     const timer = setTimeout(() => limit.abort(), answerLimit)
+    const giveUp = () => limit.abort()
+    if (signal?.aborted) giveUp()
+    signal?.addEventListener('abort', giveUp)
     try {
       const response = await fetch(url, { method: 'POST', headers, body, credentials: 'omit', signal: limit.signal })
       return { status: response.status, headers: Object.fromEntries(response.headers), text: await response.text() }
     } catch (error) {
+      if (signal?.aborted) throw new TransportFailure('cancelled', 'Nobody waits for the answer any more')
       if (limit.signal.aborted) throw new TransportFailure('receiveTimeout', 'The server did not answer in time')
       throw new TransportFailure('connectionError', `The server cannot be reached: ${error}`)
     } finally {
       clearTimeout(timer)
+      signal?.removeEventListener('abort', giveUp)
     }
   },
 }

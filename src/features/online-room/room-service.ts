@@ -1,6 +1,7 @@
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { FormatError, intForm, isJsonMap, type JsonMap, parseIsoDate, readMap, trimmedText } from '#core/json.ts'
+import { BothWays } from '#core/net/both-ways.ts'
 import { gql, type Operation } from '#core/net/document.ts'
 import type { SubscriptionListener } from '#core/net/realtime.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
@@ -120,10 +121,14 @@ export interface GameCommand {
 
 /** All that can be asked of the server about one room. */
 export class RoomService {
+  private readonly ways: BothWays
+
   constructor(
     readonly roomId: string,
     private readonly line: RoomLine,
-  ) {}
+  ) {
+    this.ways = new BothWays(line.api, line.socket)
+  }
 
   get socket() {
     return this.line.socket
@@ -203,13 +208,13 @@ export class RoomService {
     return this.command(setGameReady, { ready, startRevision, idempotencyKey }, sessionOf(setGameReady))
   }
 
-  playMove(point: BoardPoint, boardSize: number, turn: TurnCommand): Promise<RoomEvent> {
+  playMove(point: BoardPoint, boardSize: number, turn: TurnCommand, signal: AbortSignal): Promise<RoomEvent> {
     const vertex = formatPointLabel(boardSize, point.column, point.row)
-    return this.command(playMove, { vertex, ...turn }, parseCommandResult)
+    return this.command(playMove, { vertex, ...turn }, parseCommandResult, signal)
   }
 
-  passTurn(turn: TurnCommand): Promise<RoomEvent> {
-    return this.command(passTurn, { ...turn }, parseCommandResult)
+  passTurn(turn: TurnCommand, signal: AbortSignal): Promise<RoomEvent> {
+    return this.command(passTurn, { ...turn }, parseCommandResult, signal)
   }
 
   resignGame(command: GameCommand): Promise<GameSession> {
@@ -230,11 +235,11 @@ export class RoomService {
   }
 
   refereeGame(expectedGameVersion: number): Promise<GameSession> {
-    return this.ask(refereeGame, { roomId: this.roomId, expectedGameVersion }, sessionOf(refereeGame))
+    return this.askEngine(refereeGame, { roomId: this.roomId, expectedGameVersion }, sessionOf(refereeGame))
   }
 
   adjudicateGame(boardSize: number): Promise<JsonMap> {
-    return this.command(adjudicateGame, { boardSize }, readMap)
+    return this.askEngine(adjudicateGame, { input: { roomId: this.roomId, boardSize } }, readMap)
   }
 
   gameNegotiationState(): Promise<JsonMap> {
@@ -249,11 +254,26 @@ export class RoomService {
     return this.command(respondGameNegotiation, input, readMap)
   }
 
-  private command<T>(operation: Operation, input: JsonMap, parse: (value: unknown) => T): Promise<T> {
-    return this.ask(operation, { input: { roomId: this.roomId, ...input } }, parse)
+  private command<T>(
+    operation: Operation,
+    input: JsonMap,
+    parse: (value: unknown) => T,
+    signal?: AbortSignal,
+  ): Promise<T> {
+    return this.ask(operation, { input: { roomId: this.roomId, ...input } }, parse, signal)
   }
 
-  private ask<T>(operation: Operation, variables: JsonMap, parse: (value: unknown) => T): Promise<T> {
+  private ask<T>(
+    operation: Operation,
+    variables: JsonMap,
+    parse: (value: unknown) => T,
+    signal?: AbortSignal,
+  ): Promise<T> {
+    return this.ways.ask(operation, { variables, parse, signal })
+  }
+
+  /** Takes its time, and counts each time that it is asked. */
+  private askEngine<T>(operation: Operation, variables: JsonMap, parse: (value: unknown) => T): Promise<T> {
     return runGraphQlRequest(this.line.api, operation, { variables, parse })
   }
 }

@@ -19,6 +19,8 @@ import { explainRoomFailure, isUnanswered, losesSeat } from './refusals.ts'
 const roomClientInstanceId = Array.from(randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('')
 
 const heartbeatPause = 10_000
+/** A connection can go silent without being closed: whoever waits for the opponent's move must not wait in vain. */
+const checkPause = 5000
 const joinPause = 1000
 const startCheckPause = 2000
 const noticeTime = 4000
@@ -47,6 +49,8 @@ export class RoomLink {
   isReplaced = false
   /** Why the room can't be entered or has been taken away. */
   trouble: Sayable | undefined
+  /** The server has no seat here for the player, and will have none. */
+  isShut = false
   /** The line was lost and is back since a moment ago. */
   justReconnected = false
 
@@ -93,6 +97,9 @@ export class RoomLink {
     this.isHere = () => here
     this.join = singleFlight(() => this.takeSeat())
     const heartbeat = setInterval(() => void this.beat(), heartbeatPause)
+    const checks = setInterval(() => {
+      if (this.session && !isOver(this.session)) this.room.socket.check()
+    }, checkPause)
     const stops = [
       this.room.socket.statusChanges.listen(this.followSocket),
       this.around.lifecycle.listen(this.followApp),
@@ -105,6 +112,7 @@ export class RoomLink {
     return () => {
       here = false
       clearInterval(heartbeat)
+      clearInterval(checks)
       clearInterval(this.startTimer)
       clearTimeout(this.reloadTimer)
       clearTimeout(this.noticeTimer)
@@ -195,6 +203,7 @@ export class RoomLink {
     this.isLive = false
     // A match may be told of before its room stands.
     const mayStandSoon = !this.session && this.attemptsInVain++ < 3
+    this.isShut = !this.session && !isUnanswered(error) && !mayStandSoon
     if (isUnanswered(error) || mayStandSoon) this.joinTimer = setTimeout(() => void this.join(), joinPause)
   }
 

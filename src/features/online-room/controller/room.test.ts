@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
-import type { GameSession } from '../session/game-session.ts'
 import type { RoomEvent } from '../session/room-event.ts'
 import { boardText, moveJson, sessionJson, stateJson, testSession } from '../session/test-session.ts'
 import { played, playedJson, refused, testRoom } from './test-room.ts'
@@ -43,6 +42,7 @@ describe('a move', () => {
       c3,
       9,
       expect.objectContaining({ expectedMoveNo: 0, expectedTurnSequence: 1, clientThinkMs: 1500 }),
+      expect.any(AbortSignal),
     )
     answer.resolve(played(1, 'C3'))
     await soon()
@@ -98,45 +98,49 @@ describe('a move', () => {
     expect([moves(test), test.room.failure, test.room.canPlaceNow]).toEqual([0, text, canAct])
   })
 
-  it('without any answer is looked for in the room', async () => {
+  it('stays on the board through a gap, while the own clock runs, and goes out once there is a line', async () => {
     const test = await enter()
     test.server.playMove.mockRejectedValue(new Error('lost'))
-    test.server.gameSession.mockResolvedValue(
-      testSession({ gameVersion: 2, moves: [moveJson(1, 'C3')], nextToPlay: 'WHITE' }),
-    )
     void test.room.playAtPoint(c3)
-    await vi.advanceTimersByTimeAsync(500)
-    expect([moves(test), test.room.failure]).toEqual([1, undefined])
-  })
-
-  it('stands until it is known that the room does not have it', async () => {
-    const test = await enter()
-    const found = held<GameSession>()
-    test.server.playMove.mockRejectedValue(new Error('lost'))
-    test.server.gameSession.mockReturnValue(found.promise)
-    void test.room.playAtPoint(c3)
-    await vi.advanceTimersByTimeAsync(500)
-    expect([moves(test), test.room.isMyTurn]).toEqual([1, false])
-    found.resolve(testSession())
+    expect([test.room.session?.clock?.running, test.room.unsentStone]).toEqual(['white', undefined])
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect([moves(test), test.room.isMyTurn, test.room.session?.clock?.running]).toEqual([1, false, 'black'])
+    expect([test.room.unsentStone, test.room.failure]).toEqual([c3, undefined])
+    test.server.playMove.mockResolvedValue(played(1, 'C3'))
+    test.become('disconnected')
+    test.become('open')
     await soon()
-    expect([moves(test), test.room.canPlaceNow]).toEqual([0, true])
+    expect([moves(test), test.room.unsentStone, test.room.commands.isRunning]).toEqual([1, undefined, false])
   })
 
-  it('that finds no line at all has a new one looked for', async () => {
+  it('that has not arrived can be taken back, and is not sent again', async () => {
     const test = await enter()
     test.server.playMove.mockRejectedValue(new Error('lost'))
-    test.server.gameSession.mockRejectedValue(new Error('lost'))
     void test.room.playAtPoint(c3)
-    await vi.advanceTimersByTimeAsync(500)
-    expect(test.server.socket.reconnectNow).toHaveBeenCalledOnce()
-    expect([moves(test), test.room.canPlaceNow]).toEqual([0, true])
+    await vi.advanceTimersByTimeAsync(10_000)
+    test.room.takeBackUnsent()
+    await soon()
+    const attempts = test.server.playMove.mock.calls.length
+    expect([moves(test), test.room.canPlaceNow, test.room.failure]).toEqual([0, true, undefined])
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(test.server.playMove).toHaveBeenCalledTimes(attempts)
+  })
+
+  it('is dropped when the game has gone on without it', async () => {
+    const test = await enter()
+    test.server.playMove.mockRejectedValue(new Error('lost'))
+    void test.room.playAtPoint(c3)
+    await vi.advanceTimersByTimeAsync(5000)
+    test.room.link.take(testSession({ gameVersion: 2, status: 'FINISHED', finishReason: 'CLOCK_TIMEOUT' }))
+    await soon()
+    expect([moves(test), test.room.isFinished, test.room.commands.isRunning]).toEqual([0, true, false])
   })
 
   it('may be answered by the opponent before the server has answered the player', async () => {
     const test = await enter()
     test.server.playMove.mockReturnValue(new Promise(() => {}))
     void test.room.playAtPoint(c3)
-    test.room.link.take(testSession({ gameVersion: 3, moves: [moveJson(1, 'C3'), moveJson(2, 'D4')] }))
+    test.room.link.take(testSession({ gameVersion: 3, turnSequence: 3, moves: [moveJson(1, 'C3'), moveJson(2, 'D4')] }))
     await soon()
     expect([test.room.isMyTurn, test.room.canPlaceNow]).toEqual([true, true])
   })

@@ -1,4 +1,4 @@
-import { makeAutoObservable, reaction, runInAction, when } from 'mobx'
+import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
@@ -27,14 +27,19 @@ import { RoomLink, type RoomSurroundings } from './room-link.ts'
 
 /** A move that shows on the board before the server has answered. */
 interface PendingMove {
-  readonly gameVersion: number
+  readonly turnSequence: number
   readonly view: GameSession
+  /** The answer is late: the player learns that the move may not have arrived, and what that costs. */
+  readonly isLate: boolean
 }
 
 type RoomCommand = 'move' | 'pass' | 'deadStone' | 'confirmScore' | 'continuePlay' | 'ready'
 
-/** Before the second and the third attempt to send a move. */
-const repeatPauses = [150, 350]
+/** Before a move goes out again. */
+const repeatPauses = [150, 350, 1000]
+const longestRepeatPause = 2000
+/** Usually the answer is there in a tenth of a second. */
+const lateAfter = 2500
 
 const noStones: readonly BoardPoint[] = []
 
@@ -54,6 +59,7 @@ export class RoomController {
   reviewCursor: number | undefined
 
   private pending: PendingMove | undefined
+  private sending: AbortController | undefined
   private markedGroup = noStones
   private turnStartedAt: number | undefined
   private readonly history = new PositionHistory()
@@ -86,6 +92,7 @@ export class RoomController {
     ]
     return () => {
       for (const stop of stops) stop()
+      this.sending?.abort()
       this.commands.leave()
       this.resigning.leave()
     }
@@ -93,8 +100,27 @@ export class RoomController {
 
   /** The game as the player sees it: with the own move in it as soon as it is made. */
   get session(): GameSession | undefined {
-    const { session } = this.link
-    return this.pending && session?.gameVersion === this.pending.gameVersion ? this.pending.view : session
+    const { pending, link } = this
+    const { session } = link
+    if (!session || session.turnSequence !== pending?.turnSequence || isOver(session)) return session
+    const { stones, moves, captured, koPoint, positionEstimate, toPlay, clock } = pending.view
+    const played = { ...session, stones, moves, captured, koPoint, positionEstimate }
+    // Until the move has arrived, it is the player's own time that runs.
+    return pending.isLate ? played : { ...played, toPlay, clock }
+  }
+
+  /** What the player did for this turn is still on its way, longer than usual. */
+  get isUnsent(): boolean {
+    return this.pending?.isLate === true && this.session !== this.link.session
+  }
+
+  /** The stone that lies on the board and has not arrived yet. */
+  get unsentStone(): BoardPoint | undefined {
+    return this.isUnsent ? this.pending?.view.moves.at(-1)?.point : undefined
+  }
+
+  takeBackUnsent() {
+    this.sending?.abort()
   }
 
   get myColor(): StoneColor | undefined {
@@ -106,7 +132,8 @@ export class RoomController {
   }
 
   get isMyTurn(): boolean {
-    return this.session !== undefined && !this.link.isInStartHandshake && isTurnOf(this.session, this.myColor)
+    const { session, link } = this
+    return session !== undefined && !this.isUnsent && !link.isInStartHandshake && isTurnOf(session, this.myColor)
   }
 
   get canPlaceNow(): boolean {
@@ -130,8 +157,8 @@ export class RoomController {
   playAtPoint(point: BoardPoint) {
     const { session, myColor } = this
     if (!session || !this.canPlaceNow || !this.isLegal(point.column, point.row)) return
-    return this.takeTurn('move', 'moveFailed', buildOptimisticView(session, point, myColor), (turn) =>
-      this.room.playMove(point, session.boardSize, turn),
+    return this.takeTurn('move', 'moveFailed', buildOptimisticView(session, point, myColor), (turn, signal) =>
+      this.room.playMove(point, session.boardSize, turn, signal),
     )
   }
 
@@ -139,25 +166,44 @@ export class RoomController {
     const { session, myColor } = this
     if (!session || !this.canPlaceNow) return
     this.placement.cancelPending()
-    return this.takeTurn('pass', 'passFailed', buildPassedView(session, myColor), (turn) => this.room.passTurn(turn))
+    return this.takeTurn('pass', 'passFailed', buildPassedView(session, myColor), (turn, signal) =>
+      this.room.passTurn(turn, signal),
+    )
   }
 
-  /** Shows the move at once; a refusal takes it back. */
+  /** Shows the move at once; a refusal takes it back, and so can the player while it is not known to have arrived. */
   private takeTurn(
     name: 'move' | 'pass',
     otherwise: Sayable,
     view: GameSession | undefined,
-    send: (turn: TurnCommand) => Promise<RoomEvent>,
+    send: (turn: TurnCommand, signal: AbortSignal) => Promise<RoomEvent>,
   ) {
     const { link } = this
-    const { gameVersion = 0 } = link.session ?? {}
+    const { turnSequence = 0 } = link.session ?? {}
     const turn = this.turnCommand()
-    this.pending = view && { gameVersion, view }
+    const end = new AbortController()
+    this.sending = end
+    this.pending = view && { turnSequence, view, isLate: false }
     return this.run(name, otherwise, async () => {
-      await this.deliver(gameVersion, () => send(turn))
+      const late = setTimeout(this.tellLate, lateAfter)
+      try {
+        await this.deliver(turnSequence, () => send(turn, end.signal), end.signal)
+      } finally {
+        clearTimeout(late)
+      }
+      if (end.signal.aborted) this.forgetPending()
+      end.abort()
       // Without a state in its answer the move stands until the room's own news come.
-      if (link.session?.gameVersion === gameVersion) link.catchUp()
+      if (link.session?.turnSequence === turnSequence) link.catchUp()
     })
+  }
+
+  private tellLate() {
+    if (this.pending) this.pending = { ...this.pending, isLate: true }
+  }
+
+  private forgetPending() {
+    this.pending = undefined
   }
 
   /** Needs neither the turn nor an answer to what else is on its way. */
@@ -169,7 +215,7 @@ export class RoomController {
       try {
         this.link.take(await this.room.resignGame(this.gameCommand(session)))
       } catch (error) {
-        await this.recover(error)
+        this.recover(error)
         if (!this.isFinished) throw new SayableError(explainRoomFailure(error, 'resignFailed'))
       }
     })
@@ -208,11 +254,8 @@ export class RoomController {
       try {
         await work()
       } catch (error) {
-        await this.recover(error)
-        // Until then the move stands: the player is not told to play while nothing can be played.
-        runInAction(() => {
-          this.pending = undefined
-        })
+        this.recover(error)
+        this.forgetPending()
         // No answer came, but the game has moved on: it was heard.
         if (isUnanswered(error) && this.link.session?.gameVersion !== before) return
         throw new SayableError(explainRoomFailure(error, otherwise))
@@ -220,44 +263,39 @@ export class RoomController {
     }, name)
   }
 
-  private async recover(error: unknown) {
+  private recover(error: unknown) {
     if (losesSeat(error)) this.link.loseSeat(error)
-    // A line that went away may still look open; the player shall see that it is gone.
-    else if (isUnanswered(error)) await this.link.reload().catch(() => void this.room.socket.reconnectNow())
-    else if (isOutOfDate(error) || isUndecided(error)) this.link.catchUp()
+    else if (isUnanswered(error) || isOutOfDate(error) || isUndecided(error)) this.link.catchUp()
   }
 
-  /** Sends until the server has answered, or the room's news show that the game has gone on. It acts once for its id. */
-  private async deliver(gameVersion: number, send: () => Promise<RoomEvent>) {
-    const hasGoneOn = () => this.link.session?.gameVersion !== gameVersion
-    const goneOn = when(hasGoneOn)
-    const stops = [() => goneOn.cancel()]
+  /**
+   * Sends until the server has answered, or the room's news show that the game has gone on: through gaps of any length,
+   * unless the player takes the move back. It acts once for its id.
+   */
+  private async deliver(turnSequence: number, send: () => Promise<RoomEvent>, end: AbortSignal) {
+    const { link } = this
+    const isDone = () => end.aborted || link.session?.turnSequence !== turnSequence || isOver(link.session)
+    const stops: (() => void)[] = []
+    const done = new Promise<void>((resolve) => {
+      stops.push(reaction(isDone, () => resolve()))
+      end.addEventListener('abort', () => resolve())
+    })
     // On a new line the old answer may never come.
-    const again = () =>
-      new Promise<'again'>((resolve) => void stops.push(this.link.returns.listen(() => resolve('again'))))
+    const again = () => new Promise<void>((resolve) => void stops.push(link.returns.listen(resolve)))
     try {
-      for (;;) {
-        const answer = await Promise.race([this.persist(send, hasGoneOn), goneOn, again()])
-        if (answer === 'again') continue
-        if (answer) this.link.takeResult(answer)
-        return
+      for (let attempt = 0; !isDone(); attempt++) {
+        try {
+          const answer = await Promise.race([send(), done, again()])
+          if (answer) return link.takeResult(answer)
+        } catch (error) {
+          if (isDone()) return
+          if (!(isUnanswered(error) || isUndecided(error))) throw error
+          await Promise.race([pause(repeatPauses[attempt] ?? longestRepeatPause), done, again()])
+        }
       }
     } finally {
       for (const stop of stops) stop()
     }
-  }
-
-  private async persist(send: () => Promise<RoomEvent>, isDone: () => boolean) {
-    for (const milliseconds of [...repeatPauses, undefined]) {
-      try {
-        return await send()
-      } catch (error) {
-        if (milliseconds === undefined || !(isUnanswered(error) || isUndecided(error))) throw error
-        await pause(milliseconds)
-        if (isDone()) return undefined
-      }
-    }
-    return undefined
   }
 
   // Counting the end

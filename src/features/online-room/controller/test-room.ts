@@ -20,6 +20,7 @@ export function testRoom(session: GameSession = testSession()) {
     status: 'open' as GraphqlWsStatus,
     statusChanges: new Events<GraphqlWsStatus>(),
     reconnectNow: vi.fn(),
+    check: vi.fn(),
   }
   const server = {
     socket,

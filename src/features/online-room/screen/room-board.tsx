@@ -24,7 +24,7 @@ interface RoomBoardProps {
 /** The board of a game: to play on, to mark dead stones on, to look back on. */
 export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }: RoomBoardProps) {
   const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
-  const { session, lastStone, moveNumberMode, deadStones } = room
+  const { session, lastStone, moveNumberMode, deadStones, unsentStone } = room
   const { showCoordinates, board3d } = useBoardAppearance()
   const { isTablet } = useScreenLayout()
   const size = session?.boardSize ?? boardSize
@@ -46,7 +46,7 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }
         boardSize={size}
         stones={room.shownStones}
         marks={marks}
-        dimmedPoints={deadStones}
+        dimmedPoints={unsentStone ? [unsentStone] : deadStones}
         territory={room.territory}
         lastMove={moveNumberMode === 'lastRed' ? (lastStone ?? null) : null}
         {...(moveNumberMode !== 'lastRed' && { moveNumbers: room.moveNumbers })}

@@ -17,9 +17,10 @@ import { useController } from '#ui/controller.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { Celebration } from '#ui/kit/game/celebration.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
-import { PageBackground } from '#ui/kit/page.tsx'
+import { Page, PageBackground } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
@@ -31,13 +32,13 @@ import { newRoomController, type RoomController } from '../controller/room.ts'
 import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
 import { ResultDialog } from '../results/result-dialog.tsx'
 import { buildAuthoritativeGameState } from '../session/estimate-state.ts'
+import { roomTexts } from '../texts.ts'
 import { RoomFeedback } from './feedback.ts'
 import { MatchHeader } from './match-header.tsx'
 import { CountSheet, RoomActions } from './room-actions.tsx'
 import { RoomBoard } from './room-board.tsx'
 import { NegotiationBar, ReviewBar, ScoringPanel, StartBanner } from './room-panels.tsx'
 import { BoardSettingsSheet, GameInfoSheet } from './room-sheets.tsx'
-import { roomTexts } from './texts.ts'
 
 interface RoomPageProps {
   roomId: string
@@ -48,6 +49,7 @@ interface RoomPageProps {
 /** An online game, from the first greeting to the last look at the board. */
 const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps) {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
   const room = useController((get) => newRoomController(get, roomId))
   useController(
@@ -154,6 +156,21 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       )}
     </div>
   )
+  if (room.link.isShut) {
+    return (
+      <Page title={texts.onlinePlay} back="/play">
+        <EmptyState
+          feeling="puzzled"
+          title={say(room.link.trouble!)}
+          action={
+            <Button data-key="online.to_lobby" onClick={toHub}>
+              {texts.backToLobby}
+            </Button>
+          }
+        />
+      </Page>
+    )
+  }
   if (estimated) {
     return (
       <PositionEstimatePage
@@ -184,17 +201,12 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   )
 })
 
-/** What happens now, in one line: trouble first, else whose turn it is. */
+/** What happens now. Whatever else there is to say, whoever has the turn reads that first. */
 const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: RoomController; isReviewing: boolean }) {
   const texts = useTexts()
   const say = useSay()
-  const { link, counting, session, isMyTurn, isFinished, reviewCursor } = room
-  const counted = counting.failure ?? counting.count?.text
-  const clear = () => {
-    counting.clear()
-    link.dismissNotice()
-  }
-  if (link.trouble) {
+  const { link, session, isMyTurn, isFinished, reviewCursor } = room
+  if (link.trouble && !link.canAct) {
     return (
       <p role="alert" data-key="match.status_bar" data-tone="error" className="room-status">
         {say(link.trouble)}
@@ -206,22 +218,13 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
       </p>
     )
   }
-  if (counted || counting.counting.isRunning || link.justReconnected) {
+  if (room.isUnsent) {
     return (
-      <p role="status" data-key="match.status_bar" className="room-status flex-nowrap whitespace-pre-line">
-        {counting.counting.isRunning && <StonesTurning className="text-[18px]" />}
-        {counting.counting.isRunning ? texts.checking : say(counted ?? 'reconnectedBoardAndClockSynced')}
-        {!counting.counting.isRunning && (
-          <button
-            type="button"
-            data-key="match.status_clear"
-            aria-label={texts.close}
-            className="relative after:absolute after:-inset-3"
-            onClick={clear}
-          >
-            <X className="size-4" />
-          </button>
-        )}
+      <p role="alert" data-key="match.status_bar" data-tone="error" className="room-status">
+        {say(roomTexts.stillSending)}
+        <Button size="small" kind="secondary" data-key="online.take_back_unsent" onClick={room.takeBackUnsent}>
+          {say(roomTexts.takeBackUnsent)}
+        </Button>
       </p>
     )
   }
@@ -241,10 +244,20 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
       </p>
     )
   }
+  const note = <RoomNote room={room} />
+  if (!isMyTurn && hasNote(room)) {
+    return (
+      <p role="status" data-key="match.status_bar" className="room-status flex-nowrap whitespace-pre-line">
+        {note}
+      </p>
+    )
+  }
   const last = session.moves.at(-1)
   const hasPassed = isMyTurn && last && !last.point
   const turn = isFinished
-    ? texts.gameEnded
+    ? session.finishReason === 'TOO_FEW_MOVES'
+      ? texts.tooFewMovesNoRatingChange
+      : texts.gameEnded
     : link.isInStartHandshake
       ? texts.gettingReady
       : isMyTurn
@@ -256,8 +269,52 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
       {[hasPassed ? say(roomTexts.opponentPassed) : last && texts.moveX(last.number), turn].filter(Boolean).join(' · ')}
-      {isAssisted && <small className="font-normal text-muted">{texts.bothPlayersMayUsePositionEstimate}</small>}
+      {hasNote(room) ? (
+        <small data-key="match.status_bar">{note}</small>
+      ) : (
+        isAssisted && <small className="font-normal text-muted">{texts.bothPlayersMayUsePositionEstimate}</small>
+      )}
     </p>
+  )
+})
+
+const hasNote = ({ link, counting }: RoomController) =>
+  Boolean(link.trouble || link.justReconnected || counting.counting.isRunning || counting.failure || counting.count)
+
+/** What a count has found, or how the line is. */
+const RoomNote = observer(function RoomNote({ room }: { room: RoomController }) {
+  const texts = useTexts()
+  const say = useSay()
+  const { link, counting, isMyTurn } = room
+  if (counting.counting.isRunning) {
+    return (
+      <>
+        <StonesTurning className="text-[18px]" />
+        {texts.checking}
+      </>
+    )
+  }
+  const counted = counting.failure ?? counting.count?.text
+  if (!counted && link.trouble) return say(link.trouble)
+  const text = say(counted ?? 'reconnectedBoardAndClockSynced')
+  const clear = () => {
+    counting.clear()
+    link.dismissNotice()
+  }
+  return (
+    <>
+      {/* Below the turn there is one line; the sheet of the count has told the rest. */}
+      {isMyTurn ? text.split('\n').at(-1) : text}
+      <button
+        type="button"
+        data-key="match.status_clear"
+        aria-label={texts.close}
+        className="relative after:absolute after:-inset-3"
+        onClick={clear}
+      >
+        <X className="size-4" />
+      </button>
+    </>
   )
 })
 
