@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed } from './app.ts'
-import { clocks, enter, newAccount, play } from './games.ts'
+import { clocks, enter, newAccount, play, yourTurn } from './games.ts'
 import { type Network, startNetwork } from './network.ts'
 
-const app = journeyApp({ housePlayers: false, gameTime: '0+15x1' })
+const app = journeyApp({ housePlayers: false, gameTime: '0+1x15' })
 
 let network: Network
 beforeAll(async () => {
@@ -18,11 +18,14 @@ test('who plays in the last period on connections that went silent does not lose
   await enter(black, app.origin, ann)
   const roomId = await beginGame(ann, bo)
   await expect.poll(async () => (await ann.session(roomId)).status).toBe('PLAYING')
-  for (let move = 0; move < 12; move++) {
+  for (let move = 0; move < 10; move++) {
     await (move % 2 ? bo : ann).play(roomId, `${move % 2 ? 'F' : 'D'}${Math.floor(move / 2) + 1}`)
   }
   await black.goto(`${app.origin}/play/${roomId}`)
-  await black.getByText('Your turn').waitFor()
+  await play(black, 'D6', 9)
+  await expect.poll(async () => (await bo.session(roomId)).moves.length).toBe(11)
+  await bo.play(roomId, 'F6')
+  await yourTurn(black).waitFor()
 
   network.goSilent()
   await play(black, 'D7', 9)

@@ -35,7 +35,7 @@ export async function startNetwork() {
       ] as const) {
         one.on('close', () => {
           sockets.delete(one)
-          other.destroy()
+          if (!silent.has(other)) other.destroy()
         })
       }
     })
@@ -45,7 +45,10 @@ export async function startNetwork() {
   const port = typeof address === 'object' ? address?.port : undefined
 
   const hangUp = () => {
-    for (const socket of sockets) socket.destroy()
+    for (const socket of sockets) {
+      silent.delete(socket)
+      socket.destroy()
+    }
   }
   return {
     proxy: { server: `http://127.0.0.1:${port}`, bypass: '<-loopback>' },

@@ -69,7 +69,7 @@ test.skipIf(!postgres).each(['database', 'process'] as const)(
   async (what) => {
     const relay = await startRelay(postgres!.port)
     const url = `postgres://postgres@localhost:${relay.port}/postgres`
-    const server = await startGamesProcess({ DATABASE_URL: url, GAME_TIME: '0+9x1' })
+    const server = await startGamesProcess({ DATABASE_URL: url, GAME_TIME: '0+1x9' })
     const { games } = await server.order({ games: 1, boardSize: 9 })
     const { roomId, black, white } = games[0]!
     await playStone(server.port, black, roomId, 'C3', 0)

@@ -222,9 +222,15 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
     return (
       <p role="alert" data-key="match.status_bar" data-tone="error" className="room-status">
         {say(roomTexts.stillSending)}
-        <Button size="small" kind="secondary" data-key="online.take_back_unsent" onClick={room.takeBackUnsent}>
+        {/* No taller than the line: the board must not move. */}
+        <button
+          type="button"
+          data-key="online.take_back_unsent"
+          className="relative font-semibold text-primary after:absolute after:-inset-3"
+          onClick={room.takeBackUnsent}
+        >
           {say(roomTexts.takeBackUnsent)}
-        </Button>
+        </button>
       </p>
     )
   }
