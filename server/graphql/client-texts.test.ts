@@ -15,7 +15,12 @@ test('every operation text of the app fits the schema and the limits', async () 
   const clientList = modules['/src/core/net/document.ts']
   const { documents } = clientList ? ((await clientList()) as { documents: Iterable<unknown> }) : { documents: [] }
 
-  const faults = [...documents].map(String).flatMap((text) => {
+  // Tests that ran before in this process may have left texts of their own.
+  const written = holders.map((path) => sources[path]).join('\n')
+  const ofTheApp = [...documents].map(String).filter((text) => written.includes(/\w+\s+\w+/.exec(text)![0]))
+  expect(ofTheApp.length).toBeGreaterThan(100)
+
+  const faults = ofTheApp.flatMap((text) => {
     try {
       operations.document(text)
       return []
