@@ -6,14 +6,15 @@ import { settleRatings } from './strength.ts'
 
 const server = testServer({ housePlayers: false })
 
-async function listedPlayer(rating: number) {
+async function listedPlayer(rating: number, opponents = 3) {
   const { database } = server.home
   const player = await newPlayer(server.home)
   await database.query('update players set rating_val = $2 where id = $1', [player.id, rating])
   await database.query(
-    `insert into ratings (player_id, rating, deviation, volatility, peak_val, games_since_choice, last_game_at)
-     values ($1, 1500, 200, 0.06, $2, 5, now())`,
-    [player.id, rating],
+    `insert into ratings (player_id, rating, deviation, volatility, peak_val, games_since_choice, last_game_at,
+       recent_opponents)
+     values ($1, 1500, 200, 0.06, $2, 5, now(), $3)`,
+    [player.id, rating, opponents],
   )
   return player
 }
@@ -35,6 +36,27 @@ test('players know their place among all who play, who are counted once a minute
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
   onTestFinished(() => void vi.useRealTimers())
   expect(await placeOf(second)).toBe('3 of 5, before 40%')
+})
+
+test('the list of a region has everybody once, part by part, but for those who only play a friend', async () => {
+  const { home } = server
+  const query = `query ratingLeaderboard($first: Int, $after: String) { ratingLeaderboard(first: $first, after: $after) {
+    rankedPlayers edges { node { position userId rankPoints } } pageInfo { hasNextPage endCursor } } }`
+  const together = await listedPlayer(3000, 1)
+  const [first, second, third] = [await listedPlayer(2950.4), await listedPlayer(2950.4), await listedPlayer(2950.1)]
+  const places: string[] = []
+  let after: string | undefined
+  do {
+    const { edges, pageInfo } = (await ask(home, query, { first: 2, after }, first)).data
+    for (const { node } of edges) places.push(`${node.position} ${node.userId}`)
+    after = pageInfo.hasNextPage ? pageInfo.endCursor : undefined
+  } while (after)
+  expect(places.slice(0, 3)).toEqual([`1 ${first.id}`, `2 ${second.id}`, `3 ${third.id}`])
+  expect(new Set(places).size).toBe(places.length)
+  expect(places.join()).not.toContain(together.id)
+  expect(await placeOf(second)).toMatch(/^2 of/)
+  const reason = 'query myRating { myRating { standing { ineligibleReason } } }'
+  expect((await ask(home, reason, {}, together)).data.standing).toEqual({ ineligibleReason: 'NOT_LISTED' })
 })
 
 test('nobody is told of a greater loss than there are points', async () => {

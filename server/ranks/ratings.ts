@@ -23,10 +23,13 @@ interface Change {
   readonly game: object | null
 }
 
+/** Two friends could lift each other to the top. */
+const opponentsToBeListed = 3
+
 /** Everybody who stands in the region's list. The ids of the server's own players begin with zeros. */
 const listed = `from players join ratings on ratings.player_id = players.id
   where state = 'ACTIVE' and players.id not like '0000000000%' and go_rank is not null and games_since_choice >= ${gamesToBeListed}
-    and last_game_at > now() - interval '${activeDays} days'`
+    and recent_opponents >= ${opponentsToBeListed} and last_game_at > now() - interval '${activeDays} days'`
 
 interface Step {
   readonly points: number
@@ -50,6 +53,20 @@ function countListed(region: Region): Promise<readonly Step[]> {
 
 const sum = (steps: readonly Step[]) => steps.reduce((all, { players }) => all + players, 0)
 
+/** How many stand before the player on the same whole point. */
+async function countCloseAhead(
+  { id, rating_val: value }: Player,
+  { last_game_at: since }: RatingRow,
+  { database }: Region,
+) {
+  const [row] = await database.query<{ readonly ahead: number }>(
+    `select count(*) as ahead ${listed} and rating_val >= $1 and rating_val < floor($1::double precision) + 1
+       and (rating_val > $1 or (last_game_at, players.id) < ($2, $3))`,
+    [value, since, id],
+  )
+  return row!.ahead
+}
+
 async function standingOf(player: Player, row: RatingRow, { region }: Context) {
   const steps = await countListed(region)
   const gamesNeeded = Math.max(gamesToBeListed - row.games_since_choice, 0)
@@ -58,10 +75,14 @@ async function standingOf(player: Player, row: RatingRow, { region }: Context) {
     ? 'RANK_NOT_SET'
     : gamesNeeded > 0
       ? 'NOT_ENOUGH_GAMES'
-      : isActive
-        ? undefined
-        : 'INACTIVE'
-  const position = sum(steps.filter(({ points }) => points > player.rating_val)) + 1
+      : !isActive
+        ? 'INACTIVE'
+        : row.recent_opponents < opponentsToBeListed
+          ? 'NOT_LISTED'
+          : undefined
+  const position = reason
+    ? 0
+    : sum(steps.filter(({ points }) => points > player.rating_val)) + 1 + (await countCloseAhead(player, row, region))
   // Who has just come in may not be counted yet.
   const rankedPlayers = Math.max(sum(steps), reason ? 0 : position)
   return {
@@ -151,9 +172,52 @@ export const queries = {
     )
     return pageOf(rows, size, ({ id }) => id)
   },
+
+  async ratingLeaderboard({ first, after }: { first?: number; after?: string }, context: Context) {
+    signedIn(context)
+    const { region } = context
+    const size = pageSize(first, 50)
+    const [before, value, since, id] = readPlace(after)
+    const rows = await region.database.query<RankedPlayer>(
+      `select players.*, to_char(last_game_at at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.US"Z"') as since ${listed}
+         and ($1::double precision is null or rating_val < $1 or (rating_val = $1 and (last_game_at, players.id) > ($2, $3)))
+       order by rating_val desc, last_game_at, players.id limit $4`,
+      [value, since, id, size + 1],
+    )
+    const ranked = rows.map((player, index) => ({ player, position: before + index + 1 }))
+    const steps = await countListed(region)
+    return {
+      ...pageOf(ranked, size, ({ player, position }) =>
+        [position, player.rating_val, player.since, player.id].join(' '),
+      ),
+      regionId: region.id,
+      rankedPlayers: Math.max(sum(steps), ranked.at(-1)?.position ?? 0),
+    }
+  },
+}
+
+interface Ranked {
+  readonly player: Player
+  readonly position: number
+}
+
+type RankedPlayer = Player & { readonly since: string }
+
+/** Where the next page of the list begins: after a place, and who stands on it. */
+function readPlace(cursor = ''): readonly [place: number, value?: number, since?: string, id?: string] {
+  const [, place, value, since, id] = /^(\d+) ([\d.]+) (\S+) (\S+)$/.exec(cursor) ?? []
+  return place && value && since && !Number.isNaN(Date.parse(since)) ? [Number(place), Number(value), since, id] : [0]
 }
 
 export const types = {
+  RankedPlayer: {
+    userId: ({ player }: Ranked) => player.id,
+    displayName: ({ player }: Ranked) => player.display_name,
+    avatarUrl: ({ player }: Ranked) => player.avatar_url,
+    goRank: ({ player }: Ranked) => player.go_rank,
+    rankPoints: ({ player }: Ranked) => pointsAt(player.rating_val),
+    ratedGames: ({ player }: Ranked) => player.rated_games,
+  },
   RatingChange: {
     delta: ({ rating_before: before, rating_after: after }: Change) => (before === null ? 0 : round(after - before)),
     ratingBefore: (change: Change) => change.rating_before ?? change.rating_after,

@@ -10,6 +10,8 @@ export interface RatingRow extends Strength {
   readonly wins: number
   readonly losses: number
   readonly games_since_choice: number
+  /** So many different people the latest rated games were against. */
+  readonly recent_opponents: number
   readonly peak_val: number
   readonly last_game_at: Date | null
 }
@@ -35,6 +37,7 @@ export async function strengthOf({ database }: Region, player: Player): Promise<
       wins: 0,
       losses: 0,
       games_since_choice: 0,
+      recent_opponents: 0,
       peak_val: value,
       last_game_at: null,
     }
@@ -120,9 +123,16 @@ export async function settleRatings(region: Region, sides: readonly [RatedSide, 
        values ($1, $2, 'GAME', $3, $4, $5)`,
       [ulid(), player.id, before, after, JSON.stringify(gameFor(result, opponent, game, worth))],
     )
+    await region.database.query(countOpponents, [player.id])
   }
   return settlements
 }
+
+const countOpponents = `
+  update ratings set recent_opponents = (
+    select count(distinct game->>'opponentUserId')
+    from (select game from rating_changes where player_id = $1 and kind = 'GAME' order by id desc limit 20) as recent
+  ) where player_id = $1`
 
 function keepStrength({ database }: Region, player: Player, strength: Strength, result: number, value: number) {
   return database.query(

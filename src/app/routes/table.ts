@@ -335,9 +335,9 @@ const routes: readonly Route[] = [
   ['/ladder/group/:groupNo', (route) => ({ ...ladderGroup(route), prefersImmersive: false })],
   ['/groups', planned('social/groups/groups')],
   ['/groups/:id', planned('social/groups/group', ({ params }) => ({ groupId: params.id }))],
-  ['/rating', planned('ranks/rating')],
-  ['/rating/leaderboard', planned('ranks/leaderboard')],
-  ['/rating-calculator', planned('ranks/rating-calculator')],
+  ['/rating', page(() => import('#features/ranks/rating/rating-page.tsx'))],
+  ['/rating/leaderboard', page(() => import('#features/ranks/rating/leaderboard-page.tsx'))],
+  ['/rating-calculator', page(() => import('#features/ranks/calculator/rating-calculator-page.tsx'))],
   ['/assessment/ai', planned('ranks/assessment/ai-assessment')],
   ['/joseki', planned('learn/joseki/joseki')],
 
@@ -392,7 +392,7 @@ const routes: readonly Route[] = [
   ],
   ['/titles', planned('ranks/titles/titles')],
   ['/achievements', planned('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
-  ['/settings/data', planned('ranks/personal-data')],
+  ['/settings/data', page(() => import('#features/ranks/my-data/my-data-page.tsx'))],
   ['/settings/social', planned('social/social')],
   [
     '/users/:userId',

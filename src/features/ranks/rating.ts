@@ -31,7 +31,7 @@ export interface RatingTrendPoint {
   readonly kind: RatingEventKind
 }
 
-const eventKinds = {
+export const eventKinds = {
   INITIAL_SELECTION: 'initialSelection',
   MEMBER_RESELECTION: 'memberReselection',
   ADMIN_ADJUSTMENT: 'adminAdjustment',
@@ -64,8 +64,8 @@ const myRating = gql`query myRating {
   }
 }`
 
-const optional = <T>(value: unknown, read: (value: unknown) => T) => (value == null ? undefined : read(value))
-const named = <T>(members: Readonly<Record<string, T>>, value: unknown): T | undefined =>
+export const optional = <T>(value: unknown, read: (value: unknown) => T) => (value == null ? undefined : read(value))
+export const named = <T>(members: Readonly<Record<string, T>>, value: unknown): T | undefined =>
   members[trimmedText(value) ?? '']
 
 function parseMyRating(value: unknown): MyRating {

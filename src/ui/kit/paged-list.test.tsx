@@ -3,7 +3,8 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type ListPart, type PagedListState, usePagedList } from './paged-list.ts'
+import type { ListPart } from '#core/net/list-part.ts'
+import { type PagedListState, usePagedList } from './paged-list.ts'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 

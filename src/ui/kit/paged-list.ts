@@ -1,13 +1,7 @@
 import { type InfiniteData, useInfiniteQuery, useQueryClient } from '@tanstack/react-query'
 import { use, useMemo } from 'react'
+import type { ListPart } from '#core/net/list-part.ts'
 import { type AnswerKey, SessionScope } from '../answer.ts'
-
-/** A part of a long list, and where the next one begins. */
-export interface ListPart<T, Cursor = string> {
-  readonly items: readonly T[]
-  /** Absent or null: the list ends here. */
-  readonly next?: Cursor | null
-}
 
 type Parts<T, Cursor> = InfiniteData<ListPart<T, Cursor>, Cursor | undefined>
 
