@@ -10,6 +10,7 @@ export const moving: Readonly<Record<string, string>> = {
   game_analyses: 'player_id = $1',
   ratings: 'player_id = $1',
   rating_changes: 'player_id = $1',
+  assessment_challenges: 'player_id = $1',
   player_settings: 'player_id = $1',
   coach_preferences: 'player_id = $1',
   problem_progress: 'player_id = $1',

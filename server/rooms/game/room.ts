@@ -17,6 +17,8 @@ export interface Room {
   readonly komi: number
   readonly handicap: number
   readonly estimate: 'DISABLED' | 'AI_CASUAL' | 'ASSISTED_CASUAL'
+  /** What the game is part of; missing for a usual one. */
+  readonly presentation?: 'AI_RANK_ASSESSMENT'
   readonly time: TimeControl
   readonly createdAt: number
   readonly seats: readonly Seat[]

@@ -37,6 +37,7 @@ export interface RoomSetting {
   readonly rules: GameRule
   readonly handicap?: number
   readonly estimate: Room['estimate']
+  readonly presentation?: Room['presentation']
   readonly time: TimeControl
   /** Whether players say by hand that they are ready. */
   readonly byHand: boolean

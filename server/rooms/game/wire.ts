@@ -203,7 +203,7 @@ export function settingsOf(room: Room) {
     boardSize: room.size,
     rules: gameRulesWireName(room.rules),
     komi: room.komi,
-    presentationKind: 'STANDARD',
+    presentationKind: room.presentation ?? 'STANDARD',
     ratingEligible: isRated(room),
     startedAt: isoOr(room.startedAt),
     finishedAt: isoOr(room.end?.at),

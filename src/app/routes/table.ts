@@ -338,7 +338,7 @@ const routes: readonly Route[] = [
   ['/rating', page(() => import('#features/ranks/rating/rating-page.tsx'))],
   ['/rating/leaderboard', page(() => import('#features/ranks/rating/leaderboard-page.tsx'))],
   ['/rating-calculator', page(() => import('#features/ranks/calculator/rating-calculator-page.tsx'))],
-  ['/assessment/ai', planned('ranks/assessment/ai-assessment')],
+  ['/assessment/ai', page(() => import('#features/ranks/assessment/rank-test-page.tsx'))],
   ['/joseki', planned('learn/joseki/joseki')],
 
   [

@@ -5,6 +5,7 @@
 export type AnswerName =
   | 'active-game'
   | 'app-handoff'
+  | 'assessment'
   | 'challenge-stages'
   | 'course'
   | 'daily-edition'

@@ -14,6 +14,13 @@ export function rankIndex(rank: string | null | undefined): number | undefined {
   return index < 0 ? undefined : index
 }
 
+/** The board on which somebody of this strength learns most. */
+export function recommendedBoardSize(rank: string): 9 | 13 | 19 {
+  const kyu = rank.endsWith('k') ? Number.parseInt(rank, 10) : 0
+  if (kyu >= 25) return 9
+  return kyu >= 16 ? 13 : 19
+}
+
 /** From the one to the other, both included; the weaker one comes first. */
 export const ranksBetween = (weakest: string, strongest: string): readonly string[] =>
   ranks.slice(ranks.indexOf(weakest), ranks.indexOf(strongest) + 1)

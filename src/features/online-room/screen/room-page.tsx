@@ -347,7 +347,7 @@ const GameEnd = observer(function GameEnd({
   const isSettled = outcome?.settlement !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end and the new rating each change the player's numbers.
   useEffect(() => {
-    if (hasEnded) void outdate(queryClient, 'rating')
+    if (hasEnded) void outdate(queryClient, 'rating', 'assessment')
   }, [hasEnded, isSettled, queryClient])
   if (!session || !outcome) return null
   return (
