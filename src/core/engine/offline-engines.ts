@@ -1,27 +1,23 @@
 import { provider } from '../container.ts'
 import { type Files, filesProvider } from '../platform/files.ts'
-import type { EngineClient } from './engine-client.ts'
 import { type EngineLock, engineLockProvider } from './engine-lock.ts'
 import {
   KatagoEngineException,
   KatagoUnavailableException,
   OfflineAiEngineLeaseCancelledException,
 } from './exceptions.ts'
+import type { EngineSeat } from './seated-engine.ts'
 import { engineWorkerProvider, type StartWorker, spawnEngine } from './spawn-engine.ts'
 import type { FindEngine } from './table.ts'
 import { type WeightsCatalogue, weightsCatalogueProvider } from './weights/catalogue.ts'
-import { defaultOfflineAiGrades, type OfflineAiGrade, type OfflineAiGradeTable } from './weights/grades.ts'
+import { OfflineWeightException } from './weights/failure.ts'
+import { gradeOfLevel, type OfflineAiGrade, type OfflineAiLevel } from './weights/grades.ts'
+import { type OfflineWeightsEntry, type OfflineWeightsManifest, strongestManifestEntry } from './weights/manifest.ts'
 import { type WeightsFiles, weightsFilesProvider } from './weights/weights-files.ts'
 
-/** An open engine. Nobody else on the device gets one until it is released. */
-export interface OfflineEngineLease {
-  readonly engine: EngineClient
-  /** How long it thinks of a move, as its maker advises. */
-  readonly visits: number
-  release(): Promise<void>
-}
+type Weights = Pick<OfflineAiGrade, 'file' | 'visits'>
 
-/** Opens engines on the weights that lie on the device. */
+/** Opens engines on the weights that lie on the device. Nobody else gets one until it is released. */
 export class OfflineEngines {
   constructor(
     private readonly lock: EngineLock,
@@ -31,28 +27,80 @@ export class OfflineEngines {
     private readonly catalogue: WeightsCatalogue,
   ) {}
 
-  /** What there is to play with today. */
-  currentGrades(): Promise<OfflineAiGradeTable> {
-    return this.catalogue.loadOfflineAiGradeTable().catch(() => defaultOfflineAiGrades)
+  /** The strongest engine whose weights are there and work; nothing when there is none. */
+  async openStrongest(signal: AbortSignal): Promise<EngineSeat | undefined> {
+    return this.openFirst(await this.listStrongest(), signal)
   }
 
-  /** The strongest engine whose weights are there and work; nothing when there is none. */
-  async openBestOfflineEngine(signal?: AbortSignal): Promise<OfflineEngineLease | undefined> {
-    for (const { file, visits } of strongestFirst(Object.values(await this.currentGrades()))) {
+  /** The strongest engine that can be had; weights are fetched when there are none. */
+  async findStrongest(signal: AbortSignal): Promise<EngineSeat> {
+    return (
+      (await this.openStrongest(signal)) ??
+      (await this.fetchAndOpen(strongestManifestEntry, signal)) ??
+      throwUnavailable()
+    )
+  }
+
+  /**
+   * An engine as strong as it was when a game began. Today's weights of that level stand in for lost ones, and whatever
+   * is on the device where those can't be had.
+   */
+  async findGrade(level: OfflineAiLevel, grade: OfflineAiGrade, signal: AbortSignal): Promise<EngineSeat> {
+    const today = gradeOfLevel(await this.catalogue.loadOfflineAiGradeTable(), level)
+    const others = (await this.listStrongest()).filter(({ file }) => file !== grade.file && file !== today.file)
+    return (
+      (await this.openFirst([grade, today], signal)) ??
+      (await this.fetchAndOpen(({ grades }) => grades.find((entry) => entry.level === level), signal)) ??
+      (await this.openFirst(
+        others.map(({ file }) => ({ file, visits: today.visits })),
+        signal,
+      )) ??
+      throwUnavailable()
+    )
+  }
+
+  private async listStrongest(): Promise<Weights[]> {
+    return Object.values(await this.catalogue.loadOfflineAiGradeTable()).sort((a, b) => b.elo - a.elo)
+  }
+
+  private async fetchAndOpen(
+    choose: (manifest: OfflineWeightsManifest) => OfflineWeightsEntry | undefined,
+    signal: AbortSignal,
+  ): Promise<EngineSeat | undefined> {
+    const manifest = await this.catalogue.latest()
+    const entry = manifest && choose(manifest)
+    // What is there already has been tried.
+    if (!entry || (await this.weights.offlineWeightState(entry)) === 'ready') return undefined
+    try {
+      await this.weights.downloadOfflineWeights(entry, { signal })
+    } catch (error) {
+      if (error instanceof OfflineWeightException) return undefined
+      throw error
+    }
+    return this.openFirst([entry], signal)
+  }
+
+  /** An engine on the first of these weights that are there and that it can read. */
+  private async openFirst(wanted: readonly Weights[], signal: AbortSignal): Promise<EngineSeat | undefined> {
+    const files = wanted.map(({ file }) => file)
+    for (const { file, visits } of wanted.filter((_, index) => files.indexOf(files[index]!) === index)) {
       const path = await this.weights.existingWeightsPath(file)
       if (!path) continue
       try {
-        return await this.openOfflineEngine(path, visits, signal)
+        return await this.open(path, visits, signal)
       } catch (error) {
-        if (error instanceof KatagoUnavailableException) return undefined
         if (!(error instanceof KatagoEngineException)) throw error
+        // What is damaged would be refused for ever.
+        const manifest = await this.catalogue.loadStoredOfflineWeightsManifest()
+        const entry = manifest?.grades.find((grade) => grade.file === file)
+        if (entry) await this.weights.removeIfDamaged(entry)
       }
     }
     return undefined
   }
 
   /** Waits for its turn, then starts an engine. The lock is free again after every failure. */
-  async openOfflineEngine(path: string, visits: number, signal?: AbortSignal): Promise<OfflineEngineLease> {
+  private async open(path: string, visits: number, signal: AbortSignal): Promise<EngineSeat> {
     const turn = await this.lock.acquire(signal)
     try {
       const weights = await this.files.open(path)
@@ -61,31 +109,13 @@ export class OfflineEngines {
       return { engine, visits, release: () => engine.dispose().finally(turn.release) }
     } catch (error) {
       turn.release()
-      throw signal?.aborted ? new OfflineAiEngineLeaseCancelledException() : error
+      throw signal.aborted ? new OfflineAiEngineLeaseCancelledException() : error
     }
   }
 }
 
-/** One grade for each file. */
-function strongestFirst(grades: readonly OfflineAiGrade[]): OfflineAiGrade[] {
-  const sorted = [...grades].sort((a, b) => b.elo - a.elo)
-  return sorted.filter(({ file }, index) => sorted.findIndex((grade) => grade.file === file) === index)
-}
-
-/** Releases the engine after the work, whatever becomes of it. An aborted signal ends the search that is running. */
-export async function withEngine<T>(
-  { engine, release }: OfflineEngineLease,
-  signal: AbortSignal | undefined,
-  work: (engine: EngineClient) => Promise<T>,
-): Promise<T> {
-  const interrupt = () => engine.interrupt()
-  signal?.addEventListener('abort', interrupt)
-  try {
-    return await work(engine)
-  } finally {
-    signal?.removeEventListener('abort', interrupt)
-    await release()
-  }
+function throwUnavailable(): never {
+  throw new KatagoUnavailableException('没有可用的离线引擎或权重')
 }
 
 export const offlineEnginesProvider = provider(
@@ -100,8 +130,6 @@ export const offlineEnginesProvider = provider(
 )
 
 /** The strongest engine there is: for training, reviews, and whoever wants to know. */
-export const strongestEngineProvider = provider<FindEngine>((get) => async (signal) => {
-  const lease = await get(offlineEnginesProvider).openBestOfflineEngine(signal)
-  if (!lease) throw new KatagoUnavailableException('没有可用的离线引擎或权重')
-  return lease
-})
+export const strongestEngineProvider = provider<FindEngine>(
+  (get) => (signal) => get(offlineEnginesProvider).findStrongest(signal),
+)

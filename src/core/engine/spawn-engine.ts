@@ -16,10 +16,12 @@ export async function spawnEngine(
 ): Promise<EngineClient> {
   signal?.throwIfAborted()
   const worker = startWorker()
+  let giveUp = () => {}
   const answer = new Promise<StartAnswer>((resolve, reject) => {
     worker.onmessage = ({ data }) => resolve(data)
     worker.onerror = ({ message }) => reject(new KatagoUnavailableException(`无法加载原生库: ${message ?? ''}`))
-    signal?.addEventListener('abort', () => reject(signal.reason), { once: true })
+    giveUp = () => reject(signal?.reason)
+    signal?.addEventListener('abort', giveUp)
   })
   worker.postMessage([weights, null, 2, 16] satisfies StartMessage)
   try {
@@ -29,6 +31,8 @@ export async function spawnEngine(
   } catch (error) {
     worker.terminate()
     throw error
+  } finally {
+    signal?.removeEventListener('abort', giveUp)
   }
 }
 

@@ -1,5 +1,6 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import type { Lifecycle } from '../../platform/lifecycle.ts'
+import { KatagoUnavailableException } from '../exceptions.ts'
 import { TimeLimitError } from '../time-limit.ts'
 import { type EstimatePreparation, OfflineEstimateUnavailableException, type PositionEstimator } from './estimator.ts'
 import { type AuthoritativeGameState, sameEstimateIdentity } from './game-state.ts'
@@ -107,6 +108,8 @@ export class PositionEstimateController {
 }
 
 function outcomeOf(error: unknown): PositionEstimateLoadState {
-  if (error instanceof OfflineEstimateUnavailableException) return 'unavailable'
+  if (error instanceof OfflineEstimateUnavailableException || error instanceof KatagoUnavailableException) {
+    return 'unavailable'
+  }
   return error instanceof TimeLimitError ? 'timedOut' : 'failed'
 }

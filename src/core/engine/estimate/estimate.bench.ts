@@ -1,18 +1,14 @@
-import * as engineLibrary from '#engine/index.ts'
-import { currentWeights } from '../../../../tools/engine-weights/current.ts'
 import type { Figures } from '../../../../tools/figure.ts'
 import { realGames } from '../../go/fixtures/records.ts'
 import { readSgf } from '../../go/sgf-reader.ts'
-import { spawnEngine } from '../spawn-engine.ts'
-import { StandInWorker } from '../test-engine.ts'
+import { ownEngineTable } from '../own-engine.ts'
 import { estimatePositionOwnership } from './position-estimate.ts'
 
-const weights = new Blob([currentWeights()])
 const record = readSgf(realGames.get('game-001.sgf')!)
 
 export const figures: Figures = {
   'engine.estimate': async () => {
-    const engine = await spawnEngine(() => new StandInWorker(engineLibrary), weights)
+    const table = ownEngineTable()
     const state = {
       gameId: '',
       sourceKind: 'recordReview',
@@ -28,11 +24,11 @@ export const figures: Figures = {
       moveNo: 150,
       toPlay: 'black',
     } as const
-    await estimatePositionOwnership(engine, state)
+    await estimatePositionOwnership(table, state)
     const start = performance.now()
-    await estimatePositionOwnership(engine, state)
+    await estimatePositionOwnership(table, state)
     const value = performance.now() - start
-    await engine.dispose()
+    await table.close()
     return { value, unit: 'ms' }
   },
 }

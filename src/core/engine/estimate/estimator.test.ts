@@ -1,14 +1,12 @@
 import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
-import * as realEngine from '#engine/index.ts'
-import { currentWeights } from '../../../../tools/engine-weights/current.ts'
 import { Events } from '../../events.ts'
 import type { Move, StoneColor } from '../../go/stone.ts'
 import { memoryFiles } from '../../platform/files.ts'
 import type { LifecycleState } from '../../platform/lifecycle.ts'
 import { EngineLock } from '../engine-lock.ts'
 import { OfflineEngines } from '../offline-engines.ts'
-import { spawnEngine } from '../spawn-engine.ts'
+import { ownEngineTable } from '../own-engine.ts'
 import { type StandInEngine, StandInWorker, standInEngine } from '../test-engine.ts'
 import type { WeightsCatalogue } from '../weights/catalogue.ts'
 import { OfflineWeightException } from '../weights/failure.ts'
@@ -75,8 +73,9 @@ function open({ hasWeights = true, manifest, download, ...behaviour }: Device = 
   } as unknown as WeightsFiles
   const catalogue = {
     latest: async () => manifest,
+    loadStoredOfflineWeightsManifest: async () => manifest,
     loadOfflineAiGradeTable: async () => defaultOfflineAiGrades,
-  } as WeightsCatalogue
+  } as unknown as WeightsCatalogue
   const files = memoryFiles({ 'ELO7741.txt.gz': 'strong', 'ELO1056.txt.gz': 'weak' })
   const lock = new EngineLock()
   const estimator = new PositionEstimator(new OfflineEngines(lock, files, startWorker, weights, catalogue), catalogue)
@@ -95,7 +94,10 @@ function open({ hasWeights = true, manifest, download, ...behaviour }: Device = 
   return { controller, calls, workers, lock, isFree, leaveApp: () => states.emit('paused') }
 }
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
+})
 afterEach(() => void vi.useRealTimers())
 
 describe('an estimate', () => {
@@ -276,10 +278,9 @@ test('our own engine tells dead stones from living ones', async () => {
     ...column(6, [2, 4, 7], 'white'),
     ...lost,
   ]
-  const weights = new Blob([currentWeights()])
-  const engine = await spawnEngine(() => new StandInWorker(realEngine), weights)
-  const estimate = await estimatePositionOwnership(engine, { ...game, initialStones, moves: [], moveNo: 0 })
-  await engine.dispose()
+  const table = ownEngineTable()
+  const estimate = await estimatePositionOwnership(table, { ...game, initialStones, moves: [], moveNo: 0 })
+  await table.close()
   expect(estimate).toMatchObject({ deadStones: lost, blackScore: 36, whiteScore: 45 + 7.5 })
   expect(estimate.lead).toBeLessThan(0)
 })

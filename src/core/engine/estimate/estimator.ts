@@ -1,5 +1,6 @@
 import { provider } from '../../container.ts'
-import { type OfflineEngineLease, type OfflineEngines, offlineEnginesProvider, withEngine } from '../offline-engines.ts'
+import { type OfflineEngines, offlineEnginesProvider } from '../offline-engines.ts'
+import { EngineTable } from '../table.ts'
 import { TimeLimitError, within } from '../time-limit.ts'
 import { type WeightsCatalogue, weightsCatalogueProvider } from '../weights/catalogue.ts'
 import { OfflineWeightException, type OfflineWeightFailure } from '../weights/failure.ts'
@@ -28,46 +29,37 @@ const openingMs = 30_000
 /** Judges positions with the engine of this device, and gets it the weights when it has none. */
 export class PositionEstimator {
   constructor(
-    private readonly engines: Pick<OfflineEngines, 'openBestOfflineEngine' | 'weights'>,
+    private readonly engines: Pick<OfflineEngines, 'openStrongest' | 'weights'>,
     private readonly catalogue: WeightsCatalogue,
   ) {}
 
   async estimate(state: AuthoritativeGameState, signal: AbortSignal, tell: TellPreparation): Promise<PositionEstimate> {
     tell({ isPreparing: false })
+    const table = new EngineTable((stop) => this.findEngine(stop), 'Estimate')
+    const leave = () => void table.close()
+    signal.addEventListener('abort', leave)
     try {
-      return await this.runOwnershipEstimate(state, signal)
-    } catch (error) {
-      const isMended =
-        error instanceof OfflineEstimateUnavailableException && (await this.ensureEstimateWeights(signal, tell))
-      if (!isMended) throw error
-    }
-    return this.runOwnershipEstimate(state, signal)
-  }
-
-  private async runOwnershipEstimate(state: AuthoritativeGameState, signal: AbortSignal): Promise<PositionEstimate> {
-    const lease = await this.openEngine(signal)
-    if (!lease) throw new OfflineEstimateUnavailableException('没有可用的离线引擎或权重')
-    return withEngine(lease, signal, (engine) => estimatePositionOwnership(engine, state, signal))
-  }
-
-  private async openEngine(signal: AbortSignal): Promise<OfflineEngineLease | undefined> {
-    const giveUp = new AbortController()
-    const stop = () => giveUp.abort(signal.reason)
-    if (signal.aborted) stop()
-    signal.addEventListener('abort', stop)
-    const opening = this.engines.openBestOfflineEngine(giveUp.signal)
-    try {
-      return await within(openingMs, opening, new TimeLimitError('Position estimate engine timed out'), () => {
-        giveUp.abort()
-        // An engine that comes all the same has nobody left to release it.
-        opening.then(
-          (late) => late?.release(),
-          () => {},
-        )
-      })
+      await this.prepare(table, signal, tell)
+      return await estimatePositionOwnership(table, state)
     } finally {
-      signal.removeEventListener('abort', stop)
+      signal.removeEventListener('abort', leave)
+      await table.close()
     }
+  }
+
+  private async findEngine(signal: AbortSignal) {
+    const seat = await this.engines.openStrongest(signal)
+    if (!seat) throw new OfflineEstimateUnavailableException('没有可用的离线引擎或权重')
+    return seat
+  }
+
+  private async prepare(table: EngineTable, signal: AbortSignal, tell: TellPreparation): Promise<void> {
+    const isReady = () =>
+      within(openingMs, table.prepare(), new TimeLimitError('Position estimate engine timed out'), () => table.close())
+    if (await isReady()) return
+    const isMended =
+      table.failure instanceof OfflineEstimateUnavailableException && (await this.ensureEstimateWeights(signal, tell))
+    if (!isMended || !(await isReady())) throw table.failure
   }
 
   /** True when there are weights now that were not there before. */

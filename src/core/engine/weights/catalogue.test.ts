@@ -38,6 +38,13 @@ it('remembers the last answer when none comes', async () => {
   expect((await offline.loadOfflineAiGradeTable()).beginner).toMatchObject({ file: 'b.gz', visits: 2 })
 })
 
+it('knows the answer also when the device has no room to keep it', async () => {
+  const { preferences, catalogue: weights } = catalogue(answerOf('1'))
+  vi.spyOn(preferences, 'write').mockRejectedValue(new DOMException('', 'QuotaExceededError'))
+  expect((await weights.latest())?.version).toBe('1')
+  expect((await weights.loadOfflineAiGradeTable()).beginner.file).toBe('b.gz')
+})
+
 it.each(['no JSON', '[]', '{"grades":[{}]}'])('takes a stored manifest for none when it reads: %s', async (text) => {
   const { preferences, catalogue: weights } = catalogue()
   await preferences.write('offline_ai_manifest', text)

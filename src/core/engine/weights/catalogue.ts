@@ -48,14 +48,16 @@ export class WeightsCatalogue {
       parse: (answer) => parseOfflineWeightsManifest(normalizeOfflineWeights(answer)),
     }).catch(() => undefined)
     if (!manifest) return undefined
-    await this.preferences.write(storedKey, JSON.stringify(manifest))
     this.fetched = { manifest, at: Date.now() }
+    // With the device's storage full it is known until the app is closed.
+    await this.preferences.write(storedKey, JSON.stringify(manifest)).catch(() => {})
     return manifest
   })
 
   async loadStoredOfflineWeightsManifest(): Promise<OfflineWeightsManifest | undefined> {
-    const text = await this.preferences.readText(storedKey)
+    if (this.fetched) return this.fetched.manifest
     try {
+      const text = await this.preferences.readText(storedKey)
       return text === undefined ? undefined : parseOfflineWeightsManifest(JSON.parse(text))
     } catch {
       return undefined

@@ -85,6 +85,13 @@ export class WeightsFiles {
     }
   }
 
+  /** Removes a file that is not what its maker has sent, so that it is fetched again. */
+  async removeIfDamaged({ file, sha256 }: Pick<OfflineWeightsEntry, 'file' | 'sha256'>): Promise<void> {
+    const path = `${folder}/${file}`
+    const [content, { digestOf }] = await Promise.all([this.files.readBytes(path), import('../../digest.ts')])
+    if (content && digestOf(content) !== sha256) await this.files.remove(path)
+  }
+
   /** Whether files are fetched before anybody asks for them. */
   async isAutomatic(): Promise<boolean> {
     return (await this.preferences.readFlag(automaticKey)) ?? true

@@ -1,13 +1,12 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import type { Get } from '#core/container.ts'
 import { offlineEnginesProvider } from '#core/engine/offline-engines.ts'
-import { weightsCatalogueProvider } from '#core/engine/weights/catalogue.ts'
+import { EngineTable } from '#core/engine/table.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { coachGameServiceProvider, serviceForSession } from './coach-game-service.ts'
 import { CoachPlayController } from './coach-play-controller.ts'
-import { CoachGameEngine } from './game-engine.ts'
 import { type TeachingJournal, teachingJournalProvider } from './teaching-journal.ts'
 import type { TeachingRecord } from './teaching-record.ts'
 
@@ -49,6 +48,9 @@ export const newCoachPlay = (get: Get, record: TeachingRecord, speech: CoachSpee
     openAnew,
     journal: get(teachingJournalProvider),
     service: serviceForSession(record.sessionKey, get(coachGameServiceProvider)),
-    engine: new CoachGameEngine(get(offlineEnginesProvider), get(weightsCatalogueProvider), record.grade),
+    engine: new EngineTable(
+      (signal) => get(offlineEnginesProvider).findGrade(record.level, record.grade, signal),
+      'Coach',
+    ),
     lifecycle: get(lifecycleProvider),
   })

@@ -7,7 +7,10 @@ import { OvertakenRecord } from './teaching-journal.ts'
 import { gameOf, readTeachingRecord, type TeachingRecord, writeTeachingRecord } from './teaching-record.ts'
 import { movesOf, ScriptedEngine, testRecord } from './test-game.ts'
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
+})
 afterEach(() => void vi.useRealTimers())
 
 /** Long enough for a reply, and for the files. */
@@ -28,7 +31,7 @@ async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: Scr
   const openAnew = vi.fn()
   const backend = { granted: true, isAway: false }
   const controller = new CoachPlayController(testRecord(changes), {
-    engine,
+    engine: engine.table,
     speech: coach.speech,
     lifecycle: coach.lifecycle,
     openAnew,

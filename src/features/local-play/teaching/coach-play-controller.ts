@@ -1,9 +1,8 @@
 import { makeAutoObservable, reaction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
-import { boardPointOf } from '#core/engine/analysis.ts'
-import type { CoachEngineDriver } from '#core/engine/coach-engine-driver.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
+import type { EngineTable } from '#core/engine/table.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
@@ -22,15 +21,10 @@ import { withEndReport } from './teaching-report.ts'
 /** What keeps a game from going on until the player tries again. */
 export type CoachPlayFailure = 'engine' | 'storage' | 'analysis'
 
-export type GameEngine = Pick<
-  CoachEngineDriver,
-  'ensureEngine' | 'engineMove' | 'analyse' | 'ownership' | 'interrupt' | 'discardEngine'
->
-
 export interface CoachPlayServices {
   readonly journal: Pick<TeachingJournal, 'commitTeachingRecord'>
   readonly service: CoachGameService
-  readonly engine: GameEngine
+  readonly engine: EngineTable
   readonly speech: CoachSpeechController
   readonly lifecycle: Pick<Lifecycle, 'listen'>
   /** The game has gone on in another window, and is to be opened as it stands there. */
@@ -62,7 +56,6 @@ export class CoachPlayController {
   /** The run in which something is going on. */
   private acting: (() => boolean) | undefined
   private readonly saveInTurn = oneAtATime()
-  private readonly askInTurn = oneAtATime()
 
   constructor(
     record: TeachingRecord,
@@ -86,7 +79,7 @@ export class CoachPlayController {
     return () => {
       this.pause()
       for (const end of ends) end()
-      void this.services.engine.discardEngine()
+      void this.services.engine.close()
     }
   }
 
@@ -115,7 +108,7 @@ export class CoachPlayController {
     this.failure = undefined
     await this.act(async (isCurrent) => {
       if (!(await this.saveRecord()) || !isCurrent()) return
-      const isReady = !this.needsEngine || (await this.services.engine.ensureEngine(this.record.level))
+      const isReady = !this.needsEngine || (await this.services.engine.prepare())
       await this.services.speech.ready
       if (!isCurrent()) return
       if (!isReady && !this.record.playsWithoutEngine) return this.fail('engine', 'engine_unavailable')
@@ -175,7 +168,7 @@ export class CoachPlayController {
   pause() {
     this.interruptCoach()
     this.isCurrent = this.runs.begin()
-    this.services.engine.interrupt()
+    this.services.engine.abandon()
     this.isPaused = true
   }
 
@@ -205,7 +198,7 @@ export class CoachPlayController {
 
   /** Lets others on the device have the engine until the coach needs it again. */
   lendEngine(): Promise<void> {
-    return this.services.engine.discardEngine()
+    return this.services.engine.close()
   }
 
   private get isCoachsTurn(): boolean {
@@ -297,14 +290,12 @@ export class CoachPlayController {
   private async engineReply(isCurrent: () => boolean) {
     const { game, record } = this
     const [choice] = await Promise.all([
-      this.askInTurn(async () =>
-        isCurrent() ? this.services.engine.engineMove(game.toPlay, record.level, game.settings, game.moves) : undefined,
-      ),
+      this.services.engine.ask(game.record, (engine) => engine.chooseMove(game.toPlay, engine.visits)),
       pause(shortestReply),
     ])
     if (!isCurrent()) return
     if (!choice && !record.playsWithoutEngine) throw new Error('Offline AI engine is unavailable')
-    const point = choice ? boardPointOf(choice) : chooseByRules(game.board, game.toPlay, record.level)
+    const point = choice ? choice.point : chooseByRules(game.board, game.toPlay, record.level)
     const endsGame = !point && game.isNextPassLast
     const dead = endsGame ? await this.findDeadStones() : []
     if (!isCurrent()) return
@@ -329,10 +320,8 @@ export class CoachPlayController {
 
   /** Without an engine all stones are alive. */
   private async findDeadStones(): Promise<readonly BoardPoint[]> {
-    const { settings, moves, toPlay, board } = this.game
-    const found = await this.services.engine
-      .ownership(toPlay, this.record.level, settings, moves)
-      .catch(() => undefined)
+    const { record, toPlay, board } = this.game
+    const found = await this.services.engine.ask(record, (engine) => engine.ownership(toPlay))
     return found ? findDeadStones(board, found.values).map(({ column, row }) => ({ column, row })) : []
   }
 
@@ -392,7 +381,7 @@ export class CoachPlayController {
 
   private async lookForHint(isCurrent: () => boolean) {
     const { game, record, services } = this
-    const search = this.hint.run(() => this.askInTurn(() => findHints(services.engine, game, record)))
+    const search = this.hint.run(() => findHints(services.engine, game, record.playerColor))
     this.coach.say('hintRequested', 'hint_pending')
     const outcome = await search
     if (!isCurrent()) return

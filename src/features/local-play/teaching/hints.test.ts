@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { testTable } from '#core/engine/test-table.ts'
 import { findHints } from './hints.ts'
 import { gameOf } from './teaching-record.ts'
 import { testRecord } from './test-game.ts'
@@ -32,14 +33,13 @@ test.each([
     1,
   ],
 ])('of moves that are %s, a hint shows the good ones', async (_, moves, shown) => {
-  const analyse = async () => ({
-    visits: 160,
+  const judge = () => ({
     moves: moves.map(([visits, scoreLeadBlack], x) => ({
       points: [{ column: x, row: 2 }],
       visits: visits!,
       scoreLeadBlack,
     })),
   })
-  const record = testRecord()
-  expect(await findHints({ analyse }, gameOf(record), record)).toHaveLength(shown)
+  const table = testTable({ judge }).newTable()
+  expect(await findHints(table, gameOf(testRecord()), 'black')).toHaveLength(shown)
 })

@@ -1,5 +1,5 @@
-import type { EngineAnalysis } from '#core/engine/analysis.ts'
-import type { EngineMoveChoice, EngineOwnership } from '#core/engine/engine-client.ts'
+import type { EngineSeat } from '#core/engine/seated-engine.ts'
+import { EngineTable } from '#core/engine/table.ts'
 import { defaultOfflineAiGrades } from '#core/engine/weights/grades.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { StoneColor } from '#core/go/stone.ts'
@@ -38,51 +38,53 @@ export class ScriptedEngine {
   candidates: readonly string[] = []
   /** Whose the whole board is in the end: 1 is Black's, -1 White's. */
   owner = 0
+  readonly table = new EngineTable(async () => {
+    this.requirePresence()
+    return { engine: this.seated, visits: 8, release: async () => {} }
+  })
   private readonly replies: string[] = []
   private release: (() => void) | undefined
   private held: Promise<void> | undefined
+
+  private readonly seated: EngineSeat['engine'] = {
+    reset: async () => {},
+    play: async () => {},
+    undo: async () => {},
+    interrupt: () => {
+      this.release?.()
+      this.held = undefined
+    },
+    chooseMove: async () => {
+      await this.held
+      this.requirePresence()
+      const reply = this.replies.shift()
+      if (!reply) throw new Error('Nothing is written down')
+      const { column, row } = reply.length > 2 || reply === '--' ? { column: -1, row: -1 } : pointOf(reply)
+      return { x: column, y: row, resign: reply === 'resign' }
+    },
+    ownership: async () => {
+      this.requirePresence()
+      return { size: 9, values: Array(81).fill(this.owner) }
+    },
+    analyse: async () => {
+      await this.held
+      const moves = this.candidates.map((name) => ({ points: [name === '--' ? undefined : pointOf(name)], visits: 10 }))
+      return { visits: 160, moves }
+    },
+  }
 
   plays(...replies: string[]) {
     this.replies.push(...replies)
   }
 
-  /** Thinks until `release` or an interruption. */
+  /** Thinks until it is interrupted. */
   hold() {
     this.held = new Promise((resolve) => {
       this.release = resolve
     })
   }
 
-  interrupt() {
-    this.release?.()
-    this.held = undefined
-  }
-
-  async ensureEngine() {
-    return this.isThere
-  }
-
-  async discardEngine() {}
-
-  async engineMove(): Promise<EngineMoveChoice | undefined> {
-    await this.held
-    const reply = this.isThere ? this.replies.shift() : undefined
-    if (!reply) return undefined
-    if (reply === 'resign') return { x: -1, y: -1, resign: true }
-    const { column, row } = reply === '--' ? { column: -1, row: -1 } : pointOf(reply)
-    return { x: column, y: row, resign: false }
-  }
-
-  async ownership(): Promise<EngineOwnership | undefined> {
-    if (!this.isThere) return undefined
-    return { size: 9, values: Array(81).fill(this.owner), winrateBlack: undefined, scoreLeadBlack: undefined }
-  }
-
-  async analyse(): Promise<EngineAnalysis | undefined> {
-    await this.held
-    const moves = this.candidates.map((name) => {
-      return { points: [name === '--' ? undefined : pointOf(name)], visits: 10 }
-    })
-    return { visits: 160, moves }
+  private requirePresence() {
+    if (!this.isThere) throw new Error('There is no engine')
   }
 }

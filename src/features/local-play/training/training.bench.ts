@@ -1,9 +1,6 @@
-import { spawnEngine } from '#core/engine/spawn-engine.ts'
-import { EngineTable } from '#core/engine/table.ts'
-import { StandInWorker } from '#core/engine/test-engine.ts'
+import { ownEngineTable } from '#core/engine/own-engine.ts'
+import type { EngineTable } from '#core/engine/table.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import * as engineLibrary from '#engine/index.ts'
-import { currentWeights } from '../../../../tools/engine-weights/current.ts'
 import type { Figure, Figures } from '../../../../tools/figure.ts'
 import { usualTraining } from './data/config.ts'
 import { TrainingGame } from './data/training-game.ts'
@@ -11,14 +8,6 @@ import { TrainingStore } from './data/training-store.ts'
 import { evaluateTrainingMove, mistakeRule, watchingVisits } from './play/move-check.ts'
 import type { CloudReviewService } from './review/cloud-recheck.ts'
 import { TrainingReviewController } from './review/training-review.ts'
-
-const weights = new Blob([currentWeights()])
-
-const newTable = () =>
-  new EngineTable(async () => {
-    const engine = await spawnEngine(() => new StandInWorker(engineLibrary), weights)
-    return { engine, visits: 64, release: () => engine.dispose() }
-  })
 
 /** A game that the engine plays against itself, as far as the given move. */
 async function gameOf(boardSize: number, moves: number, table: EngineTable): Promise<TrainingGame> {
@@ -33,7 +22,7 @@ async function gameOf(boardSize: number, moves: number, table: EngineTable): Pro
 
 /** From the player's stone to the verdict: the middle one of several, for the engine's best move or one in the corner. */
 async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure> {
-  const table = newTable()
+  const table = ownEngineTable()
   const times: number[] = []
   for (let opening = 6; times.length < 9; opening += 2) {
     const game = await gameOf(boardSize, opening, table)
@@ -64,7 +53,7 @@ async function reviewTime(game: TrainingGame): Promise<number> {
   const start = performance.now()
   const review = new TrainingReviewController(
     { input: game.reviewInput },
-    { engine: newTable(), store, cloud: noCloud, playerName: '' },
+    { engine: ownEngineTable(), store, cloud: noCloud, playerName: '' },
   )
   const leave = review.start()
   while (review.isBusy) await new Promise((done) => setTimeout(done, 20))
@@ -74,7 +63,7 @@ async function reviewTime(game: TrainingGame): Promise<number> {
 }
 
 async function finishedGame(): Promise<TrainingGame> {
-  const table = newTable()
+  const table = ownEngineTable()
   const game = await gameOf(9, 60, table)
   await table.close()
   return game

@@ -1,0 +1,89 @@
+import { expect, it, test } from 'vitest'
+import { digestOf } from '../digest.ts'
+import { testBackend } from '../net/test-backend.ts'
+import { memoryFiles } from '../platform/files.ts'
+import { EngineLock } from './engine-lock.ts'
+import { KatagoUnavailableException } from './exceptions.ts'
+import { OfflineEngines } from './offline-engines.ts'
+import { type StandInEngine, StandInWorker, standInEngine } from './test-engine.ts'
+import { WeightsCatalogue } from './weights/catalogue.ts'
+import { OfflineWeightException } from './weights/failure.ts'
+import { WeightsFiles } from './weights/weights-files.ts'
+
+const folder = 'support/katago/models'
+const saved = { id: 'offline-beginner', file: 'old.gz', elo: 1, visits: 8 }
+const offered = (level: string, elo: number, visits: number, file: string) => ({
+  ...{ level, elo, visits, file, bytes: file.length, sha256: digestOf(file), url: `https://x/${file}` },
+})
+
+interface Device extends StandInEngine {
+  /** What lies on it; a file holds its own name when it is whole. */
+  readonly files: Readonly<Record<string, string>>
+  readonly isFull?: boolean
+}
+
+/** A device for which the backend offers one file to beginners and another to everybody else. */
+function device({ files: present, isFull, ...behaviour }: Device) {
+  const files = memoryFiles(
+    Object.fromEntries(Object.entries(present).map(([name, text]) => [`${folder}/${name}`, text])),
+  )
+  const grades = [offered('beginner', 10, 9, 'new.gz'), offered('advanced', 20, 64, 'best.gz')]
+  const { api, preferences } = testBackend(() => ({ data: { offlineWeights: { version: '1', grades } } }))
+  const fetched: string[] = []
+  const receive = async (path: string, { file }: { file: string }) => {
+    if (isFull) throw new OfflineWeightException('storage', 'No space left')
+    fetched.push(file)
+    await files.write(path, file)
+  }
+  const lock = new EngineLock()
+  const weights = new WeightsFiles(files, receive, preferences, { read: async () => 'wifi', listen: () => () => {} })
+  const catalogue = new WeightsCatalogue(api, preferences)
+  const { library } = standInEngine(behaviour)
+  const engines = new OfflineEngines(lock, files, () => new StandInWorker(library), weights, catalogue)
+  return { engines, fetched, lock, catalogue, names: async () => (await files.list(folder)).toSorted() }
+}
+
+const { signal } = new AbortController()
+
+test.each<[string, Device, number, readonly string[]]>([
+  ['goes on with the engine that it began with', { files: { 'old.gz': 'old.gz', 'new.gz': 'new.gz' } }, 8, []],
+  ["takes today's when that is gone", { files: { 'new.gz': 'new.gz' } }, 9, []],
+  [
+    "takes today's when that can't be read",
+    { files: { 'old.gz': 'old.gz', 'new.gz': 'new.gz' }, refuses: 'old.gz' },
+    9,
+    [],
+  ],
+  ["fetches today's when there is none", { files: {} }, 9, ['new.gz']],
+  ['fetches damaged weights again', { files: { 'new.gz': 'damage' }, refuses: 'damage' }, 9, ['new.gz']],
+  ['plays with what is there when the device is full', { files: { 'best.gz': 'best.gz' }, isFull: true }, 9, []],
+])('a game against a coach %s', async (_, given, visits, fetches) => {
+  const { engines, fetched, catalogue, lock } = device(given)
+  await catalogue.latest()
+  const seat = await engines.findGrade('beginner', saved, signal)
+  expect([seat.visits, fetched]).toEqual([visits, fetches])
+  await seat.release()
+  ;(await lock.acquire()).release()
+})
+
+it('takes the strongest engine that works, and removes what is damaged', async () => {
+  const { engines, names, catalogue, fetched } = device({
+    files: { 'new.gz': 'new.gz', 'best.gz': 'damage' },
+    refuses: 'damage',
+  })
+  await catalogue.latest()
+  const seat = await engines.openStrongest(signal)
+  expect([seat?.visits, await names(), fetched]).toEqual([9, ['new.gz'], []])
+  await seat?.release()
+})
+
+it('keeps weights that are right, whatever the engine says of them', async () => {
+  const { engines, names, catalogue } = device({
+    files: { 'best.gz': 'best.gz' },
+    refusal: 'out of memory',
+    isFull: true,
+  })
+  await catalogue.latest()
+  await expect(engines.findStrongest(signal)).rejects.toThrow(KatagoUnavailableException)
+  expect(await names()).toEqual(['best.gz'])
+})
