@@ -1,8 +1,8 @@
 import { parseGameRules } from '#core/go/rules.ts'
 import { ulid } from '#core/ids.ts'
+import { rankIndex } from '#core/rating/ranks.ts'
 import { getPlayer } from '../accounts/players.ts'
 import { logFault } from '../log.ts'
-import { perRank } from '../ranks/strength.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
 import { freeHouseGames, housePlayerFor } from './house/players.ts'
@@ -40,13 +40,12 @@ export function tellOfTicket(
   return events.send(matchTopic(playerId), { type: eventTypes[status], ticketId, status, roomId })
 }
 
-/** By how many ranks an opponent may differ: one more with every second of waiting. */
+/** By how many ranks an opponent may differ: none at first, then one more after every few seconds, up to two. */
+const furthest = 2
+const patienceMs = 4000
 export function radiusOf({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now: number): number {
-  return 1 + Math.floor(Math.max(now - queuedAt.getTime(), 0) / 1000)
+  return Math.min(Math.floor(Math.max(now - queuedAt.getTime(), 0) / patienceMs), furthest)
 }
-
-/** Rather a person so many ranks away than one of the server's own players, who would sit down now. */
-const lastRadius = 4
 
 /** Who looks for a game under one of these rule sets plays it no differently under the other. */
 const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
@@ -57,16 +56,17 @@ export function pairUp(tickets: readonly Ticket[], now: number): (readonly [Tick
   const pairs: (readonly [Ticket, Ticket])[] = []
   const waiting = [...tickets].sort((a, b) => a.queued_at.getTime() - b.queued_at.getTime())
   for (let first = waiting.shift(); first; first = waiting.shift()) {
-    const { rating } = first
+    const { rating, go_rank: rank } = first
     const distance = (other: Ticket) => Math.abs(other.rating - rating)
+    const ranksApart = (other: Ticket) => Math.abs((rankIndex(other.go_rank) ?? 0) - (rankIndex(rank) ?? 0))
     const radius = (other: Ticket) => {
-      const accepted = Math.min(radiusOf(first, now), radiusOf(other, now))
+      // Rather a person than one of the server's own players, who would sit down now.
       const isLast = [first, other].some((ticket) => ticket.house_at.getTime() <= now)
-      return isLast ? Math.max(accepted, lastRadius) : accepted
+      return isLast ? furthest : Math.min(radiusOf(first, now), radiusOf(other, now))
     }
     const [second] = waiting
-      .filter((other) => gameOf(other) === gameOf(first!) && distance(other) <= perRank * radius(other))
-      .sort((a, b) => distance(a) - distance(b))
+      .filter((other) => gameOf(other) === gameOf(first!) && ranksApart(other) <= radius(other))
+      .sort((a, b) => ranksApart(a) - ranksApart(b) || distance(a) - distance(b))
     if (!second) continue
     waiting.splice(waiting.indexOf(second), 1)
     pairs.push([first, second])

@@ -1,18 +1,19 @@
 import { expect, test } from 'vitest'
+import { valueOfRank } from '../ranks/points.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { pairUp, type Ticket } from './matchmaker.ts'
 
 const now = 1_800_000_000_000
-const ticket = (id: string, rating: number, waited: number, size = 19, rules = 'chinese'): Ticket => ({
+const ticket = (id: string, rank: string, waited: number, size = 19, rules = 'chinese'): Ticket => ({
   id,
   player_id: id,
   status: 'QUEUED',
   board_size: size,
   rules,
-  go_rank: '10k',
-  rating,
+  go_rank: rank,
+  rating: valueOfRank(rank),
   queued_at: new Date(now - waited * 1000),
   expires_at: new Date(now + 60_000),
   house_at: new Date(now + 60_000),
@@ -20,18 +21,19 @@ const ticket = (id: string, rating: number, waited: number, size = 19, rules = '
 })
 
 test.each<[string, Ticket[], string]>([
-  ['the nearest in strength', [ticket('a', 1500, 3), ticket('b', 1600, 3), ticket('c', 1520, 3)], 'a-c'],
-  ['the longest waiting first', [ticket('a', 1500, 1), ticket('b', 1510, 9), ticket('c', 1520, 1)], 'b-a'],
-  ['nobody too far away at once', [ticket('a', 1500, 0), ticket('b', 1700, 9)], ''],
-  ['somebody further away after a while', [ticket('a', 1500, 3), ticket('b', 1700, 9)], 'b-a'],
+  ['the nearest in strength', [ticket('a', '10k', 9), ticket('b', '9k', 9), ticket('c', '10k', 9)], 'a-c'],
+  ['the longest waiting first', [ticket('a', '10k', 1), ticket('b', '10k', 9), ticket('c', '10k', 1)], 'b-a'],
+  ['nobody of another rank at once', [ticket('a', '10k', 0), ticket('b', '9k', 9)], ''],
+  ['somebody of the next rank after a while', [ticket('a', '10k', 4), ticket('b', '9k', 9)], 'b-a'],
+  ['nobody more than two ranks away, however long', [ticket('a', '10k', 99), ticket('b', '7k', 99)], ''],
   [
     'a person rather than one of the house',
-    [{ ...ticket('a', 1500, 3), house_at: new Date(now) }, ticket('b', 1700, 0)],
+    [{ ...ticket('a', '10k', 3), house_at: new Date(now) }, ticket('b', '8k', 0)],
     'a-b',
   ],
-  ['nobody on another board', [ticket('a', 1500, 9), ticket('b', 1500, 9, 9)], ''],
-  ['nobody who counts otherwise', [ticket('a', 1500, 9), ticket('b', 1500, 9, 19, 'japanese')], ''],
-  ['who plays the same under another name', [ticket('a', 1500, 9), ticket('b', 1500, 3, 19, 'aga')], 'a-b'],
+  ['nobody on another board', [ticket('a', '10k', 9), ticket('b', '10k', 9, 9)], ''],
+  ['nobody who counts otherwise', [ticket('a', '10k', 9), ticket('b', '10k', 9, 19, 'japanese')], ''],
+  ['who plays the same under another name', [ticket('a', '10k', 9), ticket('b', '10k', 3, 19, 'aga')], 'a-b'],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
@@ -46,7 +48,7 @@ const current = `query myMatchTicket { myMatchTicket { ${ticketFields} } }`
 
 test('two who look for a game meet; each is told, and what happens moves both ratings', async () => {
   const { home } = server
-  const [ann, bob] = [await newSeatedPlayer(home, { rank: '10k' }), await newSeatedPlayer(home, { rank: '11k' })]
+  const [ann, bob] = [await newSeatedPlayer(home, { rank: '10k' }), await newSeatedPlayer(home, { rank: '10k' })]
   const first = await enqueue(ann)
   expect(first.data).toMatchObject({ status: 'QUEUED', goRank: '10k', rankIndex: 20, kind: 'RANKED' })
   const { data } = await enqueue(bob)

@@ -15,8 +15,8 @@ import { findOpponents, matchTopic, radiusOf, type Ticket, tellOfTicket } from '
 import { activeRoom, readRules, readSize, stopWaiting } from './seating.ts'
 
 const searchSeconds = 180
-/** After so long the server's own players sit down: no two wait the same time. */
-const houseMs = [2000, 6000] as const
+/** After so long the server's own players sit down, as the search says: no two wait the same time. */
+const houseMs = [20_000, 30_000] as const
 /** How long a ticket that came to nothing is still told of. */
 const toldSeconds = 60
 /** A match without a room after so long: the process that made it has died before it opened one. */

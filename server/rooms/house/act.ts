@@ -13,7 +13,7 @@ import { isRated, labelOf, type Room, type Seat } from '../game/room.ts'
 import { confirmScore, leaderOf, proposeAgain, scored } from '../game/scoring.ts'
 import { judge, think } from '../judge.ts'
 import { steadyNow } from '../steady-now.ts'
-import { paceOf } from './pace.ts'
+import { kindOf, paceOf } from './pace.ts'
 
 /** Another process takes over when this one dies over its move. */
 const leaseSeconds = 30
@@ -42,18 +42,21 @@ type Doing = (region: Region, room: Room, seat: Seat) => Promise<unknown>
 
 const tasks: Readonly<Record<HouseTask, Doing>> = {
   async move(region, room, seat) {
-    const ready = pause(paceOf(room, seat, Math.random()))
+    const begun = steadyNow()
     const { playerId, color } = seat
     const { turn, moves } = room
     const last = moves.at(-1)
     // Nobody who has won lets an opponent pass again and again.
-    const isOver = last && !last.vertex && (await surelyLeads(region, room)) === color
+    const isOver = last && !last.vertex && (await outlookOf(region, room))?.winner === color
     const choice = isOver
       ? { x: -1, y: -1, resign: false }
-      : await think(region, room, (engine) => chooseMove(engine, room, seat))
+      : (await hasLost(region, room, color))
+        ? { x: -1, y: -1, resign: true }
+        : await think(region, room, (engine) => chooseMove(engine, room, seat))
     if (!choice) return
-    await ready
     const point = boardPointOf(choice)
+    const pace = paceOf(room, seat, kindOf(room, color, point), Math.random())
+    await pause(pace - (steadyNow() - begun))
     await roomsOf(region).change(room.id, (now, at) => {
       // The player may have left, taken a move back, or just asked for that.
       if (now.turn !== turn || now.status !== 'PLAYING' || isAsked(now, color)) return now
@@ -89,6 +92,8 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
 
 /** Every so many moves the server's players ask themselves whether they have lost. */
 const movesToDoubt = 10
+/** Before this part of the board is played, nobody has lost for sure. */
+const youngGame = 0.3
 
 async function chooseMove(engine: EngineClient, { moves }: Room, { color, rank }: Seat) {
   const { visits } = levelOfRank(rank ?? '18k')
@@ -100,8 +105,19 @@ async function chooseMove(engine: EngineClient, { moves }: Room, { color, rank }
   return again.resign ? again : choice
 }
 
-/** Who leads once the dead stones are off the board, by more than is still open. */
-async function surelyLeads(region: Region, room: Room): Promise<StoneColor | 'nobody' | undefined> {
+/** Who is far behind and sees no more to win gives up, as people do, and not only when there is no chance at all. */
+async function hasLost(region: Region, room: Room, color: StoneColor): Promise<boolean> {
+  const { size, moves } = room
+  if (moves.length % movesToDoubt > 1 || moves.length < size * size * youngGame) return false
+  const outlook = await outlookOf(region, room)
+  return outlook?.winner === opponentOf(color) && outlook.margin > size
+}
+
+/** Who leads once the dead stones are off the board, and by how much; undefined while as much is still open. */
+async function outlookOf(
+  region: Region,
+  room: Room,
+): Promise<{ readonly winner: StoneColor | 'nobody'; readonly margin: number } | undefined> {
   const judgement = await judge(region, room)
   if (!judgement) return undefined
   const { black, white } = scored(
@@ -110,12 +126,12 @@ async function surelyLeads(region: Region, room: Room): Promise<StoneColor | 'no
   )
   const { winner = 'nobody', margin } = leaderOf(black, white)
   // A point that changes hands counts for both. Early in a game komi alone would make a winner.
-  return margin < 2 * judgement.openPoints ? undefined : winner
+  return margin < 2 * judgement.openPoints ? undefined : { winner, margin }
 }
 
 const resultOf = { black: 'B', white: 'W', nobody: '0' } as const
 
 async function isFair(region: Region, room: Room): Promise<boolean> {
-  const winner = await surelyLeads(region, room)
+  const winner = (await outlookOf(region, room))?.winner
   return winner !== undefined && room.negotiation?.scoreResult?.startsWith(resultOf[winner]) === true
 }

@@ -4,8 +4,9 @@ import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
 import { testServer } from '../../testing/test-server.ts'
 import { roomsOf } from '../all.ts'
 import { playMove } from '../game/play.ts'
-import type { Room, Seat } from '../game/room.ts'
-import { paceOf } from './pace.ts'
+import { pointOf, type Room, type Seat, toPlay } from '../game/room.ts'
+import { openRoom, startGame } from '../game/seats.ts'
+import { kindOf, paceOf } from './pace.ts'
 
 // Short periods make the server's players quick. With one engine, tasks come one after another.
 const server = testServer({ gameTime: '0+1000x2', engineThreads: 1 })
@@ -151,7 +152,7 @@ test('no more of the server’s players sit down at once than the engines can ca
   expect(await waiting()).toBe(2)
 })
 
-test('a move takes a moment of thought, and never the time that is left', () => {
+test('a move takes as long as it deserves, and never the time that is left', () => {
   const seat = { color: 'white' } as Seat
   const room = (size: number, moves: number, mainMs: number, periodMs = 30_000) =>
     ({
@@ -161,9 +162,35 @@ test('a move takes a moment of thought, and never the time that is left', () => 
       clocks: { white: { mainMs, periods: 3, periodMs } },
     }) as unknown as Room
   const between = (from: number, to: number) => (ms: number) => ms >= from && ms <= to
-  for (const chance of [0, 0.5, 1]) {
-    expect(paceOf(room(19, 100, 600_000), seat, chance)).toSatisfy(between(1500, 10_000))
-    expect(paceOf(room(19, 4, 600_000), seat, chance)).toSatisfy(between(800, 5000))
-    expect(paceOf(room(9, 30, 0, 3000), seat, chance)).toSatisfy(between(500, 1000))
+  for (const chance of [0, 0.5, 0.99]) {
+    expect(paceOf(room(19, 100, 600_000), seat, 'near', chance)).toSatisfy(between(1500, 10_000))
+    expect(paceOf(room(19, 100, 600_000), seat, 'forced', chance)).toSatisfy(between(500, 2000))
+    expect(paceOf(room(19, 4, 600_000), seat, 'free', chance)).toSatisfy(between(800, 8000))
+    expect(paceOf(room(9, 30, 0, 3000), seat, 'free', chance)).toSatisfy(between(500, 1000))
   }
+  expect(paceOf(room(19, 100, 600_000), seat, 'free', 0.99)).toSatisfy(between(20_000, 40_000))
+})
+
+test.each([
+  ['forced', 'saves its stone', 'C3 C4 G7 D3 G6 C2', 'B3'],
+  ['forced', 'takes a stone', 'C3 C4 G7 D3 G6 C2 E7', 'B3'],
+  ['near', 'answers', 'C3 E5 G7', 'F7'],
+  ['free', 'goes elsewhere', 'C3 E5 G7', 'C5'],
+])('a move is %s when it %s', (kind, _, moves, answer) => {
+  const sitter = (playerId: string) => ({ playerId, name: null, avatarUrl: null, rank: null, isHouse: true })
+  const time = { mainMs: 60_000, periods: 0, periodMs: 0 }
+  const setting = {
+    id: 'room',
+    mode: 'CASUAL',
+    size: 9,
+    rules: 'chinese',
+    estimate: 'DISABLED',
+    byHand: false,
+  } as const
+  const begun = startGame(openRoom({ ...setting, time }, { black: sitter('black'), white: sitter('white') }, 0), 0)
+  const room = moves.split(' ').reduce((before, vertex, moveNo) => {
+    const playerId = moveNo % 2 === 0 ? 'black' : 'white'
+    return playMove(before, { playerId, vertex, turn: before.turn, moveNo }, 0)
+  }, begun)
+  expect(kindOf(room, toPlay(room), pointOf(room, answer))).toBe(kind)
 })

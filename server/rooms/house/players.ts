@@ -35,8 +35,10 @@ export async function freeHouseGames({ database, engines }: Region): Promise<num
   return Math.max(engines.limit * gamesPerThread - (games?.count ?? 0), 0)
 }
 
-/** How many of the three nearest are drawn from, so that one meets different people. */
+/** How many of the nearest are drawn from, so that one meets different people. */
 const choice = 3
+/** Nobody plays a ranked game against somebody further away. */
+const furthest = 2
 
 /** One of the server's players of about this rank, rather one who isn't playing. */
 export async function housePlayerFor({ database }: Region, rank: string | null): Promise<Player> {
@@ -48,7 +50,9 @@ export async function housePlayerFor({ database }: Region, rank: string | null):
     [ids],
   )
   const distance = (player: Player) => Math.abs((rankIndex(player.go_rank) ?? 0) - wanted)
-  const nearest = rows.sort((a, b) => a.games - b.games || distance(a) - distance(b))
-  const near = nearest.filter((player) => distance(player) <= Math.max(1, distance(nearest[0]!)))
+  const nearest = rows.sort((a, b) => distance(a) - distance(b))
+  const near = nearest
+    .filter((player) => distance(player) <= Math.max(furthest, distance(nearest[0]!)))
+    .sort((a, b) => a.games - b.games || distance(a) - distance(b))
   return near[randomInt(Math.min(near.length, choice))]!
 }

@@ -4,7 +4,8 @@ import { rankLabel } from '#features/ranks/rank.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useScreenSize } from '#ui/layout.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import { playTexts } from '../texts.ts'
 import type { MatchTicket } from './match-service.ts'
 import { searchRangeText } from './queue-card.tsx'
 import { useQueueElapsed } from './queue-elapsed.ts'
@@ -22,6 +23,7 @@ interface MatchSearchSurfaceProps {
 export const MatchSearchSurface = observer(function MatchSearchSurface(props: MatchSearchSurfaceProps) {
   const { ticket, cancelling, troubled, onCancel, onMinimize } = props
   const texts = useTexts()
+  const own = useOwnTexts(playTexts)
   const { height } = useScreenSize()
   const isCompact = height < 620
   const waited = useQueueElapsed(ticket)
@@ -48,6 +50,11 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
         <p className="text-muted">{troubled ? texts.reconnectingDots : searchRangeText(texts, ticket)}</p>
       </main>
       <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8">
+        {!isCompact && (
+          <p className="max-w-90 text-center text-sm text-balance text-muted">
+            {ticket.boardSize === 19 ? texts.ifNoSuitableOpponentShowsUp : own.somebodySitsDown}
+          </p>
+        )}
         <Button wide kind="secondary" data-key="match.cancel" busy={cancelling} onClick={onCancel}>
           {cancelling ? texts.cancelling : texts.cancelMatch}
         </Button>
