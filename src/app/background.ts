@@ -5,6 +5,7 @@ import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { legalConsentGateProvider } from '#features/account/legal/legal-consent-gate.ts'
 import { outboxesProvider } from '#features/account/outbox.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { type Celebrations, goldRewardsProvider } from '#features/gold/gold-rewards.ts'
 import { ladderCompletionsProvider } from '#features/problem-modes/ladder/completions.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
@@ -18,6 +19,17 @@ import { reportLanguage } from './language-report.ts'
 import { arrivalsProvider } from './links/arrivals.ts'
 import { keepAppFiles } from './offline/keep-files.ts'
 import { followOtherWindows } from './other-windows.ts'
+import { type Router, routerProvider } from './routes/router.ts'
+
+/** Milestones wait until the player has come back from a game, an exam or anything against the clock. */
+const celebrationsIn = (router: Router): Celebrations => ({
+  get isFree() {
+    const { signedIn, profileDone, rankDone } = router.access
+    const isCelebrating = router.pages.top.path === '/streak/milestone'
+    return signedIn && profileDone && rankDone && !isCelebrating && !router.topScreen?.isGame
+  },
+  show: (milestone) => router.pages.push('/streak/milestone', milestone),
+})
 
 /** What is always on, loaded once the first page stands: new services start here unless that page needs them. */
 export function startBackground(get: Get): (() => void)[] {
@@ -28,6 +40,7 @@ export function startBackground(get: Get): (() => void)[] {
     reportLanguage(get),
     get(arrivalsProvider).start(),
     get(outboxesProvider).start(),
+    get(goldRewardsProvider).start(celebrationsIn(get(routerProvider))),
     get(ladderCompletionsProvider).start(),
     get(pushRegistrationProvider).start(),
     get(appUpdatesProvider).start(),

@@ -91,7 +91,7 @@ const Pieces = observer(function Pieces() {
           shop={{
             ownedItems: new Set(['board.theme.inkJade', 'stone.style.jade']),
             prices: new Map([['board.theme.galaxy', 600]]),
-            buy: (itemId, name) => console.info('buy', itemId, name),
+            buy: async () => true,
           }}
         />
       </main>

@@ -1,9 +1,13 @@
-import { Flame, Grid3x3, LogIn, Percent, Puzzle, Trophy } from 'lucide-react'
+import { ChevronRight, Flame, Grid3x3, LogIn, Percent, Puzzle, Trophy } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
+import { useGoldBalance, useGoldFeatures, useLearningDays } from '#features/gold/use-gold.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { Coin } from '#ui/kit/coin.tsx'
+import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { HomeDashboard } from './dashboard.ts'
@@ -59,8 +63,16 @@ function StatTile({ icon, accent, value, label }: StatTileProps) {
 }
 
 /** How many days the player has kept at it, and what would make it one more. */
-export function StreakTile({ streak = 0, daily }: { streak: number | undefined; daily: HomeDaily }) {
+export const StreakTile = observer(function StreakTile({
+  streak = 0,
+  daily,
+}: {
+  streak: number | undefined
+  daily: HomeDaily
+}) {
   const texts = useTexts()
+  const navigation = useNavigation()
+  const isProtected = useLearningDays().data?.streakFreeze?.isProtected
   const own = useOwnTexts(homeTexts)
   const solved = daily.card?.solvedCount ?? 0
   const title =
@@ -68,19 +80,46 @@ export function StreakTile({ streak = 0, daily }: { streak: number | undefined; 
   const advice =
     solved > 0 && solved < 8 ? own.xMoreToday.replace('{count}', `${8 - solved}`) : texts.keepYourStreakGoing
   return (
-    <AppCard data-key="home.streak" className="flex items-center gap-3 rounded-lg p-4">
+    <PressableSurface
+      data-key="home.streak"
+      className="raised flex min-w-0 flex-1 items-center gap-3 rounded-lg p-4"
+      onTap={() => navigation.push('/streak')}
+    >
       <span className="grid size-10 flex-none place-items-center rounded-full bg-amber-soft text-amber">
         <Flame aria-hidden className="size-5.5" />
       </span>
       <span className="min-w-0 flex-1">
         <span className="block font-display text-lg font-semibold">{title}</span>
         <span className="block text-sm text-muted">
-          <Steady as={own.solveOneToBegin}>{streak > 0 ? advice : own.solveOneToBegin}</Steady>
+          <Steady as={own.solveOneToBegin}>
+            {streak === 0 ? own.solveOneToBegin : isProtected ? texts.protected : advice}
+          </Steady>
         </span>
       </span>
-    </AppCard>
+      <ChevronRight aria-hidden className="size-5 flex-none text-muted rtl:rotate-180" />
+    </PressableSurface>
   )
-}
+})
+
+/** The coins in the player's wallet, where there is one. */
+export const GoldTile = observer(function GoldTile() {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { goldWallet } = useGoldFeatures()
+  const { data } = useGoldBalance()
+  if (!goldWallet) return null
+  return (
+    <PressableSurface
+      data-key="home.gold"
+      className="raised flex min-w-22 flex-none flex-col items-center justify-center gap-0.5 rounded-lg px-3 py-2"
+      onTap={() => navigation.push('/gold')}
+    >
+      <Coin className="size-7!" />
+      <span className="font-display text-lg/5.5 font-semibold tabular-nums">{data ?? '—'}</span>
+      <span className="text-xs text-muted">{texts.coins}</span>
+    </PressableSurface>
+  )
+})
 
 /** In the place of numbers, for somebody who has none yet. */
 export function GuestProgressCard() {

@@ -53,6 +53,8 @@ const accountAreas = [
   '/settings/region',
   '/users',
   '/progress',
+  '/gold',
+  '/streak',
   '/groups',
   '/ladder/group',
   '/assessment',

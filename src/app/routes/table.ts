@@ -3,6 +3,7 @@ import { isJsonMap } from '#core/json.ts'
 import { parseRegionEndpoints } from '#core/net/endpoints.ts'
 import { handoffPath } from '#core/net/web-origin.ts'
 import { isOwnPath } from '#core/return-path.ts'
+import type { Milestone } from '#features/gold/gold-service.ts'
 import type { ChallengeLaunch } from '#features/local-play/training/challenge/challenge.ts'
 import type { TrainingSnapshot } from '#features/local-play/training/play/launch.ts'
 import type { ReviewLaunch } from '#features/local-play/training/review/training-review.ts'
@@ -192,6 +193,12 @@ const regionTransfer = page(
   () => import('#features/account/region/region-transfer-page.tsx'),
   // The address leads elsewhere without one.
   ({ payload }) => ({ target: parseRegionEndpoints(payload)! }),
+)
+
+const milestone = page(
+  () => import('#features/gold/streak/milestone-page.tsx'),
+  // The address leads elsewhere without one.
+  ({ payload }) => ({ milestone: payload as Milestone }),
 )
 
 /** Tried from the top; the first pattern that matches the whole path wins. */
@@ -390,6 +397,9 @@ const routes: readonly Route[] = [
       ({ params }) => ({ language: params.language ?? '' }),
     ),
   ],
+  ['/gold', page(() => import('#features/gold/gold-page.tsx'))],
+  ['/streak', page(() => import('#features/gold/streak/streak-page.tsx'))],
+  ['/streak/milestone', (route) => (isJsonMap(route.payload) ? milestone(route) : '/streak')],
   ['/titles', planned('ranks/titles/titles')],
   ['/achievements', planned('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
   ['/settings/data', page(() => import('#features/ranks/my-data/my-data-page.tsx'))],

@@ -5,6 +5,7 @@ import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Problem, parseProblem } from '#core/problems/problem.ts'
 import { outbox } from '#features/account/outbox.ts'
+import type { answerPathInput } from '#features/problems/player/wrong-problem.ts'
 
 const blitzBest = gql`query blitzBest { blitzBest }`
 const blitzProblem = gql`query blitzProblem($difficulty: String!) { blitzProblem(difficulty: $difficulty) }`
@@ -57,6 +58,8 @@ export interface StageAttempt {
   readonly livesRemaining: number
   readonly durationMs: number
   readonly passed: boolean
+  /** What solved the problems, in their order: only what the server can check brings coins. */
+  readonly answerPaths: readonly ReturnType<typeof answerPathInput>[]
 }
 
 const readBest = (value: unknown) => optionalInt(readMap(value).bestScore, 'bestScore') ?? 0

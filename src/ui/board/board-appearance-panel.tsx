@@ -18,7 +18,8 @@ export interface BoardShop {
   readonly ownedItems: ReadonlySet<string> | null
   /** By item; what has no price cannot be bought now. */
   readonly prices: ReadonlyMap<string, number>
-  readonly buy: (itemId: string, name: string) => void
+  /** Answers whether it is the player's now. */
+  readonly buy: (itemId: string, name: string) => Promise<boolean>
 }
 
 interface BoardAppearancePanelProps {
@@ -80,17 +81,14 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
       ? { value, label: `${name} · ${texts.appearanceLocked}`, icon, disabled: true }
       : { value, label: `${name} · ${price} ${texts.coins}`, icon }
   }
-  const choose = (value: string, name: string, change: Partial<BoardAppearance>) => {
-    if (isLocked(value)) {
-      shop.buy(shopItems[value]!, name)
-      return
-    }
+  const choose = async (value: string, name: string, change: Partial<BoardAppearance>) => {
+    if (isLocked(value) && !(await shop.buy(shopItems[value]!, name))) return
     haptics.play('selection')
     onAppearanceChange(change)
   }
   const chooseTheme = (theme: BoardTheme) => {
     const stones = matchingStones[theme]
-    choose(theme, themeNames[theme], {
+    void choose(theme, themeNames[theme], {
       boardTexture: theme,
       ...(stones && !isLocked(stones) ? { stoneStyle: stones } : {}),
     })

@@ -7,6 +7,7 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
+import { goldRewardsProvider } from '#features/gold/gold-rewards.ts'
 import { ImmersiveToggleButton } from '#features/settings/immersive-toggle.tsx'
 import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
@@ -341,6 +342,7 @@ const GameEnd = observer(function GameEnd({
   const texts = useTexts()
   const navigation = useNavigation()
   const queryClient = useService(queryClientProvider)
+  const rewards = useService(goldRewardsProvider)
   const { session, link } = room
   const outcome: RoomOutcome | undefined = session && outcomeOf(session, link.userId)
   const hasEnded = outcome !== undefined
@@ -349,6 +351,9 @@ const GameEnd = observer(function GameEnd({
   useEffect(() => {
     if (hasEnded) void outdate(queryClient, 'rating', 'assessment')
   }, [hasEnded, isSettled, queryClient])
+  useEffect(() => {
+    if (hasEnded) void rewards.settle()
+  }, [hasEnded, rewards])
   if (!session || !outcome) return null
   return (
     <>

@@ -1,6 +1,7 @@
 import { Clock, Grid3x3, Scale, ScrollText, Trophy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { ruleNames } from '#core/l10n/rule-names.ts'
+import { useBoardShop } from '#features/gold/themes/board-shop.tsx'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { BoardAppearancePanel } from '#ui/board/board-appearance-panel.tsx'
@@ -43,8 +44,6 @@ export const GameInfoSheet = observer(function GameInfoSheet({ room, open, onClo
   )
 })
 
-const freeShop = { ownedItems: null, prices: new Map<string, number>(), buy() {} }
-
 /** How the board looks and takes moves; every choice holds for the next games as well. */
 export const BoardSettingsSheet = observer(function BoardSettingsSheet({
   room,
@@ -55,6 +54,7 @@ export const BoardSettingsSheet = observer(function BoardSettingsSheet({
   const texts = useTexts()
   const preferences = useService(onlineGamePreferencesProvider)
   const appearance = useService(boardAppearanceProvider)
+  const [shop, purchase] = useBoardShop()
   const { placement } = room
   return (
     <Sheet open={open} onClose={onClose} title={texts.boardSettings} data-key="online.board_settings">
@@ -77,8 +77,9 @@ export const BoardSettingsSheet = observer(function BoardSettingsSheet({
         offsetLoupe={preferences.moveOffsetLoupe}
         {...(placement.mode !== 'confirm' && { onOffsetLoupeChange: preferences.setMoveOffsetLoupe })}
         onAppearanceChange={appearance.updateBoardAppearance}
-        shop={freeShop}
+        shop={shop}
       />
+      {purchase}
     </Sheet>
   )
 })

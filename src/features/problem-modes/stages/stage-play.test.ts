@@ -13,8 +13,8 @@ async function open({ isGuest = false, maxLives = 3 } = {}) {
   const play = new StagePlay(modes, results, { viewer: isGuest ? undefined : ({ id: '1' } as never) })
   await play.play({ ...stage, maxLives })
   const solve = async () => {
-    play.solved()
-    play.solved()
+    play.solved([{ column: 1, row: 2 }])
+    play.solved([{ column: 1, row: 2 }])
     await vi.advanceTimersByTimeAsync(900)
   }
   return { play, results, solve }
@@ -35,7 +35,9 @@ it.each([
     await solve()
   }
   expect([play.phase, play.stars, play.solvedCount, play.coins]).toEqual(['cleared', stars, 3, 20])
-  expect(results.add.mock.calls).toMatchObject([[{ stageId: 4, score: 3, maxScore: 3, stars }]])
+  expect(results.add.mock.calls).toMatchObject([
+    [{ stageId: 4, score: 3, maxScore: 3, stars, answerPaths: Array(3).fill([{ row: 2, col: 1, pass: false }]) }],
+  ])
 })
 
 it('ends with the last life; a solved problem gives one back, never more than there were', async () => {

@@ -1,12 +1,15 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain, SayableError } from '#core/net/explain.ts'
 import type { Outbox } from '#core/outbox.ts'
+import type { AnswerPath } from '#core/problems/judge.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import type { ProblemHost } from '#features/problems/player/problem-player.ts'
+import { answerPathInput } from '#features/problems/player/wrong-problem.ts'
 import type { ChallengeModeService, ChallengeStage, StageAttempt } from '../challenge-modes.ts'
 
 /** How long the solved board may be looked at. */
@@ -43,6 +46,7 @@ export class StagePlay implements ProblemHost {
   readonly loading = new Task<string>()
 
   private startedAt = 0
+  private answers: (readonly BoardPoint[])[] = []
   /** How many problems of the series are behind the player: each counts once. */
   private counted = 0
   /** The last life is lost; the mistake may still be looked at. */
@@ -97,6 +101,7 @@ export class StagePlay implements ProblemHost {
         this.lives = livesOf(stage)
         this.solvedCount = 0
         this.mistakeCount = 0
+        this.answers = []
         this.coins = 0
         this.startedAt = Date.now()
         this.phase = 'playing'
@@ -104,10 +109,11 @@ export class StagePlay implements ProblemHost {
     }, `${stage.id}`)
   }
 
-  solved() {
+  solved(answerPath: AnswerPath) {
     if (this.phase !== 'playing' || this.isLost || this.counted > this.index) return
     this.counted = this.index + 1
     this.solvedCount += 1
+    this.answers.push(answerPath.filter((point) => point !== undefined))
     this.lives = Math.min(livesOf(this.stage!), this.lives + 1)
     this.advance.set(solvedShown, this.goOn)
   }
@@ -142,6 +148,7 @@ export class StagePlay implements ProblemHost {
       livesRemaining: Math.max(lives, 0),
       durationMs: Date.now() - startedAt,
       passed,
+      answerPaths: this.answers.map(answerPathInput),
     }
     const settled = await this.results.add(attempt)
     runInAction(() => {

@@ -1,30 +1,12 @@
 import { reaction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
-import { isJsonMap, type JsonMap } from '#core/json.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { earnsProgress } from '#features/gold/earning.ts'
 import { haveFailed, outdate } from '#ui/answer.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { progressSnapshotsProvider } from './snapshots.ts'
-
-type Earns = (data: JsonMap) => boolean
-
-const isDone: Earns = ({ state }) => state === 'COMPLETED'
-
-/** What brings a player forward, by the operation that told of it. */
-const earning: Readonly<Record<string, Earns>> = {
-  submitProblemAttemptV2: ({ outcome }) => outcome === 'CORRECT',
-  completeDailyProblemSlot: ({ alreadyCompleted }) => alreadyCompleted === false,
-  completeLadderProblem: () => true,
-  completeKnowledgeMapLesson: isDone,
-  completeLesson: isDone,
-  endCoachGame: ({ gameRecordId }) => gameRecordId != null,
-}
-
-export function earnsProgress(operation: string, data: unknown): boolean {
-  return isJsonMap(data) && Object.hasOwn(earning, operation) && earning[operation]!(data)
-}
 
 /** What a player has earned. */
 const earnings = ['progress', 'problem-grades'] as const

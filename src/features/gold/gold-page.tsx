@@ -1,0 +1,126 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import { provider } from '#core/container.ts'
+import type { Sayable } from '#core/l10n/say.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { useDayText } from '#ui/day-text.ts'
+import { usePagedList } from '#ui/kit/paged-list.ts'
+import { useNavigation } from '#ui/navigation.ts'
+import { usePageReturn } from '#ui/page-element.ts'
+import { useService } from '#ui/services.ts'
+import { useSay } from '#ui/texts.ts'
+import { type GoldEntry, GoldLedgerView } from './gold-ledger-view.tsx'
+import { type GoldHistoryEntry, goldServiceProvider } from './gold-service.ts'
+import { looks, useThemeName, useThemePurchase, useThemesOnSale } from './themes/board-shop.tsx'
+import type { ThemeOnSale } from './themes/theme-shop.ts'
+import { useGoldBalance, useGoldFeatures } from './use-gold.ts'
+
+/** What each player saw in their wallet last, as long as the app runs. */
+const seenBalancesProvider = provider(() => new Map<string, number>())
+
+/** The player's gold: what there is, what it buys and where it came from. */
+const GoldPage = observer(function GoldPage() {
+  const navigation = useNavigation()
+  const { viewer } = useService(sessionControllerProvider)
+  const seen = useService(seenBalancesProvider)
+  const features = useGoldFeatures()
+  const balance = useGoldBalance()
+  const themes = useThemesOnSale() ?? []
+  const themeName = useThemeName()
+  const [buy, purchase] = useThemePurchase()
+  const history = useGoldHistory(themes)
+  usePageReturn(() => void Promise.all([balance.refresh(), history.refresh()]))
+
+  const owner = viewer?.id ?? ''
+  const [lastBalance] = useState(() => seen.get(owner))
+  const { data } = balance
+  useEffect(() => {
+    if (data !== undefined) seen.set(owner, data)
+  }, [seen, owner, data])
+  const offers = themes.map((theme) => ({
+    ...looks[theme.itemId],
+    itemId: theme.itemId,
+    name: themeName(theme),
+    price: theme.offer?.price,
+    isOwned: theme.isOwned,
+  }))
+  return (
+    <>
+      <GoldLedgerView
+        balance={data}
+        lastBalance={lastBalance}
+        hasBalanceFailed={balance.state === 'failed'}
+        hasProtection={features.streakFreeze}
+        offers={offers}
+        history={history}
+        onRetryBalance={() => void balance.refresh()}
+        onProtection={() => navigation.push('/streak')}
+        onOffer={({ itemId, name }) => void buy(themes.find((theme) => theme.itemId === itemId)!, name)}
+      />
+      {purchase}
+    </>
+  )
+})
+
+function useGoldHistory(themes: readonly ThemeOnSale[]) {
+  const gold = useService(goldServiceProvider)
+  const say = useSay()
+  const themeName = useThemeName()
+  const { shortDay, time } = useDayText()
+  const detailOf = ({ sourceRef }: GoldHistoryEntry) => {
+    const theme = themes.find(({ itemId }) => itemId === sourceRef)
+    const detail = details.find(([start]) => sourceRef.startsWith(start))?.[1]
+    return theme ? themeName(theme) : detail && say(detail)
+  }
+  const shown = (entry: GoldHistoryEntry): GoldEntry => ({
+    id: entry.id,
+    title: say(titleOf(entry)),
+    delta: entry.delta,
+    time: [detailOf(entry), `${shortDay(entry.createdAt)} ${time(entry.createdAt)}`].filter(Boolean).join(' · '),
+    reason: entry.reason && Object.hasOwn(reasons, entry.reason) ? say(reasons[entry.reason]!) : undefined,
+    isProtection: entry.sourceRef === protection,
+  })
+  const list = usePagedList({
+    key: ['gold-history'],
+    load: async (before: string | undefined) => {
+      const { entries, next } = await gold.history(before)
+      return { items: entries, next }
+    },
+    keyOf: ({ id }) => id,
+  })
+  return { ...list, items: list.items.map(shown) }
+}
+
+const protection = 'streak-freeze'
+
+const titleOf = ({ sourceRef, isPurchase }: GoldHistoryEntry): Sayable => {
+  if (sourceRef === protection) return 'streakProtectionCard'
+  if (sourceRef.startsWith('streak-milestone.')) return 'learningStreak'
+  return isPurchase ? 'purchase' : 'reward'
+}
+
+/** What was done or bought, by how its name begins. */
+const details: readonly (readonly [start: string, text: PlainTextId])[] = [
+  ['problem', 'problems'],
+  ['daily-problem', 'dailyPuzzles'],
+  ['ladder-problem', 'hubPuzzleClimb'],
+  ['stage', 'stageChallenge'],
+  ['lesson', 'learn'],
+  ['coach-game', 'playWithACoach'],
+  ['online-game', 'games'],
+  ['answer.', 'solution'],
+  ['outfit.', 'coachOutfits'],
+  ['mia_', 'coachOutfits'],
+  ['ethan_', 'coachOutfits'],
+  ['spark_', 'coachOutfits'],
+  ['atlas_', 'coachOutfits'],
+]
+
+const reasons: Readonly<Record<string, PlainTextId>> = {
+  DAILY_CAP: 'dailyCoinLimitReached',
+  ACTIVITY_LIMIT: 'rewardLimitReachedForThisActivity',
+  INELIGIBLE: 'thisActivityDidNotQualifyFor',
+}
+
+export default GoldPage

@@ -1,0 +1,180 @@
+import { provider } from '#core/container.ts'
+import { intForm, type JsonMap, jsonMapsIn, readDate, readInt, readMap, readText, textForm } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql, type Operation } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+
+const goldEconomyFeatures = gql`query goldEconomyFeatures {
+  goldEconomyFeatures { goldWallet streakFreeze boardThemeShop }
+}`
+const initializeCoachGoldWallet = gql`mutation initializeCoachGoldWallet {
+  initializeCoachGoldWallet { wallet { balance } }
+}`
+const coachGoldHistory = gql`query coachGoldHistory($before: String) {
+  coachGoldHistory(limit: 20, before: $before) {
+    nextCursor entries { id delta entryType sourceRef reason createdAt }
+  }
+}`
+const learningSummary = gql`query learningSummary {
+  learningSummary { streakDays recentActivity { day } streakFreeze { held maxHeld price state protectedDays } }
+}`
+const settleMyGoldRewards = gql`mutation settleMyGoldRewards($after: String) {
+  settleMyGoldRewards(after: $after) {
+    cursor rewards { eventKey activity granted } pendingMilestones { eventKey granted }
+  }
+}`.changes('learning-days')
+const claimGoldMilestoneCelebration = gql`
+  mutation claimGoldMilestoneCelebration($eventKey: ID!, $device: ID!, $presented: Boolean!) {
+    claimGoldMilestoneCelebration(eventKey: $eventKey, presentationId: $device, presented: $presented)
+  }`
+
+/** What the backend lets the app show of gold. */
+export interface GoldFeatures {
+  readonly goldWallet: boolean
+  readonly streakFreeze: boolean
+  readonly boardThemeShop: boolean
+}
+
+export interface GoldHistoryEntry {
+  readonly id: string
+  /** Signed: what was spent is below zero. */
+  readonly delta: number
+  readonly isPurchase: boolean
+  /** What was done, or what was bought. */
+  readonly sourceRef: string
+  /** Why there was less than usual, or nothing. */
+  readonly reason: string | undefined
+  readonly createdAt: Date
+}
+
+/** The cards that cover days without learning. */
+export interface StreakFreeze {
+  readonly held: number
+  readonly maxHeld: number
+  readonly price: number
+  /** The streak outlives today though nothing was learned yet. */
+  readonly isProtected: boolean
+  /** It ends today unless something is learned. */
+  readonly isAtRisk: boolean
+  readonly protectedDays: ReadonlySet<string>
+}
+
+export interface LearningDays {
+  readonly streakDays: number
+  /** As "2027-01-31". */
+  readonly recentActivity: ReadonlySet<string>
+  /** Absent where cards are not offered. */
+  readonly streakFreeze?: StreakFreeze | undefined
+}
+
+/** So many days in a row, which a player is congratulated on. */
+export interface Milestone {
+  readonly eventKey: string
+  readonly days: number
+  readonly granted: number
+}
+
+export interface Settlement {
+  readonly cursor: string
+  readonly rewardCount: number
+  readonly granted: number
+  readonly milestones: readonly Milestone[]
+}
+
+function readEntry(entry: JsonMap): GoldHistoryEntry {
+  return {
+    id: textForm(entry.id),
+    delta: intForm(entry.delta),
+    isPurchase: entry.entryType === 'PURCHASE',
+    sourceRef: readText(entry.sourceRef, 'sourceRef'),
+    reason: entry.reason == null ? undefined : readText(entry.reason, 'reason'),
+    createdAt: readDate(entry.createdAt, 'createdAt'),
+  }
+}
+
+function readLearningDays(value: unknown): LearningDays {
+  const { streakDays, recentActivity, streakFreeze } = readMap(value)
+  return {
+    streakDays: intForm(streakDays),
+    recentActivity: new Set(jsonMapsIn(recentActivity).map(({ day }) => readText(day, 'day'))),
+    streakFreeze: streakFreeze == null ? undefined : readFreeze(readMap(streakFreeze, 'streakFreeze')),
+  }
+}
+
+const readFreeze = ({ held, maxHeld, price, state, protectedDays }: JsonMap): StreakFreeze => ({
+  held: intForm(held),
+  maxHeld: intForm(maxHeld),
+  price: intForm(price),
+  isProtected: state === 'PROTECTED',
+  isAtRisk: state === 'AT_RISK',
+  protectedDays: new Set(Array.isArray(protectedDays) ? protectedDays.map(textForm) : []),
+})
+
+/** Nothing for a key that does not end with a number of days. */
+function readMilestone({ eventKey, granted }: JsonMap): readonly Milestone[] {
+  const key = textForm(eventKey)
+  const [, days] = /\.(\d+)$/.exec(key) ?? []
+  return days ? [{ eventKey: key, days: Number(days), granted: intForm(granted) }] : []
+}
+
+function readSettlement(value: unknown): Settlement {
+  const { cursor, rewards, pendingMilestones } = readMap(value)
+  const paid = jsonMapsIn(rewards)
+  return {
+    cursor: readText(cursor, 'cursor'),
+    rewardCount: paid.length,
+    granted: paid.reduce((sum, { granted }) => sum + Math.max(0, intForm(granted)), 0),
+    milestones: jsonMapsIn(pendingMilestones).flatMap(readMilestone),
+  }
+}
+
+/** The player's gold as the backend counts it; the app adds up nothing itself. */
+export class GoldService {
+  constructor(private readonly api: ApiClient) {}
+
+  features(): Promise<GoldFeatures> {
+    return this.run(goldEconomyFeatures, (value) => {
+      const { goldWallet, streakFreeze, boardThemeShop } = readMap(value)
+      return {
+        goldWallet: goldWallet === true,
+        streakFreeze: streakFreeze === true,
+        boardThemeShop: boardThemeShop === true,
+      }
+    })
+  }
+
+  /** Opens the wallet when there is none yet. */
+  balance(): Promise<number> {
+    return this.run(initializeCoachGoldWallet, (value) => readInt(readMap(readMap(value).wallet, 'wallet').balance))
+  }
+
+  history(before?: string): Promise<{ entries: readonly GoldHistoryEntry[]; next: string | undefined }> {
+    const parse = (value: unknown) => {
+      const { entries, nextCursor } = readMap(value)
+      return {
+        entries: jsonMapsIn(entries).map(readEntry),
+        next: nextCursor == null ? undefined : textForm(nextCursor),
+      }
+    }
+    return this.run(coachGoldHistory, parse, { before: before ?? null })
+  }
+
+  learningDays(): Promise<LearningDays> {
+    return this.run(learningSummary, readLearningDays)
+  }
+
+  settle(after: string | undefined): Promise<Settlement> {
+    return this.run(settleMyGoldRewards, readSettlement, { after: after ?? null })
+  }
+
+  /** First whether this run of the app may show a milestone, then that it was shown. Only a clear yes is one. */
+  claimMilestone(eventKey: string, device: string, presented: boolean): Promise<boolean> {
+    return this.run(claimGoldMilestoneCelebration, (value) => value === true, { eventKey, device, presented })
+  }
+
+  private run<T>(operation: Operation, parse: (value: unknown) => T, variables: JsonMap = {}): Promise<T> {
+    return runGraphQlRequest(this.api, operation, { variables, parse })
+  }
+}
+
+export const goldServiceProvider = provider((get) => new GoldService(get(apiClientProvider)))

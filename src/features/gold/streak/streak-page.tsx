@@ -1,0 +1,59 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { currentBusinessDay } from '#core/net/business-day.ts'
+import { useService } from '#ui/services.ts'
+import { useGoldBalance, useGoldFeatures, useLearningDays } from '../use-gold.ts'
+import type { Month } from './month.ts'
+import { useProtectionCards } from './protection-cards.ts'
+import { BuyProtectionDialog, StreakView } from './streak-view.tsx'
+
+/** How long the player has kept at it, and the cards that cover a missed day. */
+const StreakPage = observer(function StreakPage() {
+  const day = useService(currentBusinessDay)
+  const { streakFreeze } = useGoldFeatures()
+  const balance = useGoldBalance()
+  const days = useLearningDays()
+  const cards = useProtectionCards()
+  const [month, setMonth] = useState<Month>()
+  const [isAsking, setAsking] = useState(false)
+
+  const { data } = days
+  const summary = data && { ...data, streakFreeze: streakFreeze ? data.streakFreeze : undefined }
+  const date = day.value?.date && new Date(`${day.value.date}T00:00:00Z`)
+  const price = data?.streakFreeze?.price ?? 0
+  const refresh = () => {
+    day.discard()
+    return Promise.all([balance.refresh(), days.refresh()])
+  }
+  return (
+    <>
+      <StreakView
+        today={date && !Number.isNaN(date.getTime()) ? date : undefined}
+        summary={summary}
+        hasFailed={days.state === 'failed'}
+        month={month}
+        balance={balance.data}
+        hasBalanceFailed={balance.state === 'failed'}
+        purchasing={cards.isSending}
+        pendingPurchase={cards.isWaiting}
+        onMonth={setMonth}
+        onBuy={() => setAsking(true)}
+        onResume={cards.resume}
+        onRetry={() => void refresh()}
+        onRetryBalance={() => void balance.refresh()}
+        onRefresh={refresh}
+      />
+      <BuyProtectionDialog
+        open={isAsking}
+        price={price}
+        onConfirm={() => {
+          setAsking(false)
+          cards.buy(price)
+        }}
+        onClose={() => setAsking(false)}
+      />
+    </>
+  )
+})
+
+export default StreakPage

@@ -1,0 +1,162 @@
+import { Flame } from 'lucide-react'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { Coins } from '#ui/kit/coin.tsx'
+import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { ConfirmDialog } from '#ui/kit/overlay/confirm.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import type { LearningDays, StreakFreeze } from '../gold-service.ts'
+import { goldTexts } from '../texts.ts'
+import { LearningCalendar, ProtectionCard } from './learning-calendar.tsx'
+import type { Month } from './month.ts'
+import './streak.css'
+
+export interface StreakViewProps {
+  /** Both are there, or the page loads, or it failed. */
+  readonly today: Date | undefined
+  readonly summary: LearningDays | undefined
+  readonly hasFailed: boolean
+  readonly month: Month | undefined
+  /** Unknown while it loads. */
+  readonly balance: number | undefined
+  readonly hasBalanceFailed?: boolean
+  readonly purchasing: boolean
+  /** A purchase waits for its answer. */
+  readonly pendingPurchase: boolean
+  readonly onMonth: (month: Month) => void
+  readonly onBuy: () => void
+  readonly onResume: () => void
+  readonly onRetry: () => void
+  readonly onRetryBalance: () => void
+  readonly onRefresh: () => Promise<unknown>
+}
+
+/** How long the player has kept at it, and what covers a day that goes missing. */
+export function StreakView(props: StreakViewProps) {
+  const { today, summary, hasFailed, month, pendingPurchase, purchasing } = props
+  const texts = useTexts()
+  const own = useOwnTexts(goldTexts)
+  return (
+    <Page title={texts.learningStreak} data-key="streak.page" onRefresh={props.onRefresh} className="streak-page">
+      {today && summary ? (
+        <>
+          <div className="flex flex-col gap-3">
+            <StreakLine days={summary.streakDays} />
+            <LearningCalendar
+              today={today}
+              month={month}
+              activeDays={summary.recentActivity}
+              protectedDays={summary.streakFreeze?.protectedDays ?? new Set()}
+              onMonth={props.onMonth}
+            />
+          </div>
+          {summary.streakFreeze && <Protection {...props} freeze={summary.streakFreeze} />}
+        </>
+      ) : hasFailed ? (
+        <ErrorState onRetry={props.onRetry} />
+      ) : (
+        <LoadingState />
+      )}
+      {pendingPurchase && (
+        <div className="flex flex-col items-center gap-2">
+          <p className="text-sm text-muted">{own.purchaseWaits}</p>
+          <Button kind="secondary" busy={purchasing} data-key="streak.retry_purchase" onClick={props.onResume}>
+            {texts.retry}
+          </Button>
+        </div>
+      )}
+    </Page>
+  )
+}
+
+function StreakLine({ days }: { days: number }) {
+  const texts = useTexts()
+  const own = useOwnTexts(goldTexts)
+  return (
+    <div className="text-center">
+      <h2 className="flex items-center justify-center gap-2 font-display text-3xl font-semibold text-balance">
+        {days > 0 && <Flame aria-hidden className="size-8 flex-none fill-amber-soft text-amber" />}
+        {texts.xDaysOfLearning(days)}
+      </h2>
+      {days === 0 && <p className="text-muted">{own.noStreakYet}</p>}
+    </div>
+  )
+}
+
+function Protection(props: StreakViewProps & { readonly freeze: StreakFreeze }) {
+  const { freeze, balance, hasBalanceFailed, purchasing, pendingPurchase, onBuy, onRetryBalance } = props
+  const { held, maxHeld, price, isProtected } = freeze
+  const texts = useTexts()
+  const own = useOwnTexts(goldTexts)
+  return (
+    <AppCard data-key="streak.protection" className="flex flex-col gap-3 p-3">
+      <div className="flex items-start gap-3">
+        <ProtectionCard className="size-13 flex-none" />
+        <div className="min-w-0 flex-1">
+          <h3 className="font-display text-lg font-semibold">{texts.streakProtectionCard}</h3>
+          <p className="text-sm text-muted">{texts.whenYouResumeLearningCardsAutomatically}</p>
+        </div>
+      </div>
+      <dl className="streak-facts">
+        <div>
+          <dt>
+            {texts.cardsHeld}
+            {isProtected && <span className="block text-sm font-semibold text-green">{texts.protected}</span>}
+          </dt>
+          <dd>{`${held} / ${maxHeld}`}</dd>
+        </div>
+        <div>
+          <dt>{texts.coinBalance}</dt>
+          <dd>
+            {hasBalanceFailed ? (
+              <Button kind="quiet" size="small" className="-me-4" onClick={onRetryBalance}>
+                {texts.retry}
+              </Button>
+            ) : (
+              (balance ?? '—')
+            )}
+          </dd>
+        </div>
+      </dl>
+      {!pendingPurchase && (
+        <Button
+          wide
+          kind="soft"
+          busy={purchasing}
+          disabled={balance === undefined || held >= maxHeld || balance < price}
+          data-key="streak.buy"
+          onClick={onBuy}
+        >
+          {`${own.buyProtection} · ${price} ${texts.coins}`}
+        </Button>
+      )}
+    </AppCard>
+  )
+}
+
+export interface BuyProtectionDialogProps {
+  readonly open: boolean
+  readonly price: number
+  readonly onConfirm: () => void
+  readonly onClose: () => void
+}
+
+export function BuyProtectionDialog({ price, ...dialog }: BuyProtectionDialogProps) {
+  const texts = useTexts()
+  const own = useOwnTexts(goldTexts)
+  return (
+    <ConfirmDialog
+      title={texts.buyOneProtectionCard}
+      message={
+        <span className="flex items-center gap-4">
+          <ProtectionCard className="size-20" />
+          <Coins count={price} className="text-xl" />
+        </span>
+      }
+      confirm={own.buyProtection}
+      data-key="streak.buy_dialog"
+      {...dialog}
+    />
+  )
+}
