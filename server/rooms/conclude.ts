@@ -30,6 +30,7 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
       finishReason: end.reason,
       moveCount: room.moves.length,
       sgf: sgfOf(room, black, white),
+      metadata: { pace: paceOf(room) },
       playedAt: new Date(room.startedAt ?? room.createdAt),
     },
     people,
@@ -38,6 +39,16 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
   const isWhole = isWholeGame({ size: room.size, moveCount: room.moves.length })
   for (const playerId of people.sort()) await earn(region, playerId, 'online-game', room.id, isWhole)
   return rated
+}
+
+/** How many seconds each side took for a move. */
+function paceOf({ moves, startedAt }: Room) {
+  const times = { black: [] as number[], white: [] as number[] }
+  for (const [index, { color, at }] of moves.entries()) {
+    times[color].push(at - (moves[index - 1]?.at ?? startedAt ?? at))
+  }
+  const mean = (list: readonly number[]) => list.reduce((sum, time) => sum + time, 0) / Math.max(1, list.length) / 1000
+  return { black: mean(times.black), white: mean(times.white) }
 }
 
 async function rate(region: Region, room: Room, end: End, seats: readonly [Seat, Seat]): Promise<Room> {

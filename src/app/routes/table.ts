@@ -385,7 +385,7 @@ const routes: readonly Route[] = [
   ['/settings/edit-profile', planned('social/profile/profile-editor')],
   ['/settings/change-password', page(() => import('#features/account/password/change-password-page.tsx'))],
   ['/settings/preferences', page(() => import('#features/settings/preferences-page.tsx'))],
-  ['/settings/play-style', planned('ranks/play-style')],
+  ['/settings/play-style', page(() => import('#features/ranks/style/play-style-page.tsx'))],
   ['/settings/rank', page(() => import('#features/ranks/rank-settings-page.tsx'))],
   ['/legal', page(() => import('#features/account/legal/legal-page.tsx'))],
   ['/settings/about', page(() => import('#features/settings/update/about-page.tsx'))],

@@ -21,6 +21,7 @@ export type AnswerName =
   | 'ladder-rank'
   | 'ladder-ranking'
   | 'learning-days'
+  | 'play-style'
   | 'problem-grades'
   | 'problems'
   | 'progress'

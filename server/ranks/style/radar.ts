@@ -1,0 +1,112 @@
+import { readSgf } from '#core/go/sgf-reader.ts'
+import type { Region } from '../../region.ts'
+import { type Traits, traitsOf } from './traits.ts'
+
+const gamesNeeded = 10
+const mostGames = 20
+const fewestMoves = 20
+
+/** Everything that is known of how one game was played. */
+export interface GameStyle extends Traits {
+  /** Seconds a move. */
+  readonly pace?: number | undefined
+  /** Of a lost game: how far it was played, as a share from 0 to 1. */
+  readonly persistence?: number | undefined
+}
+
+/** Up to where each band reaches, found in the games of amateurs. The last one has no end. */
+const bands = {
+  FIGHTING: { trait: 'contact', ends: [0.62, 0.65, 0.69, 0.72] },
+  SHAPE: { trait: 'jumps', ends: [0.39, 0.42, 0.46, 0.5] },
+  TERRITORY: { trait: 'low', ends: [0.5, 0.59, 0.68, 0.76] },
+  TENUKI: { trait: 'elsewhere', ends: [0.07, 0.11, 0.17, 0.24] },
+  TEMPO: { trait: 'pace', ends: [-15, -10, -6.5, -4] },
+  PERSISTENCE: { trait: 'persistence', ends: [0.35, 0.55, 0.75, 0.9] },
+} as const satisfies Record<string, { trait: keyof GameStyle; ends: readonly number[] }>
+
+type Dimension = keyof typeof bands
+
+const tags: readonly (readonly [tag: string, dimension: Dimension, band: number])[] = [
+  ['FIGHTER', 'FIGHTING', 5],
+  ['TERRITORY', 'TERRITORY', 5],
+  ['MOYO', 'TERRITORY', 1],
+  ['THICK', 'SHAPE', 1],
+  ['LIGHT', 'SHAPE', 5],
+  ['TENUKI', 'TENUKI', 5],
+  ['FAST', 'TEMPO', 5],
+]
+/** Retaken so often in a game, on average, as a tenth of ten times. */
+const manyKos = 0.15
+
+export const unknownStyle = { version: 1, available: false, gamesAnalyzed: 0, dimensions: [], tags: [] }
+
+export function radarOf(games: readonly GameStyle[]) {
+  if (games.length < gamesNeeded) return { ...unknownStyle, gamesAnalyzed: games.length }
+  const mean = (trait: keyof GameStyle) => {
+    const known = games.flatMap((game) => game[trait] ?? [])
+    return known.length > 0 ? known.reduce((sum, value) => sum + value, 0) / known.length : undefined
+  }
+  const dimensions = Object.entries(bands).flatMap(([dimension, { trait, ends }]) => {
+    const value = mean(trait)
+    if (value === undefined) return []
+    // Who needs less time is quicker.
+    const measured = trait === 'pace' ? -value : value
+    return [{ dimension, band: 1 + ends.filter((end) => measured >= end).length }]
+  })
+  const bandOf = new Map(dimensions.map(({ dimension, band }) => [dimension, band]))
+  return {
+    version: 1,
+    available: true,
+    gamesAnalyzed: games.length,
+    dimensions,
+    tags: [
+      ...tags.flatMap(([tag, dimension, band]) => (bandOf.get(dimension) === band ? [tag] : [])),
+      ...((mean('kos') ?? 0) >= manyKos ? ['KO_FIGHTER'] : []),
+    ],
+  }
+}
+
+interface Row {
+  readonly id: string
+  readonly sgf: string
+  readonly board_size: number
+  readonly black_player_id: string | null
+  readonly outcome: string | null
+  readonly finish_reason: string | null
+  readonly move_count: number
+  readonly metadata: { readonly pace?: { readonly black: number; readonly white: number } } | null
+  readonly traits: Traits | null
+}
+
+/** The styles of a player's latest online games. Each game is looked through once. */
+export async function stylesOf({ database }: Region, playerId: string): Promise<readonly GameStyle[]> {
+  const rows = await database.query<Row>(
+    `select id, case when traits is null then sgf end as sgf, board_size, black_player_id, outcome, finish_reason,
+       move_count, metadata, traits
+     from game_records where player_id = $1 and source = 'ROOM' and move_count >= $2 order by played_at desc limit $3`,
+    [playerId, fewestMoves, mostGames],
+  )
+  const styles: GameStyle[] = []
+  for (const row of rows) {
+    const side = row.black_player_id === playerId ? 'black' : 'white'
+    let { traits } = row
+    if (!traits) {
+      traits = traitsOf(readSgf(row.sgf), side)
+      await database.query('update game_records set traits = $3 where player_id = $1 and id = $2', [
+        playerId,
+        row.id,
+        JSON.stringify(traits),
+      ])
+    }
+    styles.push({ ...traits, pace: row.metadata?.pace?.[side], persistence: persistenceIn(row) })
+  }
+  return styles
+}
+
+/** A game that is played out has this share of moves to the board's points. */
+const fullGame = 0.6
+
+function persistenceIn({ outcome, finish_reason: reason, move_count: moves, board_size: size }: Row) {
+  if (outcome !== 'LOSS') return undefined
+  return reason === 'RESIGN' ? Math.min(1, moves / (fullGame * size ** 2)) : 1
+}
