@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { judgeAnswerPath } from '#core/problems/solution.ts'
 import { businessDay } from '../business-day/business-day.ts'
-import { ask, newPlayer } from '../testing/server.ts'
+import { type Answer, ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { findProblem, gradeOfId } from './body.ts'
 import { handedOut } from './document.ts'
@@ -44,8 +44,10 @@ function solutionOf(problemId: string, ordinal: number) {
   return path.map(({ row, column }) => ({ row, col: column, pass: false }))
 }
 
-const complete = async (player: Player, editionId: string, slotNo: number, changes = {}) => {
-  const { data } = await slotOf(editionId, slotNo, player)
+const complete = async (player: Player, editionId: string, slotNo: number, changes = {}) =>
+  answer(player, editionId, slotNo, await slotOf(editionId, slotNo, player), changes)
+
+const answer = (player: Player, editionId: string, slotNo: number, { data }: Answer, changes = {}) => {
   const { problemId, revision: problemRevision, variantOrdinal } = data.problem
   const answerPath = solutionOf(problemId, variantOrdinal)
   const idempotencyKey = `daily_${slotNo}`
@@ -106,8 +108,12 @@ test('at midnight new problems come, and whoever is in the middle of one may fin
     slots.map(({ preview }: { preview: object }) => JSON.stringify(preview))
   expect(problems(after).some((problem: string) => problems(before).includes(problem))).toBe(false)
   expect((await complete(player, before.editionId, 0)).data.progress.solvedMask).toBe(1)
+  const second = await slotOf(before.editionId, 1, player)
   vi.setSystemTime(new Date('2027-03-01T18:00:00Z'))
   expect((await slotOf(before.editionId, 1)).code).toBe('DAILY_PROBLEM_EDITION_CHANGED')
+  // Solved in time, but without a network.
+  const traveller = await newPlayer(server.home)
+  expect((await answer(traveller, before.editionId, 1, second)).data.progress.solvedMask).toBe(2)
 })
 
 test('a failed daily problem lands among the mistakes, once', async () => {

@@ -84,10 +84,16 @@ async function currentEdition({ region, caller }: Context): Promise<{ edition: E
   return { edition: edition!, progress }
 }
 
-/** An edition that may still be played: today's, and for an hour yesterday's, for whoever is in the middle of it. */
-async function openEdition({ region }: Context, id: string): Promise<Edition> {
+/** An edition that somebody has played. Without a network their answer may come days later. */
+async function playedEdition({ region }: Context, id: string): Promise<Edition> {
   const [edition] = await region.database.query<Edition>(readEdition, [id])
-  if (!edition) throw new Refusal('DAILY_PROBLEM_EDITION_INVALID', 'There is no such edition', { httpStatus: 404 })
+  if (edition) return edition
+  throw new Refusal('DAILY_PROBLEM_EDITION_INVALID', 'There is no such edition', { httpStatus: 404 })
+}
+
+/** An edition that is still handed out: today's, and for an hour yesterday's, for whoever is in the middle of it. */
+async function openEdition(context: Context, id: string): Promise<Edition> {
+  const edition = await playedEdition(context, id)
   const days = [businessDay().date, businessDay(new Date(Date.now() - hour)).date]
   if (days.includes(edition.date)) return edition
   throw new Refusal('DAILY_PROBLEM_EDITION_CHANGED', 'A new day has begun, with new problems', { httpStatus: 409 })
@@ -112,7 +118,7 @@ export async function judgeDailyMistake(
   context: Context,
   input: Answered & { readonly referenceId: string; readonly slotNo: number },
 ): Promise<{ problemId: string; outcome: BranchOutcome }> {
-  const variant = variantIn(await openEdition(context, input.referenceId), input.slotNo)
+  const variant = variantIn(await playedEdition(context, input.referenceId), input.slotNo)
   return { problemId: variant.problemId, outcome: judge(variant, input, 'DAILY_PROBLEM_REVISION_MISMATCH') }
 }
 
@@ -191,7 +197,7 @@ export const mutations = {
     const { id: playerId } = signedIn(context)
     const { durationMs, idempotencyKey: key, ...answered } = input
     const { answer } = await once(region, { playerId, key, input: answered }, async () => {
-      const edition = await openEdition(context, input.editionId)
+      const edition = await playedEdition(context, input.editionId)
       const variant = variantIn(edition, input.slotNo)
       if (judge(variant, input, 'DAILY_PROBLEM_REVISION_MISMATCH') !== 'solved') {
         throw new Refusal('DAILY_PROBLEM_NOT_SOLVED', 'This answer does not solve the problem')

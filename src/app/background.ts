@@ -6,7 +6,6 @@ import { legalConsentGateProvider } from '#features/account/legal/legal-consent-
 import { outboxesProvider } from '#features/account/outbox.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { type Celebrations, goldRewardsProvider } from '#features/gold/gold-rewards.ts'
-import { ladderCompletionsProvider } from '#features/problem-modes/ladder/completions.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
@@ -41,7 +40,6 @@ export function startBackground(get: Get): (() => void)[] {
     get(arrivalsProvider).start(),
     get(outboxesProvider).start(),
     get(goldRewardsProvider).start(celebrationsIn(get(routerProvider))),
-    get(ladderCompletionsProvider).start(),
     get(pushRegistrationProvider).start(),
     get(appUpdatesProvider).start(),
     get(offlineWeightsPrefetcherProvider).start(),

@@ -19,23 +19,11 @@ const practice = {
 }
 
 test('a session gives its first problem with the ticket that its answer needs', async () => {
-  const { service, sent } = backend({
-    ...practice,
-    submitProblemAttemptV2: data('submitProblemAttemptV2', {
-      outcome: 'CORRECT',
-      wrongReason: null,
-      reviewRemoved: true,
-    }),
-  })
+  const { service, sent } = backend(practice)
   const { sessionPosition } = await service.startPracticeSession({ difficulty: '12k', knowledgeTag: '' })
   expect(inputOf(sent[0]!)).toEqual({ idempotencyKey: expect.any(String), count: 20, difficulty: '12k' })
   const ticket = { sessionId: 's1', positionNo: 0, problemRevision: 1, variantKey: 'p1:0', payloadHash: 'b'.repeat(64) }
   expect(sessionPosition).toMatchObject({ ...ticket, problemCount: 3, idempotencyKey: expect.any(String) })
-
-  const answer = await service.submitSessionAttempt(sessionPosition!, [{ column: 4, row: 2 }], 1500)
-  expect(answer).toEqual({ outcome: 'CORRECT', reviewRemoved: true })
-  const { idempotencyKey } = sessionPosition!
-  expect(inputOf(sent[2]!)).toEqual({ ...ticket, idempotencyKey, durationMs: 1500, answerPath: [{ row: 2, col: 4 }] })
 })
 
 test.each([

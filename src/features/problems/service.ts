@@ -1,13 +1,11 @@
 import { clamp } from '#core/clamp.ts'
 import { provider } from '#core/container.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
 import {
   FormatError,
   isJsonMap,
   type JsonMap,
   jsonMapOrEmpty,
-  optionalFlag,
   optionalInt,
   optionalText,
   readList,
@@ -66,20 +64,6 @@ const practiceSessionProblemV2 = gql`
     }
   }`
 
-/** Any attempt may change what the player still gets wrong. */
-const mistakes = ['review-problems', 'review-stats', 'knowledge-tags'] as const
-const submitProblemAttempt = gql`
-  mutation submitProblemAttempt($input: SubmitProblemAttemptInput!) { submitProblemAttempt(input: $input) { ok } }`.changes(
-  ...mistakes,
-)
-const submitProblemAttemptV2 = gql`
-  mutation submitProblemAttemptV2($input: SubmitProblemAttemptV2Input!) {
-    submitProblemAttemptV2(input: $input) { outcome wrongReason reviewRemoved }
-  }`.changes(...mistakes)
-const submitSourceWrongProblem = gql`
-  mutation submitSourceWrongProblem($input: SubmitSourceWrongProblemInput!) {
-    submitSourceWrongProblem(input: $input) { alreadyProcessed outcome }
-  }`.changes(...mistakes)
 const submitProblemQuestion = gql`
   mutation submitProblemQuestion($input: ProblemQuestionInput!) { submitProblemQuestion(input: $input) { ok message } }`
 const problemAttempts = gql`query problemAttempts($problem: ID) { problemAttempts(problem: $problem) }`
@@ -274,41 +258,6 @@ export class ProblemService {
       },
       { sessionId, positionNo },
     )
-  }
-
-  /** The answer to a problem of a session: the player's own moves, which the server judges. */
-  submitSessionAttempt(
-    { sessionKind, problemCount, ...ticket }: PracticeSessionPosition,
-    answerPath: readonly BoardPoint[],
-    durationMs: number,
-  ): Promise<{ readonly outcome?: string | undefined; readonly reviewRemoved: boolean }> {
-    const path = answerPath.map(({ column, row }) => ({ row, col: column }))
-    return this.ask(
-      submitProblemAttemptV2,
-      (value) => {
-        const { outcome, reviewRemoved } = readMap(value)
-        return {
-          outcome: optionalText(outcome, 'outcome'),
-          reviewRemoved: optionalFlag(reviewRemoved, 'reviewRemoved') ?? false,
-        }
-      },
-      { input: { ...ticket, durationMs, answerPath: path } },
-    )
-  }
-
-  /** The same for a problem outside of any session, whose result the app itself tells. */
-  submitProblemAttempt(input: {
-    readonly problemIdOrSlug: string
-    readonly result: string
-    readonly moveCount: number
-    readonly durationMs: number
-  }): Promise<void> {
-    return this.ask(submitProblemAttempt, () => undefined, { input })
-  }
-
-  /** Puts a daily or ladder problem among the player's mistakes. Sent again with the same key it counts once. */
-  submitWrongProblem(input: JsonMap): Promise<void> {
-    return this.ask(submitSourceWrongProblem, (value) => void readMap(value), { input })
   }
 
   submitProblemQuestion({ note, revision, ...report }: ProblemReport): Promise<void> {

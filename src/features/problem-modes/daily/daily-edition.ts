@@ -9,9 +9,11 @@ import { queryClientProvider } from '#ui/query-client.ts'
 import { useService } from '#ui/services.ts'
 import {
   applyGuestProgress,
+  applySolves,
   type DailyProblemSet,
   dailyGuestProgressProvider,
   dailyProblemRepositoryProvider,
+  dailySolvesProvider,
 } from './daily-problems.ts'
 
 const name = 'daily-edition'
@@ -28,7 +30,8 @@ async function loadDailyEdition(get: Get): Promise<DailyProblemSet> {
 /** The edition that the pages show, asked for only when nobody has it. */
 export function currentDailyEdition(get: Get): Promise<DailyProblemSet> {
   const queryKey = [sessionScopeKey(get(sessionControllerProvider).viewer?.id), name]
-  return get(queryClientProvider).fetchQuery({ queryKey, queryFn: () => loadDailyEdition(get) })
+  const edition = get(queryClientProvider).fetchQuery({ queryKey, queryFn: () => loadDailyEdition(get) })
+  return edition.then((found) => applySolves(found, get(dailySolvesProvider).waiting))
 }
 
 /** For views that observe: a new business day brings a new edition. */
@@ -40,5 +43,6 @@ export function useDailyEdition(get: Get): Answer<DailyProblemSet> {
     if (shownDate.current && date && date !== shownDate.current) void outdateDailyEdition(client)
     if (date) shownDate.current = date
   }, [client, date])
-  return useAnswer([name], () => loadDailyEdition(get))
+  const answer = useAnswer([name], () => loadDailyEdition(get))
+  return answer.data ? { ...answer, data: applySolves(answer.data, get(dailySolvesProvider).waiting) } : answer
 }

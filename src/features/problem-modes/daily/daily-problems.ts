@@ -9,8 +9,9 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { parseProblemContentEnvelope, problemContentFields } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem, type Problem } from '#core/problems/problem.ts'
+import { outbox } from '#features/account/outbox.ts'
 import { type BoardPreview, parseBoardPreview } from '#features/problems/board/board-preview.ts'
-import { answerPathInput, attemptDuration } from '#features/problems/player/wrong-problem.ts'
+import { answerPathInput } from '#features/problems/player/wrong-problem.ts'
 
 /** The eight problems of one day. Slots are numbered from 0; bit n of a mask stands for slot n. */
 export interface DailyProblemSet {
@@ -70,6 +71,17 @@ export function parseDailyProblemSet(value: unknown): DailyProblemSet {
   }
 }
 
+/** What the server has not heard of yet counts already. */
+export function applySolves(edition: DailyProblemSet, waiting: readonly DailySolve[]): DailyProblemSet {
+  const own = waiting.filter(({ editionId }) => editionId === edition.editionId)
+  if (own.length === 0) return edition
+  const { solvedMask } = edition.progress
+  return applyGuestProgress(
+    edition,
+    own.reduce((mask, { slotNo }) => mask | (1 << slotNo), solvedMask),
+  )
+}
+
 /** Lays over an edition what a guest has solved on this device: the server does not know it. */
 export function applyGuestProgress(edition: DailyProblemSet, mask: number): DailyProblemSet {
   const slots = edition.slots.map((slot) => ({ ...slot, solved: Boolean(mask & (1 << slot.slotNo)) }))
@@ -105,17 +117,24 @@ const dailyProblemSlotV2 = gql`
 const completeDailyProblemSlot = gql`
   mutation completeDailyProblemSlot($input: CompleteDailyProblemSlotInput!) {
     completeDailyProblemSlot(input: $input) { alreadyCompleted progress { ${progressFields} } }
-  }`
+  }`.changes('daily-edition')
 
 /** A slot that was solved, for the server to judge. */
 export interface DailySolve {
   readonly editionId: string
   readonly slotNo: number
-  readonly problem: Problem
-  readonly idempotencyKey: string
-  readonly milliseconds: number
+  readonly problemRevision: number | undefined
+  readonly durationMs: number
   readonly answerPath: readonly BoardPoint[]
 }
+
+export const dailySolvesProvider = outbox<DailySolve, void>('daily', {
+  operation: completeDailyProblemSlot,
+  variables: ({ answerPath, ...solve }, idempotencyKey) => ({
+    input: { ...solve, idempotencyKey, answerPath: answerPathInput(answerPath) },
+  }),
+  parse: () => {},
+})
 
 export class DailyProblemRepository {
   constructor(private readonly api: ApiClient) {}
@@ -128,19 +147,6 @@ export class DailyProblemRepository {
     return runGraphQlRequest(this.api, dailyProblemSlotV2, {
       variables: { editionId, slotNo },
       parse: (value) => moveGraphToProblem(parseProblemContentEnvelope(readMap(readMap(value).problem, 'problem'))),
-    })
-  }
-
-  completeDailyProblemSlot({ problem, milliseconds, answerPath, ...place }: DailySolve): Promise<void> {
-    const input = {
-      ...place,
-      problemRevision: problem.revision,
-      durationMs: attemptDuration(milliseconds),
-      answerPath: answerPathInput(answerPath),
-    }
-    return runGraphQlRequest(this.api, completeDailyProblemSlot, {
-      variables: { input },
-      parse: (value) => void parseProgress(readMap(value).progress),
     })
   }
 }

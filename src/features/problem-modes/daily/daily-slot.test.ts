@@ -1,10 +1,13 @@
 import { describe, expect, it, vi } from 'vitest'
 import { ApiRequestError } from '#core/net/failure.ts'
+import type { Settled } from '#core/outbox.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import {
   applyGuestProgress,
+  applySolves,
   DailyGuestProgress,
+  type DailySolve,
   dailyFailureOf,
   nextSlotAfter,
   parseDailyProblemSet,
@@ -23,17 +26,18 @@ const refusal = (code: string) =>
 async function open(slotNo: number, { isGuest = false, solved = [] as number[] } = {}) {
   const repository = {
     fetchDailyProblemSlot: vi.fn(async () => ({ id: 'p', revision: 2 }) as Problem),
-    completeDailyProblemSlot: vi.fn(async (_: { idempotencyKey: string }) => {}),
   }
   const guests = new DailyGuestProgress(memoryPreferences())
   const services = {
     repository: repository as never,
     guests,
-    problems: { submitWrongProblem: vi.fn(async () => {}) },
+    solves: {
+      add: vi.fn(async (input: DailySolve): Promise<Settled<DailySolve, void> | undefined> => ({ key: '', input })),
+    },
+    mistakes: { add: vi.fn(async () => undefined) },
     session: { viewer: isGuest ? undefined : ({ id: '1' } as never) },
     currentEdition: vi.fn(async () => editionOf(solved)),
     outdateEdition: vi.fn(async () => {}),
-    tellFailure: vi.fn(),
   }
   const slot = new DailySlot(slotNo, services)
   slot.start()
@@ -44,34 +48,34 @@ async function open(slotNo: number, { isGuest = false, solved = [] as number[] }
 const path = [{ row: 1, column: 1 }]
 
 describe('a daily problem', () => {
-  it('is completed once, with the same key when it has to be sent again', async () => {
-    const { slot, repository, services } = await open(3)
-    repository.completeDailyProblemSlot.mockRejectedValueOnce(new Error('no connection'))
+  it('is told of once', async () => {
+    const { slot, services } = await open(3)
     slot.solved(path)
     slot.solved(path)
-    await expect.poll(() => slot.completionFailure).toBe('yourCompletionHasNotSyncedYet')
-    await slot.complete()
-    expect([slot.completionFailure, services.outdateEdition.mock.calls.length]).toEqual([undefined, 1])
-    const [first, second] = repository.completeDailyProblemSlot.mock.calls
-    expect(first![0].idempotencyKey).toMatch(/^daily_\d{16}_3$/)
-    expect(second![0].idempotencyKey).toBe(first![0].idempotencyKey)
+    await expect.poll(() => slot.completing.isRunning).toBe(false)
+    expect(services.solves.add.mock.calls).toEqual([
+      [
+        expect.objectContaining({ editionId: 'E', slotNo: 3, answerPath: path }),
+        expect.stringMatching(/^daily_\d{16}_3$/),
+      ],
+    ])
   })
 
   it('that was solved before is not sent again', async () => {
-    const { slot, repository } = await open(2, { solved: [2] })
+    const { slot, services } = await open(2, { solved: [2] })
     expect([slot.wasSolved, slot.isSolved]).toEqual([true, true])
     slot.solved(path)
-    expect(repository.completeDailyProblemSlot).not.toHaveBeenCalled()
+    expect(services.solves.add).not.toHaveBeenCalled()
   })
 
   it('of a guest stays on the device', async () => {
-    const { slot, repository, guests, services } = await open(3, { isGuest: true })
+    const { slot, guests, services } = await open(3, { isGuest: true })
     slot.failed(path)
     slot.solved(path)
     await expect.poll(() => services.outdateEdition).toHaveBeenCalled()
     expect(await guests.solvedMask('E')).toBe(8)
-    expect(repository.completeDailyProblemSlot).not.toHaveBeenCalled()
-    expect(services.problems.submitWrongProblem).not.toHaveBeenCalled()
+    expect(services.solves.add).not.toHaveBeenCalled()
+    expect(services.mistakes.add).not.toHaveBeenCalled()
     await expect(guests.markSolved('E', 8)).rejects.toThrow('Invalid daily problem progress key')
   })
 
@@ -82,8 +86,12 @@ describe('a daily problem', () => {
   })
 
   it('of an edition that has changed is loaded anew, edition and all', async () => {
-    const { slot, repository, services } = await open(3)
-    repository.completeDailyProblemSlot.mockRejectedValueOnce(refusal('DAILY_PROBLEM_EDITION_CHANGED'))
+    const { slot, services } = await open(3)
+    services.solves.add.mockImplementationOnce(async (input) => ({
+      key: '',
+      input,
+      refusal: refusal('DAILY_PROBLEM_EDITION_CHANGED'),
+    }))
     slot.solved(path)
     await expect.poll(() => slot.completionFailure).toBe('todaysProblemsWereUpdatedPleaseReload')
     await slot.complete()
@@ -105,6 +113,14 @@ it('shows a guest what this device knows, whatever the server says', () => {
   expect(slots.filter((slot) => slot.solved).map((slot) => slot.slotNo)).toEqual([0, 2])
   expect(progress).toEqual({ solvedMask: 5, solvedCount: 2, completed: false })
   expect(applyGuestProgress(editionOf(), 511).progress.completed).toBe(true)
+})
+
+it('shows what the server has not heard of yet', () => {
+  const solves = [
+    { editionId: 'E', slotNo: 3 },
+    { editionId: 'D', slotNo: 5 },
+  ] as unknown as readonly DailySolve[]
+  expect(applySolves(editionOf([0]), solves).progress).toEqual({ solvedMask: 9, solvedCount: 2, completed: false })
 })
 
 it('refuses an edition without eight slots', () => {

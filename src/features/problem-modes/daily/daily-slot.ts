@@ -2,16 +2,17 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
+import type { Outbox } from '#core/outbox.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import type { ProblemHost } from '#features/problems/player/problem-player.ts'
-import { keepMistake, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
-import type { ProblemService } from '#features/problems/service.ts'
+import { attemptDuration, type WrongProblem, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
 import {
   type DailyGuestProgress,
   type DailyProblemRepository,
   type DailyProblemSet,
+  type DailySolve,
   dailyFailureMessage,
   dailyFailureOf,
   nextSlotAfter,
@@ -20,13 +21,12 @@ import {
 export interface DailySlotServices {
   readonly repository: DailyProblemRepository
   readonly guests: DailyGuestProgress
-  readonly problems: Pick<ProblemService, 'submitWrongProblem'>
+  readonly solves: Pick<Outbox<DailySolve, void>, 'add'>
+  readonly mistakes: Pick<Outbox<WrongProblem, void>, 'add'>
   readonly session: Pick<SessionController, 'viewer'>
   readonly currentEdition: () => Promise<DailyProblemSet>
   /** What was solved has changed it, or the server has another one. */
   readonly outdateEdition: () => Promise<unknown>
-  /** A mistake could not be kept; `retry` tries again. */
-  readonly tellFailure: (retry: () => void) => void
 }
 
 /** One of the eight problems of a day. */
@@ -40,9 +40,7 @@ export class DailySlot implements ProblemHost {
 
   private edition: DailyProblemSet | undefined
   private startedAt = 0
-  private key = ''
   private answerPath: readonly BoardPoint[] = []
-  private isHere = false
 
   constructor(
     readonly slotNo: number,
@@ -52,11 +50,8 @@ export class DailySlot implements ProblemHost {
   }
 
   start(): () => void {
-    this.isHere = true
     if (!this.problem) void this.load()
-    return () => {
-      this.isHere = false
-    }
+    return () => {}
   }
 
   load() {
@@ -73,7 +68,6 @@ export class DailySlot implements ProblemHost {
         this.wasSolved = Boolean(edition.progress.solvedMask & (1 << this.slotNo))
         this.isSolved = this.wasSolved
         this.startedAt = Date.now()
-        this.key = `daily_${microsecondsNow()}_${this.slotNo}`
       })
     })
   }
@@ -90,16 +84,17 @@ export class DailySlot implements ProblemHost {
     void this.complete()
   }
 
-  /** Sent again it has the same key, and counts once. */
+  /** Again after a refusal: the day may have changed meanwhile. */
   complete() {
     const { edition, problem, services, slotNo, answerPath } = this
     if (dailyFailureOf(this.completing.error) === 'changedEdition') return this.load()
     return this.completing.run(async () => {
       const { editionId } = edition!
-      const milliseconds = Date.now() - this.startedAt
       if (services.session.viewer) {
-        const solve = { editionId, slotNo, problem: problem!, idempotencyKey: this.key, milliseconds, answerPath }
-        await services.repository.completeDailyProblemSlot(solve)
+        const durationMs = attemptDuration(Date.now() - this.startedAt)
+        const solve = { editionId, slotNo, problemRevision: problem!.revision, durationMs, answerPath }
+        const settled = await services.solves.add(solve, `daily_${microsecondsNow()}_${slotNo}`)
+        if (settled?.refusal) throw settled.refusal
       } else {
         await services.guests.markSolved(editionId, slotNo)
       }
@@ -108,13 +103,10 @@ export class DailySlot implements ProblemHost {
   }
 
   failed(answerPath: readonly BoardPoint[]) {
-    const { problems, session, tellFailure } = this.services
-    const { viewer } = session
-    if (!viewer || !this.edition || !this.problem) return
-    const isStillHere = () => this.isHere && session.viewer?.id === viewer.id
-    const place = { source: 'DAILY', referenceId: this.edition.editionId, slotNo: this.slotNo } as const
-    const input = wrongProblemInput(this.problem, place, answerPath, Date.now() - this.startedAt)
-    void keepMistake(problems, input, isStillHere, tellFailure)
+    const { edition, problem, services, slotNo } = this
+    if (!services.session.viewer || !edition || !problem) return
+    const place = { source: 'DAILY', referenceId: edition.editionId, slotNo } as const
+    void services.mistakes.add(wrongProblemInput(problem, place, answerPath, Date.now() - this.startedAt))
   }
 
   /** Whether another problem of the day is still to be solved. */

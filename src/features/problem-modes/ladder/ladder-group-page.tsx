@@ -8,8 +8,8 @@ import type { ProblemPlayer } from '#features/problems/player/problem-player.ts'
 import { ProblemStage } from '#features/problems/player/problem-stage.tsx'
 import { newPuzzleCoach, usePuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
 import { tryPlayTools } from '#features/problems/player/try-play-tools.tsx'
+import { wrongProblemsProvider } from '#features/problems/player/wrong-problem.ts'
 import { ProblemMenu } from '#features/problems/report-sheet.tsx'
-import { problemServiceProvider } from '#features/problems/service.ts'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
@@ -40,7 +40,7 @@ const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo
     const services = {
       ladder: get(ladderServiceProvider),
       completions: get(ladderCompletionsProvider),
-      problems: get(problemServiceProvider),
+      mistakes: get(wrongProblemsProvider),
       session: get(sessionControllerProvider),
       sounds: get(soundEffectsProvider),
       coach: newPuzzleCoach(get),

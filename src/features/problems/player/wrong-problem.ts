@@ -1,10 +1,8 @@
-import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
-import { newIdempotencyKey } from '#core/ids.ts'
-import type { JsonMap } from '#core/json.ts'
+import { gql } from '#core/net/document.ts'
 import type { Problem } from '#core/problems/problem.ts'
-import type { ProblemService } from '../service.ts'
+import { outbox } from '#features/account/outbox.ts'
 
 const longest = 24 * 60 * 60 * 1000
 
@@ -20,45 +18,29 @@ export function wrongProblemInput(
   place: { readonly source: 'DAILY' | 'LADDER'; readonly referenceId: string; readonly slotNo: number },
   answerPath: readonly BoardPoint[],
   milliseconds: number,
-): JsonMap {
+) {
   return {
     ...place,
     problemRevision: revision,
     variantKey,
     payloadHash,
-    idempotencyKey: newIdempotencyKey(),
     durationMs: attemptDuration(milliseconds),
     answerPath: answerPathInput(answerPath),
   }
 }
 
-/** Puts a problem among the player's mistakes. When that comes to nothing, the player may have it tried again. */
-export async function keepMistake(
-  service: Pick<ProblemService, 'submitWrongProblem'>,
-  input: JsonMap,
-  isStillHere: () => boolean,
-  offerRetry: (retry: () => void) => void,
-): Promise<void> {
-  try {
-    await deliverWrongProblem(service, input, isStillHere)
-  } catch {
-    if (isStillHere()) offerRetry(() => void keepMistake(service, input, isStillHere, offerRetry))
-  }
-}
+export type WrongProblem = ReturnType<typeof wrongProblemInput>
 
-/** Tries three times, as long as the player who failed the problem is still here; then the last failure is thrown. */
-export async function deliverWrongProblem(
-  service: Pick<ProblemService, 'submitWrongProblem'>,
-  input: JsonMap,
-  isStillHere: () => boolean,
-): Promise<void> {
-  for (let attempt = 0; isStillHere(); attempt++) {
-    try {
-      await service.submitWrongProblem(input)
-      return
-    } catch (error) {
-      if (attempt === 2) throw error
-      await pause(300 << attempt)
-    }
-  }
-}
+/** Any attempt may change what the player still gets wrong. */
+export const mistakeAnswers = ['review-problems', 'review-stats', 'knowledge-tags'] as const
+
+const submitSourceWrongProblem = gql`
+  mutation submitSourceWrongProblem($input: SubmitSourceWrongProblemInput!) {
+    submitSourceWrongProblem(input: $input) { alreadyProcessed outcome }
+  }`.changes(...mistakeAnswers)
+
+/** Puts problems among the player's mistakes. */
+export const wrongProblemsProvider = outbox<WrongProblem, void>('mistakes', {
+  operation: submitSourceWrongProblem,
+  parse: () => {},
+})

@@ -6,6 +6,7 @@ import { testEnvelope } from '#core/problems/test-problem.ts'
 import { PuzzleCoach } from '../player/puzzle-coach.ts'
 import type { ProblemRequest } from '../problem-source.ts'
 import { NoPracticeProblem } from '../service.ts'
+import type { Attempts } from './attempt.ts'
 import { PracticeSession } from './practice-session.ts'
 
 const problemAt = (positionNo: number): Problem => {
@@ -34,9 +35,10 @@ function open({ isGuest = false, request = { startPractice: true, difficulty: '1
         sessionPosition: undefined,
       }),
     ),
-    submitSessionAttempt: vi.fn(async (..._: unknown[]) => ({ reviewRemoved: false })),
-    submitProblemAttempt: vi.fn(),
   }
+  type Answers = Attempts['session']['add']
+  const answers = vi.fn<Answers>(async (input) => ({ key: '', input }))
+  const single = vi.fn<Attempts['single']['add']>(async (input) => ({ key: '', input }))
   const settings = {
     fetch: vi.fn(async () => ({ autoAdvanceInProblems: true, problemMovePlacementMode: 'DIRECT' })),
     update: vi.fn(async () => ({})),
@@ -44,6 +46,7 @@ function open({ isGuest = false, request = { startPractice: true, difficulty: '1
   const haptics = { play: vi.fn() }
   const session = new PracticeSession(request, undefined, {
     problems: problems as never,
+    attempts: { single: { add: single }, session: { add: answers } },
     settings: settings as never,
     session: { viewer: isGuest ? undefined : ({ id: '1' } as never) },
     haptics,
@@ -59,7 +62,7 @@ function open({ isGuest = false, request = { startPractice: true, difficulty: '1
     await play(2, 3)
     await play(3, 5, 0)
   }
-  return { session, problems, settings, haptics, play, solve, leave }
+  return { session, problems, answers, single, settings, haptics, play, solve, leave }
 }
 
 const settled = () => vi.advanceTimersByTimeAsync(0)
@@ -69,7 +72,7 @@ afterEach(() => void vi.useRealTimers())
 
 describe('a practice session', () => {
   it('goes from problem to problem by itself, and stops at the last one', async () => {
-    const { session, problems, solve, haptics } = open()
+    const { session, answers, solve, haptics } = open()
     await settled()
     for (const expected of ['p0', 'p1', 'p2']) {
       expect(session.player?.problem.id).toBe(expected)
@@ -79,11 +82,7 @@ describe('a practice session', () => {
     expect([session.player?.problem.id, session.hasNext, session.streak]).toEqual(['p2', false, 3])
     expect([session.isEnded, session.results]).toEqual([true, [true, true, true]])
     expect(haptics.play.mock.calls.flat()).toEqual(['selection', 'light'])
-    expect(problems.submitSessionAttempt.mock.calls.map(([ticket]) => ticket)).toMatchObject([
-      { idempotencyKey: 'key 0' },
-      { idempotencyKey: 'key 1' },
-      { idempotencyKey: 'key 2' },
-    ])
+    expect(answers.mock.calls.map(([, key]) => key)).toEqual(['key 0', 'key 1', 'key 2'])
   })
 
   it('leaves out no problem when a tap meets the next one coming by itself', async () => {
@@ -128,36 +127,31 @@ describe('a practice session', () => {
     expect(problems.fetchSessionProblem.mock.calls).toMatchObject([[{ positionNo: 2 }]])
   })
 
-  it('counts a problem as it first went, however often sending fails', async () => {
-    const { session, problems, play, solve } = open()
+  it('counts a problem as it first went, and shows the solution once that is kept', async () => {
+    const { session, answers, play, solve } = open()
     await settled()
-    problems.submitSessionAttempt.mockRejectedValue(new Error('no connection'))
+    answers.mockResolvedValue(undefined)
     await play(8, 8, 0)
-    expect(session.canShowSolution).toBe(false)
-    await vi.advanceTimersByTimeAsync(900)
-    expect(problems.submitSessionAttempt).toHaveBeenCalledTimes(3)
-
-    problems.submitSessionAttempt.mockResolvedValue({ reviewRemoved: false })
     session.player!.endTryPlay()
+    expect(session.canShowSolution).toBe(true)
     await solve()
-    const [, path] = problems.submitSessionAttempt.mock.lastCall!
-    expect(path).toEqual([{ row: 8, column: 8 }])
+    expect(answers.mock.calls.map(([{ answerPath }]) => answerPath)).toEqual([[{ row: 8, column: 8 }]])
     expect([session.streak, session.canShowSolution]).toEqual([0, true])
   })
 
   it('shows a problem anew that was changed on the server', async () => {
-    const { session, problems, solve } = open()
+    const { session, answers, solve } = open()
     await settled()
-    const error = new ApiRequestError('badResponse', 'refused', {} as never, {
+    const refusal = new ApiRequestError('badResponse', 'refused', {} as never, {
       status: 409,
       headers: {} as never,
       body: { code: 'PROBLEM_PRESENTATION_MISMATCH' },
     })
-    problems.submitSessionAttempt.mockRejectedValueOnce(error)
+    answers.mockImplementationOnce(async (input) => ({ key: '', input, refusal }))
     await solve()
     await settled()
     expect([session.player?.state, session.message]).toEqual(['solving', 'thisProblemWasJustUpdatedTry'])
-    expect(problems.submitSessionAttempt).toHaveBeenCalledTimes(1)
+    expect(answers).toHaveBeenCalledTimes(1)
   })
 
   it.each([
@@ -205,14 +199,14 @@ describe('a practice session', () => {
 
 describe('a guest', () => {
   it('practises without a session, keeps nothing, and sees the solution after the first try', async () => {
-    const { session, problems, settings, play } = open({ isGuest: true })
+    const { session, single, problems, settings, play } = open({ isGuest: true })
     await settled()
     expect(problems.startPracticeSession).not.toHaveBeenCalled()
     expect(settings.fetch).not.toHaveBeenCalled()
     await play(8, 8)
     session.player!.endTryPlay()
     expect(session.canShowSolution).toBe(true)
-    expect(problems.submitProblemAttempt).not.toHaveBeenCalled()
+    expect(single).not.toHaveBeenCalled()
     expect(session.hasNext).toBe(true)
   })
 })

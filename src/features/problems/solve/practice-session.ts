@@ -12,10 +12,11 @@ import { MovePlacement } from '#ui/board/move-placement.ts'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerServices } from '../player/problem-player.ts'
 import { chooseProblemSource, type ProblemRequest, presentProblem } from '../problem-source.ts'
 import { NoPracticeProblem, type ProblemService } from '../service.ts'
-import { type AttemptResult, PresentationMismatch, sendAttempt } from './attempt.ts'
+import { type AttemptResult, type Attempts, sendAttempt } from './attempt.ts'
 
 export interface PracticeServices extends ProblemPlayerServices {
   readonly problems: ProblemService
+  readonly attempts: Attempts
   readonly settings: UserSettingsService
   readonly session: Pick<SessionController, 'viewer'>
   readonly haptics: Haptics
@@ -50,8 +51,6 @@ export class PracticeSession implements ProblemHost {
   private hasLostStreak = false
   private isFinished = false
   private isRecorded = false
-  /** A problem of a session counts as it first went. */
-  private firstResult: AttemptResult | undefined
   private startedAt = 0
   /** When the next problem last came by itself. */
   private wentOnAt = 0
@@ -128,7 +127,6 @@ export class PracticeSession implements ProblemHost {
     this.hasLostStreak = false
     this.isFinished = false
     this.isRecorded = false
-    this.firstResult = undefined
     this.startedAt = Date.now()
     this.upcoming = undefined
     if (!this.isHere) return
@@ -270,18 +268,16 @@ export class PracticeSession implements ProblemHost {
     const { player, services, startedAt } = this
     if (!player || !services.session.viewer) return
     const { problem } = player
+    // A problem of a session counts as it first went.
     if (problem.sessionPosition && this.isRecorded) return
-    const result = { status, moveCount: answerPath.length, answerPath, startedAt }
-    this.firstResult ??= result
-    const isCurrent = () => this.isHere && this.player === player
-    try {
-      await sendAttempt(services.problems, problem, problem.sessionPosition ? this.firstResult : result)
-      runInAction(() => {
-        if (isCurrent()) this.isRecorded = true
-      })
-    } catch (error) {
-      if (error instanceof PresentationMismatch && isCurrent()) await this.reload(problem)
-    }
+    this.isRecorded = true
+    const outcome = await sendAttempt(services.attempts, problem, {
+      status,
+      moveCount: answerPath.length,
+      answerPath,
+      startedAt,
+    })
+    if (outcome === 'outdated' && this.isHere && this.player === player) await this.reload(problem)
   }
 
   /** The problem was changed on the server meanwhile. */

@@ -20,6 +20,7 @@ import { newPuzzleCoach, usePuzzleCoach } from '../player/puzzle-coach.ts'
 import type { ProblemRequest } from '../problem-source.ts'
 import { ProblemMenu } from '../report-sheet.tsx'
 import { problemServiceProvider } from '../service.ts'
+import { attemptsOf } from './attempt.ts'
 import { PracticeSession } from './practice-session.ts'
 import { PracticeSummary } from './practice-summary.tsx'
 import { PracticeTools } from './practice-tools.tsx'
@@ -40,6 +41,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
     (get) =>
       new PracticeSession(request, handed, {
         problems: get(problemServiceProvider),
+        attempts: attemptsOf(get),
         settings: get(userSettingsServiceProvider),
         session: get(sessionControllerProvider),
         haptics: get(hapticsProvider),

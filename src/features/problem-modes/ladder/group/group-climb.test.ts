@@ -1,13 +1,13 @@
-import { runInAction } from 'mobx'
+import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { noAnswer, refusal, type SentRequest, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
-import { memoryPreferences } from '#core/platform/preferences.ts'
+import { Outboxes } from '#core/outbox.ts'
+import { memoryFiles } from '#core/platform/files.ts'
 import { testEnvelope } from '#core/problems/test-problem.ts'
 import type { Viewer } from '#features/account/viewer.ts'
-import { LadderCompletions } from '../completions.ts'
+import { ladderSending } from '../completions.ts'
 import { LadderService } from '../ladder-service.ts'
-import { LadderNews } from '../standing.ts'
 import { GroupClimb } from './group-climb.ts'
 import { TakeDown } from './take-down.ts'
 
@@ -55,18 +55,23 @@ function server({ solvedMask = 0, passed = false } = {}) {
 }
 
 /** The page of a group, on a device that may have kept something. */
-async function open({ api }: ReturnType<typeof server>, preferences = memoryPreferences()) {
-  const session = { viewer: ann, refreshViewer: vi.fn(async () => {}) }
+async function open({ api }: ReturnType<typeof server>, files = memoryFiles()) {
+  const session = observable(
+    {
+      viewer: ann,
+      refreshViewer: vi.fn(async () => {}),
+      get playerId() {
+        return this.viewer.id
+      },
+    },
+    {},
+    { deep: false },
+  )
+  const outboxes = new Outboxes({ api, files, reconnection: { listen: () => () => {} }, session })
   const services = {
     ladder: new LadderService(api),
-    completions: new LadderCompletions({
-      api,
-      preferences,
-      reconnection: { listen: () => () => {} },
-      session,
-      news: new LadderNews(),
-    }),
-    problems: { submitWrongProblem: vi.fn(async () => {}) },
+    completions: outboxes.open('ladder', ladderSending),
+    mistakes: { add: vi.fn(async () => undefined) },
     session,
     sounds: { play: vi.fn() },
     coach: { start: () => () => {}, tell: vi.fn(), tellSolved: vi.fn() } as never,
@@ -76,7 +81,7 @@ async function open({ api }: ReturnType<typeof server>, preferences = memoryPref
   const climb = new GroupClimb(4, services)
   const leave = climb.start()
   await settle()
-  return { climb, leave, services, preferences }
+  return { climb, leave, services, files }
 }
 
 const settle = () => vi.advanceTimersByTimeAsync(1)
@@ -143,7 +148,7 @@ test('what could not be sent stays on the device and goes out before the group i
   backend.answers.completeLadderProblem = () => {
     throw noAnswer
   }
-  const { climb, leave, services, preferences } = await open(backend)
+  const { climb, leave, services, files } = await open(backend)
   await solve(climb)
   expect(services.tell).toHaveBeenCalledWith('failedToSaveProgress', expect.any(Function))
   await vi.advanceTimersByTimeAsync(3000)
@@ -152,18 +157,17 @@ test('what could not be sent stays on the device and goes out before the group i
   leave()
 
   backend.answers.completeLadderProblem = complete
-  const { climb: later } = await open(backend, preferences)
+  const { climb: later } = await open(backend, files)
   expect([later.index, later.solvedMask]).toEqual([2, 0b11])
   const keys = backend.sentOf('completeLadderProblem').map(({ idempotencyKey }) => idempotencyKey)
   expect(new Set(keys).size).toBe(2)
   expect(keys.slice(-2)).toEqual([...new Set(keys)])
-  expect(await preferences.readTexts('ladder.completions.v1')).toEqual([])
 })
 
 test('the last problem can be saved once more when that failed', async () => {
   const backend = server({ solvedMask: 0b11 })
   const complete = backend.answers.completeLadderProblem!
-  backend.answers.completeLadderProblem = () => 500
+  backend.answers.completeLadderProblem = () => refusal('INTERNAL_ERROR', { httpStatus: 500 })
   const { climb } = await open(backend)
   await solve(climb)
   await vi.advanceTimersByTimeAsync(1200)
@@ -213,8 +217,8 @@ test('a mistake is owned up to, told once, and the clock begins anew', async () 
     player.tryAgain()
   }
   expect([player.clock.seconds, player.wrongCount]).toEqual([60, 2])
-  expect(services.problems.submitWrongProblem).toHaveBeenCalledTimes(1)
-  expect(services.problems.submitWrongProblem).toHaveBeenCalledWith(
+  expect(services.mistakes.add).toHaveBeenCalledTimes(1)
+  expect(services.mistakes.add).toHaveBeenCalledWith(
     expect.objectContaining({
       source: 'LADDER',
       referenceId: 's1',

@@ -5,13 +5,13 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
+import type { Outbox, Settled } from '#core/outbox.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import { ProblemPlayer } from '#features/problems/player/problem-player.ts'
 import type { PuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
-import { attemptDuration, keepMistake, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
-import type { ProblemService } from '#features/problems/service.ts'
+import { attemptDuration, type WrongProblem, wrongProblemInput } from '#features/problems/player/wrong-problem.ts'
 import type { LadderCompletion, LadderCompletions } from '../completions.ts'
 import type {
   LadderAdvanceMode,
@@ -34,7 +34,7 @@ import {
 export interface GroupClimbServices {
   readonly ladder: LadderService
   readonly completions: LadderCompletions
-  readonly problems: Pick<ProblemService, 'submitWrongProblem'>
+  readonly mistakes: Pick<Outbox<WrongProblem, void>, 'add'>
   readonly session: Pick<SessionController, 'viewer'>
   readonly sounds: { play(effect: SoundEffect): unknown }
   readonly coach: PuzzleCoach
@@ -89,7 +89,7 @@ export class GroupClimb {
     this.isHere = true
     void this.load()
     const stops = [
-      completions.listen(this.followCompletion),
+      completions.settled.listen(this.followCompletion),
       reaction(
         () => completions.hasFailed,
         (hasFailed) => hasFailed && tell('failedToSaveProgress', () => void completions.retry()),
@@ -242,15 +242,12 @@ export class GroupClimb {
     if (!slot || !player || !group || !place) return
     if (this.isReplay) this.replayMask |= 1 << slot.slotNo
     else if (!this.isSolved(slot) && viewer) {
-      void this.services.completions.add({
-        ...place,
-        playerId: viewer.id,
-        releaseId: group.releaseId,
-        groupNo: this.groupNo,
-        idempotencyKey: `l${microsecondsNow()}_${slot.slotNo}`,
-        durationMs: attemptDuration(Date.now() - player.startedAt),
-        answerPath,
-      })
+      const { releaseId } = group
+      const durationMs = attemptDuration(Date.now() - player.startedAt)
+      void this.services.completions.add(
+        { ...place, releaseId, groupNo: this.groupNo, durationMs, answerPath },
+        `l${microsecondsNow()}_${slot.slotNo}`,
+      )
     }
     if (this.isEverySolved) {
       this.isResting = true
@@ -262,10 +259,10 @@ export class GroupClimb {
     this.isResting = false
   }
 
-  private followCompletion(completion: LadderCompletion, result: LadderCompletionResult | undefined) {
-    if (!this.isOwn(completion)) return
-    if (!result) this.isOutdated = true
-    else if (this.reached) this.reached = mergeLadderProgress(this.reached, result.progress)
+  private followCompletion({ input, answer }: Settled<LadderCompletion, LadderCompletionResult>) {
+    if (!this.isOwn(input)) return
+    if (!answer) this.isOutdated = true
+    else if (this.reached) this.reached = mergeLadderProgress(this.reached, answer.progress)
   }
 
   private async reloadOutdated() {
@@ -284,14 +281,11 @@ export class GroupClimb {
   /** Failed: the problem is put among the player's mistakes. */
   failed(answerPath: readonly BoardPoint[]) {
     const { slot, player, sessionId } = this
-    const { problems, session, tell } = this.services
-    const { viewer } = session
-    if (!slot || !viewer) return
-    const isStillHere = () => this.isHere && session.viewer?.id === viewer.id
+    const { mistakes, session } = this.services
+    if (!slot || !session.viewer) return
     const place = { source: 'LADDER', referenceId: sessionId, slotNo: slot.slotNo } as const
     const milliseconds = Date.now() - (player?.startedAt ?? Date.now())
-    const input = wrongProblemInput(slot.problem, place, answerPath, milliseconds)
-    void keepMistake(problems, input, isStillHere, (retry) => tell('couldNotSaveThisProblemTry', retry))
+    void mistakes.add(wrongProblemInput(slot.problem, place, answerPath, milliseconds))
   }
 
   // On to the next one
