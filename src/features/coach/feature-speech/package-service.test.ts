@@ -5,8 +5,8 @@ import type { JsonMap } from '#core/json.ts'
 import { testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { FeatureSpeechPackageService } from './package-service.ts'
-import { SpeechDesk } from './speech-desk.ts'
 import { canonicalPackageJson } from './speech-package.ts'
+import { nearDesk } from './test-engine.ts'
 
 const whole = JSON.parse(readFileSync('public/assets/coach/feature_speech.json', 'utf8'))
 
@@ -37,16 +37,11 @@ function newDevice() {
   })
   const files = memoryFiles()
   const start = () => {
-    const desk = new SpeechDesk()
     const speech = new FeatureSpeechPackageService({
       api,
       preferences,
       files,
-      desk: {
-        read: async (text) => desk.read(text),
-        mayAnswer: async (question) => desk.mayAnswer(question),
-        answer: async (question) => desk.answer(question),
-      },
+      desk: nearDesk(),
       loadBundled: async () => bundled.text,
     })
     return {

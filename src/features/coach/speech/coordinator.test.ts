@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { testPosition } from '../feature-speech/test-request.ts'
 import { CoachSpeechCoordinator } from './coordinator.ts'
-import type { Remark } from './remark.ts'
+import type { Remark, SeenPosition } from './remark.ts'
 import { type TestCoachOptions, testCoach, testLine } from './test-coach.ts'
 import type { CoachEvent, CoachScene } from './vocabulary.ts'
 
@@ -77,6 +78,17 @@ test('reminders come at most every thirty seconds', () => {
   expect(nudge()).toBe(true)
 })
 
+const seen = (isStillRelevant = () => true, changes: Partial<SeenPosition> = {}): SeenPosition => ({
+  position: testPosition,
+  phase: 'playing',
+  intent: 'explain',
+  exposure: 'played',
+  perspective: 'black',
+  branch: 'main.0',
+  isStillRelevant,
+  ...changes,
+})
+
 test('a remark on a position waits while a review introduces its step, and is dropped when the position has passed', () => {
   const lines = [
     testLine({
@@ -92,7 +104,7 @@ test('a remark on a position waits while a review introduces its step, and is dr
   let isStillRelevant = true
   const review = { about: 'review', facts: { stopIndex: 1, stopCount: 4 } } as const
   const introduce = () => submit(remark('segmentStarted', { ...review, step: 'observe' }))
-  const judge = () => submit(remark('wrongMove', { ...review, isStillRelevant: () => isStillRelevant }))
+  const judge = () => submit(remark('wrongMove', { ...review, seen: seen(() => isStillRelevant) }))
 
   introduce()
   expect([judge(), speech.currentItem?.text]).toEqual([false, 'Look at this move.'])

@@ -1,6 +1,8 @@
 import { reaction } from 'mobx'
-import type { Remark, ReviewHappening } from './remark.ts'
-import type { CoachSpeechController, CoachSpeechItem } from './speech-controller.ts'
+import { CurrentRun } from '#core/current-run.ts'
+import type { CoachRemarkEngine } from '../feature-speech/remark-engine.ts'
+import type { Remark, SeenPosition } from './remark.ts'
+import type { CoachSpeechController } from './speech-controller.ts'
 import type { CoachEvent } from './vocabulary.ts'
 
 /** From what must be heard to what can be left unsaid. */
@@ -33,6 +35,8 @@ const reminderPause = 30_000
 
 const rememberedIds = 256
 
+type RemarkEngine = Pick<CoachRemarkEngine, 'evaluate' | 'revocations'>
+
 /**
  * Decides for one page whether the coach says anything: nothing twice, no result without evidence, reminders seldom, and
  * nothing less important over something more important.
@@ -40,10 +44,18 @@ const rememberedIds = 256
 export class CoachSpeechCoordinator {
   private readonly handledIds = new Set<string>()
   private readonly lastAcceptedAt = new Map<CoachEvent, number>()
-  private spoken: { readonly remark: Remark; readonly item: CoachSpeechItem } | undefined
-  private deferred: (Remark & ReviewHappening) | undefined
+  private spoken: { readonly remark: Remark; readonly sequenceNo: number | undefined } | undefined
+  private deferred: Remark | undefined
 
-  constructor(readonly speech: CoachSpeechController) {}
+  /** A remark on a position, which somebody still looks at. */
+  private looking: Remark | undefined
+  private readonly looks = new CurrentRun()
+
+  constructor(
+    readonly speech: CoachSpeechController,
+    /** Without one, positions are spoken of as the scene's lines do. */
+    private readonly engine?: RemarkEngine,
+  ) {}
 
   start() {
     const stop = reaction(
@@ -52,40 +64,76 @@ export class CoachSpeechCoordinator {
         if (!isSpeaking) this.submitDeferred()
       },
     )
+    const stopListening = this.engine?.revocations.listen(this.speech.advanceFollowUp)
     return () => {
       stop()
+      stopListening?.()
+      this.stopLooking()
       this.deferred = undefined
     }
   }
 
-  /** Answers whether the coach speaks. */
+  /** Answers whether the coach speaks, or looks for something to say. */
   submitSpeechRequest(remark: Remark): boolean {
     const { id, event, evidenceSource } = remark
     if (!id.trim() || this.handledIds.has(id)) return false
     if (evidenceSource === 'clientLifecycle' && needEvidence.has(event)) return false
-    if (remark.about === 'review' && remark.isStillRelevant && this.isIntroducingStep()) {
+    if (remark.seen && this.isIntroducingStep()) {
       this.deferred = remark
       return false
     }
     if (this.isOutranked(remark) || this.isInCooldown(event)) return false
     this.rememberHandledId(id)
     if (reminders.includes(event)) this.lastAcceptedAt.set(event, Date.now())
-    const item = this.speech.speakEvent(remark)
-    if (item) this.spoken = { remark, item }
-    return item !== undefined
+    this.stopLooking()
+    if (!remark.seen || !this.engine) return this.speak(remark)
+    void this.speakOfPosition(remark, remark.seen, this.engine)
+    return true
   }
 
   /** Silences the coach, and drops what waits. */
   cancelSpeech() {
     this.deferred = undefined
     this.spoken = undefined
+    this.stopLooking()
     this.speech.stopSpeaking()
+  }
+
+  private speak(remark: Remark): boolean {
+    const item = this.speech.speakEvent(remark)
+    if (item) this.spoken = { remark, sequenceNo: item.sequenceNo }
+    return item !== undefined
+  }
+
+  private stopLooking() {
+    this.looks.cancel()
+    this.looking = undefined
+  }
+
+  /** Says what is found out about the stones, else what the scene has for it; nothing once the moment has passed. */
+  private async speakOfPosition(remark: Remark, seen: SeenPosition, engine: RemarkEngine) {
+    const { speech } = this
+    const { coach, locale } = speech
+    const isCurrent = this.looks.begin()
+    const isMoment = () =>
+      isCurrent() && speech.canSpeak && coach === speech.coach && locale === speech.locale && seen.isStillRelevant()
+    this.looking = remark
+    const found = await engine.evaluate(remark, seen, { coach, locale })
+    const mayClaim = () => (found?.isValid() || speech.canAnswer(remark)) && (seen.claim?.() ?? true)
+    const maySpeak = isMoment() && (await mayClaim()) && isMoment()
+    if (!isCurrent()) return
+    this.looking = undefined
+    if (!maySpeak) return
+    if (!found?.isValid()) return this.speak(remark)
+    speech.playTextSequence(found, remark.event)
+    this.spoken = { remark, sequenceNo: speech.currentItem?.sequenceNo }
   }
 
   /** The remark whose line has not come to its end. */
   private get inFlight(): Remark | undefined {
     const { isSpeaking, currentItem } = this.speech
-    return isSpeaking && currentItem === this.spoken?.item ? this.spoken?.remark : undefined
+    if (this.looking) return this.looking
+    return isSpeaking && currentItem?.sequenceNo === this.spoken?.sequenceNo ? this.spoken?.remark : undefined
   }
 
   private isIntroducingStep(): boolean {
@@ -118,6 +166,6 @@ export class CoachSpeechCoordinator {
   private submitDeferred() {
     const { deferred } = this
     this.deferred = undefined
-    if (deferred?.isStillRelevant?.()) this.submitSpeechRequest(deferred)
+    if (deferred?.seen?.isStillRelevant()) this.submitSpeechRequest(deferred)
   }
 }

@@ -1,4 +1,7 @@
 import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import type { RuntimePosition } from '#core/position-features/runtime-position.ts'
+import type { FeatureExposure, FeatureIntent } from '../feature-speech/speech-context.ts'
 import type { CoachPathMoment } from './path-lines.ts'
 import type { CoachEvent, CoachFactAuthority } from './vocabulary.ts'
 
@@ -10,6 +13,23 @@ export type Remark = Happening & {
   /** The same id is spoken of once. */
   readonly id: string
   readonly evidenceSource: CoachFactAuthority
+  readonly seen?: SeenPosition | undefined
+}
+
+/** The position that a remark is about. What there is to say about its stones goes before every other line. */
+export interface SeenPosition {
+  readonly position: RuntimePosition
+  readonly phase: string
+  readonly intent: FeatureIntent
+  readonly exposure: FeatureExposure
+  readonly perspective: StoneColor
+  /** The line of play; what was said in another one is forgotten. */
+  readonly branch: string
+  /** Names a moment of which the coach speaks once. */
+  readonly once?: string
+  readonly isStillRelevant: () => boolean
+  /** Asked right before something is said: whether the coach may. */
+  readonly claim?: () => Promise<boolean>
 }
 
 /** A lesson, a streak, the goal of the day. */
@@ -81,8 +101,6 @@ export interface ReviewHappening {
   readonly hasRetry?: boolean
   /** What a saying could be about. */
   readonly topics?: readonly string[]
-  /** Of a remark on the position shown: it waits while a step is introduced, and may then be out of date. */
-  readonly isStillRelevant?: () => boolean
 }
 
 /** What a line of a review can tell: "move {moveNumber}". */

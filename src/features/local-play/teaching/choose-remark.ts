@@ -14,6 +14,8 @@ export interface ChosenRemark {
   readonly line?: GameHappening
 }
 
+const happeningOf = ({ event, key, words = key }: BoardRemark) => ({ about: 'board', event, key: words }) as const
+
 /** What the coach does after their own move: remark on the board, point at stones in danger, or say a wise word. */
 export function chooseRemark(
   { pacer, remindedGroups, playerColor }: TeachingRecord,
@@ -22,17 +24,16 @@ export function chooseRemark(
   speech: CoachSpeechController,
 ): ChosenRemark | undefined {
   const moveNumber = game.moves.length
-  const sayable = remarks.filter(({ event, key }) => speech.canAnswer({ about: 'board', event, key }))
+  const sayable = remarks.filter((remark) => speech.canAnswer(happeningOf(remark)))
   const remark = pickRemark(pacer, sayable, moveNumber)
   if (remark) {
-    const { event, key, stones } = remark
     const changes = { pacer: recordRemark(pacer, remark, moveNumber) }
-    return { stones, changes, line: { about: 'board', event, key } }
+    return { stones: remark.stones, changes, line: happeningOf(remark) }
   }
   const [group] = groupsToPointAt(game, playerColor, remindedGroups)
   if (group) return { stones: group.stones, changes: { remindedGroups: [...remindedGroups, group.name] } }
 
-  const topics = maximTopicsFor(pacer, moveNumber)
+  const topics = maximTopicsFor(pacer, moveNumber, game.settings.size)
   if (!topics) return undefined
   const line = { about: 'saying', event: 'aiMove', topics } as const
   if (!speech.canAnswer(line)) return undefined

@@ -4,6 +4,9 @@ import { offlineEnginesProvider } from '#core/engine/offline-engines.ts'
 import { EngineTable } from '#core/engine/table.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { newCoachRemarkEngine } from '#features/coach/feature-speech/remark-engine.ts'
+import { strengthIndexForRank } from '#features/coach/feature-speech/strength.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { coachGameServiceProvider, serviceForSession } from './coach-game-service.ts'
 import { CoachPlayController } from './coach-play-controller.ts'
@@ -45,6 +48,9 @@ export const newStoredGame = (get: Get, scope: string, id: string) =>
 export const newCoachPlay = (get: Get, record: TeachingRecord, speech: CoachSpeechController, openAnew: () => void) =>
   new CoachPlayController(record, {
     speech,
+    remarks: newCoachRemarkEngine(get, 'aiGame', record, () =>
+      strengthIndexForRank(get(sessionControllerProvider).viewer?.goRank),
+    ),
     openAnew,
     journal: get(teachingJournalProvider),
     service: serviceForSession(record.sessionKey, get(coachGameServiceProvider)),

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
+import { testRemarkEngine } from '#features/coach/feature-speech/test-engine.ts'
 import { testCoach, testLine } from '#features/coach/speech/test-coach.ts'
 import { guestCoachGameService } from './coach-game-service.ts'
 import { CoachPlayController } from './coach-play-controller.ts'
@@ -33,6 +34,7 @@ async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: Scr
   const controller = new CoachPlayController(testRecord(changes), {
     engine: engine.table,
     speech: coach.speech,
+    remarks: testRemarkEngine('aiGame').engine,
     lifecycle: coach.lifecycle,
     openAnew,
     journal: {

@@ -6,16 +6,20 @@ import type { EngineTable } from '#core/engine/table.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
+import { readOrNothing } from '#core/json.ts'
 import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
+import { runtimePositionKey } from '#core/position-features/runtime-position.ts'
 import { oneAtATime } from '#core/single-flight.ts'
+import type { CoachRemarkEngine } from '#features/coach/feature-speech/remark-engine.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { chooseByRules } from './choose-by-rules.ts'
 import type { CoachGameService } from './coach-game-service.ts'
 import { GameCoach } from './game-coach.ts'
 import { HintSearch } from './hint-search.ts'
 import { findHints } from './hints.ts'
+import { aboutMove, pickRemark, recordRemark } from './remark-pacer.ts'
 import { deliverEndReport, OvertakenRecord, type TeachingJournal } from './teaching-journal.ts'
-import { gameOf, mostFeatureEvents, type TeachingRecord, teachingPositionKey } from './teaching-record.ts'
+import { gameOf, mostFeatureEvents, positionOf, type TeachingRecord, teachingPositionKey } from './teaching-record.ts'
 import { withEndReport } from './teaching-report.ts'
 
 /** What keeps a game from going on until the player tries again. */
@@ -26,6 +30,7 @@ export interface CoachPlayServices {
   readonly service: CoachGameService
   readonly engine: EngineTable
   readonly speech: CoachSpeechController
+  readonly remarks: CoachRemarkEngine
   readonly lifecycle: Pick<Lifecycle, 'listen'>
   /** The game has gone on in another window, and is to be opened as it stands there. */
   readonly openAnew: () => void
@@ -63,15 +68,22 @@ export class CoachPlayController {
   ) {
     this.record = record
     this.game = gameOf(record)
-    this.coach = new GameCoach(this.game, services.speech, () => this.record)
+    this.coach = new GameCoach(
+      this.game,
+      services.speech,
+      services.remarks,
+      () => this.record,
+      () => this.claimRemark(),
+    )
     this.hint = new HintSearch(() => services.engine.interrupt())
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
   start() {
-    const { speech, lifecycle } = this.services
+    const { speech, remarks, lifecycle } = this.services
     const ends = [
       this.coach.start(),
+      remarks.start(),
       lifecycle.listen(this.follow),
       reaction(() => speech.coach, this.adoptCoach, { fireImmediately: true }),
     ]
@@ -328,7 +340,8 @@ export class CoachPlayController {
   private countMove(event: 'userMove' | 'aiMove') {
     const { revision, sequence, undos, featureEvents } = this.record
     const counted = { revision: revision + 1, sequence: sequence + 1 }
-    const entry = { event, ...counted, branch: undos, moveNumber: this.game.moves.length }
+    const positionKey = readOrNothing(() => runtimePositionKey(positionOf(this.game)))
+    const entry = { event, ...counted, branch: undos, positionKey, moveNumber: this.game.moves.length }
     this.change({ ...counted, featureEvents: [...featureEvents, entry].slice(-mostFeatureEvents) })
   }
 
@@ -394,6 +407,15 @@ export class CoachPlayController {
     this.coach.interrupt()
     this.hint.reveal()
     this.coach.say('hintRequested', this.hint.shown.some(({ points }) => !points[0]) ? 'hint_pass' : 'hint_choices')
+  }
+
+  /** There may be room for a remark no longer. */
+  private async claimRemark(): Promise<boolean> {
+    const { pacer, reminders } = this.record
+    const moveNumber = this.game.moves.length
+    if (!this.canPlayerMove || !reminders || !pickRemark(pacer, [aboutMove], moveNumber)) return false
+    this.change({ pacer: recordRemark(pacer, aboutMove, moveNumber) })
+    return this.saveRecord()
   }
 
   private async remark() {

@@ -2,8 +2,9 @@ import { makeAutoObservable } from 'mobx'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
+import type { CoachRemarkEngine } from '#features/coach/feature-speech/remark-engine.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
-import type { GameHappening } from '#features/coach/speech/remark.ts'
+import type { GameHappening, SeenPosition } from '#features/coach/speech/remark.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import { chooseRemark } from './choose-remark.ts'
@@ -16,7 +17,8 @@ import {
   remarksThatHold,
   sortRemarks,
 } from './game-remarks.ts'
-import type { TeachingRecord } from './teaching-record.ts'
+import { aboutMove, pickRemark } from './remark-pacer.ts'
+import { positionOf, type TeachingRecord } from './teaching-record.ts'
 
 /** What the coach says during one game, and the stones they point at. */
 export class GameCoach {
@@ -31,9 +33,12 @@ export class GameCoach {
   constructor(
     private readonly game: LocalGame,
     private readonly speech: CoachSpeechController,
+    engine: CoachRemarkEngine,
     private readonly recordNow: () => TeachingRecord,
+    /** Asked right before the coach speaks of the last move. */
+    private readonly claimRemark: () => Promise<boolean>,
   ) {
-    this.coordinator = new CoachSpeechCoordinator(speech)
+    this.coordinator = new CoachSpeechCoordinator(speech, engine)
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
@@ -84,19 +89,44 @@ export class GameCoach {
     if (!isWelcome) return undefined
     const remarks = sortRemarks([...seen, ...remarkOnOpening(this.game)])
     const chosen = chooseRemark(this.recordNow(), this.game, remarks, this.speech)
-    if (!chosen) return undefined
+    if (!chosen) {
+      this.speakOfMove()
+      return undefined
+    }
     const { stones, changes, line } = chosen
     this.pointedStones = stones
     if (line) this.submit(line)
     return changes
   }
 
-  private submit(happening: GameHappening) {
+  /** Why the last moves were good or bad, if there is room for another remark and something to say. */
+  private speakOfMove() {
+    const { pacer, playerColor, undos, revision } = this.recordNow()
+    const { moves } = this.game
+    if (!pickRemark(pacer, [aboutMove], moves.length)) return
+    this.submit(
+      { about: 'board', event: 'aiMove', key: aboutMove.key },
+      {
+        position: positionOf(this.game),
+        phase: 'playing',
+        intent: 'explain',
+        exposure: 'played',
+        perspective: playerColor,
+        branch: `main.${undos}`,
+        once: `${undos}:${moves.filter(({ color }) => color === playerColor).length}`,
+        isStillRelevant: () => this.recordNow().revision === revision,
+        claim: this.claimRemark,
+      },
+    )
+  }
+
+  private submit(happening: GameHappening, seen?: SeenPosition) {
     const { id, revision } = this.recordNow()
     this.coordinator.submitSpeechRequest({
       ...happening,
       id: `coachplay:${id}:${revision}:${++this.lineCount}`,
       evidenceSource: 'localEvaluation',
+      seen,
     })
   }
 }

@@ -57,6 +57,24 @@ test('a large group short of liberties is warned of, two weak ones are called cu
   expect(remarksOnEngineMove(cut, pointOf('ee'), 'black')).toMatchObject([{ key: 'cut', groupKey: '4,5|4,3' }])
 })
 
+test.each([
+  ['one more stone still links them', 'ed dd fe ee', 'ee'],
+  ['the stone between them can be taken', 'ed dd ef df fe fd -- ff -- ee', 'ee'],
+])('nobody is cut while %s', (_, text, point) => {
+  const game = LocalGame.replay(settings, movesOf(text))
+  expect(remarksOnEngineMove(game, pointOf(point), 'black')).toEqual([])
+})
+
+test('no praise for who has just been put in atari', () => {
+  const text = 'ii aa ab ec ba'
+  const before = LocalGame.replay(settings, movesOf(text).slice(0, -1)).board
+  const left = (reply: string) => {
+    const seen = remarksOnUserMove(LocalGame.replay(settings, movesOf(text)), before)
+    return remarksThatHold(LocalGame.replay(settings, movesOf(`${text} ${reply}`)), seen).map(({ key }) => key)
+  }
+  expect([left('ee'), left('hi')]).toEqual([['capture'], []])
+})
+
 test('a free corner is spoken of in the first ten moves', () => {
   const corners = (text: string) => remarkOnOpening(LocalGame.replay(settings, movesOf(text))).length
   expect([
@@ -85,14 +103,16 @@ test('the coach leaves eight moves between remarks, a minute between equal ones,
 
 test('a saying follows a remark, or comes late in the game, three times at most', () => {
   const afterCapture = recordRemark(newRemarkPacer, { key: 'capture', groupKey: '' }, 14)
-  expect([21, 22, 34, 35].map((move) => maximTopicsFor(afterCapture, move)?.[0])).toEqual([
+  expect([21, 22, 34, 35].map((move) => maximTopicsFor(afterCapture, move, 9)?.[0])).toEqual([
     undefined,
     'value',
     'value',
     'purpose',
   ])
-  expect([29, 30].map((move) => maximTopicsFor(newRemarkPacer, move)?.[0])).toEqual([undefined, 'purpose'])
+  expect([29, 30].map((move) => maximTopicsFor(newRemarkPacer, move, 9)?.[0])).toEqual([undefined, 'purpose'])
   const one = recordMaxim(newRemarkPacer, 30)
-  expect([69, 70].map((move) => maximTopicsFor(one, move)?.length)).toEqual([undefined, 4])
-  expect(maximTopicsFor({ ...one, maxims: 3 }, 300)).toBeUndefined()
+  expect([69, 70].map((move) => maximTopicsFor(one, move, 9)?.length)).toEqual([undefined, 4])
+  expect(maximTopicsFor({ ...one, maxims: 3 }, 300, 9)).toBeUndefined()
+  const afterOpening = recordRemark(newRemarkPacer, { key: 'opening_corner', groupKey: '' }, 2)
+  expect([9, 19].map((size) => maximTopicsFor(afterOpening, 10, size))).toEqual([[], ['opening', 'joseki']])
 })

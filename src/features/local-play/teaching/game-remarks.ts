@@ -1,15 +1,17 @@
 import { gamePhaseOf } from '#core/engine/review-formulas.ts'
-import { type BoardGroup, boardGroups, groupKey, neighbourPoints } from '#core/go/board-groups.ts'
-import type { BoardPosition } from '#core/go/board-position.ts'
+import { type BoardGroup, boardGroups, groupFrom, groupKey, neighbourPoints } from '#core/go/board-groups.ts'
+import { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
-import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
-import type { RemarkCandidate } from './remark-pacer.ts'
+import { isSmall, type RemarkCandidate } from './remark-pacer.ts'
 
 /** Something that a move has done, with the stones to point at. */
 export interface BoardRemark extends RemarkCandidate {
   readonly event: CoachEvent
   readonly stones: readonly BoardPoint[]
+  /** Under which its lines stand, where they are not those of the key. */
+  readonly words?: string
 }
 
 /** What matters most comes first. */
@@ -23,6 +25,8 @@ const priority = [
   'endgame_start',
   'opening_corner',
 ]
+
+const praise = ['capture', 'atari_opponent']
 
 export const sortRemarks = (remarks: readonly BoardRemark[]): BoardRemark[] =>
   [...remarks].sort((a, b) => priority.indexOf(a.key) - priority.indexOf(b.key))
@@ -74,13 +78,17 @@ export function remarksOnUserMove(game: LocalGame, before: BoardPosition): reado
 }
 
 /** What of it is still to be seen, now that the coach has answered: stones may have been taken, or saved. */
-export function remarksThatHold({ board }: LocalGame, remarks: readonly BoardRemark[]): readonly BoardRemark[] {
+export function remarksThatHold({ board, toPlay }: LocalGame, remarks: readonly BoardRemark[]): readonly BoardRemark[] {
   const groups = boardGroups(board)
-  return remarks.filter(({ key, stones }) =>
-    stones.every((stone) => {
-      const group = groups.find((candidate) => holds(candidate, stone))
-      return group && (!key.includes('atari') || isInAtari(group))
-    }),
+  // Who is in danger has no use for praise.
+  const isInDanger = groups.some((group) => group.color === toPlay && isInAtari(group))
+  return remarks.filter(
+    ({ key, stones }) =>
+      !(isInDanger && praise.includes(key)) &&
+      stones.every((stone) => {
+        const group = groups.find((candidate) => holds(candidate, stone))
+        return group && (!key.includes('atari') || isInAtari(group))
+      }),
   )
 }
 
@@ -113,7 +121,7 @@ export function remarksOnEngineMove(
     neighbourPoints(settings.size, point).flatMap((next) => groups.find((group) => holds(group, next)) ?? []),
   )
   const [one, other] = [...touched].filter(({ liberties }) => liberties.length <= 3)
-  if (!one || !other) return short
+  if (!one || !other || canJoin(board, point, one, other)) return short
   const cut: BoardRemark = {
     key: 'cut',
     event: 'aiMove',
@@ -123,7 +131,19 @@ export function remarksOnEngineMove(
   return [...short, cut]
 }
 
-/** In the first moves, while a corner is still free. */
+/** With their next move the player can link the two groups, or take the stone between them. */
+function canJoin(board: BoardPosition, between: BoardPoint, one: BoardGroup, other: BoardGroup): boolean {
+  const { color } = one
+  if (isInAtari(groupFrom(board, between, opponentOf(color)))) return true
+  return one.liberties.some(({ column, row }) => {
+    const next = BoardPosition.copyBoardFrom(board)
+    if (!next.placeStoneCaptures(column, row, color)) return false
+    const joined = groupFrom(next, one.stones[0]!, color)
+    return holds(joined, other.stones[0]!) && !isInAtari(joined)
+  })
+}
+
+/** In the first moves, while a corner is still free. On a small board the middle counts for more. */
 export function remarkOnOpening({ board, moves, settings: { size } }: LocalGame): readonly BoardRemark[] {
   if (moves.length > 10) return []
   const side = size < 13 ? 3 : size < 19 ? 4 : 5
@@ -139,7 +159,8 @@ export function remarkOnOpening({ board, moves, settings: { size } }: LocalGame)
     ([left, top]) =>
       !stones.some(({ column, row }) => column >= left && column < left + side && row >= top && row < top + side),
   )
-  return isFree ? [general('opening_corner', 'gameStarted')] : []
+  const remark = general('opening_corner', 'gameStarted')
+  return isFree ? [isSmall(size) ? { ...remark, words: 'opening_middle' } : remark] : []
 }
 
 const nameOfGroup = ({ stones }: BoardGroup) =>

@@ -47,6 +47,9 @@ export interface RemarkCandidate {
   readonly groupKey: string
 }
 
+/** Why the last moves were good or bad. It comes when there is nothing else to say. */
+export const aboutMove: RemarkCandidate = { key: 'feature.move', groupKey: '' }
+
 const topicsOf: Readonly<Record<string, readonly string[]>> = {
   cut: ['connect_cut', 'safety'],
   low_liberties: ['liberties', 'safety'],
@@ -57,6 +60,10 @@ const topicsOf: Readonly<Record<string, readonly string[]>> = {
   endgame_start: ['endgame', 'sente'],
   opening_corner: ['opening', 'joseki'],
 }
+
+/** Here nobody settles in the corners first. */
+export const isSmall = (boardSize: number): boolean => boardSize < 13
+const aboutCorners = ['opening', 'joseki']
 
 const generalTopics = ['purpose', 'calculation', 'opponent', 'judgment']
 
@@ -111,12 +118,16 @@ export function recordRemark(
 }
 
 /** What a saying could be about now: the last remark, or later in the game anything. */
-export function maximTopicsFor(pacer: RemarkPacer, moveNumber: number): readonly string[] | undefined {
+export function maximTopicsFor(
+  pacer: RemarkPacer,
+  moveNumber: number,
+  boardSize: number,
+): readonly string[] | undefined {
   const { maxims, lastMaximMove, lastRemark, lastRemarkMove } = pacer
   if (!isQuietLongEnough(pacer, moveNumber)) return undefined
   if (maxims >= mostMaxims || moveNumber - lastMaximMove < pause.maxims) return undefined
   if (lastRemark && lastRemarkMove !== undefined && moveNumber - lastRemarkMove <= pause.followUp) {
-    return topicsOf[lastRemark]
+    return topicsOf[lastRemark]?.filter((topic) => !(isSmall(boardSize) && aboutCorners.includes(topic)))
   }
   return moveNumber < pause.generalMaxims ? undefined : generalTopics
 }

@@ -19,6 +19,7 @@ import {
   readText,
 } from '#core/json.ts'
 import { decimal } from '#core/l10n/forms.ts'
+import type { RuntimePosition } from '#core/position-features/runtime-position.ts'
 import { parseCoachId } from '#features/coach/catalogue/coach.ts'
 import { newRemarkPacer, pacerToJson, type RemarkPacer, readRemarkPacer } from './remark-pacer.ts'
 
@@ -102,6 +103,12 @@ export function newTeachingRecord(start: StartedRecord): TeachingRecord {
 
 export const gameOf = ({ settings, moves, resignedBy, deadStones }: TeachingRecord): LocalGame =>
   LocalGame.replay(settings, moves, resignedBy, deadStones)
+
+/** What the coach speaks of: the game with its last move in question. */
+export function positionOf({ record }: LocalGame): RuntimePosition {
+  const moves = record.moves.map(({ color, point }) => (point ? { color, point } : { color }))
+  return { ...record, moves: moves.slice(0, -1), candidate: moves.at(-1) }
+}
 
 type StoredMove = readonly [color: StoneColor, column: number | null, row: number | null, isPass: boolean]
 

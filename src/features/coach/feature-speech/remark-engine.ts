@@ -1,0 +1,141 @@
+import type { Get } from '#core/container.ts'
+import { digestOf } from '#core/digest.ts'
+import { within } from '#core/engine/time-limit.ts'
+import { contentLocaleOf } from '#core/l10n/locale.ts'
+import type { Remark, SeenPosition } from '../speech/remark.ts'
+import type { Speaker } from '../speech/scene-lines.ts'
+import type { TextSequence } from '../speech/speech-controller.ts'
+import { coachEvents } from '../speech/vocabulary.ts'
+import { type FeatureSpeechPackageService, speechPackagesProvider } from './package-service.ts'
+import { type PositionEvidence, positionEvidenceProvider } from './position-evidence.ts'
+import { clearSelectionMemory, newSelectionMemory, recordSelection } from './selection.ts'
+import type { SpeechScene } from './speech-context.ts'
+import { type FarDesk, speechDeskProvider } from './speech-worker.ts'
+
+/** Whose game it is. */
+export interface SpeechOwner {
+  readonly scope: string
+  readonly id: string
+}
+
+interface Services {
+  readonly packages: Pick<
+    FeatureSpeechPackageService,
+    'activePackageFor' | 'isRevokedHash' | 'refreshFromManifest' | 'revocations'
+  >
+  readonly evidence: Pick<PositionEvidence, 'look'>
+  readonly desk: FarDesk
+  /** How strong the player is, from 0, 30 kyu, to 38, 9 dan; undefined while nobody knows. */
+  readonly strengthIndex: () => number | undefined
+}
+
+const patience = 3000
+const refreshPause = 60_000
+const mostMoments = 256
+
+/** Finds out, in one game or review, what a coach can say about the stones on the board, and what they have said. */
+export class CoachRemarkEngine {
+  private readonly memory = newSelectionMemory()
+  private readonly moments = new Set<string>()
+  /** The line of play, the coach and their language, to which all that is remembered belongs. */
+  private place = ''
+  private lastRemark = ''
+  private count = 0
+
+  constructor(
+    readonly scene: SpeechScene,
+    private readonly owner: SpeechOwner,
+    private readonly services: Services,
+  ) {}
+
+  /** While somebody plays, the lines are kept up to date. */
+  start() {
+    const refresh = () => void this.services.packages.refreshFromManifest(this.scene)
+    refresh()
+    const timer = setInterval(refresh, refreshPause)
+    return () => clearInterval(timer)
+  }
+
+  /** Something that was found may no longer be said. */
+  get revocations() {
+    return this.services.packages.revocations
+  }
+
+  /** Undefined when there is nothing to say, or it took too long to find out. */
+  async evaluate(remark: Remark, seen: SeenPosition, speaker: Speaker): Promise<TextSequence | undefined> {
+    const { packages } = this.services
+    const active = packages.activePackageFor(this.scene)
+    if (!active) return undefined
+    this.moveTo(`${seen.branch}:${speaker.coach}:${speaker.locale}`)
+    if (seen.once !== undefined && this.moments.has(seen.once)) return undefined
+    const { contentSha256 } = active
+    const generation = ++this.count
+    const isValid = () => seen.isStillRelevant() && !packages.isRevokedHash(contentSha256)
+    const looking = this.look(contentSha256, remark, seen, speaker)
+    const found = await within(patience, looking, new Error('Nothing was found in time')).catch(() => undefined)
+    if (!found?.stones.length || !isValid() || generation !== this.count) return undefined
+    const { ruleKey, speechKey, sentences, stones } = found
+    const said = `${ruleKey}:${stones.map(({ column, row }) => `${column},${row}`).join(';')}`
+    if (seen.once !== undefined && said === this.lastRemark) return undefined
+    this.lastRemark = said
+    if (seen.once !== undefined) this.remember(seen.once)
+    recordSelection(this.memory, ruleKey, speechKey, seen.position.moves.length)
+    return { sentences, stones, isValid }
+  }
+
+  private moveTo(place: string) {
+    if (place === this.place) return
+    this.place = place
+    this.lastRemark = ''
+    this.moments.clear()
+    clearSelectionMemory(this.memory)
+  }
+
+  private remember(moment: string) {
+    this.moments.add(moment)
+    if (this.moments.size > mostMoments) this.moments.delete(this.moments.values().next().value!)
+  }
+
+  private async look(contentSha256: string, { id, event }: Remark, seen: SeenPosition, { coach, locale }: Speaker) {
+    const { desk, evidence, strengthIndex } = this.services
+    const { scope, id: recordId } = this.owner
+    const { position, phase, intent, exposure, perspective, branch } = seen
+    const question = {
+      contentSha256,
+      position,
+      request: {
+        accountKey: digestOf(scope),
+        sessionKey: digestOf(recordId),
+        recordKey: digestOf(recordId),
+        recordRevision: 0,
+        branchKey: digestOf(branch),
+        generation: this.count,
+        requestKey: digestOf(id),
+        scene: this.scene,
+        event: coachEvents[event].wireName,
+        phase,
+        intent,
+        exposure,
+        locale: contentLocaleOf(locale) === 'zhCn' ? 'zh-CN' : 'en',
+        coachId: coach,
+        perspective,
+      },
+    } as const
+    if (!(await desk.mayAnswer(question))) return undefined
+    const known = await evidence.look(position)
+    return desk.answer({ ...question, memory: this.memory, strengthIndex: strengthIndex(), evidence: known })
+  }
+}
+
+export const newCoachRemarkEngine = (
+  get: Get,
+  scene: SpeechScene,
+  owner: SpeechOwner,
+  strengthIndex: Services['strengthIndex'],
+) =>
+  new CoachRemarkEngine(scene, owner, {
+    packages: get(speechPackagesProvider),
+    evidence: get(positionEvidenceProvider),
+    desk: get(speechDeskProvider),
+    strengthIndex,
+  })
