@@ -24,13 +24,15 @@ export function computeTechniqueFeatures(position: RuntimePosition): readonly Fe
   const findingsAfter = (count: number): readonly Finding[] => {
     const last = moves[count - 1]
     const toPlay = ReadingBoard.colorOf(last ? opponentOf(last.color) : firstPlayer)
-    if (!last?.point) return standingOf(boards[count]!, toPlay)
+    // How the stones stand is told of the last board only.
+    const standingOn = (board: ReadingBoard) => (count === moves.length ? standingOf(board, toPlay) : [])
+    if (!last?.point) return standingOn(now)
     const point = now.numberOf(last.point)
     const seen = seeMove(boards[count - 1]!, point, 3 - toPlay, boards[count - 3])
     const { after } = seen
     const isStillThere = ({ stones }: Finding) => [point, ...stones].every((stone) => now.at(stone) === after.at(stone))
     const done = [...attacksOf(seen), ...effectsOn(seen), ...shapesOf(seen, now)]
-    return [...done.filter(isStillThere), ...standingOf(after, toPlay)]
+    return [...done.filter(isStillThere), ...standingOn(after)]
   }
 
   const facts = (timing: FeatureTiming, findings: readonly Finding[]) =>

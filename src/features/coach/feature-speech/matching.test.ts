@@ -2,13 +2,13 @@ import { expect, test } from 'vitest'
 import { featureEvidence } from '#core/position-features/technique-features.ts'
 import type { FeatureCondition } from './conditions.ts'
 import { parseFeatureEvidence } from './feature-evidence.ts'
-import { matchRuleBinding } from './matching.ts'
+import { candidatesIn, matchRuleBinding } from './matching.ts'
 import type { RuntimeSpeechContext } from './speech-context.ts'
 import type { FeatureRuntimeBinding } from './speech-package.ts'
 import { testContext, testPosition } from './test-request.ts'
 
 const context = testContext()
-const evidence = parseFeatureEvidence(featureEvidence(testPosition), testPosition, context)
+const facts = candidatesIn(parseFeatureEvidence(featureEvidence(testPosition), testPosition, context))
 
 const condition = (feature: string, changed: Partial<FeatureCondition> = {}): FeatureCondition => ({
   key: feature,
@@ -33,7 +33,7 @@ const match = (
 ) => {
   const { scene, event, phase, intent, exposure } = context
   const binding = { scene, event, phase, intent, exposure, perspective: 'self', conditions, ...changed } as const
-  const { reason, bindings } = matchRuleBinding(evidence, { ...context, ...asked }, binding)
+  const { reason, bindings } = matchRuleBinding(facts, { ...context, ...asked }, binding)
   return `${reason} ${bindings.length}`
 }
 
@@ -54,5 +54,4 @@ test.each([
   ],
   ['another moment', match([liberties], { event: 'userMove' }), 'noMatch 0'],
   ['an answer not yet revealed', match([liberties], { exposure: 'revealed' }), 'exposureBlocked 0'],
-  ['evidence for an earlier request', match([liberties], {}, { generation: 2 }), 'staleContext 0'],
 ])('%s', (_, found, expected) => expect(found).toBe(expected))

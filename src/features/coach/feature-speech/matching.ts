@@ -6,7 +6,7 @@ import {
 } from '#core/position-features/assertion.ts'
 import { type FeatureCondition, type FeaturePredicate, validateConditions } from './conditions.ts'
 import type { FeatureEvidence } from './feature-evidence.ts'
-import { occurrenceKeysOf, type RuntimeSpeechContext, sameRuntimeContext, showsAsMuchAs } from './speech-context.ts'
+import { occurrenceKeysOf, type RuntimeSpeechContext, showsAsMuchAs } from './speech-context.ts'
 import type { FeatureRuntimeBinding } from './speech-package.ts'
 
 /** Why the coach speaks, or does not. */
@@ -31,11 +31,22 @@ export interface ConditionMatch {
   readonly bindings: readonly SubjectBinding[]
 }
 
+/** A fact under the names of the request. */
 export interface EvidenceCandidate {
   readonly evidenceRef: string
-  readonly positionKey: string
   readonly subjectKey: string
   readonly fact: FeatureAssertionRecord
+}
+
+/** All rules are held against the same candidates. */
+export function candidatesIn({ facts, context }: FeatureEvidence): readonly EvidenceCandidate[] {
+  demand(facts.length <= mostCandidates, 'Too many candidates')
+  const referenceOf = occurrenceKeysOf(context)
+  return facts.map((fact, index) => ({
+    evidenceRef: referenceOf(index),
+    subjectKey: featureSubjectKey(fact),
+    fact,
+  }))
 }
 
 const mostBindings = 256
@@ -51,25 +62,20 @@ export function mapsEqual(a: JsonMap, b: JsonMap): boolean {
 }
 
 export function matchRuleBinding(
-  evidence: FeatureEvidence,
+  candidates: readonly EvidenceCandidate[],
   context: RuntimeSpeechContext,
   binding: FeatureRuntimeBinding,
 ): ConditionMatch {
   const { perspective, exposure, conditions } = binding
   const without = (reason: FeatureResolutionReason): ConditionMatch => ({ reason, bindings: [] })
-  if (!sameRuntimeContext(evidence.context, context)) return without('staleContext')
   if (!isMomentOf(binding, context)) return without('noMatch')
   const tellsMove = context.exposure === 'visible' && conditions.some(({ timing }) => timing === 'afterMove')
   if (!showsAsMuchAs(context.exposure, exposure) || tellsMove) return without('exposureBlocked')
 
-  const referenceOf = occurrenceKeysOf(context)
-  const { positionKey } = context
-  const candidates = evidence.facts.flatMap((fact, index): EvidenceCandidate | [] => {
-    const side = fact.color === context.perspective ? 'self' : 'opponent'
-    if (perspective !== 'any' && perspective !== side) return []
-    return { evidenceRef: referenceOf(index), positionKey, subjectKey: featureSubjectKey(fact), fact }
-  })
-  const bindings = bindConditions(conditions, positionKey, candidates)
+  const own = candidates.filter(
+    ({ fact }) => perspective === 'any' || perspective === (fact.color === context.perspective ? 'self' : 'opponent'),
+  )
+  const bindings = bindConditions(conditions, own)
   return bindings.length ? { reason: 'matched', bindings } : without('noMatch')
 }
 
@@ -81,14 +87,9 @@ export const isMomentOf = (binding: FeatureRuntimeBinding, context: RuntimeSpeec
 
 export function bindConditions(
   conditions: readonly FeatureCondition[],
-  positionKey: string,
-  candidates: readonly EvidenceCandidate[],
+  pool: readonly EvidenceCandidate[],
 ): readonly SubjectBinding[] {
   validateConditions(conditions)
-  demand(candidates.length <= mostCandidates, 'Too many candidates')
-  const pool = candidates
-    .filter((candidate) => candidate.positionKey === positionKey)
-    .sort((a, b) => (a.evidenceRef < b.evidenceRef ? -1 : 1))
   const of = (quantifier: string) => conditions.filter((condition) => condition.quantifier === quantifier)
   const whereAllHold = of('all').reduce<readonly SubjectBinding[]>(
     (bindings, condition) => extendBindings(bindings, condition, pool, 'present'),

@@ -38,6 +38,12 @@ test('silence has its reason', () => {
   expect(ask({}, undefined, loud).reason).toBe('noMatch')
 })
 
+test('evidence for an earlier request is worth nothing', () => {
+  const evidence = parseFeatureEvidence(found, testPosition, testContext())
+  const later = testContext({ generation: 2 })
+  expect(resolveFeatureSpeech(speechPackage, evidence, later, newSelectionMemory()).reason).toBe('staleContext')
+})
+
 test('a line is written down with its proof', () => {
   const map = resolvedFeatureSpeechMap(ask({}).resolved!)
   expect(map).toMatchObject({

@@ -2,9 +2,21 @@ import { digestOf } from '#core/digest.ts'
 import type { JsonMap } from '#core/json.ts'
 import { enumWireName } from '#core/position-features/assertion.ts'
 import type { FeatureEvidence } from './feature-evidence.ts'
-import { type FeatureResolutionReason, isMomentOf, matchRuleBinding, type SubjectBinding } from './matching.ts'
+import {
+  candidatesIn,
+  type FeatureResolutionReason,
+  isMomentOf,
+  matchRuleBinding,
+  type SubjectBinding,
+} from './matching.ts'
 import { type SelectionMemory, type SelectionResult, selectFeatureSpeech, variantStyleScore } from './selection.ts'
-import { type RuntimeSpeechContext, runtimeContextMap, runtimeOccurrenceKey, showsAsMuchAs } from './speech-context.ts'
+import {
+  type RuntimeSpeechContext,
+  runtimeContextMap,
+  runtimeOccurrenceKey,
+  sameRuntimeContext,
+  showsAsMuchAs,
+} from './speech-context.ts'
 import {
   type FeatureSpeechAudio,
   type FeatureSpeechPackage,
@@ -63,12 +75,13 @@ export function resolveFeatureSpeech(
   memory: SelectionMemory,
   strengthIndex?: number,
 ): SpeechResolution {
+  if (!sameRuntimeContext(evidence.context, context)) return { reason: 'staleContext' }
+  const facts = candidatesIn(evidence)
   const candidates: SpeechCandidate[] = []
   let isLocaleMissing = false
   let silence: FeatureResolutionReason = 'noMatch'
   for (const rule of speechPackage.rules) {
-    const { reason, bindings } = matchRuleBinding(evidence, context, rule.binding)
-    if (reason === 'staleContext') return { reason }
+    const { reason, bindings } = matchRuleBinding(facts, context, rule.binding)
     if (reason !== 'matched') {
       if (reason !== 'noMatch') silence = reason
       continue
