@@ -23,7 +23,7 @@ test.each([
   ['mia', 'zh-CN', 33, 'atari_run_strong'],
 ] as const)('%s in %s, to a player of strength %s', (coachId, locale, strength, ruleKey) => {
   const { resolved } = ask({ coachId, locale }, strength)
-  expect(resolved).toMatchObject({ ruleKey, variant: { coachId, locale } })
+  expect(resolved).toMatchObject({ ruleKey: `${ruleKey}.can_extend1`, variant: { coachId, locale } })
 })
 
 test('silence has its reason', () => {

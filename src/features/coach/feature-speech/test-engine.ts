@@ -15,7 +15,7 @@ export function nearDesk(desk = new SpeechDesk()): FarDesk {
 }
 
 /** An engine with the app's own lines, and no server. */
-export function testRemarkEngine(scene: SpeechScene) {
+export function testRemarkEngine(scene: SpeechScene, strength?: number) {
   const desk = new SpeechDesk()
   const head = desk.read(readFileSync('public/assets/coach/feature_speech.json', 'utf8'))
   const revocations = new Events<void>()
@@ -32,7 +32,7 @@ export function testRemarkEngine(scene: SpeechScene) {
       },
       evidence: { look: async () => undefined },
       desk: nearDesk(desk),
-      strengthIndex: () => undefined,
+      strengthIndex: () => strength,
     },
   )
   const revoke = () => {
