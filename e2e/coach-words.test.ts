@@ -1,0 +1,139 @@
+import { readFileSync } from 'node:fs'
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { boardGroups } from '#core/go/board-groups.ts'
+import { newRemarkPacer } from '#features/local-play/teaching/remark-pacer.ts'
+import {
+  gameOf,
+  readTeachingRecord,
+  type TeachingRecord,
+  writeTeachingRecord,
+} from '#features/local-play/teaching/teaching-record.ts'
+import { journeyApp, keyed } from './app.ts'
+import { tapBoard } from './board.ts'
+import { enter, newAccount } from './games.ts'
+
+const app = journeyApp({ housePlayers: false })
+
+/** Everything that somebody could say there, whichever coach it is. */
+const linesAbout = (key: string): readonly string[] =>
+  ['spark', 'atlas'].flatMap((coach) => {
+    const { lines } = JSON.parse(readFileSync(`content/coaches/${coach}.json`, 'utf8'))
+    return lines.flatMap((line: { targetKey: string; texts: string[] }) => (line.targetKey === key ? line.texts : []))
+  })
+
+const folder = 'support/coach_play'
+
+/** The one game on the device, and the way to put another in its place. */
+async function storedGame(page: Page, scope: string) {
+  const [path, text] = await page.evaluate(async (folder) => {
+    let place = await navigator.storage.getDirectory()
+    for (const name of folder.split('/')) place = await place.getDirectoryHandle(name)
+    for await (const [player, games] of place.entries()) {
+      for await (const [name, file] of (games as FileSystemDirectoryHandle).entries()) {
+        return [`${folder}/${player}/${name}`, await (await (file as FileSystemFileHandle).getFile()).text()]
+      }
+    }
+    throw new Error('No game')
+  }, folder)
+  const record = readTeachingRecord(text!, scope)
+  const replace = (next: TeachingRecord) =>
+    page.evaluate(
+      async ([path, text]) => {
+        const names = path!.split('/')
+        let place = await navigator.storage.getDirectory()
+        for (const name of names.slice(0, -1)) place = await place.getDirectoryHandle(name)
+        const writing = await (await place.getFileHandle(names.at(-1)!)).createWritable()
+        await writing.write(text!)
+        await writing.close()
+      },
+      [path, writeTeachingRecord(next)],
+    )
+  return { record, replace }
+}
+
+const pointOf = (label: string) => ({ column: 'ABCDEFGHJ'.indexOf(label[0]!), row: 9 - Number(label[1]) })
+
+/** A game against the best of the coaches that has come to this position, the player with black to move. */
+async function comeTo(
+  moves: string,
+  changes: Partial<TeachingRecord> = {},
+  prepare?: (page: Page) => Promise<unknown>,
+) {
+  const account = await newAccount(app.server, 'Ann')
+  const scope = `user:${account.id}`
+  const page = await app.openDevice()
+  await prepare?.(page)
+  await enter(page, app.origin, account, '/play')
+  await keyed(page, 'play.coach_game').tap()
+  await keyed(page, 'coach_play.start').tap()
+  await keyed(page, 'coach_play.status').getByText('Your turn').waitFor()
+  await page.goto(`${app.origin}/home`)
+  const { record, replace } = await storedGame(page, scope)
+  const played = moves.split(' ').map((label, index) => ({
+    color: index % 2 ? ('white' as const) : ('black' as const),
+    point: pointOf(label),
+  }))
+  await replace({
+    ...record,
+    level: 'advanced',
+    grade: { ...record.grade, visits: 64 },
+    moves: played,
+    revision: record.revision + 1,
+    ...changes,
+  })
+  await page.goto(`${app.origin}/coach/play`)
+  await page.getByText(`9×9 · ${played.length} moves`).tap()
+  await keyed(page, 'coach_play.status').getByText('Your turn').waitFor()
+  return {
+    page,
+    async play(label: string) {
+      await tapBoard(keyed(page, 'coach_play.board'), label, { size: 9 })
+      await page.locator(`[data-key="coach_play.status"][data-moves="${played.length + 2}"]`).waitFor()
+      const { record } = await storedGame(page, scope)
+      return gameOf(record)
+    },
+  }
+}
+
+const spoken = (page: Page) => page.locator('.coach-bubble:not(.coach-bubble-leaving) span').last().innerText()
+
+test('the coach names stones that are in atari, and they are', async () => {
+  // White has four stones to save in the middle, and leaves the one in the corner for later.
+  const { page, play } = await comeTo('D6 D5 E6 E5 F6 F5 D4 H7 E4 H3 C5 B8 A9 A8')
+  const game = await play('F4')
+  const lines = linesAbout('atari_self')
+  await expect.poll(async () => lines.includes(await spoken(page))).toBe(true)
+  const group = boardGroups(game.board).find(({ stones }) => stones.some(({ column, row }) => column + row === 0))
+  expect(group?.liberties).toHaveLength(1)
+})
+
+test('lines that somebody has changed on the way are refused, and the app goes on with its own', async () => {
+  const text = readFileSync('public/assets/coach/feature_speech.json', 'utf8')
+  const { packageKey, revision, contentSha256, payload } = JSON.parse(text)
+  const own = payload.rules.flatMap((rule: { variants: { text: string }[] }) => rule.variants.map(({ text }) => text))
+  const changed = JSON.parse(text)
+  for (const rule of changed.payload.rules) for (const variant of rule.variants) variant.text = 'Buy my book!'
+  const active = { packageKey, contentSha256, revision: revision + 1 }
+  let fetched = 0
+  const tamper = (page: Page) =>
+    page.route('**/graphql', async (route) => {
+      const { operationName } = route.request().postDataJSON() ?? {}
+      const answer = (data: object) => route.fulfill({ json: { data } })
+      if (operationName === 'featureSpeechManifest') {
+        return answer({ featureSpeechManifest: { epoch: 99, compatible: true, revokedHashes: [], active } })
+      }
+      if (operationName !== 'featureSpeechPackage') return route.continue()
+      fetched++
+      return answer({ featureSpeechPackage: JSON.stringify({ ...changed, revision: revision + 1 }) })
+    })
+  // Nothing else is left to say than what the connection was good for.
+  const { page, play } = await comeTo(
+    'C8 B8 D7 C7 E6 C6 F4 D3',
+    { pacer: { ...newRemarkPacer, maxims: 3, once: ['opening_corner'] } },
+    tamper,
+  )
+  await play('D8')
+  await expect.poll(async () => own.includes(await spoken(page))).toBe(true)
+  expect(fetched).toBeGreaterThan(0)
+})
