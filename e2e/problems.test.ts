@@ -140,6 +140,28 @@ test('the daily eight are there anew after midnight', async () => {
   await page.getByText('0/8 completed').waitFor()
 })
 
+test('a stage cleared without a network waits on the device, and counts when the app is opened again', async () => {
+  const { page, given } = await openApp(signIn)
+  await open(page, '/challenge/stages')
+  await keyed(page, 'stages.1').tap()
+  await playSolution(page, playerBoard, await given(0))
+  // The sounds are here.
+  await page.waitForLoadState('networkidle')
+  await page.context().setOffline(true)
+  for (const index of [1, 2, 3, 4]) await playSolution(page, playerBoard, await given(index))
+  await keyed(page, 'stages.cleared').waitFor()
+  await keyed(page, 'result.waiting').waitFor()
+  const passed = () => app.server.home.database.query(`select stars from challenge_bests where challenge = 'STAGE 1'`)
+  expect(await passed()).toEqual([])
+
+  // Another start of the app, on its first page.
+  const again = await page.context().newPage()
+  await page.close()
+  await again.context().setOffline(false)
+  await again.goto(app.origin)
+  await expect.poll(passed, { timeout: 20_000 }).toEqual([{ stars: 3 }])
+})
+
 test('a blitz goes on until its time is up', async () => {
   const { page, given } = await openApp(signIn)
   await page.clock.install()

@@ -60,7 +60,7 @@ export function overhearProblems(page: Page) {
     if (!response.url().endsWith('/graphql')) return
     const body: unknown = await response.json().catch(() => undefined)
     const data = isJsonMap(body) && isJsonMap(body.data) ? body.data : {}
-    for (const value of Object.values(data)) {
+    for (const value of Object.values(data).flat()) {
       const given = isJsonMap(value) && isJsonMap(value.problem) ? value.problem : value
       if (!isJsonMap(given)) continue
       const problem = readProblem(given)

@@ -6,6 +6,8 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseUsageQuota, type UsageQuota, usageQuotaFields } from '#core/net/usage-quota.ts'
+import type { Outbox } from '#core/outbox.ts'
+import { outbox } from '#features/account/outbox.ts'
 
 export type ColorChoice = StoneColor | 'random'
 
@@ -83,8 +85,17 @@ function parseStart(value: unknown): CoachGameStart {
   }
 }
 
+const gameEnds = outbox<JsonMap, void>('coach-games', {
+  operation: endOperation,
+  variables: (variables) => variables,
+  parse: () => {},
+})
+
 export class BackendCoachGameService implements CoachGameService {
-  constructor(private readonly api: ApiClient) {}
+  constructor(
+    private readonly api: ApiClient,
+    private readonly ends: Pick<Outbox<JsonMap, void>, 'add'>,
+  ) {}
 
   startCoachGame({ clientSessionId, coachSlug, level, color }: CoachGameWish): Promise<CoachGameStart> {
     const input = {
@@ -109,8 +120,9 @@ export class BackendCoachGameService implements CoachGameService {
     })
   }
 
-  endCoachGame(variables: JsonMap): Promise<void> {
-    return runGraphQlRequest(this.api, endOperation, { variables, parse: () => {} })
+  async endCoachGame(variables: JsonMap): Promise<void> {
+    // A game has one end, however often it is told.
+    await this.ends.add(variables, optionalTextForm(jsonMapOrEmpty(variables.input).clientSessionId))
   }
 }
 
@@ -141,7 +153,7 @@ export const guestCoachGameService: CoachGameService = {
 }
 
 export const coachGameServiceProvider = provider<CoachGameService>(
-  (get) => new BackendCoachGameService(get(apiClientProvider)),
+  (get) => new BackendCoachGameService(get(apiClientProvider), get(gameEnds)),
 )
 
 /** A game goes on with whoever granted it, whoever has signed in since. */
