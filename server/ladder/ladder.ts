@@ -4,7 +4,7 @@ import { playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { pageOf, pageSize } from '../paging.ts'
-import { type Answered, judge, problemOfVariant } from '../problems/answers.ts'
+import { type Answered, type Helped, judge, problemOfVariant } from '../problems/answers.ts'
 import { findProblem } from '../problems/body.ts'
 import { envelopeOf, type Variant } from '../problems/document.ts'
 import { languageOf } from '../problems/problems.ts'
@@ -210,7 +210,7 @@ async function effectOf({ region }: Context, session: Session, { problemId }: Va
   return { group, isLast, players: count!.players }
 }
 
-interface Completion extends Answered, Place {
+interface Completion extends Answered, Helped, Place {
   readonly idempotencyKey: string
   readonly durationMs: number
 }
@@ -298,7 +298,7 @@ export const mutations = {
         source: 'LADDER',
         moveCount: input.answerPath.length,
         durationMs,
-        metAt: session.started_at,
+        usedHelp: input.usedHelp,
       })
       const standing = await updateStanding(region, playerId, groups)
       return {

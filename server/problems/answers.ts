@@ -14,6 +14,11 @@ export interface Answered {
   readonly answerPath: AnswerPath
 }
 
+export interface Helped {
+  /** The player had a hint, or saw the solution. */
+  readonly usedHelp?: boolean | null
+}
+
 /** No solution holds a pass, so a move without a point is a wrong one. */
 const offBoard: BoardPoint = { column: -1, row: -1 }
 
@@ -36,8 +41,8 @@ export function judge(variant: Variant, answer: Answered, mismatch = 'PROBLEM_PR
 const pointsOf = (path: AnswerPath) =>
   path.map(({ row, col }) => (row == null || col == null ? offBoard : { row, column: col }))
 
-/** Whether an answer solves a problem that was handed out as it is, neither turned nor mirrored. */
-export function solves(problem: ProblemBody, path: AnswerPath): boolean {
-  const { solutionTree, playerToMove } = handedOut(problem, 0)
+/** Whether an answer solves a problem that was handed out by itself, as it is or turned. */
+export function solves(problem: ProblemBody, path: AnswerPath, ordinal = 0): boolean {
+  const { solutionTree, playerToMove } = handedOut(problem, ordinal)
   return judgeAnswerPath(solutionTree, playerToMove, pointsOf(path)) === 'solved'
 }

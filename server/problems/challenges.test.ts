@@ -1,14 +1,19 @@
-import { beforeAll, expect, test } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { parseProblem } from '#core/problems/problem.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
+import { findProblem } from './body.ts'
 import { stages } from './stages.ts'
+import { solutionOf } from './test-answers.ts'
 
 const server = testServer()
 let player: Awaited<ReturnType<typeof newPlayer>>
 beforeAll(async () => {
   player = await newPlayer(server.home)
 })
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'] }))
+afterEach(() => void vi.useRealTimers())
 
 const send = (query: string, variables: Record<string, unknown> = {}) => ask(server.home, query, variables, player)
 
@@ -31,43 +36,64 @@ test('a run gets short problems of each rank, none twice', async () => {
   expect(none.errors?.[0]?.extensions.httpStatus).toBe(404)
 })
 
-test('the best run stays', async () => {
-  const submit = async (score: unknown) => {
-    const input = { score, highestDifficulty: '12k', durationMs: 61_000 }
-    return send('mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }', { input })
+const play = async (count: number, difficulty = '12k') => {
+  for (let index = 0; index < count; index++) {
+    await send('query blitzProblem($difficulty: String!) { blitzProblem(difficulty: $difficulty) }', { difficulty })
   }
-  expect((await submit(7)).data).toMatchObject({ personalBest: 7, isNewRecord: true })
-  expect((await submit(5)).data).toMatchObject({ personalBest: 7, isNewRecord: false })
-  expect((await submit('many')).code).toBe('VALIDATION_FAILED')
+  vi.setSystemTime(Date.now() + count * 1000)
+}
+
+const submitBlitz = (input: Record<string, unknown>) =>
+  send('mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }', {
+    input: { highestDifficulty: '12k', durationMs: 61_000, ...input },
+  })
+
+test('the best run stays, and counts no more than was handed out', async () => {
+  player = await newPlayer(server.home)
+  await play(8)
+  expect((await submitBlitz({ score: 7 })).data).toMatchObject({ personalBest: 7, isNewRecord: true })
+  await play(6)
+  expect((await submitBlitz({ score: 5 })).data).toMatchObject({ personalBest: 7, isNewRecord: false })
+  expect((await submitBlitz({ score: 'many' })).code).toBe('VALIDATION_FAILED')
   expect((await send('query blitzBest { blitzBest }')).data).toEqual({ bestScore: 7, highestDifficulty: '12k' })
-  const endless = await send('mutation submitEndlessResult { submitEndlessResult(score: 0, highestDifficulty: "15k") }')
+  const endless = await send('mutation submitEndlessResult { submitEndlessResult(score: 9, highestDifficulty: "1d") }')
   expect(endless.data).toEqual({ bestScore: 0, isNewRecord: false })
+
+  await play(10, '15k')
+  const { data } = await submitBlitz({ score: 9999, highestDifficulty: '3d', idempotencyKey: 'run' })
+  expect(data.personalBest).toBe(12)
+  const best = await send('query blitzBest { blitzBest }')
+  expect(best.data.highestDifficulty).toBe('12k')
+  // Sent again it is the same result, and the same record.
+  const again = await submitBlitz({ score: 9999, highestDifficulty: '3d', idempotencyKey: 'run' })
+  expect(again.data).toEqual(data)
+  expect((await submitBlitz({ score: 1, idempotencyKey: 7 })).code).toBe('INVALID_REQUEST')
+  // Ten problems solved the moment they came.
+  for (const _ of Array(10)) await play(0)
+  expect((await submitBlitz({ score: 20 })).data.personalBest).toBe(12)
 })
 
-test('a result that comes twice is the same one', async () => {
-  const input = { score: 31, highestDifficulty: '12k', durationMs: 61_000, idempotencyKey: 'run' }
-  const submit = 'mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }'
-  const first = await send(submit, { input })
-  expect(first.data).toMatchObject({ personalBest: 31, isNewRecord: true })
-  expect((await send(submit, { input })).data).toEqual(first.data)
-  expect((await send(submit, { input: { ...input, idempotencyKey: 7 } })).code).toBe('INVALID_REQUEST')
-})
-
-test('every stage has its problems, and keeps the best stars', async () => {
-  for (const { id, problemCount } of stages) {
+test('every stage has its problems, and keeps the best stars of what was solved', async () => {
+  const problemsOf = async (stageId: number) => {
     const { data } = await send(
       'query challengeStageProblems($stageId: Int!) { challengeStageProblems(stageId: $stageId) }',
-      { stageId: id },
+      { stageId },
     )
-    expect(new Set(data.map((problem: Record<string, unknown>) => parseProblem(problem).id)).size).toBe(problemCount)
+    return data.map((problem: Record<string, unknown>) => parseProblem(problem).id) as string[]
   }
-  const submit = (stars: number, score: number) =>
+  for (const { id, problemCount } of stages) {
+    const ids = await problemsOf(id)
+    const families = ids.flatMap((problemId) => findProblem(problemId)!.family ?? [])
+    expect([new Set(ids).size, new Set(families).size]).toEqual([problemCount, families.length])
+  }
+  const solutions = (await problemsOf(4)).map((id) => solutionOf(id))
+  const submit = (stars: number, answerPaths: object[][]) =>
     send('mutation submitChallengeStage($input: ChallengeStageAttemptInput!) { submitChallengeStage(input: $input) }', {
-      input: { stageId: 4, score, maxScore: 6, stars, livesRemaining: 2, durationMs: 1, passed: score === 6 },
+      input: { stageId: 4, score: 6, maxScore: 6, stars, livesRemaining: 2, durationMs: 1, passed: true, answerPaths },
     })
-  expect((await submit(3, 2)).data).toMatchObject({ passed: false, stars: 0 })
-  await submit(2, 6)
-  await submit(1, 6)
+  expect((await submit(3, solutions.slice(0, 2))).data).toMatchObject({ passed: false, stars: 0 })
+  await submit(2, solutions)
+  await submit(1, solutions)
   const { data } = await send('query challengeStages { challengeStages }')
   expect(data[3]).toMatchObject({ id: 4, title: 'Atari', difficultyFilter: '24k – 22k', bestStars: 2, passed: true })
   expect(data[4]).toMatchObject({ bestStars: 0, passed: false })

@@ -1,10 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { judgeAnswerPath } from '#core/problems/solution.ts'
 import { businessDay } from '../business-day/business-day.ts'
 import { type Answer, ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
-import { findProblem, gradeOfId } from './body.ts'
-import { handedOut } from './document.ts'
+import { gradeOfId } from './body.ts'
+import { solutionOf } from './test-answers.ts'
 
 const server = testServer()
 afterEach(() => vi.useRealTimers())
@@ -31,18 +30,6 @@ const slotOf = async (editionId: string, slotNo: number, player?: Player) =>
     { editionId, slotNo },
     player,
   )
-
-/** The moves that solve a problem as it was handed out. */
-function solutionOf(problemId: string, ordinal: number) {
-  const { solutionTree, playerToMove } = handedOut(findProblem(problemId)!, ordinal)
-  const path = []
-  for (let node = solutionTree.children.find(({ preferred }) => preferred); node; ) {
-    path.push(node.move!)
-    node = node.children[0]?.children.find(({ preferred }) => preferred)
-  }
-  expect(judgeAnswerPath(solutionTree, playerToMove, path)).toBe('solved')
-  return path.map(({ row, column }) => ({ row, col: column, pass: false }))
-}
 
 const complete = async (player: Player, editionId: string, slotNo: number, changes = {}) =>
   answer(player, editionId, slotNo, await slotOf(editionId, slotNo, player), changes)

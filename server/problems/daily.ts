@@ -5,7 +5,7 @@ import { businessDay } from '../business-day/business-day.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
-import { type Answered, judge, problemOfVariant } from './answers.ts'
+import { type Answered, type Helped, judge, problemOfVariant } from './answers.ts'
 import { gradeOfId, grades, problemsOf } from './body.ts'
 import { gradeOfRank } from './choosing.ts'
 import { envelopeOf, plainProblem, type Variant } from './document.ts'
@@ -184,7 +184,7 @@ function previewOf(variant: Variant) {
   }
 }
 
-interface Completion extends Answered {
+interface Completion extends Answered, Helped {
   readonly editionId: string
   readonly slotNo: number
   readonly idempotencyKey: string
@@ -229,7 +229,7 @@ export const mutations = {
         source: 'DAILY',
         moveCount: input.answerPath.length,
         durationMs,
-        metAt: new Date(Date.parse(edition.date) - 8 * hour),
+        usedHelp: input.usedHelp,
       })
       return { alreadyCompleted: false, progress: progressAnswer(edition.id, after) }
     })

@@ -3,15 +3,15 @@ import { ulid } from '#core/ids.ts'
 import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { passDoor } from '../accounts/limits.ts'
 import { getPlayer } from '../accounts/players.ts'
-import { businessDay } from '../business-day/business-day.ts'
 import { once } from '../commands.ts'
 import { type Context, known, signedIn } from '../context.ts'
 import { learningStreak } from '../gold/streak.ts'
 import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
+import { type AnswerPath, type Helped, solves } from './answers.ts'
 import { findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
 import { inOrderFor, problemsFor, type Wish } from './choosing.ts'
-import { plainProblem, problemIdOf, summaryOf } from './document.ts'
+import { ordinalOf, plainProblem, problemIdOf, summaryOf } from './document.ts'
 import { type Attempt, noteShown, recordAttempt, solvedByGrade } from './progress.ts'
 import { type KnowledgeTag, knowledgeTags, tagName, tagsOfProblem } from './texts.ts'
 
@@ -173,12 +173,13 @@ interface Question {
   readonly note?: string | null
 }
 
-interface PlainAttempt {
+interface PlainAttempt extends Helped {
   readonly problemIdOrSlug: string
   readonly result: string
   readonly moveCount: number
   readonly durationMs: number
   readonly idempotencyKey?: string | null
+  readonly answerPath?: AnswerPath | null
 }
 
 const results: readonly Attempt['result'][] = ['solved', 'completed_with_mistakes', 'failed']
@@ -200,18 +201,20 @@ export const mutations = {
     if (!result) throw new Refusal('VALIDATION_FAILED', 'This is no result of a problem')
     const { region } = context
     const { id: playerId } = signedIn(context)
-    const { id: problemId } = problemNamed(input.problemIdOrSlug)
-    const { nextResetAt } = businessDay()
+    const problem = problemNamed(input.problemIdOrSlug)
+    const isSolved = result !== 'failed'
+    if (isSolved && !solves(problem, input.answerPath ?? [], ordinalOf(input.problemIdOrSlug))) {
+      throw new Refusal('PROBLEM_NOT_SOLVED', 'This answer does not solve the problem')
+    }
     await once(region, { playerId, key: input.idempotencyKey, input }, () =>
       recordAttempt(region, {
         playerId,
-        problemId,
+        problemId: problem.id,
         source: 'SINGLE',
-        // Whoever solves a problem right after failing it has not learnt it yet: the mistake stays for the day.
-        metAt: new Date(nextResetAt.getTime() - 86_400_000),
         result,
         moveCount,
         durationMs,
+        usedHelp: input.usedHelp,
       }),
     )
     return { ok: true }

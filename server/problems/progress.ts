@@ -12,52 +12,80 @@ export interface Attempt {
   readonly source: 'PRACTICE' | 'REVIEW' | 'SINGLE' | 'DAILY' | 'LADDER'
   readonly moveCount: number
   readonly durationMs: number
-  /** When the player met the problem: a mistake is only gone once it is solved at a later meeting. */
-  readonly metAt: Date
+  /** With a hint or the solution: it counts, but a mistake is not mended by it. */
+  readonly usedHelp?: boolean | null | undefined
 }
 
 const aDay = 86_400_000
 
-/** A solved problem is paid once, one of the day each day. Of a single problem the app alone tells the result. */
+/** After so many days a mistake that was solved comes back, once for each. */
+const comebacks = [3, 7]
+
+/** A solved problem is paid once, one of the day each day. */
 async function reward(region: Region, { playerId, problemId, source }: Attempt): Promise<void> {
   await noteLearning(region, playerId)
-  if (source === 'SINGLE') return
   if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${businessDay().date}.${problemId}`)
   else await earn(region, playerId, source === 'LADDER' ? 'ladder-problem' : 'problem', problemId)
+}
+
+interface Mistake {
+  readonly in_review: boolean
+  readonly last_wrong_at: Date | null
+  readonly review_step: number
+  readonly review_at: Date | null
+}
+
+/**
+ * What becomes of a mistake. Solved on the day it was made it has not been learnt yet; solved alone on a later one it
+ * rests, until it has come back as often as it should.
+ */
+function reviewAfter(before: Mistake | undefined, { result, usedHelp }: Attempt, now: Date) {
+  if (result === 'failed') return { inReview: true, step: 0, at: null }
+  const { in_review: inReview = false, review_step: step = 0, review_at: at = null } = before ?? {}
+  const today = businessDay(now).nextResetAt.getTime() - aDay
+  const isFresh = (before?.last_wrong_at?.getTime() ?? 0) >= today
+  const isAlone = result === 'solved' && !usedHelp
+  if (!inReview || !isAlone || isFresh || (at && at > now)) return { inReview, step, at }
+  const days = comebacks[step]
+  return { inReview: days !== undefined, step: step + 1, at: days === undefined ? null : new Date(today + days * aDay) }
 }
 
 /** Keeps an attempt, and puts the problem among the player's mistakes or takes it off them. */
 export async function recordAttempt(region: Region, attempt: Attempt): Promise<{ reviewRemoved: boolean }> {
   const { database } = region
-  const { playerId, problemId, result, source, moveCount, durationMs, metAt } = attempt
+  const { playerId, problemId, result, source, moveCount, durationMs } = attempt
   const isRight = result !== 'failed'
+  const now = new Date()
   return database.transaction(async () => {
     await database.query(
       `insert into problem_attempts (id, player_id, problem_id, result, source, move_count, duration_ms)
        values ($1, $2, $3, $4, $5, $6, $7)`,
       [ulid(), playerId, problemId, result, source, Math.max(0, moveCount), clamp(durationMs, 0, aDay)],
     )
-    const [before] = await database.query<{ in_review: boolean }>(
-      'select in_review from problem_progress where player_id = $1 and problem_id = $2 for update',
+    const [before] = await database.query<Mistake>(
+      'select * from problem_progress where player_id = $1 and problem_id = $2 for update',
       [playerId, problemId],
     )
-    const [after] = await database.query<{ in_review: boolean }>(
-      `insert into problem_progress as known
-         (player_id, problem_id, solved_at, last_was_right, wrong_count, last_wrong_at, in_review)
-       values ($1, $2, case when $3 then now() end, $3, case when $3 then 0 else 1 end,
-               case when not $3 then now() end, not $3)
+    const { inReview, step, at } = reviewAfter(before, attempt, now)
+    await database.query(
+      `insert into problem_progress as known (player_id, problem_id, solved_at, last_was_right, wrong_count,
+         last_wrong_at, in_review, review_step, review_at)
+       values ($1, $2, case when $3 then $4::timestamptz end, $3, case when $3 then 0 else 1 end,
+               case when not $3 then $4::timestamptz end, $5, $6, $7)
        on conflict (player_id, problem_id) do update set
-         shown_at = now(),
+         shown_at = $4::timestamptz,
          solved_at = coalesce(excluded.solved_at, known.solved_at),
          last_was_right = excluded.last_was_right,
          wrong_count = known.wrong_count + excluded.wrong_count,
          last_wrong_at = coalesce(excluded.last_wrong_at, known.last_wrong_at),
-         in_review = excluded.in_review or (known.in_review and known.last_wrong_at >= $4)
-       returning in_review`,
-      [playerId, problemId, isRight, metAt],
+         in_review = excluded.in_review,
+         review_step = excluded.review_step,
+         review_at = excluded.review_at`,
+      [playerId, problemId, isRight, now, inReview, step, at],
     )
     if (isRight) await reward(region, attempt)
-    return { reviewRemoved: before?.in_review === true && !after!.in_review }
+    const isWaiting = inReview && (!at || at <= now)
+    return { reviewRemoved: before?.in_review === true && isRight && step > before.review_step && !isWaiting }
   })
 }
 

@@ -1,4 +1,5 @@
 import type { AppUiLocale } from '#core/l10n/locale.ts'
+import { apart } from '#core/problems/variety.ts'
 import { grades, type ProblemBody, problemsOf } from './body.ts'
 import { type KnowledgeTag, tagName, tagsOfProblem } from './texts.ts'
 
@@ -54,12 +55,22 @@ export const stageTitle = ({ tag }: Stage, locale: AppUiLocale): string => tagNa
 
 export const gradesOfStage = ({ from, to }: Stage): string => (from === to ? from : `${from} – ${to}`)
 
-/** Problems spread evenly over all that fit, from the easiest to the hardest. */
+/** Problems spread evenly over all that fit, from the easiest to the hardest, no two of them alike. */
 export function problemsOfStage({ tag, from, to, problemCount }: Stage): ProblemBody[] {
   const found = grades
     .slice(grades.indexOf(from), grades.indexOf(to) + 1)
     .flatMap((grade) => [...problemsOf(grade).values()])
     .filter((problem) => tagsOfProblem(problem).includes(tag))
   const step = found.length / problemCount
-  return Array.from({ length: Math.min(problemCount, found.length) }, (_, index) => found[Math.floor(index * step)]!)
+  const chosen: ProblemBody[] = []
+  while (chosen.length < Math.min(problemCount, found.length)) {
+    const place = Math.floor(chosen.length * step)
+    chosen.push(
+      apart(
+        [...found.slice(place), ...found.slice(0, place)].filter((each) => !chosen.includes(each)),
+        chosen,
+      )[0]!,
+    )
+  }
+  return chosen
 }
