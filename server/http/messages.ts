@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { gzip } from 'node:zlib'
 
 /** A request that is refused as such, with an HTTP status. */
 export class RequestError extends Error {
@@ -22,12 +23,21 @@ export async function readBody(request: IncomingMessage, mostBytes: number): Pro
   return Buffer.concat(chunks)
 }
 
+/** Shorter ones gain nothing from being packed. */
+const worthPacking = 2000
+
 export function sendJson(response: ServerResponse, value: unknown, status = 200): void {
   const body = Buffer.from(JSON.stringify(value))
-  response.writeHead(status, {
-    'Content-Type': 'application/json; charset=utf-8',
-    'Content-Length': body.length,
-    'Cache-Control': 'no-store',
-  })
-  response.end(body)
+  const send = (sent: Buffer, encoding?: string) => {
+    response.writeHead(status, {
+      'Content-Type': 'application/json; charset=utf-8',
+      'Content-Length': sent.length,
+      'Cache-Control': 'no-store',
+      ...(encoding && { 'Content-Encoding': encoding }),
+    })
+    response.end(sent)
+  }
+  const isPacked = body.length >= worthPacking && String(response.req.headers['accept-encoding']).includes('gzip')
+  if (!isPacked) send(body)
+  else gzip(body, { level: 5 }, (error, packed) => (error ? send(body) : send(packed, 'gzip')))
 }

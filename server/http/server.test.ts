@@ -4,7 +4,7 @@ import { get, request } from 'node:http'
 import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { brotliDecompressSync } from 'node:zlib'
+import { brotliDecompressSync, gunzipSync } from 'node:zlib'
 import { describe, expect, test, vi } from 'vitest'
 import { testServer } from '../testing/test-server.ts'
 
@@ -58,6 +58,15 @@ describe('operations', () => {
   test('takes nothing that a page of others can make its visitors send', async () => {
     const body = JSON.stringify({ query: '{ businessDay { date } }' })
     expect((await send('/graphql', { 'Content-Type': 'text/plain' }, 'POST', body)).status).toBe(415)
+  })
+
+  test('packs long answers for whoever can unpack them', async () => {
+    const query = '{ problemCatalogByLevel(pool: GRADE) }'
+    const ask = (headers = {}) => send('/graphql', { ...json, ...headers }, 'POST', JSON.stringify({ query }))
+    const [plain, packed] = await Promise.all([ask(), ask({ 'Accept-Encoding': 'gzip, br' })])
+    expect([plain.headers['content-encoding'], packed.headers['content-encoding']]).toEqual([undefined, 'gzip'])
+    expect(gunzipSync(packed.body)).toEqual(plain.body)
+    expect(packed.body.length).toBeLessThan(plain.body.length / 4)
   })
 
   test('tells even the sender of a huge body why, and takes the next request on the same connection', async () => {

@@ -17,6 +17,7 @@ export const moving: Readonly<Record<string, string>> = {
   problem_attempts: 'player_id = $1',
   problem_favorites: 'player_id = $1',
   challenge_seen: 'player_id = $1',
+  challenge_handed: 'player_id = $1',
   challenge_bests: 'player_id = $1',
   ladder_progress: 'player_id = $1',
   ladder_standings: 'player_id = $1',
