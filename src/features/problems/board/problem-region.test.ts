@@ -29,6 +29,18 @@ describe('the part of the board that a problem shows', () => {
     expect(problemRegion({ ...problem, solutionTree }, true)).toEqual(region(0, 0, 6, 4))
     expect(problemRegion({ ...problem, focusRegion: region(-3, 25, 4, 14) }, true)).toEqual(region(0, 1, 4, 18))
   })
+  it('leaves out wrong moves far away, but shows how one in sight is answered', () => {
+    const answered = (row: number, column: number, answer: number) => ({
+      preferred: false,
+      evaluation: 'refutation',
+      move: { row, column },
+      children: [{ preferred: true, move: { row: answer, column: 0 }, children: [] }],
+    })
+    const children = [...solutionTree.children, answered(12, 12, 13), answered(3, 3, 8)]
+    expect(problemRegion({ ...problem, solutionTree: { preferred: false, children } }, true)).toEqual(
+      region(0, 0, 8, 4),
+    )
+  })
   it('is all of a small board that lies flat', () => {
     expect(problemRegion({ ...problem, boardSize: 9 }, false)).toBeUndefined()
   })
@@ -48,6 +60,9 @@ describe('the part of the board that a problem shows', () => {
     ['top right corner', region(0, 14, 4, 18), 1],
     ['right side', region(6, 14, 12, 18), 1],
     ['bottom', region(14, 0, 18, 4), 0],
+    ['bottom left corner, upwards', region(8, 0, 18, 4), 3],
+    ['bottom right corner, upwards', region(8, 14, 18, 18), 1],
+    ['top left corner, along the top', region(0, 0, 4, 9), 2],
     ['middle', region(6, 6, 12, 12), 0],
   ])('lies in front of the player: %s', (_, part, turns) => {
     expect(turnsToFront(part, 19)).toBe(turns)

@@ -8,33 +8,56 @@ import { boundsOf, focusWindow, isOnBoard } from './focus-window.ts'
 
 type Shown = Pick<Problem, 'boardSize' | 'initialStones' | 'focusRegion' | 'solutionTree'>
 
-function movesIn(node: SolutionNode | undefined): BoardPoint[] {
-  const points: BoardPoint[] = []
-  const open = node ? [node] : []
-  for (let next = open.pop(); next; next = open.pop()) {
-    if (next.move) points.push(next.move)
-    open.push(...next.children)
-  }
-  return points
+interface Moves {
+  readonly right: BoardPoint[]
+  /** Wrong moves, each with what answers it. */
+  readonly wrong: (readonly [move: BoardPoint, answers: readonly BoardPoint[]])[]
 }
 
-/** The part of the board that a problem is about, with all its stones and answers; undefined: the whole board. */
+const pointsIn = (nodes: readonly SolutionNode[]): BoardPoint[] =>
+  nodes.flatMap(({ move, children }) => [...(move ? [move] : []), ...pointsIn(children)])
+
+function movesIn(node: SolutionNode, moves: Moves = { right: [], wrong: [] }): Moves {
+  for (const child of node.children) {
+    const { move } = child
+    if (move && child.evaluation === 'refutation') moves.wrong.push([move, pointsIn(child.children)])
+    else {
+      if (move) moves.right.push(move)
+      movesIn(child, moves)
+    }
+  }
+  return moves
+}
+
+/**
+ * The part of the board that a problem is about, with all its stones and answers; undefined: the whole board. Wrong moves
+ * need no room, but whoever can make one sees how it is answered.
+ */
 export function problemRegion(problem: Shown, tilted: boolean): BoardRegion | undefined {
-  const { boardSize: size, focusRegion } = problem
+  const { boardSize: size, solutionTree } = problem
   if (!tilted && size !== 19) return undefined
-  const points = [...problem.initialStones, ...movesIn(problem.solutionTree)]
+  const { right, wrong } = solutionTree ? movesIn(solutionTree) : { right: [], wrong: [] }
+  const points = [...problem.initialStones, ...right].filter((point) => isOnBoard(point, size))
+  const region = regionAround(problem, points, tilted)
+  const answers = wrong.flatMap(([move, points]) => (region && contains(region, move) ? points : []))
+  return region && boundsOf([...cornersOf(region), ...answers])
+}
+
+function regionAround({ boardSize: size, focusRegion }: Shown, points: readonly BoardPoint[], tilted: boolean) {
   if (focusRegion) {
     const line = (value: number) => clamp(value, 0, size - 1)
-    const corners = [
-      { row: line(focusRegion.top), column: line(focusRegion.left) },
-      { row: line(focusRegion.bottom), column: line(focusRegion.right) },
-    ]
-    const region = boundsOf([...corners, ...points.filter((point) => isOnBoard(point, size))])!
+    const corners = cornersOf(focusRegion).map(({ row, column }) => ({ row: line(row), column: line(column) }))
+    const region = boundsOf([...corners, ...points])!
     if (!isWholeBoard(region, size)) return region
     if (!tilted) return undefined
   }
   return focusWindow(size, points, { widest: 16, fewest: tilted ? 1 : 2 })
 }
+
+const cornersOf = ({ top, left, bottom, right }: BoardRegion): BoardPoint[] => [
+  { row: top, column: left },
+  { row: bottom, column: right },
+]
 
 /** A part of a big board without a star point tells nobody where it lies: this one reaches to the nearest. */
 export function withStarPoint(region: BoardRegion, size: number): BoardRegion {
@@ -52,15 +75,35 @@ export function withStarPoint(region: BoardRegion, size: number): BoardRegion {
   }
 }
 
-/** How often a tilted board is turned, clockwise, so that what happens lies in front of the player. */
+/**
+ * How often a tilted board is turned, clockwise, so that what happens lies in front of the player. Lines that lead away
+ * are short: in a corner the long side of a fight lies along the near edge.
+ */
 export function turnsToFront(region: BoardRegion | undefined, size: number): number {
   if (!region || size <= 1) return 0
+  const turns = turnsToNearEdge(sidesOf(region, size))
+  const { top, left, bottom, right } = turnedRegion(region, size, turns)
+  const near = sidesOf({ top, left, bottom, right }, size)
+  if (bottom - top <= right - left || !near.bottom || near.left === near.right) return turns
+  return (turns + (near.left ? 3 : 1)) % 4
+}
+
+function sidesOf(region: BoardRegion, size: number) {
   const margin = Math.min(Math.floor(size / 5), 2)
-  const isNear = (low: number, high: number) => [low <= margin, high >= size - 1 - margin] as const
-  const [top, bottom] = isNear(region.top, region.bottom)
-  const [left, right] = isNear(region.left, region.right)
+  const isLast = (line: number) => line >= size - 1 - margin
+  const { top, left, bottom, right } = region
+  return { top: top <= margin, left: left <= margin, bottom: isLast(bottom), right: isLast(right) }
+}
+
+function turnsToNearEdge({ top, left, bottom, right }: ReturnType<typeof sidesOf>): number {
   if (bottom) return 0
   if (left && !right) return 3
   if (right && !left) return 1
   return top ? 2 : 0
+}
+
+function turnedRegion(region: BoardRegion, size: number, turns: number): BoardRegion {
+  if (turns === 0) return region
+  const { top, left, bottom, right } = region
+  return turnedRegion({ top: left, left: size - 1 - bottom, bottom: right, right: size - 1 - top }, size, turns - 1)
 }

@@ -14,13 +14,20 @@ export function contains(region: BoardRegion, { column, row }: BoardPoint): bool
   return column >= region.left && column <= region.right && row >= region.top && row <= region.bottom
 }
 
-/** The square part of the board that shows `region` with `margin` more lines around it. */
-export function cropExtent(boardSize: number, region: BoardRegion | null, margin: number): BoardRegion {
+/** `region` with `margin` more lines around it, as far as the board goes. */
+export function widened(boardSize: number, region: BoardRegion | null, margin: number): BoardRegion {
   const last = boardSize - 1
   if (!region || last < 1) return wholeBoard(boardSize)
   const around = Math.max(0, margin)
   const [top, bottom] = range(region.top - around, region.bottom + around, last)
   const [left, right] = range(region.left - around, region.right + around, last)
+  return { top, left, bottom, right }
+}
+
+/** The square part of the board that shows `region` with `margin` more lines around it. */
+export function cropExtent(boardSize: number, region: BoardRegion | null, margin: number): BoardRegion {
+  const last = boardSize - 1
+  const { top, left, bottom, right } = widened(boardSize, region, margin)
   const span = Math.max(bottom - top, right - left)
   if (span >= last) return wholeBoard(boardSize)
   const start = (low: number, high: number) => clamp(Math.round((low + high - span) / 2), 0, last - span)

@@ -1,6 +1,6 @@
 import type { BoardRegion } from '#core/go/stone.ts'
 import { boardPerspectiveMatrix, cameraShot, type Fades, type Projection, project } from './camera.ts'
-import { cropExtent, isWholeBoard, wholeBoard } from './extent.ts'
+import { cropExtent, isWholeBoard, wholeBoard, widened } from './extent.ts'
 import { type BoardGeometry, boardGeometry, type Offset } from './geometry.ts'
 import type { ViewBox } from './use-box.ts'
 
@@ -33,17 +33,18 @@ const mostPixels = 2400
 
 export function boardLayout(box: ViewBox, shape: BoardShape): BoardLayout {
   const { boardSize, quarterTurns, paddingFraction, perspective } = shape
-  const wanted = cropExtent(boardSize, shape.region, shape.cropMargin)
+  // A camera sees more to the sides by itself: a long fight on a tilted board is shown as large as its view allows.
+  const seen = widened(boardSize, shape.region, shape.cropMargin)
   const shot =
-    perspective && shape.perspectiveCamera && !isWholeBoard(wanted, boardSize) && box.width > 0
-      ? cameraShot(box, boardSize, wanted, quarterTurns, paddingFraction)
+    perspective && shape.perspectiveCamera && !isWholeBoard(seen, boardSize) && box.width > 0
+      ? cameraShot(box, boardSize, seen, quarterTurns, paddingFraction)
       : null
 
   const room = Math.min(box.width, box.height)
   const side = shot?.projection.side ?? Math.floor(room * box.pixelRatio) / box.pixelRatio
   const [x, y] = [(box.width - side) / 2, (box.height - side) / 2]
   const pixelRatio = Math.min(box.pixelRatio, mostPixels / Math.max(1, side))
-  const extent = shot ? wholeBoard(boardSize) : wanted
+  const extent = shot ? wholeBoard(boardSize) : cropExtent(boardSize, shape.region, shape.cropMargin)
   const geometry = boardGeometry(side, boardSize, extent, quarterTurns, paddingFraction, pixelRatio)
 
   if (!perspective || side === 0) {
