@@ -21,6 +21,8 @@ export interface ProblemSummary {
   readonly collectionTitle: string
   readonly moveCount: number
   readonly reviewed: boolean
+  /** Problems that look alike have the same one. */
+  readonly family?: string | undefined
   /** Where it comes from, and the move of the player's own game that it was made of. */
   readonly source?: string
   readonly sourceGameRecordId?: string
@@ -41,6 +43,7 @@ export function parseProblemSummary(value: unknown): ProblemSummary {
     collectionTitle: realText(text('collectionTitle'), text('localizedCollectionTitle')),
     moveCount: optionalInt(map.moveCount, 'moveCount') ?? 0,
     reviewed: map.reviewed === true,
+    family: optionalText(map.family, 'family'),
     ...sourceOf(map),
   }
 }

@@ -118,6 +118,7 @@ export interface ProblemListFilter {
   readonly knowledgeTag?: string | undefined
   readonly reviewedOnly?: boolean
   readonly excludeSequence?: boolean
+  readonly page?: number
   readonly size?: number
 }
 
@@ -190,7 +191,8 @@ export class ProblemService {
   }
 
   fetchProblemList(filter: ProblemListFilter): Promise<readonly ProblemSummary[]> {
-    const { problemIds = [], collection, difficulty, knowledgeTag, reviewedOnly, excludeSequence, size = 50 } = filter
+    const { problemIds = [], collection, difficulty, knowledgeTag, reviewedOnly, excludeSequence } = filter
+    const { page = 0, size = 50 } = filter
     const ids = [...new Set(problemIds.map((id) => id.trim()).filter(Boolean))]
     return this.ask(problems, readProblemList, {
       filter: {
@@ -198,7 +200,7 @@ export class ProblemService {
         ...filled({ collection, difficulty, knowledgeTag }),
         ...(reviewedOnly && { reviewedOnly }),
         ...(excludeSequence && { excludeSequence }),
-        page: 0,
+        page,
         size: clamp(size, 1, 100),
       },
     })

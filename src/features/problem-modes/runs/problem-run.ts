@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
+import { Countdown } from '#core/countdown.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
@@ -44,15 +45,15 @@ export class ProblemRun implements ProblemHost {
   bestScore = 0
   isNewRecord = false
   highestDifficulty = difficulties[0]!
-  remainingMs = budget
+  /** Where the run ended, or what cost time. */
+  missed: readonly Problem[] = []
+  /** Runs in a blitz. */
+  readonly clock = new Countdown(() => this.finish(), 100)
 
   private solvedRound = 0
   /** The result is on its way; what ended the run may still be looked at. */
   private isOver = false
-  private budgetMs = budget
-  /** By a clock that nobody can turn back. */
   private startedAt = 0
-  private ticker: ReturnType<typeof setInterval> | undefined
   private readonly advance = new Alarm()
   private readonly fetches = new CurrentRun()
   private isHere = false
@@ -61,7 +62,7 @@ export class ProblemRun implements ProblemHost {
     readonly mode: RunMode,
     private readonly services: RunServices,
   ) {
-    makeAutoObservable(this, { mode: false }, { autoBind: true, deep: false })
+    makeAutoObservable(this, { mode: false, clock: false }, { autoBind: true, deep: false })
   }
 
   start(): () => void {
@@ -74,7 +75,7 @@ export class ProblemRun implements ProblemHost {
   }
 
   private stopTimers() {
-    clearInterval(this.ticker)
+    this.clock.stop()
     this.advance.clear()
     this.fetches.cancel()
   }
@@ -99,10 +100,9 @@ export class ProblemRun implements ProblemHost {
     this.streak = 0
     this.isNewRecord = false
     this.highestDifficulty = difficulties[0]!
-    this.budgetMs = budget
-    this.remainingMs = budget
+    this.missed = []
     this.startedAt = performance.now()
-    if (this.mode === 'blitz') this.ticker = setInterval(this.tick, 100)
+    if (this.mode === 'blitz') this.clock.start(budget)
     void this.fetch()
   }
 
@@ -113,11 +113,6 @@ export class ProblemRun implements ProblemHost {
 
   private get elapsed(): number {
     return Math.trunc(performance.now() - this.startedAt)
-  }
-
-  private tick() {
-    this.remainingMs = Math.max(this.budgetMs - this.elapsed, 0)
-    if (this.remainingMs === 0) this.finish()
   }
 
   /** Asks at once, also again after a failure. */
@@ -165,7 +160,7 @@ export class ProblemRun implements ProblemHost {
     this.services.haptics.play('light')
     this.score += 1
     this.streak += 1
-    this.budgetMs += solvedBonus
+    this.clock.add(solvedBonus)
     if (difficulties.indexOf(this.difficulty) > difficulties.indexOf(this.highestDifficulty)) {
       this.highestDifficulty = this.difficulty
     }
@@ -175,14 +170,14 @@ export class ProblemRun implements ProblemHost {
   mistake() {
     if (this.state !== 'running' || this.isOver) return
     this.services.haptics.play('selection')
+    if (this.problem && !this.missed.includes(this.problem)) this.missed = [...this.missed, this.problem]
     if (this.mode === 'endless') {
       this.finish(mistakeShown)
       return
     }
     this.streak = 0
-    this.budgetMs -= mistakeCost
-    this.tick()
-    if (this.remainingMs > 0) this.fetchAfter(600)
+    this.clock.add(-mistakeCost)
+    if (this.clock.isRunning) this.fetchAfter(600)
   }
 
   private finish(pause = 0) {

@@ -5,7 +5,9 @@ import { ProblemSet } from './problem-set.ts'
 
 async function open({ timeLimit, found = 30 }: { timeLimit?: number; found?: number } = {}) {
   const problems = {
-    fetchProblemList: vi.fn(async () => Array.from({ length: found }, (_, id) => ({ id: `${id}`, slug: '' }) as never)),
+    fetchProblemList: vi.fn(async ({ page }: { page: number }) =>
+      Array.from({ length: page === 0 ? found : 0 }, (_, id) => ({ id: `${id}`, slug: '' }) as never),
+    ),
     fetchNextPracticeProblem: vi.fn(async ({ problem }: { problem?: string }) => ({ id: problem }) as Problem),
   }
   const set = new ProblemSet({ title: '', problemCount: 10, rank: '10k', timeLimit }, problems as never)
@@ -25,20 +27,20 @@ it('counts the first answer to each of ten problems', async () => {
     if (index % 3 === 0) set.mistake()
     set.solved()
     set.mistake()
-    await vi.advanceTimersByTimeAsync(700)
+    await vi.advanceTimersByTimeAsync(index % 3 === 0 ? 1500 : 700)
   }
-  expect([set.state, set.correct, set.wrong, seen.size, set.duration]).toEqual(['finished', 6, 4, 10, 7])
+  expect([set.state, set.correct, set.missed.length, seen.size, set.duration]).toEqual(['finished', 6, 4, 10, 10])
 })
 
 it('ends when the time is up, and starts afresh', async () => {
   const { set } = await open({ timeLimit: 300 })
   await vi.advanceTimersByTimeAsync(270_000)
-  expect(set.remaining).toBe(30)
+  expect(set.clock.seconds).toBe(30)
   await vi.advanceTimersByTimeAsync(30_000)
   expect(set.state).toBe('finished')
   void set.begin()
   await vi.advanceTimersByTimeAsync(2000)
-  expect([set.state, set.remaining, set.index]).toEqual(['running', 298, 0])
+  expect([set.state, set.clock.seconds, set.index]).toEqual(['running', 298, 0])
 })
 
 it('says that there is nothing, or that it did not come', async () => {
