@@ -1,23 +1,22 @@
 import {
   Calculator,
   CircleSlash2,
-  Ellipsis,
   Flag,
   Gavel,
   Handshake,
   Hash,
   History,
-  type LucideIcon,
   Map as MapIcon,
   ScanSearch,
   Trophy,
   Undo2,
 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
+import { Countdown } from '#core/countdown.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
-import { ListRow } from '#ui/kit/list.tsx'
+import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -28,16 +27,6 @@ import { countableMoves } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
 import { describeResult } from '../results/outcome.ts'
 import { mayEstimate } from '../session/estimate-state.ts'
-
-interface Action {
-  readonly key: string
-  readonly label: string
-  readonly icon: LucideIcon
-  readonly run: () => void
-  readonly isOn: boolean
-  readonly pressed?: boolean
-  readonly danger?: boolean
-}
 
 /** What a player can do beside placing stones. */
 export const RoomActions = observer(function RoomActions({
@@ -57,7 +46,6 @@ export const RoomActions = observer(function RoomActions({
   const say = useSay()
   const snackBars = useService(snackBarsProvider)
   const [ask, question] = useConfirm()
-  const [isMoreOpen, setMoreOpen] = useState(false)
   const [isResigning, setResigning] = useState(false)
   const [resignRests, setResignRests] = useState(0)
   const { session, link, counting, commands, isFinished, negotiation } = room
@@ -91,121 +79,83 @@ export const RoomActions = observer(function RoomActions({
       negotiation.request(kind)
   }
 
-  const territory: Action = {
+  const when = (isPossible: boolean, run: () => unknown) => (isPossible ? run : undefined)
+  const passing = { label: texts.passTurn, icon: <CircleSlash2 />, run: when(room.canPlaceNow, pass) }
+  const review = { label: texts.gameReview, icon: <History />, run: when(hasMoves, onReview) }
+  const territory: Tool = {
     key: 'online.territory',
     label: texts.territory,
-    icon: MapIcon,
-    run: room.toggleTerritory,
-    isOn: hasMoves,
-    pressed: room.showTerritory,
+    icon: <MapIcon />,
+    run: when(hasMoves, room.toggleTerritory),
+    on: room.showTerritory,
   }
-  const review = { label: texts.gameReview, icon: History, run: onReview, isOn: hasMoves }
-  const openMore = { key: 'online.more', label: texts.more, icon: Ellipsis, run: () => setMoreOpen(true), isOn: true }
-  const afterwards: readonly Action[] = [
+  const afterwards: Tools = [
     { key: 'online.review', ...review },
     territory,
-    { key: 'online.result', label: texts.gameResult, icon: Trophy, run: onResult, isOn: true },
-    openMore,
+    { key: 'online.result', label: texts.gameResult, icon: <Trophy />, run: onResult },
   ]
-  const actions: readonly Action[] = [
-    {
-      key: 'online.count',
-      label: texts.count,
-      icon: Calculator,
-      run: onCount,
-      isOn: hasMoves && isLive && !counting.counting.isRunning && session.status !== 'scoring',
-    },
-    { key: 'online.pass', label: texts.passTurn, icon: CircleSlash2, run: pass, isOn: room.canPlaceNow },
+  const mayCount = hasMoves && isLive && !counting.counting.isRunning && session.status !== 'scoring'
+  const mayAskReferee =
+    isLive && !commands.isRunning && !counting.refereeing.isRunning && room.reviewCursor === undefined
+  // Also who waits in vain for a friend can give the room up, and play with somebody else.
+  const mayResign = session !== undefined && !isFinished && link.canAct && !room.resigning.isRunning
+  const tools: Tools = [
+    { key: 'online.count', label: texts.count, icon: <Calculator />, run: when(mayCount, onCount) },
+    { key: 'online.pass', ...passing },
     {
       key: 'online.referee',
       label: counting.refereeing.isRunning ? texts.checking : texts.aiReferee,
-      icon: Gavel,
-      run: callReferee,
-      isOn: isLive && !commands.isRunning && !counting.refereeing.isRunning && room.reviewCursor === undefined,
+      icon: <Gavel />,
+      run: when(mayAskReferee, callReferee),
     },
     territory,
     {
       key: 'online.resign',
       label: texts.resign,
-      icon: Flag,
-      run: () => setResigning(Date.now() >= resignRests),
-      // Also who waits in vain for a friend can give the room up, and play with somebody else.
-      isOn: session !== undefined && !isFinished && link.canAct && !room.resigning.isRunning,
+      icon: <Flag />,
+      run: when(mayResign, () => setResigning(Date.now() >= resignRests)),
       danger: true,
     },
-    openMore,
   ]
-  const more: readonly Action[] = [
+  const mayEstimateNow = link.session !== undefined && mayEstimate(link.session) && !commands.isRunning
+  const mayRequest = (kind: 'draw' | 'undo') => !isFinished && negotiation.mayRequest(kind)
+  const more: Tools = [
     {
       key: 'online.more.estimate',
       label: texts.boardEstimate,
-      icon: ScanSearch,
-      run: onEstimate,
-      isOn: link.session !== undefined && mayEstimate(link.session) && !commands.isRunning,
+      icon: <ScanSearch />,
+      run: when(mayEstimateNow, onEstimate),
     },
-    { key: 'online.more.pass', label: texts.passTurn, icon: CircleSlash2, run: pass, isOn: room.canPlaceNow },
+    { key: 'online.more.pass', ...passing },
     {
       key: 'online.more.draw',
       label: texts.draw,
-      icon: Handshake,
-      run: () => request('draw'),
-      isOn: !isFinished && negotiation.mayRequest('draw'),
+      icon: <Handshake />,
+      run: when(mayRequest('draw'), () => request('draw')),
     },
     {
       key: 'online.more.undo',
       label: texts.undo,
-      icon: Undo2,
-      run: () => request('undo'),
-      isOn: !isFinished && negotiation.mayRequest('undo'),
+      icon: <Undo2 />,
+      run: when(mayRequest('undo'), () => request('undo')),
     },
     {
       key: 'online.more.numbers',
       label: texts.allMoveNumbers,
-      icon: Hash,
+      icon: <Hash />,
       run: room.toggleMoveNumbers,
-      isOn: true,
-      pressed: room.moveNumberMode === 'all',
+      on: room.moveNumberMode === 'all',
     },
     { key: 'online.more.review', ...review },
   ]
   return (
     <>
-      <ActionBar docked className="gap-0.5 overflow-x-auto px-1.5 [scrollbar-width:none]">
-        {(isFinished ? afterwards : actions).map(({ key, label, icon: Icon, run, isOn, pressed, danger }) => (
-          <button
-            key={key}
-            type="button"
-            data-key={key}
-            className="room-action"
-            data-tone={danger ? 'danger' : undefined}
-            aria-pressed={pressed}
-            disabled={!isOn}
-            onClick={run}
-          >
-            <Icon aria-hidden />
-            {label}
-          </button>
-        ))}
+      <ActionBar docked className="px-1.5">
+        <ToolRow
+          tools={isFinished ? afterwards : tools}
+          more={{ key: 'online.more', sheetKey: 'online.more_sheet', tools: more }}
+        />
       </ActionBar>
-      <Sheet open={isMoreOpen} onClose={() => setMoreOpen(false)} title={texts.more} data-key="online.more_sheet">
-        <div className="divide-y divide-line">
-          {more.map(({ key, label, icon: Icon, run, isOn, pressed }) => (
-            <ListRow
-              key={key}
-              data-key={key}
-              icon={<Icon />}
-              title={label}
-              aria-pressed={pressed}
-              end={<span />}
-              disabled={!isOn}
-              onClick={() => {
-                setMoreOpen(false)
-                run()
-              }}
-            />
-          ))}
-        </div>
-      </Sheet>
       <ResignDialog
         open={isResigning}
         note={counting.count && say(counting.count.text)}
@@ -228,7 +178,7 @@ const armingTime = 1500
 const restAfterDoubt = 1200
 
 /** Nobody resigns by a tap that was meant for something else. */
-function ResignDialog({
+const ResignDialog = observer(function ResignDialog({
   open,
   note,
   onClose,
@@ -240,13 +190,13 @@ function ResignDialog({
   onResign: () => void
 }) {
   const texts = useTexts()
-  const [left, setLeft] = useState(armingTime)
-  useEffect(() => {
-    if (!open) return
-    setLeft(armingTime)
-    const timer = setInterval(() => setLeft((before) => Math.max(0, before - 100)), 100)
-    return () => clearInterval(timer)
-  }, [open])
+  const [clock] = useState(() => new Countdown(() => {}, 100))
+  // Before anybody can tap.
+  useLayoutEffect(() => {
+    if (open) clock.start(armingTime)
+    return clock.stop
+  }, [open, clock])
+  const { left } = clock
   return (
     <Dialog
       open={open}
@@ -275,7 +225,7 @@ function ResignDialog({
       {note && <p className="mt-2 whitespace-pre-line text-sm text-muted">{note}</p>}
     </Dialog>
   )
-}
+})
 
 /** What a count has found, and the way to end the game with it. */
 export const CountSheet = observer(function CountSheet({
