@@ -45,7 +45,7 @@ export interface Problem {
   readonly solutionTree?: SolutionNode
   readonly rules: ProblemRules
   /** What the server wants to hear again with an answer. */
-  readonly revision?: number
+  readonly revision?: number | undefined
   readonly variantKey?: string
   readonly payloadHash?: string
   readonly sessionPosition?: PracticeSessionPosition
@@ -128,6 +128,7 @@ export function parseProblem(map: JsonMap): Problem {
     focusRegion: region && parseFocusRegion(region),
     solutionTree: tree?.root == null ? undefined : parseSolutionNode(tree.root),
     rules: parseProblemRules(map.rules),
+    revision: optionalInt(map.revision, 'revision'),
   }
 }
 

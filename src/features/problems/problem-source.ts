@@ -1,5 +1,5 @@
 import { FormatError } from '#core/json.ts'
-import { pickProblemOrientation } from '#core/problems/orientation.ts'
+import { pickProblemOrientation, transformIds } from '#core/problems/orientation.ts'
 import { orientProblem, type Problem, problemKey } from '#core/problems/problem.ts'
 import { NoPracticeProblem, type PracticeFilter, type ProblemService } from './service.ts'
 
@@ -48,5 +48,7 @@ export async function chooseProblemSource(
  */
 export function presentProblem(problem: Problem, isVaried: boolean, seed: number): Problem {
   if (problem.sessionPosition || !isVaried) return problem
-  return orientProblem(problem, pickProblemOrientation(problemKey(problem), seed))
+  const orientation = pickProblemOrientation(problemKey(problem), seed)
+  const variantKey = `${problemKey(problem)}:${transformIds.indexOf(orientation)}`
+  return { ...orientProblem(problem, orientation), variantKey }
 }

@@ -23,6 +23,8 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
   readonly host: ProblemHost
   /** What is solved here counts for the player, and the host does not tell the server of it. */
   readonly isCounted?: boolean
+  /** The engine may be asked. */
+  readonly offersAi?: boolean
   /** Whose board it is. */
   readonly 'data-key': string
   /** What stands above the board and below the controls. */
@@ -32,13 +34,13 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
 
 /** Everything to solve one problem after another with: board, coach and controls. */
 export const ProblemPlayerView = observer(function ProblemPlayerView(props: ProblemPlayerViewProps) {
-  const { problem, attempt = 0, host, isCounted, header, footer, 'data-key': key, ...options } = props
+  const { problem, attempt = 0, host, isCounted, offersAi, header, footer, 'data-key': key, ...options } = props
   usePuzzleCoach()
   const player = useController((get) => {
     const services = {
       sounds: get(soundEffectsProvider),
       coach: newPuzzleCoach(get),
-      newAi: aiSolveOf(get),
+      ...(offersAi && { newAi: aiSolveOf(get) }),
       count: isCounted ? countSolved(get, problem) : undefined,
     }
     return new ProblemPlayer(problem, host, services, options)
