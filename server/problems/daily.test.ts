@@ -2,7 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { businessDay } from '../business-day/business-day.ts'
 import { type Answer, ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
-import { gradeOfId } from './body.ts'
+import { findProblem, gradeOfId } from './body.ts'
+import { chooseVariants } from './daily.ts'
 import { solutionOf } from './test-answers.ts'
 
 const server = testServer()
@@ -142,4 +143,15 @@ test('a failed daily problem lands among the mistakes, once', async () => {
     player,
   )
   expect(mistakes.edges).toEqual([{ node: { problemId, wrongCount: 1, difficulty: gradeOfId(problemId) } }])
+})
+
+test('the problems of a day are of several kinds, and none looks like another', () => {
+  for (let day = 0; day < 200; day++) {
+    const date = new Date(Date.UTC(2027, 0, 1 + day)).toISOString().slice(0, 10)
+    const chosen = chooseVariants(date, ['13k', '11k', '9k', '8k', '7k', '6k', '5k', '3k'])
+    const problems = chosen.map(({ problemId }) => findProblem(problemId)!)
+    const families = problems.flatMap(({ family }) => family ?? [])
+    expect(new Set(families).size).toBe(families.length)
+    expect(new Set(problems.map(({ kind }) => kind)).size).toBeGreaterThanOrEqual(4)
+  }
 })

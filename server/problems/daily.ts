@@ -6,7 +6,7 @@ import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 import { type Answered, type Helped, judge, problemOfVariant } from './answers.ts'
-import { gradeOfId, grades, problemsOf } from './body.ts'
+import { gradeOfId, grades, type ProblemBody, problemsOf } from './body.ts'
 import { gradeOfRank } from './choosing.ts'
 import { envelopeOf, plainProblem, type Variant } from './document.ts'
 import { languageOf } from './problems.ts'
@@ -42,16 +42,25 @@ function gradesFor(rank: string | null | undefined): readonly string[] {
 }
 
 /**
- * Each day takes the next problem of a grade in an order that looks like chance, so that none comes back before all have
- * had their day. Prime steps lead through the whole list.
+ * Each day takes the next problem of a grade in an order that looks like chance, so that hardly one comes back before all
+ * have had their day. Prime steps lead through the whole list; a look-alike, or a third one of a kind, lets the next go
+ * first.
  */
-function chooseVariants(day: string, wanted: readonly string[]): Variant[] {
-  return wanted.map((grade, slot) => {
-    const ids = [...problemsOf(grade).keys()]
-    const step = [61, 67, 71, 73].find((prime) => ids.length % prime !== 0)!
-    return { problemId: ids[(turnOf(day, slot) * step) % ids.length]!, ordinal: (dayNumber(day) + slot * 5) % 8 }
-  })
+export function chooseVariants(day: string, wanted: readonly string[]): Variant[] {
+  const chosen: ProblemBody[] = []
+  for (const [slot, grade] of wanted.entries()) {
+    const problems = [...problemsOf(grade).values()]
+    const step = [61, 67, 71, 73].find((prime) => problems.length % prime !== 0)!
+    const next = Array.from(wanted, (_, ahead) => problems[((turnOf(day, slot) + ahead) * step) % problems.length]!)
+    const isOwn = ({ family }: ProblemBody) => !family || chosen.every((other) => other.family !== family)
+    const isRare = ({ kind }: ProblemBody) => chosen.filter((other) => other.kind === kind).length < mostOfAKind
+    const fresh = next.filter(isOwn)
+    chosen.push(fresh.find(isRare) ?? fresh[0] ?? next[0]!)
+  }
+  return chosen.map(({ id }, slot) => ({ problemId: id, ordinal: (dayNumber(day) + slot * 5) % 8 }))
 }
+
+const mostOfAKind = 2
 
 const dayNumber = (day: string) => Math.floor(Date.parse(day) / 86_400_000)
 
