@@ -126,6 +126,7 @@ export interface DailySolve {
   readonly problemRevision: number | undefined
   readonly durationMs: number
   readonly answerPath: readonly BoardPoint[]
+  readonly usedHelp: boolean
 }
 
 export const dailySolvesProvider = outbox<DailySolve, void>('daily', {

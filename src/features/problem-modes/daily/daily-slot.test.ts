@@ -50,8 +50,8 @@ const path = [{ row: 1, column: 1 }]
 describe('a daily problem', () => {
   it('is told of once', async () => {
     const { slot, services } = await open(3)
-    slot.solved(path)
-    slot.solved(path)
+    slot.solved(path, { usedHelp: false })
+    slot.solved(path, { usedHelp: false })
     await expect.poll(() => slot.completing.isRunning).toBe(false)
     expect(services.solves.add.mock.calls).toEqual([
       [
@@ -64,14 +64,14 @@ describe('a daily problem', () => {
   it('that was solved before is not sent again', async () => {
     const { slot, services } = await open(2, { solved: [2] })
     expect([slot.wasSolved, slot.isSolved]).toEqual([true, true])
-    slot.solved(path)
+    slot.solved(path, { usedHelp: false })
     expect(services.solves.add).not.toHaveBeenCalled()
   })
 
   it('of a guest stays on the device', async () => {
     const { slot, guests, services } = await open(3, { isGuest: true })
     slot.failed(path)
-    slot.solved(path)
+    slot.solved(path, { usedHelp: false })
     await expect.poll(() => services.outdateEdition).toHaveBeenCalled()
     expect(await guests.solvedMask('E')).toBe(8)
     expect(services.solves.add).not.toHaveBeenCalled()
@@ -92,7 +92,7 @@ describe('a daily problem', () => {
       input,
       refusal: refusal('DAILY_PROBLEM_EDITION_CHANGED'),
     }))
-    slot.solved(path)
+    slot.solved(path, { usedHelp: false })
     await expect.poll(() => slot.completionFailure).toBe('todaysProblemsWereUpdatedPleaseReload')
     await slot.complete()
     expect(services.outdateEdition).toHaveBeenCalledTimes(1)

@@ -40,7 +40,7 @@ export class DailySlot implements ProblemHost {
 
   private edition: DailyProblemSet | undefined
   private startedAt = 0
-  private answerPath: readonly BoardPoint[] = []
+  private answer: Pick<DailySolve, 'answerPath' | 'usedHelp'> = { answerPath: [], usedHelp: false }
 
   constructor(
     readonly slotNo: number,
@@ -77,22 +77,22 @@ export class DailySlot implements ProblemHost {
     return error ? dailyFailureMessage(error, 'yourCompletionHasNotSyncedYet') : undefined
   }
 
-  solved(answerPath: readonly BoardPoint[]) {
+  solved(answerPath: readonly BoardPoint[], { usedHelp }: { usedHelp: boolean }) {
     if (this.isSolved) return
     this.isSolved = true
-    this.answerPath = answerPath
+    this.answer = { answerPath, usedHelp }
     void this.complete()
   }
 
   /** Again after a refusal: the day may have changed meanwhile. */
   complete() {
-    const { edition, problem, services, slotNo, answerPath } = this
+    const { edition, problem, services, slotNo, answer } = this
     if (dailyFailureOf(this.completing.error) === 'changedEdition') return this.load()
     return this.completing.run(async () => {
       const { editionId } = edition!
       if (services.session.viewer) {
         const durationMs = attemptDuration(Date.now() - this.startedAt)
-        const solve = { editionId, slotNo, problemRevision: problem!.revision, durationMs, answerPath }
+        const solve = { editionId, slotNo, problemRevision: problem!.revision, durationMs, ...answer }
         const settled = await services.solves.add(solve, `daily_${microsecondsNow()}_${slotNo}`)
         if (settled?.refusal) throw settled.refusal
       } else {

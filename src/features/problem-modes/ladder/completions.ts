@@ -27,6 +27,7 @@ export interface LadderCompletion {
   readonly problemRevision: number
   readonly durationMs: number
   readonly answerPath: readonly BoardPoint[]
+  readonly usedHelp: boolean
 }
 
 export type LadderCompletions = Outbox<LadderCompletion, LadderCompletionResult>

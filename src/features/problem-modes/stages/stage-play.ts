@@ -42,6 +42,8 @@ export class StagePlay implements ProblemHost {
   solvedCount = 0
   mistakeCount = 0
   coins = 0
+  /** Those with a mistake. */
+  missed: readonly Problem[] = []
   /** Runs under the id of the stage. */
   readonly loading = new Task<string>()
 
@@ -102,6 +104,7 @@ export class StagePlay implements ProblemHost {
         this.solvedCount = 0
         this.mistakeCount = 0
         this.answers = []
+        this.missed = []
         this.coins = 0
         this.startedAt = Date.now()
         this.phase = 'playing'
@@ -126,6 +129,7 @@ export class StagePlay implements ProblemHost {
   mistake() {
     if (this.phase !== 'playing' || this.isLost) return
     this.mistakeCount += 1
+    if (this.problem && !this.missed.includes(this.problem)) this.missed = [...this.missed, this.problem]
     this.lives -= 1
     if (this.lives > 0) return
     this.isLost = true

@@ -9,7 +9,7 @@ import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { aiSolveOf, useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
 import { SolutionControls } from '../board/solution-controls.tsx'
-import { countSolved } from '../solve/attempt.ts'
+import { countAttempt } from '../solve/attempt.ts'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
 import { ProblemStage } from './problem-stage.tsx'
 import { newPuzzleCoach, usePuzzleCoach } from './puzzle-coach.ts'
@@ -21,7 +21,7 @@ export interface ProblemPlayerViewProps extends ProblemPlayerOptions {
   readonly attempt?: number
   /** Hears how it goes. */
   readonly host: ProblemHost
-  /** What is solved here counts for the player, and the host does not tell the server of it. */
+  /** Answers count for the player, and the host does not tell the server of them. */
   readonly isCounted?: boolean
   /** The engine may be asked. */
   readonly offersAi?: boolean
@@ -41,7 +41,7 @@ export const ProblemPlayerView = observer(function ProblemPlayerView(props: Prob
       sounds: get(soundEffectsProvider),
       coach: newPuzzleCoach(get),
       ...(offersAi && { newAi: aiSolveOf(get) }),
-      count: isCounted ? countSolved(get, problem) : undefined,
+      count: isCounted ? countAttempt(get, problem) : undefined,
     }
     return new ProblemPlayer(problem, host, services, options)
   }, `${attempt} ${problem.id} ${problem.slug}`)

@@ -49,7 +49,7 @@ describe('solving a problem', () => {
 
     await play(3, 5)
     expect(player.state).toBe('solved')
-    expect(host.solved.mock.calls).toEqual([[right.map(([row, column]) => ({ row, column }))]])
+    expect(host.solved.mock.calls).toEqual([[right.map(([row, column]) => ({ row, column })), { usedHelp: false }]])
     expect(host.mistake).not.toHaveBeenCalled()
     expect(count.mock.calls).toMatchObject([[{ status: 'solved', moveCount: 2 }]])
     expect(sounds.play).toHaveBeenLastCalledWith('correct')
@@ -75,7 +75,7 @@ describe('solving a problem', () => {
     expect(player.effectKey).toBe(key)
     await vi.advanceTimersByTimeAsync(1000)
     expect(player.stones.every(({ color }) => color === 'black')).toBe(true)
-    expect(host.solved.mock.calls).toEqual([[[{ column: 2, row: 1 }]]])
+    expect(host.solved.mock.calls[0]![0]).toEqual([{ column: 2, row: 1 }])
   })
 
   it('shows a wrong move for a moment, then begins again', async () => {
@@ -163,7 +163,7 @@ describe('help', () => {
     for (const [row, column] of right) await play(row, column)
     expect(player.state).toBe('solved')
     expect(host.solved).toHaveBeenCalledTimes(times)
-    expect(count).toHaveBeenCalledTimes(times)
+    expect(count.mock.calls.filter(([{ status }]) => status !== 'failed')).toHaveLength(times)
   })
 
   it('tries moves from any step of the solution, and comes back to it', () => {

@@ -19,8 +19,8 @@ import { TryPlay } from './try-play.ts'
 
 /** Whoever asks the question: a practice session, a run, a stage, the daily eight, the ladder, a lesson, an exam. */
 export interface ProblemHost {
-  /** Solved by these moves of the player. */
-  solved(answerPath: AnswerPath): void
+  /** Solved by these moves of the player, alone or with a hint. */
+  solved(answerPath: AnswerPath, how: { readonly usedHelp: boolean }): void
   /** Also for a move that the rules forbid, and when the time is up. */
   mistake?(): void
   /** The first wrong answer since the player last began anew. */
@@ -50,8 +50,8 @@ export interface ProblemPlayerServices {
   readonly coach?: Pick<PuzzleCoach, 'start' | 'tell' | 'tellSolved'>
   /** The engine's help with problems that it knows. */
   readonly newAi?: (problem: Problem) => AiSolve | undefined
-  /** Keeps a solved problem for the player's numbers, where the host has no way of its own to do so. */
-  readonly count?: ((solved: AttemptResult) => void) | undefined
+  /** Keeps what was solved and what went wrong, where the host has no way of its own to do so. */
+  readonly count?: ((attempt: AttemptResult) => void) | undefined
 }
 
 /** What the board and the line below it tell of the last move. */
@@ -342,15 +342,19 @@ export class ProblemPlayer {
       this.show({ message: 'youViewedTheAnswerSoThis' })
       return
     }
-    const { isFlawed, usedHelp, startedAt, path, services } = this
+    const { isFlawed, usedHelp, services } = this
     this.show({ message: 'correctBang' })
     services.sounds.play('correct')
     services.coach?.tellSolved(this.problem, this.wrongCount, { isFlawed, usedHelp })
-    this.host.solved(path)
-    const status = isFlawed ? 'completed_with_mistakes' : 'solved'
-    const answerPath = path.filter((point) => point !== undefined)
-    services.count?.({ status, moveCount: path.length, answerPath, startedAt })
+    this.host.solved(this.path, { usedHelp })
+    this.count(isFlawed ? 'completed_with_mistakes' : 'solved')
     void this.playOut(() => isCurrent() && !this.replay && !this.tryPlay)
+  }
+
+  private count(status: AttemptResult['status']) {
+    const { path, startedAt, usedHelp } = this
+    const answerPath = path.filter((point) => point !== undefined)
+    this.services.count?.({ status, moveCount: path.length, answerPath, startedAt, usedHelp })
   }
 
   /** Stones that the player was to capture, and has caught, come off the board by themselves, so that nobody doubts it. */
@@ -412,6 +416,7 @@ export class ProblemPlayer {
     if (this.isHanded) return
     this.isHanded = true
     this.host.failed?.(this.path)
+    this.count('failed')
   }
 
   private endTime() {

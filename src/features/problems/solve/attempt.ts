@@ -6,7 +6,7 @@ import type { Outbox } from '#core/outbox.ts'
 import { type PracticeSessionPosition, type Problem, problemKey } from '#core/problems/problem.ts'
 import { outbox } from '#features/account/outbox.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { attemptDuration, mistakeAnswers } from '../player/wrong-problem.ts'
+import { answerPathInput, attemptDuration, mistakeAnswers } from '../player/wrong-problem.ts'
 
 export interface AttemptResult {
   readonly status: 'solved' | 'completed_with_mistakes' | 'failed'
@@ -14,14 +14,17 @@ export interface AttemptResult {
   readonly answerPath: readonly BoardPoint[]
   /** When the player began. */
   readonly startedAt: number
+  readonly usedHelp: boolean
 }
 
-/** A problem outside of any session, whose result the app itself tells. */
+/** The answer to a problem outside of any session. */
 interface SingleAttempt {
   readonly problemIdOrSlug: string
   readonly result: AttemptResult['status']
   readonly moveCount: number
   readonly durationMs: number
+  readonly answerPath: ReturnType<typeof answerPathInput>
+  readonly usedHelp: boolean
 }
 
 /** The answer to a problem of a session: the player's own moves, which the server judges. */
@@ -29,6 +32,7 @@ interface SessionAnswer {
   readonly position: PracticeSessionPosition
   readonly answerPath: readonly BoardPoint[]
   readonly durationMs: number
+  readonly usedHelp: boolean
 }
 
 const submitProblemAttempt = gql`
@@ -44,9 +48,9 @@ const singleAttempts = outbox<SingleAttempt, void>('attempts', { operation: subm
 
 const sessionAnswers = outbox<SessionAnswer, void>('session-answers', {
   operation: submitProblemAttemptV2,
-  variables: ({ position, answerPath, durationMs }) => {
+  variables: ({ position, answerPath, ...how }) => {
     const { sessionKind: _, problemCount: __, ...ticket } = position
-    return { input: { ...ticket, durationMs, answerPath: answerPath.map(({ column, row }) => ({ row, col: column })) } }
+    return { input: { ...ticket, ...how, answerPath: answerPathInput(answerPath) } }
   },
   parse: () => {},
 })
@@ -65,19 +69,27 @@ export const attemptsOf = (get: Get): Attempts => ({ single: get(singleAttempts)
 export async function sendAttempt(
   attempts: Attempts,
   problem: Problem,
-  { status, moveCount, answerPath, startedAt }: AttemptResult,
+  { status, moveCount, answerPath, startedAt, usedHelp }: AttemptResult,
 ): Promise<'outdated' | undefined> {
   const durationMs = attemptDuration(Date.now() - startedAt)
   const { sessionPosition: position } = problem
   if (!position) {
-    await attempts.single.add({ problemIdOrSlug: problemKey(problem), result: status, moveCount, durationMs })
+    await attempts.single.add({
+      // Tells also how the problem lies.
+      problemIdOrSlug: problem.variantKey ?? problemKey(problem),
+      result: status,
+      moveCount,
+      durationMs,
+      answerPath: answerPathInput(answerPath),
+      usedHelp,
+    })
     return undefined
   }
-  const settled = await attempts.session.add({ position, answerPath, durationMs }, position.idempotencyKey)
+  const settled = await attempts.session.add({ position, answerPath, durationMs, usedHelp }, position.idempotencyKey)
   return apiErrorCode(settled?.refusal) === 'PROBLEM_PRESENTATION_MISMATCH' ? 'outdated' : undefined
 }
 
-/** Has a problem count that was solved outside of a session. Guests have no numbers. */
-export const countSolved = (get: Get, problem: Problem) => (solved: AttemptResult) => {
-  if (get(sessionControllerProvider).viewer) void sendAttempt(attemptsOf(get), problem, solved)
+/** Has an answer count that was given outside of a session. Guests have no numbers. */
+export const countAttempt = (get: Get, problem: Problem) => (attempt: AttemptResult) => {
+  if (get(sessionControllerProvider).viewer) void sendAttempt(attemptsOf(get), problem, attempt)
 }

@@ -222,7 +222,7 @@ export class PracticeSession implements ProblemHost {
     return this.services.session.viewer ? this.isRecorded : this.isFinished
   }
 
-  solved(answerPath: readonly BoardPoint[]) {
+  solved(answerPath: readonly BoardPoint[], { usedHelp }: { usedHelp: boolean }) {
     this.isFinished = true
     this.note(true)
     this.notice = undefined
@@ -232,7 +232,7 @@ export class PracticeSession implements ProblemHost {
       const pulse = streakPulse(this.streak)
       if (pulse) this.services.haptics.play(pulse)
     }
-    void this.record(wrongCount > 0 ? 'completed_with_mistakes' : 'solved', answerPath)
+    void this.record(wrongCount > 0 ? 'completed_with_mistakes' : 'solved', answerPath, usedHelp)
     if (this.autoNext && (this.hasNext || this.count > 1)) this.alarm.set(solvedShown, this.goOnByItself)
   }
 
@@ -256,7 +256,7 @@ export class PracticeSession implements ProblemHost {
   failed(answerPath: readonly BoardPoint[]) {
     this.isFinished = true
     this.note(false)
-    void this.record('failed', answerPath)
+    void this.record('failed', answerPath, false)
   }
 
   private breakStreak() {
@@ -264,7 +264,7 @@ export class PracticeSession implements ProblemHost {
     this.isClean = false
   }
 
-  private async record(status: AttemptResult['status'], answerPath: readonly BoardPoint[]) {
+  private async record(status: AttemptResult['status'], answerPath: readonly BoardPoint[], usedHelp: boolean) {
     const { player, services, startedAt } = this
     if (!player || !services.session.viewer) return
     const { problem } = player
@@ -275,6 +275,7 @@ export class PracticeSession implements ProblemHost {
       status,
       moveCount: answerPath.length,
       answerPath,
+      usedHelp,
       startedAt,
     })
     if (outcome === 'outdated' && this.isHere && this.player === player) await this.reload(problem)

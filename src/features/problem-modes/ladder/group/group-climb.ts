@@ -236,7 +236,7 @@ export class GroupClimb {
     return this.services.completions.isSending || this.isResting ? 'saving' : 'saveFailed'
   }
 
-  solved(answerPath: readonly BoardPoint[]) {
+  solved(answerPath: readonly BoardPoint[], { usedHelp }: { usedHelp: boolean }) {
     const { slot, player, group, place } = this
     const { viewer } = this.services.session
     if (!slot || !player || !group || !place) return
@@ -245,7 +245,7 @@ export class GroupClimb {
       const { releaseId } = group
       const durationMs = attemptDuration(Date.now() - player.startedAt)
       void this.services.completions.add(
-        { ...place, releaseId, groupNo: this.groupNo, durationMs, answerPath },
+        { ...place, releaseId, groupNo: this.groupNo, durationMs, answerPath, usedHelp },
         `l${microsecondsNow()}_${slot.slotNo}`,
       )
     }
