@@ -251,7 +251,7 @@ const routes: readonly Route[] = [
   ['/home', page(() => import('#app/home/home-page.tsx'))],
   ['/play', playHub],
   ['/puzzle-path', planned('problem-modes/puzzle-path/puzzle-path')],
-  ['/learn', planned('learn/tree/learn-tab')],
+  ['/learn', page(() => import('#features/learn/tree/learn-tab-page.tsx'))],
   ['/more', page(() => import('#app/more/more-page.tsx'))],
 
   ['/game-records', planned('records/record-list')],
@@ -325,12 +325,16 @@ const routes: readonly Route[] = [
   ['/learn/skill-tree', '/learn'],
   [
     '/learn/play/:slug',
-    game(
-      planned('lessons/player/lesson-player', ({ params, payload }) => ({
-        slug: params.slug,
-        title: (isJsonMap(payload) && text(payload.title)) || params.slug,
-        practiceHref: isJsonMap(payload) ? text(payload.practiceHref) : undefined,
-      })),
+    wide(
+      game(
+        page(
+          () => import('#features/lessons/player/lesson-player-page.tsx'),
+          ({ params, payload }) => ({
+            slug: decodeSegment(params.slug ?? ''),
+            title: isJsonMap(payload) ? text(payload.title) : undefined,
+          }),
+        ),
+      ),
     ),
   ],
   ['/learn/lesson-practice/:slug', game(planned('lessons/exam-practice/lesson-practice', ({ params }) => params))],

@@ -1,0 +1,204 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useEffect, useState } from 'react'
+import { newNarrator } from '#core/narrator.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { CoachPicker } from '#features/coach/coach-picker.tsx'
+import { useController } from '#ui/controller.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { replacePage, useNavigation } from '#ui/navigation.ts'
+import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
+import { textIn } from '../content/lesson.ts'
+import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '../data/learn-repository.ts'
+import { learningProgressProvider } from '../data/progress.ts'
+import { LessonCompleteDialog } from '../lesson-complete-dialog.tsx'
+import { lessonTexts } from '../texts.ts'
+import { boardStateOf, letterOf } from './lesson-board-state.ts'
+import { LessonBody } from './lesson-body.tsx'
+import { type LessonCoach, newLessonCoach } from './lesson-coach-remarks.ts'
+import { LessonHeaderBar } from './lesson-header-bar.tsx'
+import { LessonHelp } from './lesson-help.ts'
+import { LessonPlayer, lessonReadingTime } from './lesson-player.ts'
+import { LessonStepSheet } from './lesson-step-sheet.tsx'
+import { LessonLoadErrorView, LessonLoadingView } from './lesson-views.tsx'
+
+interface LessonPlayerPageProps {
+  readonly slug: string
+  /** What to call the lesson until it is there. */
+  readonly title?: string | undefined
+}
+
+/** A lesson, played step by step. */
+const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: LessonPlayerPageProps) {
+  const locale = useAppLocale()
+  const navigation = useNavigation()
+  const { player, coach, hints } = useController((get) => {
+    const learn = get(learnRepositoryProvider)
+    const coach = newLessonCoach(get)
+    const hints = new LessonHelp('hint', get(apiClientProvider), get(snackBarsProvider).show)
+    const player = new LessonPlayer(slug, locale, {
+      learn,
+      progress: get(learningProgressProvider),
+      narrator: newNarrator(get, { readingTime: lessonReadingTime, findClip: (clip) => learn.findAudio(clip) }),
+      sounds: get(soundEffectsProvider),
+      coach,
+      help: hints,
+      lifecycle: get(lifecycleProvider),
+    })
+    return { player, coach, hints, start: player.start }
+  }, `${slug} ${locale}`)
+  const [above, setAbove] = useState<'steps' | 'coaches'>()
+  useEffect(() => player.hold(above !== undefined), [player, above])
+
+  const { state, lesson, steps, stepIndex } = player
+  const leave = () => navigation.back('/learn')
+  const isReady = state === 'ready'
+  const header = (
+    <LessonHeaderBar
+      title={title?.trim() || (lesson ? textIn(lesson.title, player.language) : '')}
+      muted={player.isMuted}
+      progress={isReady ? (stepIndex + 1) / steps.length : 0}
+      onClose={leave}
+      onTitle={isReady ? () => setAbove('steps') : undefined}
+      onNarration={isReady ? player.toggleMuted : undefined}
+    />
+  )
+  if (!isReady) {
+    return (
+      <PageBackground className="flex h-full flex-col">
+        {header}
+        {state === 'loading' ? <LessonLoadingView /> : <LessonLoadErrorView onRetry={player.load} />}
+      </PageBackground>
+    )
+  }
+  const { next, practiceSlug } = player.onward
+  return (
+    <>
+      <LessonStep player={player} header={header} coach={coach} hints={hints} onCoach={() => setAbove('coaches')} />
+      <CoachPicker speech={coach.speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
+      <LessonStepSheet
+        open={above === 'steps'}
+        steps={steps.map((step) => ({
+          title: textIn(step.title, player.language),
+          completed: player.isPassed(step),
+        }))}
+        stepIndex={stepIndex}
+        onClose={() => setAbove(undefined)}
+        onPick={(index) => {
+          setAbove(undefined)
+          player.goTo(index)
+        }}
+      />
+      <LessonCompleteDialog
+        open={player.isFinished}
+        onClose={() => {}}
+        {...player.counts}
+        unlocks={[]}
+        onNext={next && (() => replacePage(navigation, lessonRouteFor(next), { title: next.title }, '/learn'))}
+        onPractise={
+          practiceSlug === undefined
+            ? undefined
+            : () => replacePage(navigation, lessonRoute('lesson-practice', practiceSlug), undefined, '/learn')
+        }
+        onLeave={leave}
+        onOpenUnlock={() => {}}
+      />
+    </>
+  )
+})
+
+interface LessonStepProps {
+  readonly player: LessonPlayer
+  readonly coach: LessonCoach
+  readonly hints: LessonHelp
+  readonly header: ReactNode
+  readonly onCoach: () => void
+}
+
+/** One step: what is said, what lies on the board, and what can be done. */
+const LessonStep = observer(function LessonStep({ player, coach, hints, header, onCoach }: LessonStepProps) {
+  const texts = useTexts()
+  const own = useOwnTexts(lessonTexts)
+  const say = useSay()
+  const { step, question, tryPlay, clock, language, sequence } = player
+  const { speech } = coach
+  const remark = speech.currentItem
+  const caption = remark?.event === 'interactionIdle' && !question?.feedback ? remark.text : say(player.caption)
+  const words = question?.feedback && remark && remark.event !== 'interactionIdle' ? remark.text : caption
+  const tone = !question?.feedback || player.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
+  const onward = {
+    onNext: player.canAdvance ? player.next : undefined,
+    nextLabel: player.isLastStep ? texts.finishLesson : texts.next,
+    onPrevious: player.stepIndex > 0 ? player.previous : undefined,
+  }
+  const tryMoves = tryPlay ? player.endTryPlay : player.startTryPlay
+  return (
+    <LessonBody
+      header={header}
+      coach={{
+        coach: speech.profile,
+        onCoachTap: onCoach,
+        parts: [{ text: words }],
+        tone,
+        expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
+        speaking: player.isTalking,
+        solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,
+        count: player.stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),
+      }}
+      board={boardStateOf(player)}
+      onBoardTap={player.tap}
+      celebration={{ celebrationCount: player.celebrationCount, title: texts.correctBang }}
+      tryPlay={
+        tryPlay && {
+          colorToMove: tryPlay.toPlay,
+          hasMoves: tryPlay.moves.length > 0,
+          lastTryRefused: player.lastTryRefused,
+          onUndo: tryPlay.undo,
+          onReset: tryPlay.reset,
+          onExit: player.endTryPlay,
+        }
+      }
+      choices={step?.question?.choices.map(({ id, text, point, correct }, index) => ({
+        key: id,
+        text: textIn(text, language),
+        letter: point && letterOf(index),
+        answer: question?.isClosed && correct ? 'right' : question?.choice === id && !correct ? 'wrong' : undefined,
+      }))}
+      onChoose={question && !question.isClosed ? question.choose : undefined}
+      tools={
+        player.isQuestion
+          ? {
+              ...onward,
+              nextHighlighted: question?.isClosed ?? false,
+              hintVisible: true,
+              hintBadge: hints.left?.toString(),
+              onHint: question?.canHint && !tryPlay ? player.hint : undefined,
+              onExplain: question ? player.explain : undefined,
+              explaining: player.isExplaining,
+              onTryMoves: step?.board ? tryMoves : undefined,
+              tryingMoves: tryPlay !== undefined,
+              onRestart: question?.hasBegun ? player.retry : undefined,
+              onPass: question?.canPass ? question.pass : undefined,
+            }
+          : undefined
+      }
+      steps={
+        player.isQuestion
+          ? undefined
+          : {
+              ...onward,
+              onReplay: player.replay,
+              frames: sequence && {
+                index: Math.max(0, clock.frame),
+                count: sequence.frames.length,
+                onGo: player.showFrame,
+              },
+            }
+      }
+    />
+  )
+})
+
+export default LessonPlayerPage

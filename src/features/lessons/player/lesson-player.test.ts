@@ -1,0 +1,264 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { JsonMap } from '#core/json.ts'
+import { en } from '#core/l10n/messages/en.ts'
+import { sayIn } from '#core/l10n/say.ts'
+import { Narrator } from '#core/narrator.ts'
+import { memoryFiles } from '#core/platform/files.ts'
+import type { LifecycleState } from '#core/platform/lifecycle.ts'
+import { memoryPreferences } from '#core/platform/preferences.ts'
+import { readLessonContent } from '../content/lesson-reader.ts'
+import { parseLearnCourse } from '../data/course.ts'
+import { layoutLearnCourse } from '../data/course-layout.ts'
+import { LearningProgressStore } from '../data/progress.ts'
+import { LessonPlayer, lessonReadingTime } from './lesson-player.ts'
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-05T10:00:00Z') }))
+afterEach(() => void vi.useRealTimers())
+
+const board = { size: 5, stones: [] }
+const move = (color: string, [col, row]: readonly number[], toNodeId: string, preferred = true) => ({
+  id: `${toNodeId}-${col}-${row}`,
+  evaluation: 'correct',
+  preferred,
+  toNodeId,
+  move: { kind: 'play', color, point: { row, col } },
+})
+const end = (id: string, outcome: string) => ({ id, terminal: { outcome, reason: '' }, edges: [] })
+
+const read = { id: 'read', board, body: 'Read this.' }
+const watch = {
+  id: 'watch',
+  board,
+  boardSequence: {
+    playbackVersion: 2,
+    frames: [
+      { board, body: 'One.' },
+      { board: { size: 5, stones: [{ x: 1, y: 1 }] }, body: 'Two.' },
+    ],
+    beats: [
+      { beatId: 'a', frameIndex: 0, narration: 'One.' },
+      { beatId: 'b', frameIndex: 1, narration: 'Two.' },
+    ],
+  },
+}
+const point = {
+  id: 'point',
+  board,
+  question: { prompt: 'Where?', correctPoints: [{ x: 2, y: 2 }] },
+  correctText: 'There.',
+}
+/** At the wrong point the opponent shows why. */
+const deep = {
+  id: 'deep',
+  board,
+  wrongText: 'Then White…',
+  hintText: 'In the middle.',
+  question: {
+    prompt: 'And here?',
+    answerGraph: {
+      model: 'move-graph',
+      rootNodeId: 'r',
+      autoReplyPolicy: 'preferred-edge',
+      nodes: [
+        { id: 'r', actor: 'user', edges: [move('black', [2, 2], 'won'), move('black', [0, 0], 'lost', false)] },
+        end('won', 'solved'),
+        { id: 'lost', actor: 'auto', edges: [move('white', [1, 0], 'over')] },
+        end('over', 'failed'),
+      ],
+    },
+    answerRevealSequence: { intervalMs: 1000, frames: [{ board }, { board, body: 'So.' }] },
+  },
+}
+const choose = {
+  id: 'choose',
+  board,
+  question: {
+    prompt: 'Who?',
+    choices: [
+      { id: 'a', text: 'Black', correct: true },
+      { id: 'b', text: 'White' },
+    ],
+  },
+}
+
+const course = layoutLearnCourse(
+  parseLearnCourse({
+    lessons: ['first', 'second'].map((slug, index) => ({
+      slug,
+      sequence: index + 1,
+      structure: { stageKey: 's', role: 'TEACHING', practice: { lessonSlug: `${slug}-more` } },
+    })),
+  }),
+  '',
+)
+
+function device() {
+  const preferences = memoryPreferences()
+  const files = memoryFiles()
+  const lifecycle = { state: 'resumed' as LifecycleState, listen: () => () => {} }
+  const said: string[] = []
+  const complete = vi.fn(async () => undefined)
+  const coach = {
+    begin: async () => {},
+    fit: async () => {},
+    start: () => () => {},
+    tell: (event: string) => void said.push(event),
+    hush: () => {},
+    isSpeaking: false,
+    speaker: { coachId: 'mia' },
+  }
+  const open = async (...segments: readonly JsonMap[]) => {
+    const lesson = readLessonContent({ slug: 'first', sections: [{ segments }] })
+    const player = new LessonPlayer('first', 'en', {
+      learn: {
+        loadLesson: async () => lesson,
+        loadCourse: async () => course,
+        prepareLesson: async () => {},
+        complete,
+      },
+      progress: new LearningProgressStore(preferences, files, { playerId: 'ken' }),
+      narrator: new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
+      sounds: { play: () => {} },
+      coach,
+      help: { ask: async () => true },
+      lifecycle,
+    })
+    const stop = player.start()
+    await vi.advanceTimersByTimeAsync(0)
+    return { player, stop, says: () => sayIn(en, 'en', player.caption), id: () => player.step?.id }
+  }
+  return { open, said, complete, lifecycle, coach }
+}
+
+test('what is read goes on by itself, board by board, and ends with the lesson', async () => {
+  const { open, complete } = device()
+  const { player, says } = await open(watch, read)
+  const seen: string[] = []
+  for (let second = 0; second < 14; second++) {
+    const line = player.isFinished ? 'finished' : `${player.frame ? player.board?.stones.length : '-'} ${says()}`
+    if (seen.at(-1) !== line) seen.push(line)
+    await vi.advanceTimersByTimeAsync(1000)
+  }
+  expect(seen).toEqual(['0 One.', '1 Two.', '- Read this.', 'finished'])
+  expect(complete).toHaveBeenCalledWith({ slug: 'first', lastStep: 1 })
+  expect(player.onward).toMatchObject({ next: { slug: 'second' }, practiceSlug: 'first-more' })
+})
+
+test('nothing goes on while the app is out of sight or something lies over the lesson', async () => {
+  const { open, lifecycle } = device()
+  const { player, id } = await open(read, watch)
+  player.hold(true)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(id()).toBe('read')
+  player.hold(false)
+  lifecycle.state = 'paused'
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(id()).toBe('read')
+  lifecycle.state = 'resumed'
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(id()).toBe('watch')
+})
+
+test('a first slip is forgiven and shown the way; what is right goes on after it was read', async () => {
+  const { open } = device()
+  const { player, says, id } = await open(point, read)
+  expect(player.canAdvance).toBe(false)
+  player.tap(0, 0)
+  expect(player.question).toMatchObject({ wrongCount: 0, hint: { column: 2, row: 2 }, feedback: 'tryAgain' })
+  player.tap(1, 1)
+  expect(player.question!.wrongCount).toBe(1)
+  player.tap(2, 2)
+  expect(says()).toBe('There.')
+  expect(player.question!.position!.stones).toHaveLength(1)
+  expect([player.celebrationCount, player.isCleanSolve, player.canAdvance]).toEqual([1, false, true])
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(id()).toBe('point')
+  await vi.advanceTimersByTimeAsync(200)
+  expect(id()).toBe('read')
+})
+
+test('a wrong move is answered, and the next tap begins anew', async () => {
+  const { open } = device()
+  const { player, says } = await open(deep, read)
+  player.tap(0, 0)
+  expect([says(), player.question!.toPlay]).toEqual(['Then White…', null])
+  await vi.advanceTimersByTimeAsync(450)
+  expect(player.question!.position!.stones).toHaveLength(2)
+  expect(player.question!.wrongCount).toBe(1)
+  player.tap(2, 2)
+  expect(player.question!.position!.stones).toEqual([{ column: 2, row: 2, color: 'black' }])
+  expect(player.question!.isEarned).toBe(true)
+  expect(player.counts).toEqual({ independent: 1, withHints: 0, revealed: 0 })
+})
+
+test('help is counted, and an answer that was shown waits to be understood', async () => {
+  const { open } = device()
+  const { player, says, id } = await open(deep, choose, read)
+  await player.hint()
+  expect([says(), player.question!.hint]).toEqual(['In the middle.', { column: 2, row: 2 }])
+  player.tap(2, 2)
+  player.next()
+  player.explain()
+  expect(player.question).toMatchObject({ choice: 'a', isClosed: true, isEarned: false })
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(id()).toBe('choose')
+  expect(player.counts).toEqual({ independent: 0, withHints: 1, revealed: 1 })
+})
+
+test('the answer is played on the board until somebody has seen enough', async () => {
+  const { open } = device()
+  const { player, says } = await open(deep)
+  player.explain()
+  expect([player.isExplaining, says()]).toEqual([true, 'And here?'])
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(says()).toBe('So.')
+  player.explain()
+  expect([player.isExplaining, player.question!.position!.stones.length]).toEqual([false, 1])
+})
+
+test('moves can be tried, and leave the question as it was', async () => {
+  const { open } = device()
+  const { player } = await open(deep)
+  player.startTryPlay()
+  player.tap(0, 0)
+  player.tap(1, 0)
+  player.tap(1, 0)
+  expect([player.tryPlay!.moves.length, player.lastTryRefused]).toEqual([2, true])
+  player.endTryPlay()
+  expect(player.question).toMatchObject({ wrongCount: 0, hasBegun: false })
+})
+
+test('whoever leaves goes on where they were, and whoever has finished begins anew', async () => {
+  const { open } = device()
+  const first = await open(point, deep, read)
+  first.player.tap(2, 2)
+  first.player.next()
+  first.stop()
+  await vi.advanceTimersByTimeAsync(0)
+  const again = await open(point, deep, read)
+  expect(again.id()).toBe('deep')
+  expect(again.player.counts.independent).toBe(1)
+  again.player.goTo(99)
+  again.player.next()
+  await vi.advanceTimersByTimeAsync(1000)
+  const anew = await open(point, deep, read)
+  expect([anew.id(), anew.player.counts.independent]).toEqual(['point', 0])
+})
+
+test('somebody who does nothing gets one word', async () => {
+  const { open, said, coach } = device()
+  await open(deep)
+  coach.isSpeaking = true
+  await vi.advanceTimersByTimeAsync(35_000)
+  expect(said).toEqual([])
+  coach.isSpeaking = false
+  await vi.advanceTimersByTimeAsync(90_000)
+  expect(said).toEqual(['interactionIdle'])
+})
+
+test('a faulty answer does not hold up the lesson', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { open } = device()
+  const { player } = await open({ ...deep, question: { answerSgf: '(;SZ[9]' } }, read)
+  expect([player.question, player.canAdvance]).toEqual([undefined, true])
+})
