@@ -42,6 +42,7 @@ export function boardStateOf(player: LessonPlayer): LessonBoardState {
     hintStone: question?.hint ? { ...question.hint, color: question.player } : null,
     effects: boardPresentation?.effects.map(effectOf) ?? [],
     effectKey: `${step?.id}:${beat?.beatId ?? clock.frame}`,
+    isPassing: question?.hasFailed ?? false,
     toPlay: clock.revealing ? null : (question?.toPlay ?? null),
     ...(boardPresentation && inOwnWay(boardPresentation)),
     ...(frame && !boardPresentation && clock.frame === 0 && { stoneEnter: 'none' }),

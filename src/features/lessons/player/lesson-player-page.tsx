@@ -51,6 +51,10 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
   }, `${slug} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(above !== undefined), [player, above])
+  // While the end is shown it holds the way back: it closes first.
+  const [goOn, setGoOn] = useState<() => void>()
+  useEffect(() => goOn?.(), [goOn])
+  const after = (act: () => void) => () => setGoOn(() => act)
 
   const { state, lesson, steps, stepIndex } = player
   const leave = () => navigation.back('/learn')
@@ -92,17 +96,17 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
         }}
       />
       <LessonCompleteDialog
-        open={player.isFinished}
+        open={player.isFinished && !goOn}
         onClose={() => {}}
         {...player.counts}
         unlocks={[]}
-        onNext={next && (() => replacePage(navigation, lessonRouteFor(next), { title: next.title }, '/learn'))}
+        onNext={next && after(() => replacePage(navigation, lessonRouteFor(next), { title: next.title }, '/learn'))}
         onPractise={
           practiceSlug === undefined
             ? undefined
-            : () => replacePage(navigation, lessonRoute('lesson-practice', practiceSlug), undefined, '/learn')
+            : after(() => replacePage(navigation, lessonRoute('lesson-practice', practiceSlug), undefined, '/learn'))
         }
-        onLeave={leave}
+        onLeave={after(leave)}
         onOpenUnlock={() => {}}
       />
     </>
@@ -136,6 +140,7 @@ const LessonStep = observer(function LessonStep({ player, coach, hints, header, 
   const tryMoves = tryPlay ? player.endTryPlay : player.startTryPlay
   return (
     <LessonBody
+      stepId={step?.id}
       header={header}
       coach={{
         coach: speech.profile,

@@ -118,7 +118,7 @@ function device() {
       },
       progress: new LearningProgressStore(preferences, files, { playerId: 'ken' }),
       narrator: new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
-      sounds: { play: () => {} },
+      sounds: { play: () => {}, prewarm: () => {} },
       coach,
       help: { ask: async () => true },
       lifecycle,
@@ -185,6 +185,12 @@ test('a wrong move is answered, and the next tap begins anew', async () => {
   await vi.advanceTimersByTimeAsync(450)
   expect(player.question!.position!.stones).toHaveLength(2)
   expect(player.question!.wrongCount).toBe(1)
+  // Where the opponent has answered one may play, on one's own mistake not.
+  player.tap(0, 0)
+  expect(player.question!.position!.stones).toEqual([])
+  player.tap(0, 0)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([player.question!.position!.stones, says()]).toEqual([[], 'Then White…'])
   player.tap(2, 2)
   expect(player.question!.position!.stones).toEqual([{ column: 2, row: 2, color: 'black' }])
   expect(player.question!.isEarned).toBe(true)

@@ -42,7 +42,7 @@ export interface LessonPlayerServices {
   readonly learn: Pick<LearnRepository, 'loadLesson' | 'loadCourse' | 'prepareLesson' | 'complete'>
   readonly progress: Pick<LearningProgressStore, 'load' | 'of' | 'keyOf' | 'save' | 'flush'>
   readonly narrator: Narrator
-  readonly sounds: { play(effect: SoundEffect): unknown }
+  readonly sounds: { play(effect: SoundEffect): unknown; prewarm(...effects: readonly SoundEffect[]): unknown }
   readonly coach: Pick<LessonCoach, 'begin' | 'fit' | 'start' | 'tell' | 'isSpeaking' | 'hush' | 'speaker'>
   readonly help: Pick<LessonHelp, 'ask'>
   readonly lifecycle: Lifecycle

@@ -30,6 +30,9 @@ export interface QuestionOptions {
 /** How long the opponent thinks. */
 const replyPause = 450
 
+/** So long one can see why a move fails; then the position stands there as it was. */
+const refutationShown = 4000
+
 /** The position of a step: its own board, or that of the lesson. */
 export function boardOfStep({ boardSize, stones }: LessonContent, { board }: LessonSegment) {
   return {
@@ -39,8 +42,8 @@ export function boardOfStep({ boardSize, stones }: LessonContent, { board }: Les
 }
 
 /**
- * A question of a lesson, answered on the board or with a choice. A wrong move that the lesson knows stays on the board,
- * and the opponent shows why it fails; the next tap begins anew.
+ * A question of a lesson, answered on the board or with a choice. The opponent shows why a wrong move fails; after a
+ * while, or with the next tap, the position is there again.
  */
 export class LessonQuestionPlay {
   /** Answered, or shown: nothing can be changed any more. */
@@ -137,7 +140,11 @@ export class LessonQuestionPlay {
       if (chosen) this.choose(chosen.id)
       return
     }
-    if (this.walk) this.answer(point)
+    if (!this.walk) return
+    // A tap on one's own mistake only takes it back; where the opponent has answered may be the right point.
+    const isOwn = this.hasFailed && this.position!.board.stoneAt(column, row) === this.player
+    if (this.hasFailed) this.takeBack()
+    if (!isOwn && !this.walk.at.board.stoneAt(column, row)) this.answer(point)
   }
 
   pass(): void {
@@ -157,7 +164,6 @@ export class LessonQuestionPlay {
 
   private answer(point: BoardPoint | undefined) {
     this.host.acted()
-    if (this.hasFailed) this.takeBack()
     const walk = this.walk!
     this.missed = undefined
     this.tapped = undefined
@@ -197,7 +203,10 @@ export class LessonQuestionPlay {
     if (this.walk!.isSolved) {
       this.tapped = point && { ...point, isRight: true }
       this.close('right')
-    } else this.feedback = 'wrong'
+      return
+    }
+    this.feedback = 'wrong'
+    this.alarm.set(refutationShown, this.takeBack)
   }
 
   /** The lesson has no answer to this move. Where the rules allow it, it is shown all the same. */

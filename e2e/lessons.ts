@@ -1,0 +1,85 @@
+import type { Page } from 'playwright-core'
+import type { BoardPoint } from '#core/go/stone.ts'
+import { buildAnswerWalk } from '#features/lessons/content/answer-tree.ts'
+import type { LessonSegment } from '#features/lessons/content/lesson.ts'
+import { readLessonContent } from '#features/lessons/content/lesson-reader.ts'
+import { paddingOf } from '#features/lessons/player/board-padding.ts'
+import { lessonIn } from '../server/lessons/content.ts'
+import { keyed } from './app.ts'
+import { tapBoard } from './board.ts'
+
+/** The step that a lesson has come to. */
+export async function stepOf(page: Page, slug: string): Promise<LessonSegment> {
+  const id = await keyed(page, 'lesson.body').getAttribute('data-step')
+  const { segments } = readLessonContent({ ...lessonIn(slug, 'en')! })
+  return segments.flatMap((segment) => [segment, ...segment.variations]).find((segment) => segment.id === id)!
+}
+
+const body = (page: Page, id: string) => page.locator(`[data-key="lesson.body"][data-step="${id}"]:visible`)
+
+async function tapPoint(page: Page, { board }: LessonSegment, point: BoardPoint) {
+  const { size } = board!
+  await tapBoard(keyed(page, 'lesson.board'), point, { size, margin: paddingOf(size) })
+}
+
+/** A legal point that the lesson does not take for right; best one to which it has an answer. */
+function wrongPointOf({ board, question }: LessonSegment): BoardPoint | undefined {
+  const walk = buildAnswerWalk(board!.size, board!.stones, question)!
+  const isRight = (point: BoardPoint) => {
+    const known = walk.find(point)
+    return known !== undefined && !walk.after(known).isWrong
+  }
+  const points = Array.from({ length: board!.size ** 2 }, (_, at) => ({
+    column: at % board!.size,
+    row: Math.floor(at / board!.size),
+  }))
+  const wrong = points.filter((point) => !isRight(point) && walk.at.after({ point }))
+  return wrong.find((point) => walk.find(point)) ?? wrong[0]
+}
+
+/** Answers the question of a step; where it can, wrongly before. */
+export async function answer(page: Page, step: LessonSegment, { wrongFirst = false } = {}) {
+  const { question, board } = step
+  const bubble = keyed(page, 'lesson-coach-bubble')
+  const saysWrong = () => bubble.and(page.locator('[data-tone="wrong"]')).waitFor()
+  if (question!.choices.length > 0) {
+    const choose = (isRight: boolean) =>
+      keyed(page, `lesson.choice.${question!.choices.find(({ correct }) => correct === isRight)!.id}`).tap()
+    if (wrongFirst) {
+      await choose(false)
+      await saysWrong()
+    }
+    await choose(true)
+  } else {
+    const wrong = wrongFirst ? wrongPointOf(step) : undefined
+    if (wrong) {
+      await tapPoint(page, step, wrong)
+      await saysWrong()
+      // The opponent may have an answer to it.
+      await page.waitForTimeout(600)
+    }
+    let walk = buildAnswerWalk(board!.size, board!.stones, question)!
+    while (!walk.isOver) {
+      const best = walk.best!
+      await tapPoint(page, step, best.point!)
+      for (walk = walk.after(best); walk.reply; walk = walk.after(walk.reply)) await page.waitForTimeout(600)
+    }
+  }
+  await bubble.and(page.locator('[data-tone="right"]')).waitFor()
+}
+
+/** Plays the step that stands there, and goes on. */
+export async function playStep(page: Page, slug: string, options?: { readonly wrongFirst?: boolean }) {
+  const step = await stepOf(page, slug)
+  if (step.question) await answer(page, step, options)
+  await keyed(page, step.question ? 'puzzle-next' : 'lesson-next').tap()
+  const end = keyed(page, 'lesson-completed-dialog')
+  await Promise.race([body(page, step.id).waitFor({ state: 'hidden' }), end.waitFor()])
+  return end.isVisible()
+}
+
+/** From where it stands to the end. */
+export async function playLesson(page: Page, slug: string, options?: { readonly wrongFirst?: boolean }) {
+  await keyed(page, 'lesson.body').waitFor()
+  while (!(await playStep(page, slug, options)));
+}
