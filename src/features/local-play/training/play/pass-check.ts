@@ -40,6 +40,9 @@ export function listPassReasons(
   ]
 }
 
+/** So much thought goes into whether there is anything left. */
+export const passVisits = 32
+
 /** The engine's best move, when it gains enough against a pass. */
 export function bestPointOverPass(
   candidates: readonly Line[],

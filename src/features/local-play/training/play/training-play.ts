@@ -14,15 +14,13 @@ import { chooseAiMove } from '../engine/engine-turn.ts'
 import { GameFile, type GameStore } from './game-file.ts'
 import type { RetryCheckpoint, TrainingSnapshot } from './launch.ts'
 import { evaluateTrainingMove, type MistakeReport, mistakeRule, watchingVisits } from './move-check.ts'
-import { bestPointOverPass, listPassReasons, type PassWarning } from './pass-check.ts'
+import { bestPointOverPass, listPassReasons, type PassWarning, passVisits } from './pass-check.ts'
 import { StandingTracker, type TrainingStanding } from './standing.ts'
 
 export type TrainingPhase = 'loading' | 'idle' | 'aiThinking' | 'checking' | 'engineFailed'
 
 /** A reply that comes at once hides the player's own stone. */
 const thinkingMs = () => 1200 + Math.floor(Math.random() * 700)
-
-const passVisits = 32
 
 /** A game against the engine, in which somebody may watch the player's mistakes. */
 export class TrainingGameController {
