@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs'
+import type { APIResponse, Page, Route } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ulid } from '#core/ids.ts'
 import { businessDay } from '../server/business-day/business-day.ts'
+import { enter as book, lockWallet } from '../server/gold/ledger.ts'
 import { journeyApp, keyed } from './app.ts'
 import { type Account, enter, newAccount } from './games.ts'
 import { overhearProblems, solve } from './solving.ts'
@@ -71,4 +73,87 @@ test('a problem, a game with a coach and a third day in a row are paid, and the 
   const history = page.locator('[data-key^="gold.entry."]:visible')
   await expect.poll(() => history.allInnerTexts()).toHaveLength(3)
   expect((await history.allInnerTexts()).map((text) => text.split('\n').at(-1))).toEqual(['+10', '+4', '+20'])
+})
+
+/** Somebody who has saved up. */
+async function newSaver(name: string, coins: number) {
+  const { home } = app.server
+  const account = await newAccount(app.server, name)
+  await lockWallet(home, account.id)
+  await book(home, account.id, { key: 'saved up', delta: coins, type: 'REWARD', sourceRef: 'problem' })
+  return account
+}
+
+const purchasesOf = async ({ id }: Account) => {
+  const { home } = app.server
+  return home.database.query(
+    `select source_ref as bought, delta from gold_entries where player_id = $1 and entry_type = 'PURCHASE'`,
+    [id],
+  )
+}
+
+/** Changes what the server answers to one operation, as often as the page asks. */
+const onAnswer = (page: Page, operation: string, act: (route: Route, answer: APIResponse) => Promise<void>) =>
+  page.route('**/graphql', async (route) => {
+    const { operationName } = route.request().postDataJSON() as { operationName: string }
+    if (operationName !== operation) return route.fallback()
+    await act(route, await route.fetch())
+  })
+
+const jacket = 'spark_top_rose_jacket'
+
+test('a jacket is bought once at its true price though the answer is lost, and the coach wears it everywhere', async () => {
+  const cleo = await newSaver('Cleo', 340)
+  const page = await app.openDevice()
+  await enter(page, app.origin, cleo, '/more')
+  // The list of clothes was loaded before they became dearer.
+  let isOld = true
+  await onAnswer(page, 'coachOutfitCatalog', async (route, response) => {
+    const text = await response.text()
+    await route.fulfill({ response, body: isOld ? text.replaceAll('"price":160', '"price":100') : text })
+    isOld = false
+  })
+  let isLost = true
+  await onAnswer(page, 'purchaseCoachOutfit', async (route, response) => {
+    await (isLost ? route.abort() : route.fulfill({ response }))
+    isLost = false
+  })
+  await keyed(page, 'more.coach_outfit').tap()
+  await keyed(page, 'wardrobe.slot.top').tap()
+  const card = keyed(page, `wardrobe.item.${jacket}`)
+  await card.getByText('100 coins').waitFor()
+  await card.tap()
+  await keyed(page, 'wardrobe.unlock').getByText('160 Coins').waitFor()
+  await keyed(page, 'wardrobe.unlock.accept').tap()
+  await page.getByText("Can't connect.").waitFor()
+
+  await card.tap()
+  await card.getByText('Wearing').waitFor()
+  await keyed(page, 'wardrobe.balance').getByText('180').waitFor()
+  expect(await purchasesOf(cleo)).toEqual([{ bought: jacket, delta: -160 }])
+
+  await page.goto(`${app.origin}/home`)
+  await keyed(page, 'home.open_learn').locator('[data-key="coach.dressed"]').waitFor()
+})
+
+test('coins buy stones for every board, and a card that saves the streak', async () => {
+  const dan = await newSaver('Dan', 250)
+  await learnedBefore(dan, 4)
+  const page = await app.openDevice()
+  await enter(page, app.origin, dan, '/gold')
+  const stones = keyed(page, 'gold.offer.stone.style.jade')
+  await stones.tap()
+  await keyed(page, 'gold.theme_purchase.buy').tap()
+  await stones.getByLabel('Yours').waitFor()
+  await keyed(page, 'gold.balance').getByText('90').first().waitFor()
+
+  await keyed(page, 'gold.protection').tap()
+  await keyed(page, 'streak.buy').tap()
+  await keyed(page, 'confirm.accept').tap()
+  await keyed(page, 'streak.protection').getByText('1 / 2').waitFor()
+  await keyed(page, 'streak.protection').getByText('Protected').waitFor()
+  expect(await purchasesOf(dan)).toEqual([
+    { bought: 'stone.style.jade', delta: -160 },
+    { bought: 'streak-freeze', delta: -80 },
+  ])
 })

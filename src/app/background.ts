@@ -10,6 +10,7 @@ import { followProgress } from '#features/problems/progress/follow-progress.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
 import { appUpdatesProvider } from '#features/settings/update/app-updates.ts'
+import { followWardrobe } from '#features/wardrobe/follow-wardrobe.ts'
 import { retryFailed } from '#ui/answer.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { followHome } from './home/follow-home.ts'
@@ -39,6 +40,7 @@ export function startBackground(get: Get): (() => void)[] {
     reportLanguage(get),
     get(arrivalsProvider).start(),
     get(outboxesProvider).start(),
+    followWardrobe(get),
     get(goldRewardsProvider).start(celebrationsIn(get(routerProvider))),
     get(pushRegistrationProvider).start(),
     get(appUpdatesProvider).start(),

@@ -8,6 +8,8 @@ import { viewerDisplayLabel } from '#features/account/viewer.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { LanguageRow } from '#features/settings/language-row.tsx'
 import { ThemePicker } from '#features/settings/theme-picker.tsx'
+import { outfitShopProvider } from '#features/wardrobe/outfit-shop.ts'
+import { useAnswer } from '#ui/answer.ts'
 import { AccentIconBadge } from '#ui/kit/accent.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
@@ -98,10 +100,12 @@ const Entries = observer(function Entries({ title, entries }: { title: string; e
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
   const regionCount = useService(regionServiceProvider).knownRegionCandidates.length
+  const shop = useService(outfitShopProvider)
+  const outfits = useAnswer(['coach-outfits'], () => shop.isOpen(), { enabled: viewer !== undefined })
   return (
     <ListGroup title={title}>
       {entries
-        .filter(({ isFor }) => isFor?.({ viewer, regionCount }) ?? true)
+        .filter(({ isFor }) => isFor?.({ viewer, regionCount, sellsOutfits: outfits.data === true }) ?? true)
         .map(({ key, path, label, icon: Icon, accent }) => (
           <ListRow
             key={key}

@@ -54,6 +54,7 @@ const accountAreas = [
   '/users',
   '/progress',
   '/gold',
+  '/coach-outfits',
   '/streak',
   '/groups',
   '/ladder/group',

@@ -402,6 +402,7 @@ const routes: readonly Route[] = [
     ),
   ],
   ['/gold', page(() => import('#features/gold/gold-page.tsx'))],
+  ['/coach-outfits', wide(game(page(() => import('#features/wardrobe/wardrobe-page.tsx'))))],
   ['/streak', page(() => import('#features/gold/streak/streak-page.tsx'))],
   ['/streak/milestone', (route) => (isJsonMap(route.payload) ? milestone(route) : '/streak')],
   ['/titles', planned('ranks/titles/titles')],

@@ -1,10 +1,10 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { usePageInSight } from '#ui/page-element.ts'
-import { useService } from '#ui/services.ts'
 import { classNames } from '../class-names.ts'
 import { useFrames, useMotionAllowed } from '../motion.ts'
 import { type CoachFigureEntry, CoachPortrait } from './coach-portrait.tsx'
-import { coachOutfitsProvider } from './outfits.ts'
+import { DressedPortrait } from './dressed-portrait.tsx'
+import { useCoachOutfit } from './outfits.ts'
 import { figureSize, type PreparedCoachOutfit, paintCoachFigure } from './paint-figure.ts'
 import type { ExpressionCode } from './paint-mouth.ts'
 import { waveGesture, waveSeconds } from './wave.ts'
@@ -51,6 +51,7 @@ type FigureProps = Omit<CoachFigureProps, 'full'>
 
 function LivePortrait({ coach, expression = 'idle', talking = false, count = 0, size, className, style }: FigureProps) {
   const animates = useMotionAllowed() && coach.portraitAsset !== ''
+  const outfit = useCoachOutfit(coach.id, false)
   const sheet = useSheet(animates ? `/assets/coach/portraits/${coach.id}.webp` : undefined)
   const shut = useBlink(animates)
   const speaks = useMouth(animates && talking)
@@ -63,7 +64,14 @@ function LivePortrait({ coach, expression = 'idle', talking = false, count = 0, 
       className={classNames('block flex-none overflow-hidden', className)}
       style={{ ...style, width: size, height: size }}
     >
-      {sheet ? (
+      {outfit ? (
+        <DressedPortrait
+          outfit={outfit}
+          expression={animates ? coachMoodClass(expression) : 0}
+          isBlinking={shut}
+          isSpeaking={speaks}
+        />
+      ) : sheet ? (
         <span
           className="block size-full bg-[length:400%_400%]"
           style={{
@@ -80,7 +88,7 @@ function LivePortrait({ coach, expression = 'idle', talking = false, count = 0, 
 
 function FullFigure({ coach, expression = 'idle', talking = false, count = 0, size, className, style }: FigureProps) {
   const animates = useMotionAllowed() && coach.portraitAsset !== ''
-  const outfit = useOutfit(coach.id)
+  const outfit = useCoachOutfit(coach.id, true)
   const nodding = useNod(animates, count, -0.02 * size)
   return (
     <span
@@ -176,21 +184,6 @@ function mouthAt(seconds: number) {
   const syllable = Math.abs(Math.sin(seconds * 12.4))
   const stress = 0.62 + 0.38 * Math.sin(seconds * 5.1 + 1) * Math.sin(seconds * 2.3)
   return { open: syllable * stress, shape: Math.sin(seconds * 7.7) * 0.6 }
-}
-
-function useOutfit(coach: string): PreparedCoachOutfit | undefined {
-  const outfits = useService(coachOutfitsProvider)
-  const [outfit, setOutfit] = useState<PreparedCoachOutfit>()
-  useEffect(() => {
-    let gone = false
-    outfits.displayOutfit(coach).then((prepared) => {
-      if (!gone) setOutfit(prepared)
-    })
-    return () => {
-      gone = true
-    }
-  }, [outfits, coach])
-  return outfit?.appearance.id === coach ? outfit : undefined
 }
 
 /** The address of a picture once it can be shown without a gap. */
