@@ -7,7 +7,7 @@ import { isDuplicate } from '../database/database.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
 import { abort } from './game/finish.ts'
-import { ownSeat, type Room, refused } from './game/room.ts'
+import { isOver, ownSeat, type Room, refused } from './game/room.ts'
 import { seat, sitterOf } from './seating.ts'
 
 const offerSeconds = 60
@@ -44,6 +44,10 @@ const hasExpired = ({ status, expires_at: expiresAt }: Offer) =>
 /** Somebody waits for the answer. */
 const isOpen = (offer: Offer) => offer.status === 'PENDING' && !hasExpired(offer)
 
+/** An offer that came to nothing leaves room for the next one, but who was refused does not ask again. */
+const mayAsk = (last: Offer | undefined, playerId: string) =>
+  !last || (!isOpen(last) && last.status !== 'ACCEPTED' && !(last.status === 'DECLINED' && last.player_id === playerId))
+
 function told(offer: Offer, playerId: string) {
   const requestedByMe = offer.player_id === playerId
   return {
@@ -58,14 +62,37 @@ function told(offer: Offer, playerId: string) {
   }
 }
 
-/** Both must have had a game that ended, and neither may have begun another one. */
-async function isFree({ database }: Region, room: Room): Promise<boolean> {
-  if (room.status !== 'FINISHED') return false
-  const busy = await database.query(
-    'select 1 from room_seats where player_id = any($1::text[]) and is_open and not is_house limit 1',
-    [room.seats.map(({ playerId }) => playerId)],
+/** Why the two can't play again now. */
+type Obstacle = 'NOT_PLAYED' | 'IN_ANOTHER_GAME' | 'OPPONENT_IN_ANOTHER_GAME'
+
+/** Both must have had a game, however short, and neither may have begun another one. */
+async function obstacleTo({ database }: Region, room: Room, playerId: string): Promise<Obstacle | undefined> {
+  if (!isOver(room) || room.startedAt === undefined) return 'NOT_PLAYED'
+  const busy = await database.query<{ player_id: string }>(
+    'select player_id from room_seats where player_id = any($1::text[]) and is_open and not is_house',
+    [room.seats.map((seat) => seat.playerId)],
   )
-  return busy.length === 0
+  if (busy.some((seat) => seat.player_id === playerId)) return 'IN_ANOTHER_GAME'
+  return busy.length > 0 ? 'OPPONENT_IN_ANOTHER_GAME' : undefined
+}
+
+/** Who is still there asks every two seconds. */
+const awaySeconds = 10
+
+/** Hears that the player still looks at the finished game, and tells whether the opponent does. */
+async function isOpponentThere({ database }: Region, room: Room, playerId: string): Promise<boolean> {
+  if (room.seats.some((seat) => seat.isHouse)) return true
+  await database.query(
+    `update room_seats set last_seen_at = now()
+     where room_id = $1 and player_id = $2 and coalesce(last_seen_at, '-infinity') < now() - interval '3 seconds'`,
+    [room.id, playerId],
+  )
+  const there = await database.query(
+    `select 1 from room_seats
+     where room_id = $1 and player_id <> $2 and last_seen_at > now() - make_interval(secs => $3)`,
+    [room.id, playerId, awaySeconds],
+  )
+  return there.length > 0
 }
 
 export const queries = {
@@ -79,8 +106,13 @@ export const queries = {
     if (hasHouse && offer && isOpen(offer) && Date.now() - offer.offered_at.getTime() > houseMs) {
       offer = await accept(region, room, offer)
     }
-    const available = (!offer || hasExpired(offer)) && (await isFree(region, room))
-    return { available, reasonCode: available ? undefined : 'NOT_NOW', offer: offer && told(offer, playerId) }
+    const isThere = await isOpponentThere(region, room, playerId)
+    const obstacle = await obstacleTo(region, room, playerId)
+    return {
+      available: !obstacle && mayAsk(offer, playerId),
+      reasonCode: obstacle ?? (isThere ? undefined : 'OPPONENT_AWAY'),
+      offer: offer && told(offer, playerId),
+    }
   },
 }
 
@@ -92,10 +124,12 @@ export const mutations = {
     ownSeat(room, playerId)
     const { answer } = await once(region, { playerId, key: input.idempotencyKey, input }, async () => {
       await region.database.hold(`rematch:${room.id}`)
-      const open = await newestOffer(region, room.id)
+      const last = await newestOffer(region, room.id)
       // Both may have asked at the same moment: the second sees the offer of the first and can accept it.
-      if (open && isOpen(open)) return open.id
-      if (!(await isFree(region, room))) throw refused('REMATCH_NOT_AVAILABLE', 'Your opponent has left')
+      if (last && isOpen(last)) return last.id
+      if (!mayAsk(last, playerId) || (await obstacleTo(region, room, playerId))) {
+        throw refused('REMATCH_NOT_AVAILABLE', 'You cannot play again now')
+      }
       const [offer] = await region.database.query<Offer>(
         `insert into rematch_offers (id, room_id, player_id, new_room_id, expires_at)
          values ($1, $2, $3, $4, now() + make_interval(secs => $5)) returning *`,

@@ -8,6 +8,7 @@ import {
   ownSeat,
   type Room,
   refused,
+  requireNotOver,
   type Seat,
   type Start,
   type TimeControl,
@@ -18,7 +19,7 @@ import {
 const awayMs = 180_000
 const countdownMs = 3000
 /** Strangers who were matched are there at once; a friend may still be on the way. */
-const readyMs = { RANKED: 60_000, CASUAL: 600_000 } as const
+const readyMs = { RANKED: 15_000, CASUAL: 600_000 } as const
 const mostReplaced = 5
 
 /** Somebody who sits down. */
@@ -86,6 +87,7 @@ const preparing = (mode: Room['mode'], byHand: boolean, revision: number, now: n
 
 export function sitDown(room: Room, sitter: Sitter, now: number): Room {
   if (room.seats.some((seat) => seat.playerId === sitter.playerId)) return room
+  requireNotOver(room)
   const [first, second] = room.seats
   if (!first || second || room.status !== 'WAITING') throw refused('ROOM_FULL', 'There is no free seat')
   const color = opponentOf(first.color)

@@ -22,6 +22,13 @@ export const roomTexts = {
     zhCn: '这是别人的对局。',
     zhTw: '這是別人的對局。',
   },
+  seatIsTaken: {
+    en: 'Somebody else has taken the seat.',
+    ja: '席はすでに埋まっています。',
+    ko: '다른 사람이 이미 자리에 앉았습니다.',
+    zhCn: '座位已经有人了。',
+    zhTw: '座位已經有人了。',
+  },
   stillSending: {
     en: 'Still sending your move…',
     ja: '着手を送信しています…',

@@ -1,30 +1,57 @@
-import { useEffect, useState } from 'react'
-import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { observer } from 'mobx-react-lite'
+import { useController } from '#ui/controller.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { EmptyState, LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
-import { useService } from '#ui/services.ts'
-import { useTexts } from '#ui/texts.ts'
-import { roomInviteServiceProvider } from './room-invites.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { RoomArrival, roomInviteServiceProvider } from './room-invites.ts'
 
-/** Behind an invitation's link: takes the seat and goes on into the room. */
-export default function RoomInvitationPage({ token, region }: { token: string; region?: string | undefined }) {
+/** Behind an invitation's link: takes the seat and goes on into the room, or says what stands in the way. */
+const RoomInvitationPage = observer(function RoomInvitationPage({
+  token,
+  region,
+}: {
+  token: string
+  region?: string | undefined
+}) {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
-  const invites = useService(roomInviteServiceProvider)
-  const [failed, setFailed] = useState(false)
-  useEffect(() => {
-    let here = true
-    invites.joinFriendRoomInvite(token, region).then(
-      (roomId) => here && replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play'),
-      () => here && setFailed(true),
-    )
-    return () => {
-      here = false
-    }
-  }, [invites, navigation, token, region])
+  const arrival = useController(
+    (get) =>
+      new RoomArrival(get(roomInviteServiceProvider), { token, region }, (roomId) =>
+        replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play'),
+      ),
+  )
+  const { failure } = arrival
   return (
     <Page title={texts.playWithFriends} back="/play">
-      {failed ? <ErrorState text={texts.theInvitationExpired} /> : <LoadingState text={texts.enteringGame} />}
+      {failure === undefined ? (
+        <LoadingState text={texts.enteringGame} />
+      ) : (
+        <EmptyState
+          feeling="puzzled"
+          title={say(failure)}
+          action={
+            <div className="flex flex-col gap-3">
+              {arrival.isBusy && (
+                // It keeps this page: who has finished the game goes back to the invitation.
+                <Button data-key="invitation.other_game" onClick={() => navigation.push('/play')}>
+                  {texts.returnToGame}
+                </Button>
+              )}
+              {arrival.mayTryAgain && (
+                <Button kind="secondary" data-key="invitation.retry" onClick={arrival.join}>
+                  {texts.retry}
+                </Button>
+              )}
+            </div>
+          }
+        />
+      )}
     </Page>
   )
-}
+})
+
+export default RoomInvitationPage

@@ -1,12 +1,16 @@
 import { type Get, provider } from '#core/container.ts'
 import { FormatError, textForm } from '#core/json.ts'
+import type { Sayable } from '#core/l10n/say.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
+import { explain, type Refusals } from '#core/net/explain.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { clipboardProvider } from '#core/platform/clipboard.ts'
 import { Task } from '#core/task.ts'
+import { roomTexts } from '../texts.ts'
 
 const createFriendRoomInvite = gql`
   mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }`
@@ -67,5 +71,55 @@ export class RoomInviteCopy {
       const { pathname, search } = new URL(link)
       this.get(lastRoomLinkProvider).route = pathname + search
     })
+  }
+}
+
+const joinRefusals: Refusals = {
+  UNAUTHENTICATED: 'pleaseSignIn',
+  ACTIVE_GAME_EXISTS: 'youAlreadyHaveAGameIn',
+  ROOM_FULL: roomTexts.seatIsTaken,
+  INVITE_INVALID: 'theInvitationExpired',
+  ROOM_NOT_FOUND: 'theInvitationExpired',
+  GAME_FINISHED: 'theInvitationExpired',
+}
+
+/** The way from an invitation's link into the room. */
+export class RoomArrival {
+  readonly joining = new Task()
+
+  constructor(
+    private readonly invites: RoomInviteService,
+    private readonly invitation: { readonly token: string; readonly region?: string | undefined },
+    private readonly enter: (roomId: string) => void,
+  ) {}
+
+  readonly start = () => {
+    void this.join()
+    return this.joining.leave
+  }
+
+  readonly join = async () => {
+    const { token, region } = this.invitation
+    let roomId = ''
+    const isIn = await this.joining.run(async () => {
+      roomId = await this.invites.joinFriendRoomInvite(token, region)
+    })
+    if (isIn) this.enter(roomId)
+  }
+
+  /** The player's other game stands in the way. */
+  get isBusy(): boolean {
+    return apiErrorCode(this.joining.error) === 'ACTIVE_GAME_EXISTS'
+  }
+
+  get failure(): Sayable | undefined {
+    const { error } = this.joining
+    return error === undefined ? undefined : explain(error, joinRefusals)
+  }
+
+  /** Another attempt may end otherwise. */
+  get mayTryAgain(): boolean {
+    const code = apiErrorCode(this.joining.error) ?? ''
+    return !['ROOM_FULL', 'INVITE_INVALID', 'ROOM_NOT_FOUND', 'GAME_FINISHED'].includes(code)
   }
 }

@@ -2,17 +2,15 @@ import { clamp } from '#core/clamp.ts'
 import './results.css'
 import type { CSSProperties } from 'react'
 import { rankLabel } from '#features/ranks/rank.ts'
-import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import { useTexts } from '#ui/texts.ts'
 import type { RatingSettlement } from '../session/game-session.ts'
 import { formatRatingDelta } from './outcome.ts'
-import { resultTexts } from './texts.ts'
 
 const share = (points: number | undefined) => clamp((points ?? 0) / 100)
 
 /** What the game has done to the player's rating; the bar moves from before to after. */
 export function RatingChangePanel({ settlement }: { settlement: RatingSettlement }) {
   const texts = useTexts()
-  const own = useOwnTexts(resultTexts)
   const { delta, goRankAfter, rankPointsBefore, rankPointsAfter, rankChange } = settlement
   const from = { UP: 0, DOWN: 1 }[rankChange ?? ''] ?? share(rankPointsBefore)
   return (
@@ -36,7 +34,9 @@ export function RatingChangePanel({ settlement }: { settlement: RatingSettlement
           data-key="game_result.rank_change"
           className={rankChange === 'UP' ? 'font-semibold text-green' : 'text-muted'}
         >
-          {rankChange === 'UP' ? own.rankGained : own.rankLost}: {rankLabel(texts, goRankAfter)}
+          {rankChange === 'UP'
+            ? texts.upToX(rankLabel(texts, goRankAfter))
+            : texts.downToX(rankLabel(texts, goRankAfter))}
         </p>
       )}
     </div>

@@ -3,6 +3,7 @@ import { newIdempotencyKey } from '#core/ids.ts'
 import { type JsonMap, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql, type Operation } from '#core/net/document.ts'
+import { isOffline } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
@@ -15,11 +16,14 @@ export interface RematchOffer {
   readonly canRespond: boolean
   /** The player has asked. */
   readonly canCancel: boolean
+  readonly requestedByMe: boolean
   readonly newRoomId: string | undefined
 }
 
 interface RematchState {
   readonly available: boolean
+  /** What the player should know: NOT_PLAYED, IN_ANOTHER_GAME, OPPONENT_IN_ANOTHER_GAME or OPPONENT_AWAY. */
+  readonly reason?: string | undefined
   readonly offer: RematchOffer | undefined
 }
 
@@ -45,6 +49,7 @@ function parseOffer(value: unknown): RematchOffer | undefined {
     status,
     canRespond: isPending && json.canRespond === true,
     canCancel: isPending && json.canCancel === true,
+    requestedByMe: json.requestedByMe === true,
     newRoomId: trimmedText(json.newRoomId),
   }
 }
@@ -55,6 +60,9 @@ const pollPause = 2000
 export class Rematch {
   state: RematchState | undefined
   readonly answering = new Task()
+
+  /** The last question got no answer. */
+  isOffline = false
 
   /** However often the player taps, it is one request and one answer. */
   private readonly requestKey = `request-${newIdempotencyKey()}`
@@ -101,11 +109,18 @@ export class Rematch {
   }
 
   get canRequest(): boolean {
-    return this.state?.available === true && !this.offer
+    return this.state?.available === true && this.offer?.status !== 'PENDING'
+  }
+
+  /** Whether the two have found each other at a new board, and nothing is left to ask. */
+  get isSettled(): boolean {
+    return this.offer?.status === 'ACCEPTED' || this.state?.reason === 'NOT_PLAYED'
   }
 
   async request() {
-    await this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey: this.requestKey } })
+    // After an offer that came to nothing it is another request.
+    const idempotencyKey = `${this.requestKey}${this.offer?.id ?? ''}`
+    await this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey } })
     if (!this.isHere()) this.withdraw()
   }
 
@@ -125,33 +140,38 @@ export class Rematch {
   private send(operation: Operation, variables: JsonMap) {
     return this.answering.run(async () => {
       const offer = await runGraphQlRequest(this.api, operation, { variables, parse: parseOffer })
-      this.take({ available: false, offer })
+      this.take({ available: false, reason: this.state?.reason, offer })
     })
   }
 
-  /** Nobody tells of an offer by itself. Once it is decided there is nothing left to ask. */
+  /** Nobody tells of an offer by itself, nor of an opponent who leaves. */
   private async poll() {
     const { isHere, state: before } = this
-    if (this.isAsking || this.answering.isRunning) return
-    if (before && (before.offer ? before.offer.status !== 'PENDING' : !before.available)) return
+    if (this.isAsking || this.answering.isRunning || this.isSettled) return
     this.isAsking = true
     try {
       const state = await runGraphQlRequest(this.api, rematchState, {
         variables: { roomId: this.roomId },
         parse: (value) => {
-          const { available, offer } = jsonMapOrEmpty(value)
-          return { available: available === true, offer: parseOffer(offer) }
+          const { available, reasonCode, offer } = jsonMapOrEmpty(value)
+          return { available: available === true, reason: trimmedText(reasonCode), offer: parseOffer(offer) }
         },
       })
       // What the player did meanwhile is newer.
       if (isHere() && this.state === before && !this.answering.isRunning) this.take(state)
-    } catch {
+      this.tellLine(false)
+    } catch (error) {
       // The next one may get through.
+      this.tellLine(isOffline(error))
     } finally {
       runInAction(() => {
         this.isAsking = false
       })
     }
+  }
+
+  private tellLine(isOffline: boolean) {
+    this.isOffline = isOffline
   }
 
   private take(state: RematchState) {

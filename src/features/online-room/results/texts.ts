@@ -1,6 +1,18 @@
 import type { OwnText } from '#core/l10n/table.ts'
 
 export const resultTexts = {
-  rankGained: { en: 'New rank', ja: '昇級', ko: '승급', zhCn: '升级', zhTw: '升級' },
-  rankLost: { en: 'Rank changed', ja: '降級', ko: '강등', zhCn: '降级', zhTw: '降級' },
+  opponentIsBusy: {
+    en: 'Your opponent is in another game.',
+    ja: '相手は別の対局中です。',
+    ko: '상대가 다른 대국을 하고 있습니다.',
+    zhCn: '对手正在下另一盘棋。',
+    zhTw: '對手正在下另一盤棋。',
+  },
+  opponentIsAway: {
+    en: "Your opponent isn't here right now.",
+    ja: '相手は今ここにいません。',
+    ko: '상대가 지금 자리에 없습니다.',
+    zhCn: '对手现在不在。',
+    zhTw: '對手現在不在。',
+  },
 } satisfies Record<string, OwnText>

@@ -346,6 +346,12 @@ const GameEnd = observer(function GameEnd({
   const { session, link } = room
   const outcome: RoomOutcome | undefined = session && outcomeOf(session, link.userId)
   const hasEnded = outcome !== undefined
+  // Nobody came: there is neither an opponent nor a result to speak of.
+  const isClosed = hasEnded && session !== undefined && session.seats.length < 2
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is closed once.
+  useEffect(() => {
+    if (isClosed) onLobby()
+  }, [isClosed])
   const isSettled = outcome?.settlement !== undefined
   // biome-ignore lint/correctness/useExhaustiveDependencies: the end and the new rating each change the player's numbers.
   useEffect(() => {
@@ -354,7 +360,7 @@ const GameEnd = observer(function GameEnd({
   useEffect(() => {
     if (hasEnded) void rewards.settle()
   }, [hasEnded, rewards])
-  if (!session || !outcome) return null
+  if (!session || !outcome || isClosed) return null
   return (
     <>
       {(outcome.outcome === 'win' || outcome.outcome === 'draw') && (

@@ -1,0 +1,52 @@
+import { reaction } from 'mobx'
+import { Alarm } from '#core/alarm.ts'
+import { type Get, provider } from '#core/container.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { Rematch } from './rematch.ts'
+
+/** After so long nobody expects the opponent to ask for another game. */
+const patience = 120_000
+
+/** Who has left a finished game still hears, wherever in the app, that the opponent wants another one. */
+export class LaterInvitation {
+  private stopListening: (() => void) | undefined
+
+  constructor(private readonly get: Get) {}
+
+  listen(roomId: string, openRoom: (roomId: string) => void): void {
+    this.stop()
+    const rematch = new Rematch(this.get(apiClientProvider), roomId, this.get(lifecycleProvider), openRoom)
+    const end = new Alarm()
+    end.set(patience, this.stop)
+    const stops = [
+      rematch.start(),
+      reaction(
+        () => (rematch.offer?.canRespond ? rematch.offer.id : undefined),
+        (id) => id && this.tell(rematch),
+      ),
+      // Who sits at another board has chosen.
+      reaction(
+        () => rematch.isSettled || rematch.state?.reason === 'IN_ANOTHER_GAME',
+        (isOver) => isOver && this.stop(),
+      ),
+      () => end.clear(),
+    ]
+    this.stopListening = () => {
+      for (const stop of stops) stop()
+    }
+  }
+
+  readonly stop = () => {
+    this.stopListening?.()
+    this.stopListening = undefined
+  }
+
+  private tell(rematch: Rematch) {
+    const accept = () => void rematch.respond(true)
+    this.get(snackBarsProvider).show('yourOpponentInvitedYouToPlay', accept, 'acceptInvitation')
+  }
+}
+
+export const laterInvitationProvider = provider((get) => new LaterInvitation(get))
