@@ -7,10 +7,12 @@ import { type RatedSide, settleRatings } from '../ranks/strength.ts'
 import { keepRecord } from '../records/records.ts'
 import type { Region } from '../region.ts'
 import { type End, initialStones, isRated, pointOf, type Room, type Seat } from './game/room.ts'
+import { searchOn } from './search-on.ts'
 
-/** Keeps a record of the game, and lets a rated one move the ratings. Part of the transaction that ends the game. */
+/** Keeps a record of the game, and lets a rated one move the ratings; where none began, the search goes on. Part of the transaction that ends the game. */
 export async function concludeGame(region: Region, room: Room): Promise<Room> {
   const { end } = room
+  await searchOn(region, room)
   const [black, white] = (['black', 'white'] as const).map((color) => room.seats.find((seat) => seat.color === color))
   if (!end?.hasRecord || !black || !white) return room
   const people = [black, white].flatMap((seat) => (seat.isHouse ? [] : seat.playerId))

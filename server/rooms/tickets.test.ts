@@ -3,6 +3,7 @@ import { valueOfRank } from '../ranks/points.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
+import { roomsOf } from './all.ts'
 import { pairUp, type Ticket } from './matchmaker.ts'
 
 const now = 1_800_000_000_000
@@ -110,6 +111,27 @@ test("who stays alone meets one of the server's players within seconds, and can 
     ranks.every((rank) => Math.abs(rank - 12) <= 2),
   )
   await server.close()
+})
+
+test('who was matched with somebody who never comes goes on searching, in the old place', async () => {
+  const [ann, bob] = [
+    await newSeatedPlayer(server.home, { rank: '3d' }),
+    await newSeatedPlayer(server.home, { rank: '3d' }),
+  ]
+  const { data: first } = await enqueue(ann)
+  const { roomId } = (await enqueue(bob)).data
+  await ann.send('reportGameReady', { roomId, startRevision: 1 })
+  await roomsOf(server.home).changeFirst(roomId, (room, now) => ({
+    ...room,
+    sequence: room.sequence + 1,
+    start: { ...room.start, readyUntil: now },
+  }))
+  await expect.poll(async () => (await ann.session(roomId)).status).toBe('ABORTED')
+  expect((await ann.ask(current)).data).toMatchObject({ ticketId: first.ticketId, status: 'QUEUED' })
+  expect((await bob.ask(current)).data).toMatchObject({ status: 'MATCHED' })
+  await ann.ask('mutation cancelMatch($ticketId: ID!) { cancelMatch(ticketId: $ticketId) { ok } }', {
+    ticketId: first.ticketId,
+  })
 })
 
 test('who begins another game is looked for no longer, and spoils nobody’s search', async () => {

@@ -12,9 +12,9 @@ import { roomsOf } from './all.ts'
 import { refused } from './game/room.ts'
 import { sessionOf } from './game/wire.ts'
 import { findOpponents, matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
+import { searchSeconds } from './search-on.ts'
 import { activeRoom, readRules, readSize, stopWaiting } from './seating.ts'
 
-const searchSeconds = 180
 /** After so long the server's own players sit down, as the search says: no two wait the same time. */
 const houseMs = [20_000, 30_000] as const
 /** How long a ticket that came to nothing is still told of. */

@@ -72,6 +72,7 @@ it.each([
   ['an opponent who did not come', starting('CANCELLED'), 'aborted', []],
 ])('knows %s', async (_, session, stage, entered) => {
   const opened = open({ roomId: 'room' })
+  opened.server.fetchMyMatchTicket.mockResolvedValue(undefined)
   opened.become(session)
   await vi.advanceTimersByTimeAsync(1000)
   expect(opened.match.stage).toBe(stage)
@@ -126,4 +127,13 @@ it('enters no room once the player has left', async () => {
   leave()
   await vi.advanceTimersByTimeAsync(1000)
   expect(match.link).toBeUndefined()
+})
+
+it('searches on when the opponent does not come and the server has kept the place', async () => {
+  const { match, become, link } = open({ roomId: 'room' })
+  become(starting('PREPARING'))
+  await vi.advanceTimersByTimeAsync(1000)
+  become(testSession({ status: 'ABORTED', start: { phase: 'CANCELLED' } }))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([match.stage, match.isSearching, match.hasWaitedInVain, link.left]).toEqual(['queued', true, true, 1])
 })

@@ -31,6 +31,9 @@ export class MatchExperience {
   /** Why neither the search nor the room could be found. */
   failure: Sayable | undefined
 
+  /** The opponent who was found never came, and the search goes on. */
+  hasWaitedInVain = false
+
   private readonly openings = new CurrentRun()
   private ended: 'cancelled' | 'aborted' | undefined
   private isRevealing = false
@@ -58,8 +61,10 @@ export class MatchExperience {
       (roomId) => roomId && this.onPlaying(roomId),
       { fireImmediately: true },
     )
+    const stopWaiting = reaction(() => this.link !== undefined && this.stage === 'aborted', this.searchOn)
     return () => {
       stop()
+      stopWaiting()
       this.openings.cancel()
       this.queue.stop()
       this.leaveRoom?.()
@@ -140,6 +145,22 @@ export class MatchExperience {
     this.revealTimer = setTimeout(this.endReveal, revealTime)
     this.link = this.openLink(roomId)
     this.leaveRoom = this.link.start()
+  }
+
+  /** The server keeps the place in the queue of who was there. */
+  private async searchOn(isAborted: boolean) {
+    if (!isAborted) return
+    const isCurrent = this.openings.begin()
+    const ticket = await this.matchmaking.fetchMyMatchTicket().catch(() => undefined)
+    if (!isCurrent() || ticket?.status !== 'queued') return
+    this.resume(ticket)
+  }
+
+  private resume(ticket: MatchTicket) {
+    this.leaveRoom?.()
+    this.leaveRoom = this.link = undefined
+    this.hasWaitedInVain = true
+    this.queue.follow(ticket)
   }
 
   private endReveal() {

@@ -15,13 +15,15 @@ interface MatchSearchSurfaceProps {
   ticket: MatchTicket
   cancelling: boolean
   troubled: boolean
+  /** Somebody had been found who never came. */
+  again: boolean
   onCancel: () => void
   onMinimize: () => void
 }
 
 /** The whole page while an opponent is looked for. */
 export const MatchSearchSurface = observer(function MatchSearchSurface(props: MatchSearchSurfaceProps) {
-  const { ticket, cancelling, troubled, onCancel, onMinimize } = props
+  const { ticket, cancelling, troubled, again, onCancel, onMinimize } = props
   const texts = useTexts()
   const own = useOwnTexts(playTexts)
   const { height } = useScreenSize()
@@ -47,6 +49,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
           {waited}
         </p>
         <p className="text-sm text-muted">{texts.timeWaiting}</p>
+        {again && <p className="font-semibold">{texts.opponentDidNotJoinInTime}</p>}
         <p className="text-muted">{troubled ? texts.reconnectingDots : searchRangeText(texts, ticket)}</p>
       </main>
       <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8">

@@ -42,6 +42,7 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
         ticket={queue.ticket}
         cancelling={queue.cancelling.isRunning}
         troubled={queue.isTroubled}
+        again={match.hasWaitedInVain}
         onCancel={cancel}
         onMinimize={toHub}
       />
