@@ -25,6 +25,7 @@ test.each<[who: string, access: Access, from: string, to: string | undefined]>([
   ['nobody', nobody, '/register', undefined],
   ['nobody', nobody, '/legal', undefined],
   ['nobody', nobody, '/ja/download', undefined],
+  ['nobody', nobody, '/g/q7Zr', undefined],
   ['nobody', nobody, '/api/auth/app-handoff?token=t', undefined],
   ['guest', guest, '/splash', '/home'],
   ['guest', guest, '/play', undefined],

@@ -19,7 +19,8 @@ export interface Access {
 const authPages = ['/splash', '/login', '/register', '/forgot-password', '/reset-password']
 
 /** Pages of the website, which people come to from outside. */
-const isOpenToAll = (path: string) => ['/legal', handoffPath].includes(path) || /^\/[^/]+\/download$/.test(path)
+const isOpenToAll = (path: string) =>
+  ['/legal', handoffPath].includes(path) || /^\/([^/]+\/download|g\/[^/]+)$/.test(path)
 
 const openDuringOnboarding = [
   '/settings/change-password',

@@ -13,10 +13,7 @@ const fileOf = ({ load, planned }: Screen) =>
 
 test.each<[address: string, opened: string | Expected | undefined, payload?: unknown]>([
   ['/game-records/7/report', { file: 'records/record', props: { recordId: '7', reportMode: true }, isGame: true }],
-  [
-    '/game-records/7?move=x&focus=analysis',
-    { props: { recordId: '7', focusMove: undefined, analysisFocus: true, reportMode: false } },
-  ],
+  ['/game-records/7?move=x', { file: 'records/record-replay', props: { recordId: '7' } }],
   ['/problems/daily/0', { file: 'problem-modes/daily/daily-slot', props: { slotNo: 0 } }],
   ['/problems/daily/8', { file: 'problem-modes/daily/daily-problems' }],
   ['/problems/daily/-1', { file: 'problem-modes/daily/daily-problems' }],

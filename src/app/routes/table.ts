@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
 import { isJsonMap } from '#core/json.ts'
 import { parseRegionEndpoints } from '#core/net/endpoints.ts'
-import { handoffPath } from '#core/net/web-origin.ts'
+import { handoffPath, sharedGamePath } from '#core/net/web-origin.ts'
 import { isOwnPath } from '#core/return-path.ts'
 import type { Milestone } from '#features/gold/gold-service.ts'
 import type { ChallengeLaunch } from '#features/local-play/training/challenge/challenge.ts'
@@ -254,7 +254,16 @@ const routes: readonly Route[] = [
   ['/learn', page(() => import('#features/learn/tree/learn-tab-page.tsx'))],
   ['/more', page(() => import('#app/more/more-page.tsx'))],
 
-  ['/game-records', planned('records/record-list')],
+  ['/game-records', page(() => import('#features/records/record-list-page.tsx'))],
+  [
+    sharedGamePath(':token'),
+    game(
+      page(
+        () => import('#features/records/shared-game-page.tsx'),
+        ({ params }) => ({ token: params.token! }),
+      ),
+    ),
+  ],
   [
     '/game-records/:id/report',
     game(planned('records/record', ({ params }) => ({ recordId: params.id, reportMode: true }))),
@@ -262,12 +271,10 @@ const routes: readonly Route[] = [
   [
     '/game-records/:id',
     game(
-      planned('records/record', ({ params, query }) => ({
-        recordId: params.id,
-        focusMove: wholeNumber(query.get('move')),
-        analysisFocus: query.get('focus') === 'analysis',
-        reportMode: false,
-      })),
+      page(
+        () => import('#features/records/record-replay-page.tsx'),
+        ({ params }) => ({ recordId: params.id! }),
+      ),
     ),
   ],
   ['/settings/ai-resources', page(() => import('#features/settings/ai-resources-page.tsx'))],

@@ -15,6 +15,8 @@ export type AnswerName =
   | 'gold'
   | 'gold-features'
   | 'gold-history'
+  | 'game-record'
+  | 'game-records'
   | 'home'
   | 'knowledge-tags'
   | 'ladder'
@@ -29,6 +31,7 @@ export type AnswerName =
   | 'releases'
   | 'review-problems'
   | 'review-stats'
+  | 'shared-game'
   | 'signed-in-devices'
   | 'snapshot'
 

@@ -28,4 +28,4 @@ export function defaultWebHost(): string {
 }
 
 /** Where the website shows a game that somebody has shared. */
-export const sharedGamePath = (token: string) => `/g/${encodeURIComponent(token)}`
+export const sharedGamePath = (token: string) => `/g/${token}`

@@ -1,9 +1,8 @@
 import { expect, it } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { en } from '#core/l10n/messages/en.ts'
-import { sayIn } from '#core/l10n/say.ts'
 import { testSession } from '../session/test-session.ts'
-import { describeResult, outcomeOf, parseResultWinner } from './outcome.ts'
+import { outcomeOf } from './outcome.ts'
 
 it.each<[string, JsonMap, string, string]>([
   ['a resignation', { winnerColor: 'BLACK', finishReason: 'RESIGN' }, 'win', 'A player resigned'],
@@ -28,18 +27,4 @@ it('has no outcome while the game goes on, and no rating from a game that was br
     recordId: undefined,
   })
   expect(outcomeOf(testSession({ ...rated, status: 'FINISHED' }), 'me')?.settlement?.delta).toBe(9.5)
-})
-
-it.each([
-  ['B+R', 'black', 'Black wins by resignation'],
-  ['w+time', 'white', 'White wins on time'],
-  ['B+F', 'black', 'Black wins by forfeit'],
-  ['W+3.5', 'white', 'White wins by 3.5'],
-  ['B+', 'black', 'Black wins'],
-  ['W+9999', 'white', 'White wins'],
-  ['Jigo', 'draw', 'Draw'],
-  ['Void', undefined, 'Void'],
-])('%s is a result for %s', (result, winner, words) => {
-  expect(parseResultWinner(result)).toBe(winner)
-  expect(sayIn(en, 'en', describeResult(result))).toBe(words)
 })

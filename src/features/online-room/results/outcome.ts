@@ -1,6 +1,6 @@
+import { parseResultWinner } from '#core/go/game-result.ts'
 import type { StoneColor } from '#core/go/stone.ts'
-import type { Sayable } from '#core/l10n/say.ts'
-import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import { type GameSession, isOver, type RatingSettlement, seatOf } from '../session/game-session.ts'
 
 /** A game's end as the player sees it. */
@@ -33,8 +33,6 @@ const reasons: Readonly<Record<string, PlainTextId>> = {
   ADMIN_ABORTED: 'gameAbortedByAnAdministrator',
 }
 
-const drawnResults = ['0', 'DRAW', 'JIGO']
-
 /** How a game ended for this player; undefined while it goes on. */
 export function outcomeOf(session: GameSession, userId: string): RoomOutcome | undefined {
   if (!isOver(session)) return undefined
@@ -52,7 +50,7 @@ export function outcomeOf(session: GameSession, userId: string): RoomOutcome | u
 function outcomeFor({ status, winner, finishReason, result }: GameSession, color?: StoneColor): OnlineGameOutcome {
   if (status === 'aborted') return finishReason === 'TOO_FEW_MOVES' ? 'invalid' : 'aborted'
   if (winner) return winner === color ? 'win' : 'loss'
-  return finishReason === 'DRAW_AGREED' || drawnResults.includes(result?.toUpperCase() ?? '') ? 'draw' : 'ended'
+  return finishReason === 'DRAW_AGREED' || parseResultWinner(result) === 'draw' ? 'draw' : 'ended'
 }
 
 export const outcomeTitles: Readonly<Record<OnlineGameOutcome, PlainTextId>> = {
@@ -63,40 +61,6 @@ export const outcomeTitles: Readonly<Record<OnlineGameOutcome, PlainTextId>> = {
   aborted: 'gameAborted',
   ended: 'gameEnded',
 }
-
-type ResultWinner = StoneColor | 'draw'
-
-/** Who won by a result as records write it: B+R, W+3.5, 0. */
-export function parseResultWinner(result: string | undefined): ResultWinner | undefined {
-  const text = result?.trim().toUpperCase() ?? ''
-  if (text === 'BLACK' || text.startsWith('B+')) return 'black'
-  if (text === 'WHITE' || text.startsWith('W+')) return 'white'
-  return drawnResults.includes(text) || text.startsWith('DRAW') ? 'draw' : undefined
-}
-
-type NamedWin = 'xWinsByResignation' | 'xWinsOnTime' | 'xWinsByForfeit'
-const namedWins: Readonly<Record<string, NamedWin>> = {
-  R: 'xWinsByResignation',
-  RESIGN: 'xWinsByResignation',
-  T: 'xWinsOnTime',
-  TIME: 'xWinsOnTime',
-  F: 'xWinsByForfeit',
-  FORFEIT: 'xWinsByForfeit',
-}
-
-/** A result in words, as "Black wins by 3.5". */
-export const describeResult =
-  (result: string | undefined): Sayable =>
-  (texts: AppLocalizations) => {
-    const winner = parseResultWinner(result)
-    if (!winner) return result ?? ''
-    if (winner === 'draw') return texts.resultDraw
-    const how = result!.toUpperCase().split('+')[1]?.trim() ?? ''
-    const named = namedWins[how]
-    if (named) return texts[named](texts[winner])
-    const margin = how === '' ? Number.NaN : Number(how)
-    return margin > 0 && margin < 1000 ? texts.xWinsByX(texts[winner], `${margin}`) : texts.xWins(texts[winner])
-  }
 
 /** A change of rating with its sign, as "+9.50". */
 export const formatRatingDelta = (delta: number) => `${delta < 0 ? '−' : '+'}${Math.abs(delta).toFixed(2)}`

@@ -14,6 +14,7 @@ import {
 import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useState } from 'react'
 import { Countdown } from '#core/countdown.ts'
+import { describeResult } from '#core/go/game-result.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
@@ -25,7 +26,6 @@ import { useSay, useTexts } from '#ui/texts.ts'
 import { refereeMovesOn, type ScoreCount } from '../controller/counting.ts'
 import { countableMoves } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
-import { describeResult } from '../results/outcome.ts'
 import { mayEstimate } from '../session/estimate-state.ts'
 
 /** What a player can do beside placing stones. */

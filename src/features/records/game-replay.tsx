@@ -1,0 +1,80 @@
+import { useMemo, useState } from 'react'
+import { type ReplayedGame, readAndReplaySgf, snapshotAt, stonesOfCells } from '#core/go/game-replay.ts'
+import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
+import type { Answer } from '#ui/answer.ts'
+import { useNavigation } from '#ui/navigation.ts'
+import { useTexts } from '#ui/texts.ts'
+import type { KeptGame } from './kept-game.ts'
+import { RecordReplay } from './record-replay.tsx'
+
+interface GameReplayProps {
+  readonly answer: Answer<KeptGame>
+  /** Said when there is no such game for this person. */
+  readonly missing: string
+  /** Shown first: the board before the first move, or how it ended. */
+  readonly from: 'start' | 'end'
+  readonly onReport?: () => void
+  readonly back?: string | false
+}
+
+const refusals = ['GAME_RECORD_NOT_FOUND', 'GAME_SHARE_NOT_FOUND']
+
+/** A kept game on its board, or a clear word why there is none. */
+export function GameReplay({ answer, missing, from, onReport, back }: GameReplayProps) {
+  const texts = useTexts()
+  const navigation = useNavigation()
+  const { data: game, error, state, refresh } = answer
+  const replayed = useMemo(() => game && replay(game), [game])
+  const last = replayed ? replayed.snapshots.length - 1 : 0
+  const [chosen, setChosen] = useState<number>()
+  const at = Math.min(chosen ?? (from === 'end' ? last : 0), last)
+  const common = { back, onGo: setChosen, onReport }
+  if (!game) {
+    if (state !== 'failed') return <RecordReplay {...common} />
+    const isMissing = refusals.includes(apiErrorCode(error) ?? '')
+    return isMissing ? (
+      <RecordReplay {...common} failure={missing} />
+    ) : (
+      <RecordReplay {...common} failure={texts.couldNotLoadThisRecordTry} onRetry={refresh} />
+    )
+  }
+  if (!replayed) {
+    const failure = game.sgf ? texts.thisRecordCannotBeReplayed : texts.thisRecordHasNoReplayableSgf
+    return <RecordReplay {...common} failure={failure} />
+  }
+  const { size } = replayed.record
+  const { cells, point } = snapshotAt(replayed, at)
+  const playerOf = (color: StoneColor) => {
+    const userId = game.playerIds[color]
+    const query = new URLSearchParams({ recordId: game.id })
+    return {
+      name: game.names[color],
+      onOpen: userId ? () => navigation.push(`/users/${encodeURIComponent(userId)}?${query}`) : undefined,
+    }
+  }
+  return (
+    <RecordReplay
+      {...common}
+      record={{
+        boardSize: size,
+        players: { black: playerOf('black'), white: playerOf('white') },
+        stones: stonesOfCells(cells, size),
+        lastMove: point,
+        at,
+        last,
+        notice: game.isAssessment ? texts.aiRankReferenceTest : undefined,
+      }}
+    />
+  )
+}
+
+function replay({ sgf }: KeptGame): ReplayedGame | undefined {
+  try {
+    return sgf ? readAndReplaySgf(sgf) : undefined
+  } catch (error) {
+    if (error instanceof SgfReplayException) return undefined
+    throw error
+  }
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { parseKeptGame, toneFor } from './kept-game.ts'
+
+test('a game is read as the backend keeps it', () => {
+  const read = parseKeptGame({
+    boardSize: 19.0,
+    presentationKind: 'ai_rank_assessment',
+    createdAt: '2027-01-01T10:00:00Z',
+  })
+  expect(read).toMatchObject({ id: '', boardSize: 19, isAssessment: true, playedAt: new Date('2027-01-01T10:00:00Z') })
+  expect(() => parseKeptGame({ blackPlayer: 7 })).toThrow()
+})
+
+test.each([
+  ['b+r', 'ann', 'win'],
+  ['B+3.5', 'bob', 'loss'],
+  ['W+T', ' bob ', 'win'],
+  ['Jigo', 'ann', 'draw'],
+  ['W+T', 'eve', 'neutral'],
+  ['W+T', undefined, 'neutral'],
+  ['?', 'ann', 'neutral'],
+])('%s is for %s a %s', (result, viewer, tone) => {
+  expect(toneFor(parseKeptGame({ blackPlayerId: 'ann', whitePlayerId: 'bob', result }), viewer)).toBe(tone)
+})

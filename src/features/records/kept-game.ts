@@ -1,0 +1,99 @@
+import { provider } from '#core/container.ts'
+import { parseResultWinner } from '#core/go/game-result.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import { optionalInt, optionalNumber, optionalText, parseIsoDate, readList, readMap } from '#core/json.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+
+/** A finished game as the backend keeps it for its players. */
+export interface KeptGame {
+  readonly id: string
+  /** "UPLOAD" for a game from elsewhere. */
+  readonly source?: string | undefined
+  /** It only measured the player's strength. */
+  readonly isAssessment: boolean
+  readonly boardSize?: number | undefined
+  readonly names: Readonly<Record<StoneColor, string | undefined>>
+  /** Coaches, engines and people from elsewhere have none. */
+  readonly playerIds: Readonly<Record<StoneColor, string | undefined>>
+  /** As SGF writes it: B+R, W+3.5, 0. */
+  readonly result?: string | undefined
+  readonly sgf?: string | undefined
+  readonly playedAt?: Date | undefined
+}
+
+export function parseKeptGame(value: unknown): KeptGame {
+  const map = readMap(value, 'game record')
+  const text = (field: string) => optionalText(map[field], field)
+  const id = (field: string) => text(field)?.trim() || undefined
+  const boardSize = optionalNumber(map.boardSize, 'boardSize')
+  return {
+    id: text('id') ?? '',
+    source: text('source'),
+    isAssessment: text('presentationKind')?.toUpperCase() === 'AI_RANK_ASSESSMENT',
+    boardSize: boardSize === undefined ? undefined : optionalInt(Math.trunc(boardSize)),
+    names: { black: text('blackPlayer'), white: text('whitePlayer') },
+    playerIds: { black: id('blackPlayerId'), white: id('whitePlayerId') },
+    result: text('result')?.trim() || undefined,
+    sgf: text('sgf')?.trim() || undefined,
+    playedAt: parseIsoDate(text('playedAt') ?? text('createdAt')),
+  }
+}
+
+/** The colour that somebody had in a game; undefined for others than its players. */
+export const sideIn = ({ playerIds }: KeptGame, playerId: string | undefined): StoneColor | undefined =>
+  (['black', 'white'] as const).find((color) => playerId && playerIds[color] === playerId.trim())
+
+/** How a game went for the player who looks at it. */
+export type GameOutcomeTone = 'win' | 'loss' | 'draw' | 'neutral'
+
+export function toneFor(game: KeptGame, playerId: string | undefined): GameOutcomeTone {
+  const side = sideIn(game, playerId)
+  const winner = parseResultWinner(game.result)
+  if (!side || !winner) return 'neutral'
+  return winner === 'draw' ? 'draw' : winner === side ? 'win' : 'loss'
+}
+
+const fields = `id source presentationKind boardSize blackPlayer blackPlayerId whitePlayer whitePlayerId
+  result playedAt createdAt`
+const gameRecords = gql`query gameRecords { gameRecords { ${fields} } }`
+const gameRecord = gql`query gameRecord($id: ID!) { gameRecord(id: $id) { ${fields} sgf } }`
+const sharedGame = gql`
+  query sharedGame($token: String!) {
+    sharedGame(token: $token) { boardSize blackPlayer whitePlayer result playedAt sgf }
+  }`
+const createGameShare = gql`
+  mutation createGameShare($input: CreateGameShareInput!) {
+    createGameShare(input: $input) { id kind token shortUrl expiresAt }
+  }`
+
+/** The player's finished games, of every kind. */
+export class KeptGames {
+  constructor(private readonly api: ApiClient) {}
+
+  /** The newest first, without their moves. */
+  list(): Promise<readonly KeptGame[]> {
+    return runGraphQlRequest(this.api, gameRecords, { parse: (value) => readList(value).map(parseKeptGame) })
+  }
+
+  find(id: string): Promise<KeptGame> {
+    return runGraphQlRequest(this.api, gameRecord, { variables: { id }, parse: parseKeptGame })
+  }
+
+  /** A game that somebody shows to whoever has the address. */
+  findShared(token: string): Promise<KeptGame> {
+    return runGraphQlRequest(this.api, sharedGame, { variables: { token }, parse: parseKeptGame })
+  }
+
+  /** An address that shows the game to anybody. */
+  async share(recordId: string, idempotencyKey: string): Promise<string | undefined> {
+    const input = { recordId, kind: 'GAME_RECORD', scopes: ['SUMMARY'], idempotencyKey }
+    return runGraphQlRequest(this.api, createGameShare, {
+      variables: { input },
+      parse: (value) => optionalText(readMap(value).shortUrl, 'shortUrl') || undefined,
+    })
+  }
+}
+
+export const keptGamesProvider = provider((get) => new KeptGames(get(apiClientProvider)))

@@ -1,0 +1,123 @@
+import { ChevronRight } from 'lucide-react'
+import type { StoneColor } from '#core/go/stone.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { AccentChip } from '#ui/kit/accent.tsx'
+import { Button } from '#ui/kit/button.tsx'
+import { PlayersLine } from '#ui/kit/game/players-line.tsx'
+import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { Page } from '#ui/kit/page.tsx'
+import { SkeletonRows } from '#ui/kit/skeleton.tsx'
+import { TwoStones } from '#ui/kit/stones.tsx'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import type { GameOutcomeTone } from './kept-game.ts'
+import './record-list.css'
+import { recordTexts } from './texts.ts'
+
+export interface GameRecordListItemProps {
+  readonly id: string
+  readonly names: Readonly<Record<StoneColor, string | undefined>>
+  readonly tone: GameOutcomeTone
+  /** As a sentence. */
+  readonly result?: string | undefined
+  readonly boardSize?: number | undefined
+  /** When it was played. */
+  readonly date?: string | undefined
+  readonly isAssessment?: boolean
+}
+
+export interface RecordListProps {
+  /** Nothing yet: they load, or did not come. */
+  readonly records?: readonly GameRecordListItemProps[] | undefined
+  readonly hasFailed: boolean
+  readonly onRetry: () => void
+  readonly onRefresh: () => Promise<unknown>
+  readonly onOpen: (id: string) => void
+  readonly onPlay: () => void
+}
+
+/** All finished games of the player. */
+export function RecordList({ records, hasFailed, onRetry, onRefresh, onOpen, onPlay }: RecordListProps) {
+  const texts = useTexts()
+  const own = useOwnTexts(recordTexts)
+  return (
+    <Page title={texts.myRecords} back="/home" data-key="game_records" onRefresh={onRefresh} className="gap-2!">
+      {!records && (hasFailed ? <ErrorState text={own.gamesDidNotCome} onRetry={onRetry} /> : <SkeletonRows />)}
+      {records?.length === 0 && (
+        <EmptyState
+          title={texts.noRecordsYet}
+          text={own.gamesComeHere}
+          action={
+            <Button icon={<TwoStones />} onClick={onPlay}>
+              {own.playAGame}
+            </Button>
+          }
+        />
+      )}
+      {records?.map((record, index) => (
+        <Record key={record.id} record={record} isNewest={index === 0} onTap={() => onOpen(record.id)} />
+      ))}
+    </Page>
+  )
+}
+
+interface RecordProps {
+  readonly record: GameRecordListItemProps
+  readonly isNewest: boolean
+  readonly onTap: () => void
+}
+
+function Record({ record, isNewest, onTap }: RecordProps) {
+  const texts = useTexts()
+  const { id, names, tone, result, boardSize, date, isAssessment } = record
+  const details = [boardSize && texts.boardSizeX(boardSize), date].filter(Boolean).join('  ·  ')
+  return (
+    <button
+      type="button"
+      data-key={`game_record.${id}`}
+      data-tone={tone}
+      className={`record sinks ${isNewest ? 'raised' : 'quiet'}`}
+      onClick={onTap}
+    >
+      <OutcomeMark tone={tone} />
+      <span className="flex min-w-0 flex-1 flex-col gap-1">
+        <PlayersLine names={names} />
+        <span className="flex text-sm text-muted">
+          {/* The mark tells the most of it already: the date must not go for it. */}
+          {result && <span className="record-result truncate font-semibold">{result}</span>}
+          <span className="flex-none whitespace-pre">
+            {result && details && '  ·  '}
+            {details}
+          </span>
+        </span>
+        {isAssessment && (
+          <span>
+            <AccentChip accent="ai">{texts.aiRankReferenceTest}</AccentChip>
+          </span>
+        )}
+      </span>
+      <ChevronRight aria-hidden className="record-onward size-5 flex-none rtl:rotate-180" />
+    </button>
+  )
+}
+
+const labels: Readonly<Record<GameOutcomeTone, PlainTextId | undefined>> = {
+  win: 'win',
+  loss: 'loss',
+  draw: 'drawShort',
+  neutral: undefined,
+}
+
+/** Won, lost or drawn; a game of others is a stone half black, half white. */
+function OutcomeMark({ tone }: { tone: GameOutcomeTone }) {
+  const texts = useTexts()
+  const label = labels[tone]
+  return label ? (
+    <span className="outcome-mark" data-tone={tone}>
+      {texts[label]}
+    </span>
+  ) : (
+    <span aria-hidden className="grid size-11 flex-none place-items-center">
+      <span className="outcome-disc" />
+    </span>
+  )
+}
