@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { BoardPosition } from '../go/board-position.ts'
 import type { BoardPoint } from '../go/stone.ts'
 import type { Line } from './analysis.ts'
-import { isBestMove, type JudgedMove, judgeMove } from './judged-move.ts'
+import { isBestMove, isMistake, type JudgedMove, judgeMove, judgeTogether } from './judged-move.ts'
 import { classifyKeyMove } from './key-move.ts'
 
 const at = (column: number, row: number): BoardPoint => ({ column, row })
@@ -65,4 +65,21 @@ test('stones in atari that the mistake left behind are marked', () => {
   const board = new BoardPosition(9, { stones: [...stones, { ...lastPoint, color: 'white' }] })
   const detail = classifyKeyMove(mistakeWith(at(8, 8), [3, 3, 5]), { board, earlier, lastPoint })
   expect(detail).toMatchObject({ kind: 'missedUrgent', savable: [at(2, 2), at(3, 2)], endangered: [] })
+})
+
+test('a point that is missed again and again is one mistake, where it was worth most', () => {
+  const missing = (moveNumber: number, scoreLoss: number, point: BoardPoint): JudgedMove => ({
+    ...mistakeWith(point, [6, 6, 5]),
+    moveNumber,
+    winrateLoss: 0.02,
+    scoreLoss,
+    grade: 'mistake',
+  })
+  const named = (...moves: JudgedMove[]) =>
+    judgeTogether(moves)
+      .filter(isMistake)
+      .map(({ moveNumber }) => moveNumber)
+  expect(named(missing(1, 4, at(0, 0)), missing(3, 9, at(1, 0)), missing(5, 6, at(2, 0)))).toEqual([3])
+  const taken = { ...missing(2, 0, at(6, 6)), color: 'white' as const, grade: 'good' as const }
+  expect(named(missing(1, 4, at(0, 0)), taken, missing(3, 9, at(1, 0)))).toEqual([1, 3])
 })

@@ -1,7 +1,7 @@
 import type { RecordMove } from '../go/game-record.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
-import { type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
+import { accuracyOf, type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
 
 /** From the best down. */
 export const moveGrades = ['good', 'inaccuracy', 'mistake', 'blunder'] as const
@@ -53,6 +53,35 @@ export function gradeOf(boardSize: number, winrateLoss: number, scoreLoss = 0): 
   const isMild = severity === undefined || severity === 'inaccuracy'
   return isMild && scoreLoss >= pointsOfMistake(boardSize) ? 'mistake' : (severity ?? 'good')
 }
+
+/**
+ * Who misses a point again and again has made one mistake: it keeps its name where it was worth most. Moves that were taken
+ * over from another game are nobody's.
+ */
+export function judgeTogether(moves: readonly JudgedMove[], copiedMoves = 0): readonly JudgedMove[] {
+  const judged = moves.map((move) => ({ ...move, excluded: move.moveNumber <= copiedMoves }))
+  const missed = new Map<string, number>()
+  for (const [index, move] of judged.entries()) {
+    const { color, point } = move
+    const best = bestPointOf(move)
+    if (best && isMistake(move)) {
+      const key = keyOf(color, best)
+      const earlier = missed.get(key)
+      const isWorse = earlier === undefined || worth(move) > worth(judged[earlier]!)
+      const lesser = isWorse ? earlier : index
+      if (lesser !== undefined) judged[lesser] = { ...judged[lesser]!, grade: 'inaccuracy' }
+      if (isWorse) missed.set(key, index)
+    }
+    if (point) for (const side of ['black', 'white'] as const) missed.delete(keyOf(side, point))
+  }
+  return judged
+}
+
+const keyOf = (color: StoneColor, { column, row }: BoardPoint) => `${color} ${column},${row}`
+
+/** How much a mistake cost, so that the worst come first. */
+export const worth = ({ winrateLoss, scoreLoss = 0 }: Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>): number =>
+  100 - accuracyOf(winrateLoss, scoreLoss) + scoreLoss
 
 /** Of moves other than its best the engine first has a guess, which is often far off. */
 const isWellSeen = ({ visits }: Line, index: number) => index === 0 || visits >= 15

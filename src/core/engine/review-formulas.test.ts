@@ -20,12 +20,17 @@ test('a move that loses nothing is perfect, and each loss counts for less than t
   expect(accuracyOf(0.25)).toBeCloseTo(36.79, 2)
 })
 
+test('who has no win rate left to lose still loses points', () => {
+  expect(accuracyOf(0, 0.5)).toBe(100)
+  expect(accuracyOf(0.001, 8)).toBeLessThan(5)
+})
+
 test('a rank is guessed only from enough moves on the large board', () => {
   const measured = (moves: number, pointsLost: number) => ({ moves, pointsLost })
   expect(rankBucketOf(13, measured(60, 1))).toBeUndefined()
-  expect(rankBucketOf(19, measured(29, 1))).toBeUndefined()
-  expect(rankBucketOf(19, measured(30, 0.6))).toBe('dan5')
-  expect(rankBucketOf(19, measured(30, 4.5))).toBe('kyu15')
+  expect(rankBucketOf(19, measured(39, 1))).toBeUndefined()
+  expect(rankBucketOf(19, measured(40, 0.15))).toBe('dan1')
+  expect(rankBucketOf(19, measured(40, 2.6))).toBe('kyu15')
 })
 
 test('win rate or points make a mistake, whichever is worse', () => {
@@ -36,11 +41,11 @@ test('win rate or points make a mistake, whichever is worse', () => {
 })
 
 test('the deciding move is the last one that the loser could have done without', () => {
-  const losses =
-    (...lost: number[]) =>
+  const mistakes =
+    (...numbers: number[]) =>
     (move: number) =>
-      lost[move - 1]!
-  expect(decidingMove([0.5, 0.3, 0.6, 0.2, 0.1], 'black', losses(0.2, 0, 0.4, 0))).toBe(3)
-  expect(decidingMove([0.5, 0.45, 0.4], 'black', losses(0.05, 0))).toBeUndefined()
-  expect(decidingMove([0.5, 0.6], 'black', losses(0))).toBeUndefined()
+      numbers.includes(move)
+  expect(decidingMove([0.5, 0.3, 0.6, 0.2, 0.1], 'black', mistakes(1, 3))).toBe(3)
+  expect(decidingMove([0.5, 0.45, 0.4], 'black', mistakes())).toBeUndefined()
+  expect(decidingMove([0.5, 0.6], 'black', mistakes())).toBeUndefined()
 })

@@ -1,5 +1,6 @@
 import { clamp } from '../clamp.ts'
 import type { StoneColor } from '../go/stone.ts'
+import type { Outlook } from './analysis.ts'
 
 /** What every review of a game calculates alike, whoever analysed it. Win rates are shares from 0 to 1. */
 
@@ -17,33 +18,49 @@ export function gamePhaseOf(boardSize: number, moveNumber: number): GamePhase {
   return moveNumber <= middleGame ? 'middleGame' : 'endgame'
 }
 
-/** How well a move was played, from 0 to 100, by the win rate that it lost. */
-export function accuracyOf(winRateLoss: number): number {
-  if (winRateLoss <= 0.001) return 100
-  return clamp(100 * Math.exp(-4 * winRateLoss), 0, 100)
+/** What lost points would cost in an even game of good players. A quick look may be off by half a point. */
+const costOfPoints = (points: number) => clamp((points - 0.5) / 2)
+
+/**
+ * How well a move was played, from 0 to 100, by the win rate that it lost or by its points, whichever is worse: who is far
+ * behind has hardly any win rate left to lose.
+ */
+export function accuracyOf(winRateLoss: number, scoreLoss = 0): number {
+  const loss = Math.max(winRateLoss, costOfPoints(scoreLoss))
+  return loss <= 0.001 ? 100 : 100 * Math.exp(-4 * loss)
 }
+
+/** Once a game is decided, moves no longer tell how well somebody plays. */
+export const isOpen = (boardSize: number, { winrateBlack = 0.5, scoreLeadBlack = 0 }: Outlook): boolean =>
+  winrateBlack >= 0.05 && winrateBlack <= 0.95 && Math.abs(scoreLeadBlack) <= 2 * boardSize
 
 /** No move counts as more points lost than this, else one blunder would outweigh a whole game. */
 export const mostPointsLost = 20
 
+/** By the points that players of these ranks lose with a move in the eyes of our engine. */
 const rankBuckets = [
-  ['pro', 0.6],
-  ['dan5', 1],
-  ['dan1', 1.5],
-  ['kyu1', 2.2],
-  ['kyu5', 3.2],
-  ['kyu10', 4.5],
+  ['pro', 0.08],
+  ['dan5', 0.15],
+  ['dan1', 0.28],
+  ['kyu1', 0.42],
+  ['kyu5', 0.78],
+  ['kyu10', 1.05],
   ['kyu15', Number.POSITIVE_INFINITY],
 ] as const
 
 export type RankBucket = (typeof rankBuckets)[number][0]
 
-/** A rough guess at a rank from the points lost in a game. Small boards and short games don't tell. */
+const fewestMovesForRank = 40
+
+/**
+ * A rough guess at a rank from the points lost while a game was open. Small boards don't tell, nor do games that were short
+ * or soon decided.
+ */
 export function rankBucketOf(
   boardSize: number,
   { moves, pointsLost }: { readonly moves: number; readonly pointsLost: number | undefined },
 ): RankBucket | undefined {
-  if (boardSize !== 19 || moves < 30 || pointsLost === undefined) return undefined
+  if (boardSize !== 19 || moves < fewestMovesForRank || pointsLost === undefined) return undefined
   return rankBuckets.find(([, limit]) => pointsLost < limit)![0]
 }
 
@@ -72,15 +89,14 @@ export const leadFor = (color: StoneColor, leadBlack: number) => (color === 'bla
 
 /**
  * The last move after which the loser was never even again, when it threw the game away. `winRates` are black's: one for
- * the start and one for the position after each move. `lossOf` tells what the loser lost with a move; nothing with one
- * of the winner's.
+ * the start and one for the position after each move. `isMistake` tells whether a move was one of the loser's mistakes.
  */
 export function decidingMove(
   winRates: readonly number[],
   loser: StoneColor,
-  lossOf: (moveNumber: number) => number,
+  isMistake: (moveNumber: number) => boolean,
 ): number | undefined {
   const even = winRates.findLastIndex((rate) => winRateFor(loser, rate) >= 0.5)
   const decided = even + 1
-  return even >= 0 && decided < winRates.length && lossOf(decided) >= 0.1 ? decided : undefined
+  return even >= 0 && decided < winRates.length && isMistake(decided) ? decided : undefined
 }

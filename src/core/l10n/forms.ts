@@ -9,3 +9,7 @@ export function choose(key: string, texts: { readonly other: string; readonly [k
   const own = (name: string) => (Object.hasOwn(texts, name) ? texts[name] : undefined)
   return own(key) ?? (key.includes('.') ? own(key.slice(key.lastIndexOf('.') + 1)) : undefined) ?? texts.other
 }
+
+/** A name within an English sentence: "an attachment". */
+export const withArticle = (name: string): string =>
+  `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name.charAt(0).toLowerCase()}${name.slice(1)}`

@@ -3,10 +3,12 @@ import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { moveNameLabel, nameOfMove } from './move-names/name-of-move.ts'
 import type { ShapeRule } from './move-names/shapes.ts'
+import type { ReviewPhrases } from './phrases.ts'
+import { whyOf } from './why.ts'
 
 interface Remarked {
   readonly move: JudgedMove
@@ -15,26 +17,40 @@ interface Remarked {
   readonly detail: KeyMoveDetail | undefined
   /** Missing while they are on their way. */
   readonly shapes: readonly ShapeRule[] | undefined
+  /** Whose game it is. */
+  readonly viewer: StoneColor
+}
+
+/** Why a move was a mistake, in a sentence; nothing where there was no better one. */
+export function whySentence(
+  { move, before, detail, viewer }: Omit<Remarked, 'shapes'>,
+  phrases: ReviewPhrases,
+): string | undefined {
+  const best = isBestMove(move) ? undefined : bestPointOf(move)
+  if (!detail || !best) return undefined
+  const { reason, stones } = whyOf(detail)
+  const better = formatPointLabel(before.size, best.column, best.row)
+  return phrases.why({ reason, count: stones.length, better, own: move.color === viewer })
 }
 
 /** What there is to say of a move beside its figures, a line each. */
-export function moveRemarkLines({ move, before, detail, shapes }: Remarked, texts: AppLocalizations): string[] {
+export function moveRemarkLines(remarked: Remarked, texts: AppLocalizations, phrases: ReviewPhrases): string[] {
+  const { move, before, shapes } = remarked
   const { color, point, grade, winrateLoss } = move
   const nameOf = (point: BoardPoint | undefined) => {
     const id = shapes && moveNameLabel(nameOfMove(shapes, before, color, point))
     return id && texts[id]
   }
-  const remarks: string[] = []
+  const why = whySentence(remarked, phrases)
+  const remarks = why ? [why] : []
   if (isMistake(move) && grade !== severityOf(winrateLoss) && isDecided(move))
     remarks.push(texts.theGameWasNearlyDecidedSo)
   const playedName = nameOf(point)
   const best = isBestMove(move) ? undefined : bestPointOf(move)
   const bestName = best && nameOf(best)
-  if (playedName && bestName) remarks.push(texts.shapeYouPlayedAXThe(playedName, bestName))
+  if (playedName && bestName && playedName !== bestName) remarks.push(texts.shapeYouPlayedAXThe(playedName, bestName))
   else if (playedName) remarks.push(texts.shapeYouPlayedAX(playedName))
   else if (bestName) remarks.push(texts.theAiSuggestsAX(bestName))
-  if (detail?.kind === 'onlyMove') remarks.push(texts.onlyXMoveSHoldHere(Math.max(detail.bestArea.length, 1), 8))
-  if (detail?.endangered.length) remarks.push(texts.stonesInDanger)
   if (remarks.length && isMistake(move)) remarks.push(texts.onDeviceEstimateNotReviewedBy)
   return remarks
 }

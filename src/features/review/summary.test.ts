@@ -26,7 +26,7 @@ test('the summary tells finds and runs of good moves', () => {
     rechecked: false,
   })
   const analysis: JudgedGame = { winRates: [], moves: [1, 3, 5].map((n) => find(n, n / 20)) }
-  const { black, white } = summarizeGameReview(analysis, 9, undefined)
+  const { black, white } = summarizeGameReview(analysis, { size: 9, firstStones: [] }, undefined)
   expect(black).toMatchObject({
     accuracy: 100,
     matchRate: 100,

@@ -1,15 +1,17 @@
-import { isBestMove, isMistake, type JudgedGame, type JudgedMove } from '#core/engine/judged-move.ts'
+import { isBestMove, isMistake, type JudgedGame, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import {
   accuracyOf,
   decidingMove,
   type GamePhase,
   gamePhaseOf,
+  isOpen,
   leadFor,
   mostPointsLost,
   type RankBucket,
   rankBucketOf,
   winRateFor,
 } from '#core/engine/review-formulas.ts'
+import type { GameRecord } from '#core/go/game-record.ts'
 import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 
 /** From the best down. */
@@ -24,7 +26,7 @@ export interface BestRun {
 
 /** One side's game in figures. */
 export interface ColourReviewSummary {
-  /** From 0 to 100; missing where the side made no move. */
+  /** From 0 to 100, while the game was open; missing where it never was. */
   readonly accuracy: number | undefined
   readonly byPhase: Readonly<Record<GamePhase, number | undefined>>
   readonly counts: Readonly<Record<TrainingTier, number>>
@@ -46,41 +48,45 @@ export interface GameReviewSummary {
 
 export function summarizeGameReview(
   { moves, winRates }: JudgedGame,
-  boardSize: number,
+  { size, firstStones }: Pick<GameRecord, 'size' | 'firstStones'>,
   winner: StoneColor | undefined,
 ): GameReviewSummary {
   const counted = moves.filter(({ excluded }) => !excluded)
   const sideOf = (color: StoneColor) =>
     summarizeSide(
       counted.filter((move) => move.color === color),
-      boardSize,
+      size,
+      firstStones.length > 0,
     )
   const loser = winner && opponentOf(winner)
   const decided =
     loser && winRates.length === moves.length + 1
       ? decidingMove(winRates, loser, (number) => {
-          const move = moves[number - 1]
-          return move?.color === loser ? move.winrateLoss : 0
+          const move = moves[number - 1]!
+          return move.color === loser && isMistake(move)
         })
       : undefined
   return {
     black: sideOf('black'),
     white: sideOf('white'),
-    decidingMove: decided && !moves[decided - 1]?.excluded ? decided : undefined,
+    decidingMove: decided,
   }
 }
 
-function summarizeSide(moves: readonly JudgedMove[], boardSize: number): ColourReviewSummary {
+function summarizeSide(moves: readonly JudgedMove[], boardSize: number, hasHandicap: boolean): ColourReviewSummary {
+  const open = moves.filter(
+    ({ before, moveNumber }) => isOpen(boardSize, before) || gamePhaseOf(boardSize, moveNumber) === 'opening',
+  )
   const accuracyIn = (phase?: GamePhase) =>
     mean(
-      moves
+      open
         .filter((move) => !phase || gamePhaseOf(boardSize, move.moveNumber) === phase)
-        .map(({ winrateLoss }) => accuracyOf(winrateLoss)),
+        .map(({ winrateLoss, scoreLoss }) => accuracyOf(winrateLoss, scoreLoss)),
     )
   const counts = { best: 0, good: 0, acceptable: 0, dubious: 0, mistake: 0, blunder: 0 }
   for (const move of moves) counts[qualityOf(move)]++
   const withBest = moves.filter(({ candidates }) => candidates.length)
-  const losses = moves.flatMap(({ scoreLoss }) => (scoreLoss === undefined ? [] : Math.min(scoreLoss, mostPointsLost)))
+  const losses = open.flatMap(({ scoreLoss }) => (scoreLoss === undefined ? [] : Math.min(scoreLoss, mostPointsLost)))
   const pointsLost = mean(losses)
   return {
     accuracy: accuracyIn(),
@@ -88,7 +94,7 @@ function summarizeSide(moves: readonly JudgedMove[], boardSize: number): ColourR
     counts,
     matchRate: mean(withBest.map((move) => (isBestMove(move) ? 100 : 0))),
     pointsLost,
-    rank: rankBucketOf(boardSize, { moves: losses.length, pointsLost }),
+    rank: hasHandicap ? undefined : rankBucketOf(boardSize, { moves: losses.length, pointsLost }),
     finds: findsOf(moves, boardSize),
     longestRun: longestRunOf(withBest),
   }
@@ -152,8 +158,6 @@ function longestRunOf(moves: readonly JudgedMove[]): BestRun | undefined {
 export function worstMoves({ moves }: JudgedGame, color: StoneColor): JudgedMove[] {
   return moves
     .filter((move) => move.color === color && isMistake(move))
-    .sort(
-      (a, b) => b.winrateLoss - a.winrateLoss || (b.scoreLoss ?? 0) - (a.scoreLoss ?? 0) || a.moveNumber - b.moveNumber,
-    )
+    .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
     .slice(0, 8)
 }

@@ -1,4 +1,4 @@
-import { choose, decimal } from '../forms.ts'
+import { choose, decimal, withArticle } from '../forms.ts'
 
 export const en = {
   // Analysis labels and local engine notices
@@ -916,9 +916,9 @@ export const en = {
   stonesInDanger: '△ stones in danger',
   onlyXMoveSHoldHere: (holdingMoves: number, minimumLoss: number) =>
     `Only ${holdingMoves} move(s) hold here; every other option loses at least ${minimumLoss} points.`,
-  theAiSuggestsAX: (shapeName: string) => `The AI suggests a ${shapeName}`,
+  theAiSuggestsAX: (shapeName: string) => `The AI suggests ${withArticle(shapeName)}`,
   shapeYouPlayedAXThe: (playedShape: string, suggestedShape: string) =>
-    `Shape: you played a ${playedShape}; the AI suggests a ${suggestedShape}`,
+    `Shape: you played ${withArticle(playedShape)}; the AI suggests ${withArticle(suggestedShape)}`,
   xMovesXX: (runLength: number, firstMove: number, lastMove: number) => `${runLength} (moves ${firstMove}–${lastMove})`,
   longestRunMatchingTheAi: 'Longest run matching the AI',
   keyPointsFound: 'Key points found',
@@ -2056,7 +2056,7 @@ export const en = {
   cloudGameAnalysisIsUnavailableFor: 'Cloud game analysis is unavailable for this account.',
   tryPlayHasReached128Moves: 'Try play has reached 128 moves. Undo or reset the variation to continue.',
   loadingTheAnalysisEngine: 'Loading the analysis engine…',
-  shapeYouPlayedAX: (shape: string) => `Shape: you played a ${shape}`,
+  shapeYouPlayedAX: (shape: string) => `Shape: you played ${withArticle(shape)}`,
   seeYourBiggestMistakes: 'See your biggest mistakes',
   winRateX: (winRate: string) => `Win rate ${winRate}%`,
   estimatedLossXPoints: (points: string) => `Estimated loss: ${points} points`,

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { clamp } from '#core/clamp.ts'
-import type { Line } from '#core/engine/analysis.ts'
-import { winRateFor } from '#core/engine/review-formulas.ts'
+import type { Line, Outlook } from '#core/engine/analysis.ts'
+import { leadFor, pointsOfMistake, winRateFor } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
@@ -27,8 +27,9 @@ interface Answer {
   readonly isChoiceRight: boolean
 }
 
-/** An answer that loses less is good enough. */
+/** An answer that loses less is good enough, as long as it keeps most of the points, too. */
 const acceptedLoss = 0.05
+const acceptedShareOfPoints = 0.5
 const longestLine = 12
 
 /** The position of a mistake, as a game that has come so far. */
@@ -153,9 +154,9 @@ export class Challenge {
     if (this.phase === 'done') this.writeResults()
   }
 
-  private settle(item: MistakeItem, point: BoardPoint, { loss, line }: Judgement) {
+  private settle(item: MistakeItem, point: BoardPoint, { isGood, line }: Judgement) {
     this.isRepeated = samePoint(point, item.actual)
-    const isRight = !this.isRepeated && loss < acceptedLoss
+    const isRight = !this.isRepeated && isGood
     this.answers = [...this.answers, { isRight, isChoiceRight: false }]
     if (isRight) return this.show(point, line)
     this.rightLetter = Math.random() < 0.5 ? 'A' : 'B'
@@ -175,23 +176,19 @@ export class Challenge {
 
   /** What is known of the position answers at once; for other moves the engine is asked. */
   private async judge(item: MistakeItem, game: TrainingGame, point: BoardPoint): Promise<Judgement | undefined> {
-    const { color, actual, actualLoss, best, bestLine, candidates, beforeWinRateBlack } = item
-    const lossAt = (winRate: number) => Math.max(winRateFor(color, beforeWinRateBlack) - winRateFor(color, winRate), 0)
-    if (samePoint(point, actual)) return { loss: actualLoss, line: [] }
+    const { color, actual, best, bestLine, candidates } = item
+    if (samePoint(point, actual)) return { isGood: false, line: [] }
     // The chances before it are those of a quicker look, by which even the recommended move could seem a loss.
-    if (samePoint(point, best)) return { loss: 0, line: bestLine }
+    if (samePoint(point, best)) return { isGood: true, line: bestLine }
     const known = candidates.find(({ points: [first] }) => first && samePoint(first, point))
-    if (known) return { loss: lossAt(known.winrateBlack!), line: known.points }
+    if (known) return { isGood: isGoodEnough(item, known), line: known.points }
     const answered = recordOf(game.config, [...game.moves, { color, point }])
     const analysis = await this.engine.ask(answered, (engine) =>
       engine.analyse(opponentOf(color), engine.quickVisits, 8),
     )
     if (!analysis) return undefined
     const [answer] = analysis.moves
-    return {
-      loss: lossAt(analysis.winrateBlack ?? beforeWinRateBlack),
-      line: answer ? [point, ...answer.points] : [],
-    }
+    return { isGood: isGoodEnough(item, analysis), line: answer ? [point, ...answer.points] : [] }
   }
 
   private writeResults() {
@@ -207,8 +204,19 @@ export class Challenge {
   }
 }
 
+/** Whether a move that leads there is no mistake any more. */
+function isGoodEnough(item: MistakeItem, { winrateBlack, scoreLeadBlack }: Outlook): boolean {
+  const { size, color, beforeWinRateBlack, beforeLeadBlack } = item
+  const winrateLoss = winRateFor(color, beforeWinRateBlack) - winRateFor(color, winrateBlack ?? beforeWinRateBlack)
+  const scoreLoss =
+    beforeLeadBlack === undefined || scoreLeadBlack === undefined
+      ? 0
+      : leadFor(color, beforeLeadBlack) - leadFor(color, scoreLeadBlack)
+  return winrateLoss < acceptedLoss && scoreLoss < acceptedShareOfPoints * pointsOfMistake(size)
+}
+
 interface Judgement {
-  readonly loss: number
+  readonly isGood: boolean
   /** The answer comes first. */
   readonly line: Line['points']
 }

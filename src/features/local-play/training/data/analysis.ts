@@ -6,6 +6,7 @@ import {
   isMistake,
   type JudgedGame,
   type JudgedMove,
+  judgeTogether,
   moveGrades,
 } from '#core/engine/judged-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
@@ -27,11 +28,14 @@ export interface TrainingAnalysis extends JudgedGame {
   readonly settled: boolean
 }
 
-/** Moves that were taken over from another game are nobody's mistake. */
-export const excludeCopied = (analysis: TrainingAnalysis, copiedMoves: number): TrainingAnalysis => ({
-  ...analysis,
-  moves: analysis.moves.map((move) => ({ ...move, excluded: move.moveNumber <= copiedMoves })),
-})
+/** Names what each move was, now that all are known. */
+export const settleGrades = (analysis: TrainingAnalysis, boardSize: number, copiedMoves: number): TrainingAnalysis => {
+  const regraded = analysis.moves.map((move) => ({
+    ...move,
+    grade: gradeOf(boardSize, move.winrateLoss, move.scoreLoss),
+  }))
+  return { ...analysis, moves: judgeTogether(regraded, copiedMoves) }
+}
 
 /** In a file a pass is a point of its own, with both coordinates at -1. */
 export const writePointList = (points: readonly (BoardPoint | undefined)[]): number[] =>

@@ -2,7 +2,7 @@ import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import type { JudgedMove } from '#core/engine/judged-move.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import { excludeCopied, readMoveAnalysis, writeMoveAnalysis } from './analysis.ts'
+import { readMoveAnalysis, settleGrades, writeMoveAnalysis } from './analysis.ts'
 import { readTrainingConfig, suddenDeathLimit, usualTraining, writeTrainingConfig } from './config.ts'
 import {
   applyChallengeAnswer,
@@ -115,7 +115,7 @@ test('only mistakes keep their lines, and finds what they were better than', () 
   const fine = { grade: 'good', scoreLoss: 1 } as const
   expect(kept(fine)).toMatchObject({ candidates: [{ points: [point(2, 2)], visits: 0 }], punishment: [] })
   expect(kept({ ...fine, point: point(2, 2) }).candidates).toEqual([best, second])
-  const copied = excludeCopied({ winRates: [], moves: [analysed()], settled: false }, 1).moves[0]!
+  const copied = settleGrades({ winRates: [], moves: [analysed()], settled: false }, 9, 1).moves[0]!
   expect(writeMoveAnalysis(copied)).not.toHaveProperty('pv')
 })
 

@@ -6,6 +6,7 @@ import {
   jsonMapsIn,
   optionalInt,
   optionalList,
+  optionalNumber,
   readInt,
   readMap,
   readNumber,
@@ -33,6 +34,8 @@ export interface MistakeItem {
   /** Better moves, and some that are nearly as good. */
   readonly candidates: readonly Line[]
   readonly beforeWinRateBlack: number
+  /** Older books don't know it. */
+  readonly beforeLeadBlack?: number | undefined
   readonly actualLoss: number
   readonly createdMs: number
   readonly wrongCount: number
@@ -141,11 +144,15 @@ export function writeMistakeItem(item: MistakeItem): JsonMap {
     actual: writePoint(item.actual),
     best: writePoint(item.best),
     bestPv: writePointList(item.bestLine),
-    candidates: item.candidates.map(({ points, winrateBlack }) => {
+    candidates: item.candidates.map(({ points, winrateBlack, scoreLeadBlack }) => {
       const [x, y] = writePointList(points)
-      return { x, y, w: winrateBlack, pv: writePointList(points) }
+      return {
+        ...{ x, y, w: winrateBlack, pv: writePointList(points) },
+        ...(scoreLeadBlack !== undefined && { s: scoreLeadBlack }),
+      }
     }),
     beforeWinrateBlack: item.beforeWinRateBlack,
+    ...(item.beforeLeadBlack !== undefined && { beforeLeadBlack: item.beforeLeadBlack }),
     actualLoss: item.actualLoss,
     createdUtcMs: item.createdMs,
     wrongCount: item.wrongCount,
@@ -174,11 +181,12 @@ export function readMistakeItem(json: JsonMap): MistakeItem {
     best: readPoint(json.best),
     bestLine: readPointList(json.bestPv),
     candidates: (optionalList(json.candidates) ?? []).map((value) => {
-      const { x, y, w, pv } = readMap(value)
+      const { x, y, w, s, pv } = readMap(value)
       const points = [...readPointList([x, y]), ...readPointList(pv).slice(1)]
-      return { points, winrateBlack: readNumber(w), visits: 0 }
+      return { points, winrateBlack: readNumber(w), scoreLeadBlack: optionalNumber(s), visits: 0 }
     }),
     beforeWinRateBlack: readNumber(json.beforeWinrateBlack),
+    beforeLeadBlack: optionalNumber(json.beforeLeadBlack),
     actualLoss: readNumber(json.actualLoss),
     createdMs,
     wrongCount: optionalInt(json.wrongCount) ?? 0,

@@ -12,9 +12,9 @@ import {
   readOrNothing,
 } from '#core/json.ts'
 import {
-  excludeCopied,
   readColor,
   readTrainingAnalysis,
+  settleGrades,
   type TrainingAnalysis,
   writeTrainingAnalysis,
 } from './analysis.ts'
@@ -124,7 +124,7 @@ export const readLatestReview = (json: JsonMap): LatestReviewRecord | undefined 
     if (analysis.moves.length !== moves.length || analysis.winRates.length !== moves.length + 1) return undefined
     return {
       input: { config, human, moves, end, copiedMoves },
-      analysis: excludeCopied(analysis, copiedMoves),
+      analysis: settleGrades(analysis, config.boardSize, copiedMoves),
       selectedMove: clamp(optionalInt(json.selectedMove) ?? 0, 0, moves.length),
       savedAt: new Date(readInt(launch.savedUtcMs)),
     }

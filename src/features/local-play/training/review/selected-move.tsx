@@ -2,6 +2,7 @@ import { Pin, PinOff, RotateCcw, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
+import { useReviewPhrases } from '#features/review/phrases.ts'
 import { moveFigures, moveRemarkLines, titleOfMove } from '#features/review/remarks.ts'
 import { gradeColorOf, type ReviewLineKind, reviewLinePoints } from '#features/review/review-board.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
@@ -31,6 +32,7 @@ interface SelectedMoveProps {
 /** The verdict on the move that the board shows, and what can be done about it. */
 export const SelectedMove = observer(function SelectedMove({ review, pins, shapes, line, onLine }: SelectedMoveProps) {
   const texts = useTexts()
+  const phrases = useReviewPhrases()
   const { selectedMove: move, positions, details } = review
   if (!move) return null
   const detail = details.get(move.moveNumber)
@@ -43,7 +45,7 @@ export const SelectedMove = observer(function SelectedMove({ review, pins, shape
         {move.rechecked && <span className="text-sm font-normal text-muted">({texts.checked})</span>}
       </h2>
       <p data-key="training.move_details">{moveFigures(move, before.size, texts)}</p>
-      {moveRemarkLines({ move, before, detail, shapes }, texts).map((remark) => (
+      {moveRemarkLines({ move, before, detail, shapes, viewer: review.input.human }, texts, phrases).map((remark) => (
         <p key={remark} className="text-sm text-muted">
           {remark}
         </p>

@@ -3,6 +3,7 @@ import { bestPointOf, isMistake, type JudgedMove } from '#core/engine/judged-mov
 import { formatPointLabel } from '#core/go/notation.ts'
 import { MistakeBoard } from '#features/review/mistake-board.tsx'
 import type { ShapeRule } from '#features/review/move-names/shapes.ts'
+import { useReviewPhrases } from '#features/review/phrases.ts'
 import { moveRemarkLines } from '#features/review/remarks.ts'
 import { trainingTiers } from '#features/review/summary.ts'
 import { SharePicture } from '#ui/kit/picture/share-picture.tsx'
@@ -49,6 +50,7 @@ const dateText = (date: Date) =>
 
 const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareReviewProps, 'review' | 'shapes'>) {
   const texts = useTexts()
+  const phrases = useReviewPhrases()
   const { input, summary, positions, details } = review
   if (!summary) return null
   const { boardSize } = input.config
@@ -77,7 +79,11 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
     move &&
     before &&
     shapes &&
-    moveRemarkLines({ move, before, detail: details.get(move.moveNumber), shapes }, texts)[0]
+    moveRemarkLines(
+      { move, before, detail: details.get(move.moveNumber), shapes, viewer: input.human },
+      texts,
+      phrases,
+    )[0]
   return (
     <div className="page-background flex h-full flex-col items-center px-5 py-4 text-center">
       <h2 className="font-display text-lg leading-tight font-semibold">{texts.kaloranAiGameReview}</h2>

@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
-import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { judgeGame, lookAt } from '#core/engine/judge-game.ts'
 import {
   bestPointOf,
   isBestMove,
@@ -10,15 +10,16 @@ import {
   type JudgedMove,
   judgeMove,
   knownAnswers,
+  worth,
 } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
-import { opponentOf } from '#core/go/stone.ts'
+import type { GameRecord } from '#core/go/game-record.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
 import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
-import { excludeCopied, type TrainingAnalysis } from '../data/analysis.ts'
+import { settleGrades, type TrainingAnalysis } from '../data/analysis.ts'
 import { komiOf, recordOf } from '../data/config.ts'
 import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
@@ -71,6 +72,7 @@ export class TrainingReviewController {
   /** 0 is the start, n the position after move n. */
   selected: number
   readonly input: TrainingReviewInput
+  readonly record: GameRecord
   /** The board after so many moves. */
   readonly positions: readonly BoardPosition[]
 
@@ -90,13 +92,14 @@ export class TrainingReviewController {
     private readonly services: ReviewServices,
   ) {
     this.input = input
-    this.positions = positionsOf(recordOf(input.config, input.moves)).map(({ board }) => board)
+    this.record = recordOf(input.config, input.moves)
+    this.positions = positionsOf(this.record).map(({ board }) => board)
     this.selected = selectedMove
     this.fromDisk = analysis !== undefined
     if (analysis) this.finish(analysis)
     makeAutoObservable(
       this,
-      { input: false, positions: false, bestRetryResults: false },
+      { input: false, record: false, positions: false, bestRetryResults: false },
       { autoBind: true, deep: false },
     )
   }
@@ -138,13 +141,17 @@ export class TrainingReviewController {
     this.phase = 'analyzing'
     this.progress = 0
     this.isBusy = true
-    const analysis = await this.analyse()
-    if (analysis && isCurrent()) await this.lookCloser(analysis)
+    const judged = await judgeGame(this.services.engine, this.record, (move) =>
+      runInAction(() => {
+        this.progress = move
+      }),
+    )
+    if (judged && isCurrent()) await this.lookCloser({ ...judged, settled: false })
     if (!isCurrent()) return
     await this.services.engine.close()
     runInAction(() => {
       this.isBusy = false
-      if (!analysis) this.phase = 'failed'
+      if (!judged) this.phase = 'failed'
     })
   }
 
@@ -161,7 +168,7 @@ export class TrainingReviewController {
   /** Shows what is known by now. */
   private finish(found: TrainingAnalysis, cloud?: GameRecheck) {
     const { config, human, moves, end, copiedMoves } = this.input
-    const analysis = excludeCopied(found, copiedMoves)
+    const analysis = settleGrades(found, config.boardSize, copiedMoves)
     const details = new Map<number, KeyMoveDetail>()
     for (const move of analysis.moves) {
       const before = move.moveNumber - 1
@@ -176,10 +183,10 @@ export class TrainingReviewController {
     if (cloud) for (const [number, detail] of applyCloudKeyMoves(analysis, cloud)) details.set(number, detail)
     this.analysis = analysis
     this.details = details
-    this.summary = summarizeGameReview(analysis, config.boardSize, end.winner)
+    this.summary = summarizeGameReview(analysis, this.record, end.winner)
     this.newMistakes = analysis.moves
       .filter((move) => move.color === human && teaches(move))
-      .sort((a, b) => b.winrateLoss - a.winrateLoss)
+      .sort((a, b) => worth(b) - worth(a))
       .slice(0, mostNewMistakes)
       .sort((a, b) => a.moveNumber - b.moveNumber)
       .map((move) => this.mistakeOf(move))
@@ -203,45 +210,15 @@ export class TrainingReviewController {
       bestLine: candidates[0]!.points,
       candidates: knownAnswers(candidates),
       beforeWinRateBlack: this.analysis!.winRates[moveNumber - 1] ?? before.winrateBlack ?? 0.5,
+      beforeLeadBlack: before.scoreLeadBlack,
       actualLoss: winrateLoss,
       createdMs: Date.now(),
     })
   }
 
-  /** Looks at every position once; nothing when the engine can't, or the player has left. */
-  private async analyse(): Promise<TrainingAnalysis | undefined> {
-    const { config, moves } = this.input
-    let before = await this.look(0)
-    if (!before) return undefined
-    const winRates = [before.winrateBlack ?? 0.5]
-    const assessed: JudgedMove[] = []
-    for (const [index, move] of moves.entries()) {
-      const after = await this.look(index + 1)
-      if (!after) return undefined
-      const assessment = judgeMove(config.boardSize, index + 1, move, before, after)
-      assessed.push(assessment)
-      winRates.push(assessment.after.winrateBlack!)
-      before = after
-      runInAction(() => {
-        this.progress = index + 1
-      })
-    }
-    return excludeCopied({ winRates, moves: assessed, settled: false }, this.input.copiedMoves)
-  }
-
-  /** What the engine thinks of the position after so many moves, for the side to move. */
-  private look(count: number, visits?: number): Promise<EngineAnalysis | undefined> {
-    const { config, moves } = this.input
-    const last = moves[count - 1]
-    const color = last ? opponentOf(last.color) : recordOf(config, moves).firstPlayer
-    return this.services.engine.ask(recordOf(config, moves.slice(0, count)), (engine) =>
-      engine.analyse(color, visits ?? engine.quickVisits, 8),
-    )
-  }
-
   /** Looks at the player's mistakes again, more closely and not for too long. */
   private async recheck(analysis: TrainingAnalysis): Promise<TrainingAnalysis> {
-    const found = worstMoves(analysis, this.input.human)
+    const found = worstMoves(this.analysis!, this.input.human)
     const moves = [...analysis.moves]
     const started = Date.now()
     for (const [done, { moveNumber }] of found.entries()) {
@@ -250,11 +227,11 @@ export class TrainingReviewController {
       runInAction(() => {
         this.rechecking = { done, total: found.length }
       })
-      const before = await this.look(moveNumber - 1, closeVisits)
-      const after = before && (await this.look(moveNumber, closeVisits))
+      const { engine } = this.services
+      const before = await lookAt(engine, this.record, moveNumber - 1, closeVisits)
+      const after = before && (await lookAt(engine, this.record, moveNumber, closeVisits))
       if (!before || !after) return this.endRecheck(analysis)
-      const { config, moves: played } = this.input
-      const assessed = judgeMove(config.boardSize, moveNumber, played[moveNumber - 1]!, before, after)
+      const assessed = judgeMove(this.record.size, moveNumber, this.record.moves[moveNumber - 1]!, before, after)
       moves[moveNumber - 1] = { ...assessed, rechecked: true }
     }
     return this.endRecheck({ ...analysis, moves, settled: true })
@@ -333,4 +310,4 @@ export class TrainingReviewController {
 
 /** Whether there was something better to find. */
 const teaches = (move: JudgedMove): boolean =>
-  !move.excluded && move.winrateLoss >= 0.1 && !!move.point && !!bestPointOf(move) && !isBestMove(move)
+  isMistake(move) && !!move.point && !!bestPointOf(move) && !isBestMove(move)
