@@ -8,10 +8,11 @@ import type { Move } from './game.ts'
 import { BLACK, columnOf, rowOf, WHITE } from './points.ts'
 
 let engine: Engine
+/** What a playout takes: the engine thinks as much on every machine. */
+const playoutMs = 0.4
+const clock = { now: 0, step: playoutMs }
 beforeAll(async () => {
-  // Its clock counts how often it is looked at: the engine thinks as much on every machine.
-  let now = 0
-  vi.spyOn(performance, 'now').mockImplementation(() => (now += 0.4))
+  vi.spyOn(performance, 'now').mockImplementation(() => (clock.now += clock.step))
   engine = await Engine.load(currentWeights(), 1)
 })
 
@@ -120,6 +121,24 @@ test('does not pass for want of time', async () => {
   engine.reset(19, 7.5, 'chinese')
   for (const { colour, point } of moves.slice(0, 148)) engine.play(colour, columnOf(point), rowOf(point))
   expect((await engine.chooseMove(BLACK, { visits: 8, seconds: 0.001 })).x).toBeGreaterThanOrEqual(0)
+})
+
+test('does not pass when it is interrupted before it has thought', async () => {
+  for (let game = 0; game < 60; game++) {
+    engine.reset(9, 7.5, 'chinese')
+    for (const [colour, x] of [
+      [BLACK, 4],
+      [WHITE, 2],
+      [BLACK, 6],
+    ] as const) {
+      engine.play(colour, x, 4)
+    }
+    clock.step = 12 / (2 + (game % 12))
+    const choice = engine.chooseMove(WHITE, { visits: 64, seconds: 0 })
+    clock.step = playoutMs
+    engine.interrupt()
+    expect((await choice).x).toBeGreaterThanOrEqual(0)
+  }
 })
 
 test('plays where the life of a group hangs on it', async () => {

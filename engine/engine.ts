@@ -11,7 +11,7 @@ import { BLACK, LARGEST_BOARD, PASS, pointAt, WHITE } from './points.ts'
 import { loadPlayouts } from './quick-playout.ts'
 import { Random } from './random.ts'
 import { RULES } from './rules.ts'
-import { Search } from './search.ts'
+import { FEWEST_PLAYOUTS, Search } from './search.ts'
 import { reviveGroups } from './seki.ts'
 import { settleScore } from './territory.ts'
 import { readWeights } from './weights.ts'
@@ -43,9 +43,6 @@ const ENOUGH_FOR_PASS = 5
 
 /** What a visit of the caller buys, whichever is used up first. */
 const VISIT: Effort = { playouts: 10, seconds: 0.02 }
-
-/** Fewer playouts do not tell whose a point is. */
-const FEWEST_PLAYOUTS = 100
 
 /** Who passes where a threat wants an answer loses the game: that takes more playouts than any other move. */
 const THOUGHT_BEFORE_PASS = 300

@@ -14,6 +14,9 @@ const MOST_MOVES = 40
 /** The network judges a position when playouts have come to it so often: the quicker they are, the later. */
 const visitsToExpand = (size: number): number => Math.round(2 + 1200 / size ** 2)
 
+/** Fewer playouts do not tell whose a point is. */
+export const FEWEST_PLAYOUTS = 100
+
 /** How much the network's word on who wins counts beside that of the playouts. */
 const TRUST = 0.3
 
@@ -226,7 +229,8 @@ export class Search {
     const { tree } = this
     const [first, second] = tree.ranked(0) as [number, number?]
     if (tree.move[first] !== PASS || second === undefined) return tree.move[first]!
-    return this.valueOf(second) < this.valueOf(first) - DOUBT ? PASS : tree.move[second]!
+    const isWorse = this.counted >= FEWEST_PLAYOUTS && this.valueOf(second) < this.valueOf(first) - DOUBT
+    return isWorse ? PASS : tree.move[second]!
   }
 
   /** So many points the player to move loses when he passes. */
