@@ -45,14 +45,9 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     const begun = steadyNow()
     const { playerId, color } = seat
     const { turn, moves } = room
-    const last = moves.at(-1)
-    // Nobody who has won lets an opponent pass again and again.
-    const isOver = last && !last.vertex && (await outlookOf(region, room))?.winner === color
-    const choice = isOver
-      ? { x: -1, y: -1, resign: false }
-      : (await hasLost(region, room, color))
-        ? { x: -1, y: -1, resign: true }
-        : await think(region, room, (engine) => chooseMove(engine, room, seat))
+    const choice = (await hasLost(region, room, color))
+      ? { x: -1, y: -1, resign: true }
+      : await think(region, room, (engine) => chooseMove(engine, room, seat))
     if (!choice) return
     const point = boardPointOf(choice)
     const pace = paceOf(room, seat, kindOf(room, color, point), Math.random())

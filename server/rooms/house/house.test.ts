@@ -75,17 +75,6 @@ test("one of the server's players answers, lets a move be taken back, passes and
   await expect.poll(async () => (await room()).finishReason).toBe('SCORE_CONFIRMED')
 })
 
-test("one of the server's players who has won lets the game end as soon as the opponent passes", async () => {
-  const { roomId } = await quickGame()
-  const thinking = vi.spyOn(EngineClient.prototype, 'chooseMove')
-  await playOut(roomId, [...'ABCDEFGHJ'].flatMap((column) => [`${column}2`, `${column}3`]).join(' '))
-  await ann.play(roomId, '-')
-  await expect.poll(async () => (await ann.session(roomId)).status).toBe('SCORING')
-  expect(thinking).not.toHaveBeenCalled()
-  thinking.mockRestore()
-  await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'enough' })
-})
-
 test("one of the server's players who has lost gives up", async () => {
   const { roomId } = await quickGame()
   // White has seven stones without room for an eye, and black the rest of the board.
