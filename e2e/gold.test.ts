@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { ulid } from '#core/ids.ts'
 import { businessDay } from '../server/business-day/business-day.ts'
 import { enter as book, lockWallet } from '../server/gold/ledger.ts'
+import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed } from './app.ts'
 import { type Account, enter, newAccount } from './games.ts'
 import { overhearProblems, solve } from './solving.ts'
@@ -136,6 +137,18 @@ test('a jacket is bought once at its true price though the answer is lost, and t
   await keyed(page, 'home.open_learn').locator('[data-key="coach.dressed"]').waitFor()
 })
 
+test('a board is bought in the middle of a game, and lies there at once', async () => {
+  const [fay, gus] = [await newSaver('Fay', 500), await newAccount(app.server, 'Gus')]
+  const page = await app.openDevice()
+  await enter(page, app.origin, fay, '/home')
+  await page.goto(`${app.origin}/play/${await beginGame(fay, gus)}`)
+  await keyed(page, 'online.board_settings_button').tap()
+  await page.getByText('Galaxy & Amber · 480 Coins').tap()
+  await keyed(page, 'gold.theme_purchase.buy').tap()
+  await page.getByRole('radio', { name: 'Galaxy & Amber', checked: true }).waitFor()
+  expect(await purchasesOf(fay)).toEqual([{ bought: 'board.theme.galaxy', delta: -480 }])
+})
+
 test('coins buy stones for every board, and a card that saves the streak', async () => {
   const dan = await newSaver('Dan', 250)
   await learnedBefore(dan, 4)
@@ -156,4 +169,20 @@ test('coins buy stones for every board, and a card that saves the streak', async
     { bought: 'stone.style.jade', delta: -160 },
     { bought: 'streak-freeze', delta: -80 },
   ])
+})
+
+test('whoever cannot wait for the answer to a problem buys it, once', async () => {
+  const eve = await newSaver('Eve', 12)
+  const page = await app.openDevice()
+  await enter(page, app.origin, eve, '/problems')
+  await page.goto(`${app.origin}/problems/practice?startPractice=true&difficulty=8k&pool=GRADE`)
+  const show = keyed(page, 'problems.solution.show')
+  await show.tap()
+  await keyed(page, 'problems.solution.buy').getByText('10 Coins').waitFor()
+  await keyed(page, 'confirm.accept').tap()
+  await keyed(page, 'problems.solution.end').tap()
+  // Bought before, it needs no second question.
+  await show.tap()
+  await keyed(page, 'problems.solution.status').waitFor()
+  expect(await purchasesOf(eve)).toMatchObject([{ delta: -10 }])
 })

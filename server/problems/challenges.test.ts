@@ -92,8 +92,8 @@ test('every stage has its problems, and keeps the best stars of what was solved'
       input: { stageId: 4, score: 6, maxScore: 6, stars, livesRemaining: 2, durationMs: 1, passed: true, answerPaths },
     })
   expect((await submit(3, solutions.slice(0, 2))).data).toMatchObject({ passed: false, stars: 0 })
-  await submit(2, solutions)
-  await submit(1, solutions)
+  const rewards = [await submit(2, solutions), await submit(1, solutions)].map(({ data }) => data.beanReward)
+  expect(rewards).toEqual([15, 0])
   const { data } = await send('query challengeStages { challengeStages }')
   expect(data[3]).toMatchObject({ id: 4, title: 'Atari', difficultyFilter: '24k – 22k', bestStars: 2, passed: true })
   expect(data[4]).toMatchObject({ bestStars: 0, passed: false })

@@ -38,6 +38,8 @@ const arrival = 700
 
 const earnsGold = (operation: string, data: unknown) =>
   earnsProgress(operation, data) ||
+  // It does not tell whether the answer was right.
+  operation === 'submitProblemAttempt' ||
   (operation === 'submitChallengeStage' && isJsonMap(data) && Number(data.beanReward) > 0)
 
 /**

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import type { Get } from '#core/container.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { goldServiceProvider } from '#features/gold/gold-service.ts'
 import { outdate, useAnswer } from '#ui/answer.ts'
@@ -27,6 +28,7 @@ const WardrobePage = observer(function WardrobePage() {
   const orders = useService(outfitOrdersProvider)
   const isOpen = useAnswer(['coach-outfits'], () => shop.isOpen())
   const speech = useCoachSpeech('home')
+  const { viewer } = useService(sessionControllerProvider)
   const coaches = speech.choice.coaches.flatMap(({ id }) => (coachAppearances.has(id) ? id : []))
   usePageReturn(() => void isOpen.refresh())
   const [wasIn, setIn] = useState(false)
@@ -36,7 +38,7 @@ const WardrobePage = observer(function WardrobePage() {
   const mayEnter = isOpen.data === true && coaches.length > 0 && (wasIn || !hasPendingPurchase)
   useEffect(() => setIn(mayEnter), [mayEnter])
   useEffect(() => void orders.retry(), [orders])
-  if (mayEnter) return <Room key={coaches.join()} coaches={coaches} />
+  if (mayEnter) return <Room key={[viewer?.id, ...coaches].join()} coaches={coaches} />
   return (
     <WardrobeEntry
       loading={isOpen.state === 'loading'}

@@ -222,6 +222,19 @@ export class PracticeSession implements ProblemHost {
     return this.services.session.viewer ? this.isRecorded : this.isFinished
   }
 
+  /** Before the first answer to a problem its solution has a price. */
+  get canBuySolution(): boolean {
+    const { player } = this
+    if (!player?.problem.solutionTree || player.isBusy || player.replay || player.tryPlay) return false
+    return this.services.session.viewer !== undefined && !this.isFinished
+  }
+
+  /** The player has paid for it: who goes on knows the answer. */
+  revealSolution() {
+    this.breakStreak()
+    this.player?.showSolution()
+  }
+
   solved(answerPath: readonly BoardPoint[], { usedHelp }: { usedHelp: boolean }) {
     this.isFinished = true
     this.note(true)

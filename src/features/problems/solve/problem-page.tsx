@@ -1,4 +1,4 @@
-import { ScrollText, Sparkles } from 'lucide-react'
+import { Sparkles } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
@@ -24,6 +24,7 @@ import { attemptsOf } from './attempt.ts'
 import { PracticeSession } from './practice-session.ts'
 import { PracticeSummary } from './practice-summary.tsx'
 import { PracticeTools } from './practice-tools.tsx'
+import { SolutionButton } from './standard-answer.tsx'
 
 export interface ProblemPageProps extends ProblemRequest {
   readonly sessionTitle?: string | undefined
@@ -118,20 +119,7 @@ const Solving = observer(function Solving({
           </span>
         )
       }
-      action={
-        session.canShowSolution && (
-          <Button
-            kind="soft"
-            size="small"
-            icon={<ScrollText />}
-            className="self-center"
-            data-key="problems.solution.show"
-            onClick={player.showSolution}
-          >
-            {texts.showAnswer}
-          </Button>
-        )
-      }
+      action={<SolutionButton session={session} />}
       bottom={<PracticeTools session={session} player={player} />}
     />
   )
