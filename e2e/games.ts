@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core'
 import { newSeatedPlayer } from '../server/testing/players.ts'
 import type { TestServer } from '../server/testing/server.ts'
-import { keyed, signIn } from './app.ts'
+import { type journeyApp, keyed, signIn } from './app.ts'
 import { tapBoard } from './board.ts'
 import { layBoardsFlat } from './solving.ts'
 
@@ -83,3 +83,29 @@ export async function playWalls(black: Page, white: Page, boardSize: number, mov
 
 /** The clocks as they stand, black's and white's. */
 export const clocks = (page: Page) => page.locator('.clock-text:visible').allInnerTexts()
+
+/** A quick game from the hub, in which this player has placed six stones. */
+export async function beginQuickGame(app: ReturnType<typeof journeyApp>, boardSize: number): Promise<Page> {
+  const page = await app.openDevice()
+  const player = await newAccount(app.server, 'Ann')
+  await enter(page, app.origin, player)
+  await choose(page, 'entry_selector', 'quick')
+  if (boardSize !== 19) await choose(page, 'board_selector', `board_${boardSize}`)
+  await keyed(page, 'play.start').tap()
+  const far = boardSize - 2
+  for (const [column, row] of [
+    ['C', far],
+    ['G', 3],
+    ['C', 3],
+    ['G', far],
+    ['E', 3],
+    ['E', far],
+  ] as const) {
+    await yourTurn(page).waitFor()
+    const { moves } = await player.session(new URL(page.url()).pathname.slice('/play/'.length))
+    const taken = moves.map(({ vertex }: { vertex: string }) => vertex)
+    const free = [row, row + 1, row - 1].map((near) => `${column}${near}`).find((point) => !taken.includes(point))
+    await play(page, free!, boardSize)
+  }
+  return page
+}

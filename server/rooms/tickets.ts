@@ -53,8 +53,8 @@ export const queries = {
     handicap: false,
     timeline: false,
     presetChat: false,
-    share: false,
-    poster: false,
+    share: true,
+    poster: true,
     postGameBenefit: false,
   }),
 }

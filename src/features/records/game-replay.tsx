@@ -1,12 +1,12 @@
 import { useMemo, useState } from 'react'
-import { type ReplayedGame, readAndReplaySgf, snapshotAt, stonesOfCells } from '#core/go/game-replay.ts'
-import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
+import { snapshotAt, stonesOfCells } from '#core/go/game-replay.ts'
+import { describeResult } from '#core/go/game-result.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import type { Answer } from '#ui/answer.ts'
 import { useNavigation } from '#ui/navigation.ts'
-import { useTexts } from '#ui/texts.ts'
-import type { KeptGame } from './kept-game.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { type KeptGame, replay } from './kept-game.ts'
 import { RecordReplay } from './record-replay.tsx'
 
 interface GameReplayProps {
@@ -17,20 +17,22 @@ interface GameReplayProps {
   readonly from: 'start' | 'end'
   readonly onReport?: () => void
   readonly back?: string | false
+  readonly onPlay?: () => void
 }
 
 const refusals = ['GAME_RECORD_NOT_FOUND', 'GAME_SHARE_NOT_FOUND']
 
 /** A kept game on its board, or a clear word why there is none. */
-export function GameReplay({ answer, missing, from, onReport, back }: GameReplayProps) {
+export function GameReplay({ answer, missing, from, onReport, back, onPlay }: GameReplayProps) {
   const texts = useTexts()
+  const say = useSay()
   const navigation = useNavigation()
   const { data: game, error, state, refresh } = answer
   const replayed = useMemo(() => game && replay(game), [game])
   const last = replayed ? replayed.snapshots.length - 1 : 0
   const [chosen, setChosen] = useState<number>()
   const at = Math.min(chosen ?? (from === 'end' ? last : 0), last)
-  const common = { back, onGo: setChosen, onReport }
+  const common = { back, onGo: setChosen, onReport, onPlay }
   if (!game) {
     if (state !== 'failed') return <RecordReplay {...common} />
     const isMissing = refusals.includes(apiErrorCode(error) ?? '')
@@ -64,17 +66,9 @@ export function GameReplay({ answer, missing, from, onReport, back }: GameReplay
         lastMove: point,
         at,
         last,
-        notice: game.isAssessment ? texts.aiRankReferenceTest : undefined,
+        result: game.result && say(describeResult(game.result)),
+        notice: game.isAssessment ? texts.aiRankAssessmentForReferenceOnly : undefined,
       }}
     />
   )
-}
-
-function replay({ sgf }: KeptGame): ReplayedGame | undefined {
-  try {
-    return sgf ? readAndReplaySgf(sgf) : undefined
-  } catch (error) {
-    if (error instanceof SgfReplayException) return undefined
-    throw error
-  }
 }

@@ -1,5 +1,7 @@
 import { provider } from '#core/container.ts'
+import { type ReplayedGame, readAndReplaySgf } from '#core/go/game-replay.ts'
 import { parseResultWinner } from '#core/go/game-result.ts'
+import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { optionalInt, optionalNumber, optionalText, parseIsoDate, readList, readMap } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
@@ -53,6 +55,16 @@ export function toneFor(game: KeptGame, playerId: string | undefined): GameOutco
   const winner = parseResultWinner(game.result)
   if (!side || !winner) return 'neutral'
   return winner === 'draw' ? 'draw' : winner === side ? 'win' : 'loss'
+}
+
+/** The game with its positions; undefined when its text is missing or cannot be played. */
+export function replay({ sgf }: KeptGame): ReplayedGame | undefined {
+  try {
+    return sgf ? readAndReplaySgf(sgf) : undefined
+  } catch (error) {
+    if (error instanceof SgfReplayException) return undefined
+    throw error
+  }
 }
 
 const fields = `id source presentationKind boardSize blackPlayer blackPlayerId whitePlayer whitePlayerId

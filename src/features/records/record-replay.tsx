@@ -10,7 +10,8 @@ import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
-import { useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import { recordTexts } from './texts.ts'
 
 export interface RecordPlayer {
   readonly name?: string | undefined
@@ -28,6 +29,8 @@ export interface RecordReplayProps {
         readonly lastMove?: BoardPoint | undefined
         readonly at: number
         readonly last: number
+        /** How it ended, as a sentence. */
+        readonly result?: string | undefined
         /** Said of a game that only measured the player's strength. */
         readonly notice?: string | undefined
       }
@@ -37,25 +40,42 @@ export interface RecordReplayProps {
   readonly onRetry?: (() => void) | undefined
   readonly onGo: (move: number) => void
   readonly onReport?: (() => void) | undefined
+  /** For those who have come from outside: there is more to do here than to look. */
+  readonly onPlay?: (() => void) | undefined
   /** Where "back" leads when no page lies below; `false` for those who have come from outside. */
   readonly back?: string | false
 }
 
 /** A finished game, to be stepped through. */
-export function RecordReplay({ record, failure, onRetry, onGo, onReport, back = '/game-records' }: RecordReplayProps) {
+export function RecordReplay({
+  record,
+  failure,
+  onRetry,
+  onGo,
+  onReport,
+  onPlay,
+  back = '/game-records',
+}: RecordReplayProps) {
   const texts = useTexts()
+  const own = useOwnTexts(recordTexts)
   const nameOf = (color: StoneColor) => record?.players[color].name ?? texts[color]
   const bar = (
     <AppBar
       title={record ? `${nameOf('black')} vs ${nameOf('white')}` : texts.record}
       back={back}
       actions={
-        record &&
-        onReport && (
-          <Button kind="quiet" size="small" data-key="game_record.report" onClick={onReport}>
-            {texts.recordReview}
-          </Button>
-        )
+        <>
+          {record && onReport && (
+            <Button kind="quiet" size="small" data-key="game_record.report" onClick={onReport}>
+              {texts.recordReview}
+            </Button>
+          )}
+          {onPlay && (
+            <Button size="small" className="mr-2" data-key="game_record.play" onClick={onPlay}>
+              {own.playAGame}
+            </Button>
+          )}
+        </>
       }
     />
   )
@@ -67,7 +87,7 @@ export function RecordReplay({ record, failure, onRetry, onGo, onReport, back = 
       </PageBackground>
     )
   }
-  const { boardSize, players, stones, lastMove, at, last, notice } = record
+  const { boardSize, players, stones, lastMove, at, last, result, notice } = record
   return (
     <PageBackground className="h-full" data-key="game_record.page">
       <BoardScreenLayout
@@ -78,6 +98,11 @@ export function RecordReplay({ record, failure, onRetry, onGo, onReport, back = 
               <AppCard data-key="game_record.assessment_notice" className="p-3 text-center text-sm">
                 {notice}
               </AppCard>
+            )}
+            {result && (
+              <p data-key="game_record.result" className="text-center font-semibold text-muted">
+                {result}
+              </p>
             )}
             {(players.black.onOpen ?? players.white.onOpen) && (
               <div className="flex items-center justify-center gap-3">

@@ -1,0 +1,78 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useMemo, useState } from 'react'
+import { describeResult, parseResultWinner } from '#core/go/game-result.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import { ruleNames } from '#core/l10n/rule-names.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { useDayText } from '#ui/day-text.ts'
+import { useService } from '#ui/services.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { type KeptGame, keptGamesProvider, replay, sideIn } from './kept-game.ts'
+import { type PosterLink, posterLink } from './poster-link.ts'
+import { type ResultPosterData, ShareResult } from './result-poster.tsx'
+
+interface ShareGameProps {
+  readonly recordId: string
+  readonly open: boolean
+  readonly onClose: () => void
+}
+
+/** Shows the poster of a kept game and hands it on as a picture. */
+export function ShareGame(props: ShareGameProps) {
+  return props.open && <Poster {...props} />
+}
+
+const Poster = observer(function Poster({ recordId, open, onClose }: ShareGameProps) {
+  const games = useService(keptGamesProvider)
+  const { data: game, state, refresh } = useAnswer(['game-record', recordId], () => games.find(recordId))
+  const data = usePosterData(game)
+  const [link, setLink] = useState<PosterLink>()
+  useEffect(() => {
+    let isGone = false
+    void posterLink(games, recordId).then((found) => isGone || setLink(found))
+    return () => {
+      isGone = true
+    }
+  }, [games, recordId])
+  return (
+    <ShareResult
+      open={open}
+      onClose={onClose}
+      recordId={recordId}
+      game={data}
+      link={link}
+      onRetry={state === 'failed' ? refresh : undefined}
+    />
+  )
+})
+
+/** Everything that the poster tells, in words; nothing until the game is there. */
+function usePosterData(game: KeptGame | undefined): ResultPosterData | undefined {
+  const texts = useTexts()
+  const say = useSay()
+  const { day } = useDayText()
+  const { viewer } = useService(sessionControllerProvider)
+  const replayed = useMemo(() => game && replay(game), [game])
+  if (!game) return undefined
+  const record = replayed?.record
+  const own = sideIn(game, viewer?.id)
+  const playerOf = (color: StoneColor) => ({
+    name: game.names[color],
+    rank: record?.[`${color}Rank`],
+    avatarUrl: color === own ? viewer?.avatarUrl : undefined,
+  })
+  const winner = parseResultWinner(game.result)
+  return {
+    black: playerOf('black'),
+    white: playerOf('white'),
+    winner: winner === 'draw' ? undefined : winner,
+    result: say(describeResult(game.result)),
+    boardSize: record?.size ?? game.boardSize ?? 19,
+    handicap: record?.firstStones.length ?? 0,
+    moveCount: record?.moves.length ?? 0,
+    rules: record && texts[ruleNames[record.rules]],
+    komi: record && `${record.komi}`,
+    date: game.playedAt && day(game.playedAt),
+  }
+}
