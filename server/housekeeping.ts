@@ -3,6 +3,7 @@ import { retentionDays } from './accounts/leaving/deletion.ts'
 import { resumeTransfers } from './accounts/leaving/move.ts'
 import { workOnAnalyses } from './analysis/analysis.ts'
 import { logFault } from './log.ts'
+import { keepRaces } from './ranks/titles/races.ts'
 import type { Region } from './region.ts'
 
 const minute = 60_000
@@ -59,6 +60,7 @@ export function keepInOrder(region: Region): () => void {
     repeat(60 * minute, `Cleaning up ${region.id}`, () => cleanUp(region)),
     // Those of any process: the one that began a move may be gone.
     repeat(minute, `Moving accounts from ${region.id}`, () => resumeTransfers(region)),
+    repeat(60 * minute, `Counting the races of ${region.id}`, () => keepRaces(region)),
     repeat(minute, `Analysing games of ${region.id}`, () => workOnAnalyses(region)),
   ]
   return () => {

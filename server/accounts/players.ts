@@ -16,6 +16,8 @@ export interface Player {
   readonly biography: string | null
   readonly preferred_language: string | null
   readonly avatar_url: string | null
+  /** The award whose title stands beside the name. */
+  readonly worn_award: string | null
   readonly profile_version: number
   readonly go_rank: string | null
   readonly rating_val: number

@@ -5,6 +5,7 @@ import { pageOf, pageSize } from '../paging.ts'
 import type { Region } from '../region.ts'
 import { pointsAt, rankAt, round } from './points.ts'
 import { type RatingRow, rankChange, ratingValueOf, strengthOf } from './strength.ts'
+import { wornTitle } from './titles/titles.ts'
 
 /** What a win is worth on average. */
 const pointsForWin = 10
@@ -217,6 +218,7 @@ export const types = {
     goRank: ({ player }: Ranked) => player.go_rank,
     rankPoints: ({ player }: Ranked) => pointsAt(player.rating_val),
     ratedGames: ({ player }: Ranked) => player.rated_games,
+    title: ({ player }: Ranked, _: unknown, { region }: Context) => wornTitle(region, player.worn_award),
   },
   RatingChange: {
     delta: ({ rating_before: before, rating_after: after }: Change) => (before === null ? 0 : round(after - before)),

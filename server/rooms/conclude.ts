@@ -1,6 +1,6 @@
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { escapeSgfText, sgfMoveNode, sgfSetupStones } from '#core/go/sgf-text.ts'
-import { opponentOf } from '#core/go/stone.ts'
+import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { lockPlayer } from '../accounts/players.ts'
 import { earn, isWholeGame } from '../gold/rewards.ts'
 import { type RatedSide, settleRatings } from '../ranks/strength.ts'
@@ -32,7 +32,10 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
       finishReason: end.reason,
       moveCount: room.moves.length,
       sgf: sgfOf(room, black, white),
-      metadata: { pace: paceOf(room) },
+      metadata: {
+        pace: paceOf(room),
+        mostTaken: { black: mostTakenBy(room, 'black'), white: mostTakenBy(room, 'white') },
+      },
       playedAt: new Date(room.startedAt ?? room.createdAt),
     },
     people,
@@ -52,6 +55,10 @@ function paceOf({ moves, startedAt }: Room) {
   const mean = (list: readonly number[]) => list.reduce((sum, time) => sum + time, 0) / Math.max(1, list.length) / 1000
   return { black: mean(times.black), white: mean(times.white) }
 }
+
+/** The most stones that one side took with one move. */
+const mostTakenBy = ({ moves }: Room, side: StoneColor) =>
+  Math.max(0, ...moves.filter(({ color }) => color === side).map(({ captured }) => captured?.length ?? 0))
 
 async function rate(region: Region, room: Room, end: End, seats: readonly [Seat, Seat]): Promise<Room> {
   // Always in the same order, so that two games that end at once never wait for each other.

@@ -1,5 +1,6 @@
 import { getPlayer } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
+import { wornTitle } from '../ranks/titles/titles.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from '../rooms/all.ts'
@@ -29,6 +30,7 @@ async function summaryFor(region: Region, viewerId: string, playerId: string) {
     displayName: player.display_name,
     avatarUrl: player.avatar_url,
     goRank: player.go_rank,
+    title: await wornTitle(region, player.worn_award),
     followState: await followState(region, viewerId, playerId),
     canFollow: viewerId !== playerId,
   }

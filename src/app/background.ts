@@ -7,6 +7,7 @@ import { outboxesProvider } from '#features/account/outbox.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { type Celebrations, goldRewardsProvider } from '#features/gold/gold-rewards.ts'
 import { followProgress } from '#features/problems/progress/follow-progress.ts'
+import { medalsProvider } from '#features/ranks/medals/medals.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { pushRegistrationProvider } from '#features/settings/push-registration.ts'
 import { appUpdatesProvider } from '#features/settings/update/app-updates.ts'
@@ -41,6 +42,7 @@ export function startBackground(get: Get): (() => void)[] {
     get(arrivalsProvider).start(),
     get(outboxesProvider).start(),
     followWardrobe(get),
+    get(medalsProvider).start(),
     get(goldRewardsProvider).start(celebrationsIn(get(routerProvider))),
     get(pushRegistrationProvider).start(),
     get(appUpdatesProvider).start(),

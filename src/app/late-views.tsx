@@ -9,8 +9,8 @@ export function LateViews() {
   const firstPage = useService(firstPageProvider)
   useEffect(() => {
     void firstPage.stands
-      .then(() => loadPatiently(() => import('#features/settings/update/update-prompt.tsx')))
-      .then(({ UpdatePrompt }) => setViews(() => UpdatePrompt))
+      .then(() => loadPatiently(() => import('./over-pages.tsx')))
+      .then(({ OverPages }) => setViews(() => OverPages))
   }, [firstPage])
   return Views && <Views />
 }

@@ -11,6 +11,9 @@ export const moving: Readonly<Record<string, string>> = {
   ratings: 'player_id = $1',
   rating_changes: 'player_id = $1',
   assessment_challenges: 'player_id = $1',
+  title_awards: 'player_id = $1',
+  active_days: 'player_id = $1',
+  medal_awards: 'player_id = $1',
   player_settings: 'player_id = $1',
   coach_preferences: 'player_id = $1',
   problem_progress: 'player_id = $1',
@@ -54,5 +57,7 @@ export const staying: readonly string[] = [
   'room_seats',
   'resource_uses',
   'sessions',
+  'title_progress',
+  'title_races',
   'transfers',
 ]

@@ -412,8 +412,14 @@ const routes: readonly Route[] = [
   ['/coach-outfits', wide(game(page(() => import('#features/wardrobe/wardrobe-page.tsx'))))],
   ['/streak', page(() => import('#features/gold/streak/streak-page.tsx'))],
   ['/streak/milestone', (route) => (isJsonMap(route.payload) ? milestone(route) : '/streak')],
-  ['/titles', planned('ranks/titles/titles')],
-  ['/achievements', planned('ranks/medals/achievements', ({ query }) => queries(query, 'category'))],
+  ['/titles', page(() => import('#features/ranks/titles/titles-page.tsx'))],
+  [
+    '/achievements',
+    page(
+      () => import('#features/ranks/medals/medals-page.tsx'),
+      ({ query }) => queries(query, 'category'),
+    ),
+  ],
   ['/settings/data', page(() => import('#features/ranks/my-data/my-data-page.tsx'))],
   ['/settings/social', planned('social/social')],
   [

@@ -34,6 +34,7 @@ export type AnswerName =
   | 'shared-game'
   | 'signed-in-devices'
   | 'snapshot'
+  | 'titles'
 
 /** One operation of the backend. Its name is also that of its one root field, except for subscriptions. */
 export interface Operation {

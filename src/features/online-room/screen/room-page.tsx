@@ -69,7 +69,8 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const [isResultClosed, setResultClosed] = useState(false)
   const { placement, isFinished, session } = room
 
-  const toHub = () => navigation.go('/play')
+  const isTest = session?.presentationKind === 'aiRankAssessment'
+  const toHub = () => navigation.go(isTest ? '/assessment/ai' : '/play')
   const review = (on: boolean) => {
     setReviewing(on)
     room.followGame()
@@ -109,7 +110,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
         <ChevronLeft />
       </IconButton>
       <h1 className="min-w-0 flex-1 truncate font-display text-lg font-semibold">
-        {session?.presentationKind === 'aiRankAssessment' ? texts.aiRankReferenceTest : texts.onlinePlay}
+        {isTest ? texts.aiRankReferenceTest : texts.onlinePlay}
       </h1>
       <ImmersiveToggleButton />
       <IconButton

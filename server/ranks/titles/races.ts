@@ -1,0 +1,87 @@
+import { ulid } from '#core/ids.ts'
+import { businessDay } from '../../business-day/business-day.ts'
+import type { Region } from '../../region.ts'
+
+export const gamesNeeded = 10
+export const opponentsNeeded = 6
+
+/** A row of the table `title_races`. */
+export interface Race {
+  readonly season_key: string
+  readonly division: string
+  readonly games: number
+  readonly opponents: number
+  readonly net_wins: number
+  readonly position: number | null
+}
+
+/** The month that runs, as "2027-01". */
+export const currentSeason = () => businessDay().date.slice(0, 7)
+
+export function seasonBefore(seasonKey: string): string {
+  const [year = 0, month = 0] = seasonKey.split('-').map(Number)
+  return new Date(Date.UTC(year, month - 2, 1)).toISOString().slice(0, 7)
+}
+
+/** Two games against the same opponent count; wins that show nothing don't. */
+const count = `
+  with games as (
+    select rating_changes.player_id, game->>'opponentUserId' as opponent, game->>'outcome' as outcome,
+      game->>'finishReason' as reason, coalesce(move_count, 60) as moves,
+      row_number() over (partition by rating_changes.player_id, game->>'opponentUserId' order by rating_changes.id) as nth
+    from rating_changes left join game_records
+      on game_records.player_id = rating_changes.player_id and game_records.id = game->>'recordId'
+    where kind = 'GAME' and to_char(occurred_at at time zone 'Asia/Singapore', 'YYYY-MM') = $1
+      and occurred_at > now() - interval '70 days'
+  ), sums as (
+    select player_id, count(*)::int as games, count(distinct opponent)::int as opponents,
+      sum(case when outcome = 'LOSS' then -1
+        when outcome = 'WIN' and reason is distinct from 'DISCONNECT_FORFEIT' and moves >= 60 then 1 else 0 end)::int as net_wins
+    from games where nth <= 2 group by player_id
+  ), divided as (
+    select sums.*, case when go_rank like '%d' then 'DAN' when left(go_rank, -1)::int <= 10 then 'KYU_HIGH' else 'KYU_LOW' end
+      as division, games >= ${gamesNeeded} and opponents >= ${opponentsNeeded} as is_eligible, rating_val
+    from sums join players on players.id = player_id where go_rank is not null and state = 'ACTIVE'
+  )
+  insert into title_races (season_key, player_id, division, games, opponents, net_wins, position)
+  select $1, player_id, division, games, opponents, net_wins,
+    case when is_eligible then rank() over (partition by division, is_eligible order by net_wins desc, games, rating_val desc) end
+  from divided`
+
+async function countRace({ database }: Region, seasonKey: string): Promise<void> {
+  await database.query('delete from title_races where season_key = $1', [seasonKey])
+  await database.query(count, [seasonKey])
+}
+
+/** Counts the race of this month once a day, and crowns the champions of the last one when it is over. */
+export async function keepRaces(region: Region): Promise<void> {
+  const { database } = region
+  const season = currentSeason()
+  const last = seasonBefore(season)
+  const { date } = businessDay()
+  const known = await database.query<{ season_key: string; is_over: boolean }>(
+    `select season_key, is_over from title_days where (season_key = $1 and day = $3) or (season_key = $2 and is_over)`,
+    [season, last, date],
+  )
+  if (known.length === 2) return
+  await database.transaction(async () => {
+    await database.hold('title races')
+    const note = `insert into title_days (season_key, day, is_over) values ($1, $2, $3)
+      on conflict (season_key) do update set day = excluded.day, is_over = excluded.is_over
+      where not title_days.is_over and (excluded.is_over or title_days.day < excluded.day) returning 1`
+    if ((await database.query(note, [season, date, false])).length > 0) await countRace(region, season)
+    if ((await database.query(note, [last, date, true])).length === 0) return
+    await countRace(region, last)
+    const champions = await database.query<{ player_id: string; division: string }>(
+      'select player_id, division from title_races where season_key = $1 and position = 1 and net_wins > 0',
+      [last],
+    )
+    for (const { player_id: playerId, division } of champions) {
+      await database.query(
+        `insert into title_awards (id, player_id, title_id, season_key, division)
+         values ($1, $2, 'T_CHAMPION', $3, $4) on conflict do nothing`,
+        [ulid(), playerId, last, division],
+      )
+    }
+  })
+}

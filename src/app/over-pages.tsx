@@ -1,0 +1,11 @@
+import { UpdatePrompt } from '#features/settings/update/update-prompt.tsx'
+import { Awards } from './home/awards.tsx'
+
+export function OverPages() {
+  return (
+    <>
+      <UpdatePrompt />
+      <Awards />
+    </>
+  )
+}
