@@ -4,4 +4,18 @@ export const problemTexts = {
   timedSet: { en: 'Timed set', zhCn: '限时练习', zhTw: '限時練習', ja: '時間制限セット', ko: '시간제한 세트' },
   challenges: { en: 'Challenges', zhCn: '解题挑战', zhTw: '解題挑戰', ja: '詰碁に挑戦', ko: '사활 도전' },
   rankByProblems: { en: 'Puzzle rank', zhCn: '解题等级', zhTw: '解題等級', ja: '詰碁の棋力', ko: '사활 단급' },
+  lookAgain: {
+    en: 'Look at these again',
+    zhCn: '再看看这些题',
+    zhTw: '再看看這些題',
+    ja: 'もう一度見てみましょう',
+    ko: '다시 살펴봐요',
+  },
+  mistakesStay: {
+    en: 'Solve one without help on another day and it goes. It comes back once after 3 days and once after 7.',
+    zhCn: '隔天不看提示解出来，它就会离开；3 天后和 7 天后各再来一次。',
+    zhTw: '隔天不看提示解出來，它就會離開；3 天後和 7 天後各再來一次。',
+    ja: '翌日以降にヒントなしで解くと消えます。3日後と7日後に1回ずつまた出てきます。',
+    ko: '다른 날 힌트 없이 풀면 사라져요. 3일 뒤와 7일 뒤에 한 번씩 다시 나와요.',
+  },
 } satisfies Record<string, OwnText>

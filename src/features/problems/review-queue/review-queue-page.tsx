@@ -20,9 +20,10 @@ import { PagedList } from '#ui/kit/paged-list-view.tsx'
 import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useOwnTexts, useTexts } from '#ui/texts.ts'
 import { ProblemCard, ProblemGrid } from '../cards/problem-card.tsx'
 import { problemServiceProvider } from '../service.ts'
+import { problemTexts } from '../texts.ts'
 import { groupReviewItemsByDay, type ReviewDay, reviewDayOf } from './review-days.ts'
 
 const days: Readonly<Record<ReviewDay, PlainTextId>> = {
@@ -40,6 +41,7 @@ const mostToday = 200
 /** Problems that went wrong, until they are solved again. */
 const ReviewQueuePage = observer(function ReviewQueuePage() {
   const texts = useTexts()
+  const { mistakesStay } = useOwnTexts(problemTexts)
   const locale = useAppLocale()
   const navigation = useNavigation()
   const client = useQueryClient()
@@ -138,7 +140,9 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
       }
     >
       <AppCard className="flex flex-col gap-3 p-4">
-        <p className="text-sm text-muted">{texts.problemsYouMissOftenLandHere}</p>
+        <p className="text-sm text-muted">
+          {texts.problemsYouMissOftenLandHere} {mistakesStay}
+        </p>
         {stats && (
           <p data-key="review.stats" className="font-semibold">
             {texts.xMistakesXWrongAnswersIn(stats.activeCount, stats.totalWrongCount)}

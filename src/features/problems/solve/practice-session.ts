@@ -40,6 +40,8 @@ export class PracticeSession implements ProblemHost {
   quarterTurns = 0
   /** How each problem of the session first went; those that were left out are missing. */
   results: readonly (boolean | undefined)[] = []
+  /** Those that went wrong. */
+  missed: readonly Problem[] = []
   /** The last problem lies behind the player, who sees how the session went. */
   isEnded = false
   readonly loading = new Task()
@@ -109,6 +111,7 @@ export class PracticeSession implements ProblemHost {
     if (!(await this.load())) return
     runInAction(() => {
       this.results = []
+      this.missed = []
       this.isEnded = false
     })
   }
@@ -269,6 +272,7 @@ export class PracticeSession implements ProblemHost {
   failed(answerPath: readonly BoardPoint[]) {
     this.isFinished = true
     this.note(false)
+    if (this.player) this.missed = [...this.missed, this.player.problem]
     void this.record('failed', answerPath, false)
   }
 
