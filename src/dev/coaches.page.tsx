@@ -165,6 +165,7 @@ const problem = (event: CoachEvent, usedHelp = false): Happening => ({
   about: 'problem',
   event,
   problem: 'ladder-7',
+  task: 'live',
   usedHelp,
 })
 

@@ -61,7 +61,7 @@ test('a request that ends in silence frees the coach for the next one', () => {
 
 test('the verdict on a problem cuts its own hint short, and no other', () => {
   const { submit } = setUp('puzzlePlay')
-  const about = (problem: string) => ({ about: 'problem', problem, usedHelp: true }) as const
+  const about = (problem: string) => ({ about: 'problem', problem, task: 'live', usedHelp: true }) as const
   submit(remark('hintRequested', about('ladder-7')))
   expect(submit(remark('solvedPerfect', about('ladder-8')))).toBe(false)
   expect(submit(remark('solvedPerfect', about('ladder-7')))).toBe(true)

@@ -2,8 +2,9 @@ import { type AppUiLocale, type CourseContentLocale, contentLocaleOf } from '#co
 import { type CoachCatalogue, type CoachLine, hasBlanks } from '../catalogue/catalogue.ts'
 import { isBuiltIn } from '../catalogue/coach.ts'
 import { CoachLinePicker } from './line-picker.ts'
-import type { Happening } from './remark.ts'
+import type { Happening, ProblemHappening } from './remark.ts'
 import { type ChosenLine, GeneralLines, type Speaker, stayOf } from './scene-lines.ts'
+import { taskLines } from './task-lines.ts'
 import type { CoachEvent, CoachScene } from './vocabulary.ts'
 
 /** How a problem was solved: at once, with help, or after mistakes. */
@@ -90,19 +91,12 @@ const praise: Readonly<Record<string, Readonly<Record<Praise, readonly string[]>
 /** Questions that any coach may ask, where few lines of their own would soon repeat. */
 const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<CoachEvent, readonly string[]>>>>> = {
   zhCn: {
-    puzzleStarted: [
-      '轮到谁下？你想先试哪一手？',
-      '这题是做活、杀棋，还是吃子？从目标想起。',
-      '哪一块棋的气最少？',
-      '落子之前，先想好对方最强的应手。',
-      '找一找双方都想占的那个点。',
-    ],
+    puzzleStarted: ['轮到谁下？你想先试哪一手？', '落子之前，先想好对方最强的应手。', '找一找双方都想占的那个点。'],
     wrongMove: [
-      '下了这手之后，你最怕对方怎么应？',
-      '对方在这里有一手反击，看得到吗？',
+      '对方想要的点，往往也是你的。',
       '换一个第一手，对方还能这样应吗？',
-      '再数一次双方的气。',
       '多算一步：对方应了之后，你接着怎么下？',
+      '站到对方那边看：你最不想看到哪一手？',
     ],
     hintRequested: [
       '如果下在标出的点，对方会怎么应？',
@@ -121,16 +115,13 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
   en: {
     puzzleStarted: [
       'Whose turn is it? Which move would you try first?',
-      'Is this about living, killing or capturing? Start there.',
-      'Which group has the fewest liberties?',
       'Before you play, picture your opponent’s best answer.',
       'Look for the point that both sides want.',
     ],
     wrongMove: [
-      'What reply would you least like to face after that move?',
-      'Your opponent has an answer here. Can you see it?',
+      'Your opponent’s best point is often yours too.',
       'Start with another move. Does your opponent’s answer still work?',
-      'Count the liberties once more, on both sides.',
+      'Look from the other side: which move would trouble you most?',
       'Read one move further: what do you play after the reply?',
     ],
     hintRequested: [
@@ -189,10 +180,10 @@ export class ProblemLines extends GeneralLines {
 
   override choose(happening: Happening, speaker: Speaker): ChosenLine | undefined {
     if (happening.about !== 'problem') return super.choose(happening, speaker)
-    const { event, usedHelp } = happening
+    const { event, usedHelp, task } = happening
     const { coach, locale } = speaker
-    const lines = problemLineCandidates(this.catalogue, coach, locale, event, usedHelp)
-    const memoryKey = `${coach}:${contentLocaleOf(locale)}:${event}:${usedHelp}`
+    const lines = problemLineCandidates(this.catalogue, coach, locale, happening)
+    const memoryKey = `${coach}:${contentLocaleOf(locale)}:${event}:${usedHelp}:${task}`
     const line = this.said.pickUnusedInCycle(lines, memoryKey)
     return line && { ...line, staysFor: stayOf(event) }
   }
@@ -202,8 +193,7 @@ export function problemLineCandidates(
   catalogue: CoachCatalogue,
   coach: string,
   locale: AppUiLocale,
-  event: CoachEvent,
-  usedHelp: boolean,
+  { event, usedHelp, task }: Pick<ProblemHappening, 'event' | 'usedHelp' | 'task'>,
 ): readonly CoachLine[] {
   if (event === 'solvedPerfect' || event === 'solvedWithMistakes') {
     const kind = usedHelp ? 'assisted' : event === 'solvedWithMistakes' ? 'recovered' : ''
@@ -211,7 +201,11 @@ export function problemLineCandidates(
     if (lines.length) return lines
   }
   const lines = catalogue.generalLines('puzzlePlay', coach, locale, event)
-  if (!isBuiltIn(coach) || lines.length >= 4) return lines
-  const more = prompts[contentLocaleOf(locale)][event] ?? []
-  return [...lines, ...more.map((text) => catalogue.lineWithText('puzzlePlay', coach, locale, event, text))]
+  if (!isBuiltIn(coach)) return lines
+  const language = contentLocaleOf(locale)
+  const lineOf = (text: string) => catalogue.lineWithText('puzzlePlay', coach, locale, event, text)
+  // What fits this very task goes before all that is said of problems in general.
+  const fitting = taskLines(language, task, event)
+  if (fitting.length > 0) return fitting.map(lineOf)
+  return lines.length >= 4 ? lines : [...lines, ...(prompts[language][event] ?? []).map(lineOf)]
 }

@@ -49,6 +49,8 @@ export interface ProblemHappening {
   readonly event: CoachEvent
   /** Its key: the verdict on a problem may cut short the hint that was given for it. */
   readonly problem: string
+  /** What it asks for: "capture", "live", "endgame". */
+  readonly task: string
   readonly usedHelp: boolean
 }
 

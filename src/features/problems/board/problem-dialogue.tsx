@@ -32,12 +32,15 @@ function Prompt({ text }: { text: string }) {
 export function ProblemDialogue({
   problem,
   message,
+  isSaid = false,
   tone,
   children,
   action,
 }: {
   problem: Problem
   message: Sayable | undefined
+  /** It can be read elsewhere, and is here only for who listens. */
+  isSaid?: boolean
   tone: MessageTone
   children?: ReactNode
   /** What there is to do about it. */
@@ -57,11 +60,15 @@ export function ProblemDialogue({
               role="status"
               data-key="problems.message"
               data-tone={tone}
-              className={classNames('flex items-center gap-2 rounded-lg px-4 py-2 font-semibold', tones[tone])}
+              className={classNames(
+                'flex items-center gap-2 font-semibold',
+                !isSaid && 'rounded-lg px-4 py-2',
+                !isSaid && tones[tone],
+              )}
             >
-              {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
-              {tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
-              {say(message)}
+              {!isSaid && tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
+              {!isSaid && tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
+              <span className={isSaid ? 'sr-only' : undefined}>{say(message)}</span>
               {children}
             </p>
           )}
@@ -74,7 +81,8 @@ export function ProblemDialogue({
         className={classNames(
           'mt-auto flex-none',
           // A small phone has no room for both.
-          (message !== undefined || Boolean(action)) && '[@container_practice-stage_(max-height:700px)]:hidden',
+          ((message !== undefined && !isSaid) || Boolean(action)) &&
+            '[@container_practice-stage_(max-height:700px)]:hidden',
         )}
       />
     </>

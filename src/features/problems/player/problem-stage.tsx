@@ -26,6 +26,8 @@ export interface ProblemStageProps extends PlayerBoardProps {
 export const ProblemStage = observer(function ProblemStage(props: ProblemStageProps) {
   const { top, bottom, aboveStrip, stripKey, strip, message = props.player.message, badge, action, ...board } = props
   const { problem, shownAnswer, state, tryPlay, ai, line } = board.player
+  // The big tick or cross over the board says it already.
+  const isSaid = board.player.verdict?.title === message
   const isWrong = shownAnswer.wrong || (state === 'mistaken' && !tryPlay)
   return (
     <PracticeStage
@@ -45,6 +47,7 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
       <ProblemDialogue
         problem={problem}
         message={message}
+        isSaid={isSaid}
         tone={shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
         action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : action}
       >

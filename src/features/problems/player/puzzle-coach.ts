@@ -28,6 +28,7 @@ export class PuzzleCoach {
       event,
       evidenceSource: event === 'puzzleStarted' ? 'clientLifecycle' : 'localEvaluation',
       problem: key,
+      task: problem.problemType,
       usedHelp,
     })
   }
