@@ -35,7 +35,7 @@ async function goTo(page: Page, number: number) {
   await keyed(page, 'rpg.practice.objective').getByText(`${number}/10`).waitFor()
 }
 
-test('a guest opens the problems for the first time and solves three in a row', async () => {
+test('a guest solves the first three problems, on boards that are not full yet', async () => {
   const { page, given } = await openApp(enterAsGuest)
   // The app turns a guest's problems as chance will have it.
   await page.addInitScript('Math.random = () => 0')
@@ -47,9 +47,13 @@ test('a guest opens the problems for the first time and solves three in a row', 
     if (index < 2) await keyed(page, 'problems.toolbar.next').tap()
   }
   await page.getByText("That's 3 puzzles in a row!").waitFor()
+  for (let index = 0; index < 10; index++) {
+    expect((await given(index)).initialStones.length).toBeLessThan(10)
+    await keyed(page, 'problems.toolbar.next').tap()
+  }
 })
 
-test('a player solves ten of a grade, and two mistakes come back the next day until they are solved', async () => {
+test('a player solves ten of a grade, and two mistakes come back the next day until they are solved alone', async () => {
   const { page, given, forget } = await openApp(signIn)
   await open(page, '/problems')
   await keyed(page, 'problems.grade.28k').tap()
@@ -62,6 +66,7 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   }
   await keyed(page, 'problems.toolbar.finish').tap()
   await keyed(page, 'practice.summary').getByText('Solved 8/10').waitFor()
+  await keyed(page, 'series.missed.1').waitFor()
   await keyed(page, 'app_bar.back').tap()
   await keyed(page, 'problems.grade.28k').getByText('8/').waitFor()
 
@@ -70,14 +75,38 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   await keyed(page, 'review.stats').getByText('2 mistakes').waitFor()
   forget()
   await keyed(page, 'review.start').tap()
-  await solve(page, practiceBoard, await given(0))
+  const hinted = await given(0)
+  await keyed(page, 'problems.toolbar.hint').tap()
+  await solve(page, practiceBoard, hinted)
   await keyed(page, 'problems.toolbar.next').tap()
   await solve(page, practiceBoard, await given(1))
+  await keyed(page, 'app_bar.back').tap()
+  await keyed(page, 'review.stats').getByText('1 mistake').waitFor()
+  forget()
+  await keyed(page, 'review.start').tap()
+  expect((await given(0)).id).toBe(hinted.id)
+  await solve(page, practiceBoard, await given(0))
   await keyed(page, 'app_bar.back').tap()
   await page.getByText('No problems waiting for review.').waitFor()
 
   await open(page, '/progress')
   await page.getByText(/^Solved 10 \//).waitFor()
+})
+
+test('thirty problems of 12 kyu ask for six kinds of things and more', async () => {
+  const { page, given, forget } = await openApp(signIn)
+  const kinds = new Set<string>()
+  for (const _ of [1, 2, 3]) {
+    forget()
+    await open(page, '/problems/practice?startPractice=true&difficulty=12k&pool=GRADE')
+    for (let index = 0; index < 10; index++) {
+      const problem = await given(index)
+      kinds.add(problem.problemType)
+      await solve(page, practiceBoard, problem)
+      if (index < 9) await goTo(page, index + 2)
+    }
+  }
+  expect(kinds.size).toBeGreaterThanOrEqual(6)
 })
 
 test('the solution is played through, and tried out from its middle', async () => {

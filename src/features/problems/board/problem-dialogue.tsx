@@ -61,9 +61,8 @@ export function ProblemDialogue({
               data-key="problems.message"
               data-tone={tone}
               className={classNames(
-                'flex items-center gap-2 font-semibold',
-                !isSaid && 'rounded-lg px-4 py-2',
-                !isSaid && tones[tone],
+                isSaid && !children ? 'sr-only' : 'flex items-center gap-2 font-semibold',
+                !isSaid && `rounded-lg px-4 py-2 ${tones[tone]}`,
               )}
             >
               {!isSaid && tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
