@@ -61,6 +61,23 @@ test('a game that was closed in the middle stands as it was, and can be given up
   await keyed(again, 'coach_play.saved').getByText('Game over').waitFor()
 })
 
+test('a game goes on though the engine’s file was damaged', async () => {
+  const [page] = await sitDown()
+  await put(page, 'E5')
+  await page.evaluate(async () => {
+    let folder = await navigator.storage.getDirectory()
+    for (const name of ['support', 'katago', 'models']) folder = await folder.getDirectoryHandle(name)
+    for await (const file of folder.values()) {
+      const content = await (file as FileSystemFileHandle).createWritable({ keepExistingData: true })
+      await content.write({ type: 'write', position: 1000, data: new Uint8Array(1000) })
+      await content.close()
+    }
+  })
+  await page.goto(`${app.origin}/coach/play`)
+  await page.getByText('9×9 · 2 moves').tap()
+  await put(page, 'A1')
+})
+
 test('hints last for a day, and moves are taken back five times', async () => {
   const [page, { id }] = await sitDown()
   const { home } = app.server
