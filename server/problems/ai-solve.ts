@@ -24,8 +24,8 @@ export interface Question {
 const positionsADay = 40
 
 /** The problem as it lies on the player's board. */
-function shownProblem({ problemId, problemRevision, variantKey }: Named): ProblemBody {
-  const problem = problemNamed(problemId)
+async function shownProblem(context: Context, { problemId, problemRevision, variantKey }: Named): Promise<ProblemBody> {
+  const problem = await problemNamed(context, problemId)
   if (problemRevision !== (problem.revision ?? 1)) {
     throw new Refusal('PROBLEM_PRESENTATION_MISMATCH', 'This problem has changed. Load it again.', { httpStatus: 409 })
   }
@@ -118,11 +118,11 @@ export async function solveWithEngine(
 export const queries = {
   async problemAiSolveStatus(input: Named, context: Context) {
     signedIn(context)
-    return { supported: true, ...(await statusOf(context, shownProblem(input))) }
+    return { supported: true, ...(await statusOf(context, await shownProblem(context, input))) }
   },
 }
 
 export const mutations = {
-  analyzeProblemWithAi: ({ input }: { input: Named & Question }, context: Context) =>
-    solveWithEngine(context, shownProblem(input), input),
+  analyzeProblemWithAi: async ({ input }: { input: Named & Question }, context: Context) =>
+    solveWithEngine(context, await shownProblem(context, input), input),
 }

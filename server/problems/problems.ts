@@ -13,13 +13,15 @@ import { findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
 import { inOrderFor, problemsFor, type Wish } from './choosing.ts'
 import { ordinalOf, plainProblem, problemIdOf, summaryOf } from './document.ts'
 import { type Attempt, noteShown, recordAttempt, solvedByGrade } from './progress.ts'
+import { recallSaved } from './saved.ts'
 import { type KnowledgeTag, knowledgeTags, tagName, tagsOfProblem } from './texts.ts'
 
 /** The language that titles come in: the one the app is read in, where it asks. */
 export const languageOf = ({ client }: Context): AppUiLocale => localeOf(client.languages)
 
 /** A problem by its id, its slug or one of its variants. */
-export function problemNamed(key: string): ProblemBody {
+export async function problemNamed({ region }: Context, key: string): Promise<ProblemBody> {
+  await recallSaved(region, [key])
   const problem = findProblem(problemIdOf(key))
   if (!problem) throw new Refusal('PROBLEM_NOT_FOUND', 'There is no such problem', { httpStatus: 404 })
   return problem
@@ -74,6 +76,7 @@ export const queries = {
 
   async problems({ filter }: { filter?: (Wish & { page?: number; size?: number }) | null }, context: Context) {
     const { page = 0, size = 50, ...wish } = filter ?? {}
+    await recallSaved(context.region, wish.problemIds ?? [])
     const found = problemsFor(wish)
     const most = clamp(size, 1, mostListed)
     const listed = wish.problemIds?.length ? found : await unsolvedFirst(context, found)
@@ -116,6 +119,10 @@ export const queries = {
     const rows = await context.region.database.query<{ problem_id: string }>(
       'select problem_id from problem_favorites where player_id = $1 order by added_at desc, problem_id',
       [known(context).id],
+    )
+    await recallSaved(
+      context.region,
+      rows.map((row) => row.problem_id),
     )
     const locale = languageOf(context)
     return rows.flatMap(({ problem_id: id }) => {
@@ -188,6 +195,7 @@ export const mutations = {
   async nextPracticeProblem({ input }: { input: Wish & { problem?: string | null } }, context: Context) {
     const { region, caller } = context
     const rank = caller?.kind === 'player' ? (await getPlayer(region, caller.id)).go_rank : undefined
+    if (input.problem) await recallSaved(region, [input.problem])
     const named = input.problem ? findProblem(problemIdOf(input.problem)) : undefined
     const problem = input.problem ? named : (await inOrderFor(region, caller?.id, problemsFor(input, rank)))[0]
     if (!problem) return { problem: null }
@@ -201,7 +209,7 @@ export const mutations = {
     if (!result) throw new Refusal('VALIDATION_FAILED', 'This is no result of a problem')
     const { region } = context
     const { id: playerId } = signedIn(context)
-    const problem = problemNamed(input.problemIdOrSlug)
+    const problem = await problemNamed(context, input.problemIdOrSlug)
     const isSolved = result !== 'failed'
     if (isSolved && !solves(problem, input.answerPath ?? [], ordinalOf(input.problemIdOrSlug))) {
       throw new Refusal('PROBLEM_NOT_SOLVED', 'This answer does not solve the problem')
@@ -223,7 +231,7 @@ export const mutations = {
   async addFavorite({ problem }: { problem: string }, context: Context) {
     await context.region.database.query(
       'insert into problem_favorites (player_id, problem_id) values ($1, $2) on conflict do nothing',
-      [signedIn(context).id, problemNamed(problem).id],
+      [signedIn(context).id, (await problemNamed(context, problem)).id],
     )
     return { ok: true }
   },
@@ -246,7 +254,7 @@ export const mutations = {
       [
         ulid(),
         playerId,
-        problemNamed(input.problem).id,
+        (await problemNamed(context, input.problem)).id,
         input.revision ?? null,
         input.type,
         input.source,

@@ -7,13 +7,13 @@ import { problemNamed } from './problems.ts'
 const price = 10
 
 export const mutations = {
-  redeemProblemStandardAnswer(
+  async redeemProblemStandardAnswer(
     { problemId, expectedPrice }: { problemId: string; expectedPrice?: number | null },
     context: Context,
   ) {
     const { region } = context
     const { id: playerId } = signedIn(context)
-    const id = `answer.${problemNamed(problemId).id}`
+    const id = `answer.${(await problemNamed(context, problemId)).id}`
     return region.database.transaction(async () => {
       await lockWallet(region, playerId)
       const isOwned = (await ownedItems(context, playerId)).has(id)

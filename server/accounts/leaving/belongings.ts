@@ -8,6 +8,7 @@ export const moving: Readonly<Record<string, string>> = {
   legal_acceptances: 'player_id = $1',
   game_records: 'player_id = $1',
   game_analyses: 'player_id = $1',
+  saved_problems: 'player_id = $1',
   ratings: 'player_id = $1',
   rating_changes: 'player_id = $1',
   assessment_challenges: 'player_id = $1',
