@@ -42,8 +42,10 @@ const LearnTabPage = observer(function LearnTabPage() {
   const progress = course && new CourseProgress(course, records.of, curriculum)
   const focus = progress?.focus
   useEffect(() => {
-    // It shall be there before it is opened.
-    if (focus?.structure?.role === 'teaching') void learn.prepareLesson(focus.slug, locale)
+    if (focus?.structure?.role !== 'teaching') return
+    // Page and lesson shall be there before somebody opens them.
+    void learn.prepareLesson(focus.slug, locale)
+    import('#features/lessons/player/lesson-player-page.tsx').catch(() => {})
   }, [learn, focus, locale])
 
   const nodeOf = (slot: Parameters<CourseProgress['statusOf']>[0]): LearningTreeNode => {

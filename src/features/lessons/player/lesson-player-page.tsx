@@ -154,7 +154,7 @@ const LessonStep = observer(function LessonStep({ player, coach, hints, header, 
       }}
       board={boardStateOf(player)}
       onBoardTap={player.tap}
-      celebration={{ celebrationCount: player.celebrationCount, title: texts.correctBang }}
+      celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
       tryPlay={
         tryPlay && {
           colorToMove: tryPlay.toPlay,
