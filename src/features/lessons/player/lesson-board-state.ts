@@ -3,7 +3,7 @@ import type { BoardEffect, BoardMark } from '#ui/board/board-view.tsx'
 import { puzzleFocusRegion } from '../content/focus.ts'
 import type { LessonBoardEffect, LessonMark } from '../content/lesson.ts'
 import type { LessonBoardState } from './lesson-board.tsx'
-import type { LessonPlayer } from './lesson-player.ts'
+import type { StepPlay } from './step-play.ts'
 
 const markTypes = ['circle', 'cross', 'label', 'ring', 'square', 'triangle'] as const
 
@@ -20,28 +20,28 @@ const effectOf = ({ source, ...effect }: LessonBoardEffect): BoardEffect => ({ .
 export const letterOf = (choice: number): string => 'ABCDEFGH'[choice] ?? ''
 
 /** The board of a lesson at this moment: a picture of a series, an answer on its way, or moves that are only tried. */
-export function boardStateOf(player: LessonPlayer): LessonBoardState {
-  const { step, lesson, question, tryPlay, clock, frame, board } = player
-  const boardSize = board?.size ?? lesson?.boardSize ?? 9
-  const region = lesson && step ? puzzleFocusRegion(boardSize, lesson, step) : undefined
+export function boardStateOf(play: StepPlay, isCompact = false): LessonBoardState {
+  const { step, lesson, question, tryPlay, clock, frame, board } = play
+  const boardSize = board?.size ?? lesson.boardSize
+  const region = puzzleFocusRegion(boardSize, lesson, step, isCompact)
   const common = { boardSize, region: region ?? null }
   if (tryPlay) {
     const { at } = tryPlay
     return { ...common, id: `${boardSize}:try`, stones: at.stones, lastMove: at.move?.point ?? null, toPlay: at.toPlay }
   }
-  const beat = player.sequence?.beats.find(({ frameIndex }) => frameIndex === clock.frame)
+  const beat = play.sequence?.beats.find(({ frameIndex }) => frameIndex === clock.frame)
   const position = clock.revealing ? undefined : question?.position
-  const stones: readonly Move[] = position?.stones ?? board?.stones ?? lesson?.stones ?? []
+  const stones: readonly Move[] = position?.stones ?? board?.stones ?? lesson.stones
   const { boardPresentation } = beat ?? {}
   return {
     ...common,
     id: `${boardSize}`,
     stones,
-    marks: marksOf(player),
+    marks: marksOf(play),
     lastMove: position?.move?.point ?? null,
     hintStone: question?.hint ? { ...question.hint, color: question.player } : null,
     effects: boardPresentation?.effects.map(effectOf) ?? [],
-    effectKey: `${step?.id}:${beat?.beatId ?? clock.frame}`,
+    effectKey: `${step.id}:${beat?.beatId ?? clock.frame}`,
     isPassing: question?.hasFailed ?? false,
     toPlay: clock.revealing ? null : (question?.toPlay ?? null),
     ...(boardPresentation && inOwnWay(boardPresentation)),
@@ -55,7 +55,7 @@ const inOwnWay = ({ stoneEnter, stoneExit }: { readonly stoneEnter: string; read
   ...(stoneExit !== 'current' && { stoneExit }),
 })
 
-function marksOf({ step, board, question, clock }: LessonPlayer): readonly BoardMark[] {
+function marksOf({ step, board, question, clock }: StepPlay): readonly BoardMark[] {
   const marks = (board?.marks ?? []).map(markOf)
   if (!question || clock.revealing) return marks
   const { tapped, hint } = question
@@ -64,7 +64,7 @@ function marksOf({ step, board, question, clock }: LessonPlayer): readonly Board
     ![tapped, hint].some((point) => point && point.column === column && point.row === row)
   return [
     ...marks.filter(isFree),
-    ...(step?.question?.choices ?? []).flatMap(({ point }, choice): BoardMark[] =>
+    ...(step.question?.choices ?? []).flatMap(({ point }, choice): BoardMark[] =>
       point ? [{ ...point, type: 'label', label: letterOf(choice) }] : [],
     ),
     ...(tapped ? [{ column: tapped.column, row: tapped.row, type: tapped.isRight ? 'circle' : 'cross' } as const] : []),

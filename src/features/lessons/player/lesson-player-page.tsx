@@ -15,14 +15,16 @@ import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '../data/le
 import { learningProgressProvider } from '../data/progress.ts'
 import { LessonCompleteDialog } from '../lesson-complete-dialog.tsx'
 import { lessonTexts } from '../texts.ts'
-import { boardStateOf, letterOf } from './lesson-board-state.ts'
+import { boardStateOf } from './lesson-board-state.ts'
 import { LessonBody } from './lesson-body.tsx'
 import { type LessonCoach, newLessonCoach } from './lesson-coach-remarks.ts'
 import { LessonHeaderBar } from './lesson-header-bar.tsx'
 import { LessonHelp } from './lesson-help.ts'
 import { LessonPlayer, lessonReadingTime } from './lesson-player.ts'
+import { choicesOf, tryPlayOf } from './lesson-step-props.ts'
 import { LessonStepSheet } from './lesson-step-sheet.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from './lesson-views.tsx'
+import type { StepPlay } from './step-play.ts'
 
 interface LessonPlayerPageProps {
   readonly slug: string
@@ -80,13 +82,22 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
   const { next, practiceSlug } = player.onward
   return (
     <>
-      <LessonStep player={player} header={header} coach={coach} hints={hints} onCoach={() => setAbove('coaches')} />
+      {player.play && (
+        <LessonStep
+          player={player}
+          play={player.play}
+          header={header}
+          coach={coach}
+          hints={hints}
+          onCoach={() => setAbove('coaches')}
+        />
+      )}
       <CoachPicker speech={coach.speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
       <LessonStepSheet
         open={above === 'steps'}
         steps={steps.map((step) => ({
           title: textIn(step.title, player.language),
-          completed: player.isPassed(step),
+          completed: player.tally.hasPassed(step),
         }))}
         stepIndex={stepIndex}
         onClose={() => setAbove(undefined)}
@@ -98,7 +109,7 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
       <LessonCompleteDialog
         open={player.isFinished && !goOn}
         onClose={() => {}}
-        {...player.counts}
+        {...player.tally.countsOf(steps)}
         unlocks={[]}
         onNext={next && after(() => replacePage(navigation, lessonRouteFor(next), { title: next.title }, '/learn'))}
         onPractise={
@@ -115,6 +126,7 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
 
 interface LessonStepProps {
   readonly player: LessonPlayer
+  readonly play: StepPlay
   readonly coach: LessonCoach
   readonly hints: LessonHelp
   readonly header: ReactNode
@@ -122,75 +134,59 @@ interface LessonStepProps {
 }
 
 /** One step: what is said, what lies on the board, and what can be done. */
-const LessonStep = observer(function LessonStep({ player, coach, hints, header, onCoach }: LessonStepProps) {
+const LessonStep = observer(function LessonStep({ player, play, coach, hints, header, onCoach }: LessonStepProps) {
   const texts = useTexts()
   const own = useOwnTexts(lessonTexts)
   const say = useSay()
-  const { step, question, tryPlay, clock, language, sequence } = player
+  const { step, question, clock, sequence } = play
   const { speech } = coach
   const remark = speech.currentItem
-  const caption = remark?.event === 'interactionIdle' && !question?.feedback ? remark.text : say(player.caption)
-  const words = question?.feedback && remark && remark.event !== 'interactionIdle' ? remark.text : caption
-  const tone = !question?.feedback || player.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
+  // The coach nudges, or speaks where the lesson has no words for an answer.
+  const isCoachs = remark && (remark.event === 'interactionIdle') === !question?.feedback
+  const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
   const onward = {
     onNext: player.canAdvance ? player.next : undefined,
     nextLabel: player.isLastStep ? texts.finishLesson : texts.next,
     onPrevious: player.stepIndex > 0 ? player.previous : undefined,
   }
-  const tryMoves = tryPlay ? player.endTryPlay : player.startTryPlay
   return (
     <LessonBody
-      stepId={step?.id}
+      stepId={step.id}
       header={header}
       coach={{
         coach: speech.profile,
         onCoachTap: onCoach,
-        parts: [{ text: words }],
+        parts: [{ text: isCoachs ? remark.text : say(play.caption) }],
         tone,
         expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
         speaking: player.isTalking,
         solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,
         count: player.stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),
       }}
-      board={boardStateOf(player)}
-      onBoardTap={player.tap}
+      board={boardStateOf(play)}
+      onBoardTap={play.tap}
       celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
-      tryPlay={
-        tryPlay && {
-          colorToMove: tryPlay.toPlay,
-          hasMoves: tryPlay.moves.length > 0,
-          lastTryRefused: player.lastTryRefused,
-          onUndo: tryPlay.undo,
-          onReset: tryPlay.reset,
-          onExit: player.endTryPlay,
-        }
-      }
-      choices={step?.question?.choices.map(({ id, text, point, correct }, index) => ({
-        key: id,
-        text: textIn(text, language),
-        letter: point && letterOf(index),
-        answer: question?.isClosed && correct ? 'right' : question?.choice === id && !correct ? 'wrong' : undefined,
-      }))}
-      onChoose={question && !question.isClosed ? question.choose : undefined}
+      {...tryPlayOf(play)}
+      {...choicesOf(play, player.language)}
       tools={
-        player.isQuestion
+        play.isQuestion
           ? {
               ...onward,
               nextHighlighted: question?.isClosed ?? false,
               hintVisible: true,
               hintBadge: hints.left?.toString(),
-              onHint: question?.canHint && !tryPlay ? player.hint : undefined,
+              onHint: question?.canHint && !play.tryPlay ? player.hint : undefined,
               onExplain: question ? player.explain : undefined,
-              explaining: player.isExplaining,
-              onTryMoves: step?.board ? tryMoves : undefined,
-              tryingMoves: tryPlay !== undefined,
+              explaining: play.isExplaining,
+              onTryMoves: step.board ? player.toggleTryPlay : undefined,
+              tryingMoves: play.tryPlay !== undefined,
               onRestart: question?.hasBegun ? player.retry : undefined,
               onPass: question?.canPass ? question.pass : undefined,
             }
           : undefined
       }
       steps={
-        player.isQuestion
+        play.isQuestion
           ? undefined
           : {
               ...onward,

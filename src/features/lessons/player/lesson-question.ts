@@ -125,8 +125,9 @@ export class LessonQuestionPlay {
     return this.wasRevealed ? 'revealed' : this.usedHint ? 'assisted' : 'independent'
   }
 
-  start() {
-    return () => this.alarm.clear()
+  /** Nothing more happens on its board. */
+  leave(): void {
+    this.alarm.clear()
   }
 
   // Answering

@@ -1,0 +1,33 @@
+import { type ContentLanguage, textIn } from '../content/lesson.ts'
+import { letterOf } from './lesson-board-state.ts'
+import type { LessonBodyProps } from './lesson-body.tsx'
+import type { StepPlay } from './step-play.ts'
+
+/** The bar beside moves that are only tried. */
+export const tryPlayOf = ({ tryPlay, lastTryRefused, endTryPlay }: StepPlay): Pick<LessonBodyProps, 'tryPlay'> => ({
+  tryPlay: tryPlay && {
+    colorToMove: tryPlay.toPlay,
+    hasMoves: tryPlay.moves.length > 0,
+    lastTryRefused,
+    onUndo: tryPlay.undo,
+    onReset: tryPlay.reset,
+    onExit: endTryPlay,
+  },
+})
+
+/** The answers that one can choose from, with what has become of them. */
+export const choicesOf = (
+  { step, question }: StepPlay,
+  language: ContentLanguage,
+): Pick<LessonBodyProps, 'choices' | 'onChoose'> => ({
+  choices:
+    step.question && step.question.choices.length > 0
+      ? step.question.choices.map(({ id, text, point, correct }, index) => ({
+          key: id,
+          text: textIn(text, language),
+          letter: point && letterOf(index),
+          answer: question?.isClosed && correct ? 'right' : question?.choice === id && !correct ? 'wrong' : undefined,
+        }))
+      : undefined,
+  onChoose: question && !question.isClosed ? question.choose : undefined,
+})
