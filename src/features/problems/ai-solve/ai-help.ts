@@ -49,8 +49,10 @@ export interface AiHelp {
 }
 
 const useFields = `unlockedToday analysesLeft quota { ${usageQuotaFields} } region { top left bottom right }`
-const aiStatusFields = `supported ${useFields}`
-const aiAnswerFields = `outcome newlyUnlocked toPlay ${useFields}
+/** What an operation asks of an `AiHelpStatus`. */
+export const aiStatusFields = `supported ${useFields}`
+/** What an operation asks of an `AiHelpAnswer`. */
+export const aiAnswerFields = `outcome newlyUnlocked toPlay ${useFields}
   candidates { order row col visitShare pv { color row col pass } }`
 
 const readUse = ({ unlockedToday, analysesLeft, quota }: Readonly<Record<string, unknown>>) => ({

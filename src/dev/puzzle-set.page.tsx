@@ -1,0 +1,46 @@
+import { useState } from 'react'
+import { readLessonContent } from '#features/lessons/content/lesson-reader.ts'
+import { PuzzleSetView } from '#features/lessons/puzzles/puzzle-set-view.tsx'
+import { Stage } from './stage.tsx'
+
+const puzzle = (id: string, stones: readonly object[], x: number, y: number) => ({
+  id,
+  board: { size: 9, stones },
+  body: 'Black to play. Take the white stone before it escapes.',
+  correctText: 'Taken. It had one liberty left.',
+  wrongText: 'It runs away. Look for its last liberty.',
+  question: { prompt: 'Black to play. Take the white stone before it escapes.', correctPoints: [{ x, y }] },
+})
+const stone = (x: number, y: number, color = 'black') => ({ x, y, color })
+
+const lesson = readLessonContent({
+  slug: 'sample',
+  sections: [
+    {
+      segments: [
+        puzzle('one', [stone(4, 4, 'white'), stone(3, 4), stone(5, 4), stone(4, 3)], 4, 5),
+        puzzle('two', [stone(2, 6, 'white'), stone(1, 6), stone(2, 5), stone(2, 7)], 3, 6),
+        puzzle('three', [stone(0, 0, 'white'), stone(1, 0)], 0, 1),
+      ],
+    },
+  ],
+})
+
+/** A set of puzzles with its coach: "?puzzle-set". */
+export default function PuzzleSetPage() {
+  const [visit, setVisit] = useState(1)
+  return (
+    <Stage>
+      <PuzzleSetView
+        set={{
+          progressKey: `dev:${visit}`,
+          load: async () => lesson,
+          finished: async () => console.info('finished'),
+          showResults: () => setVisit(visit + 1),
+        }}
+        title="Practice"
+        onLeave={() => console.info('leave')}
+      />
+    </Stage>
+  )
+}

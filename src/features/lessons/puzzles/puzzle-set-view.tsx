@@ -1,0 +1,214 @@
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, useEffect, useState } from 'react'
+import type { Sayable } from '#core/l10n/say.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { preferencesProvider } from '#core/platform/preferences.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
+import { CoachPicker } from '#features/coach/coach-picker.tsx'
+import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
+import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
+import { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
+import { AiSolvePanel } from '#features/problems/ai-solve/ai-solve-panel.tsx'
+import { useController } from '#ui/controller.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { useService } from '#ui/services.ts'
+import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { textIn } from '../content/lesson.ts'
+import { learningProgressProvider } from '../data/progress.ts'
+import { boardStateOf } from '../player/lesson-board-state.ts'
+import { LessonBody } from '../player/lesson-body.tsx'
+import { LessonHeaderBar } from '../player/lesson-header-bar.tsx'
+import { LessonHelp } from '../player/lesson-help.ts'
+import { choicesOf, tryPlayOf } from '../player/lesson-step-props.ts'
+import { LessonStepSheet } from '../player/lesson-step-sheet.tsx'
+import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
+import type { StepPlay } from '../player/step-play.ts'
+import { AutoAdvanceStore } from './auto-advance.ts'
+import { lessonAiHelp } from './lesson-ai-help.ts'
+import { PuzzleCoachActions } from './puzzle-coach-actions.tsx'
+import { type PuzzleSet, PuzzleSetPlayer } from './puzzle-set-player.ts'
+
+export interface PuzzleSetViewProps {
+  readonly set: PuzzleSet
+  readonly title: string
+  /** In place of the title: a menu of the page. */
+  readonly titleView?: ReactNode
+  readonly onLeave: () => void
+  /** The page shows something over it. */
+  readonly isHeld?: boolean
+}
+
+/**
+ * A set of puzzles with its coach, as big as the place it is given. Another set is another one by its `progressKey`:
+ *
+ *     <PuzzleSetView set={{ progressKey: puzzleProgressKey(scope, locale, slug), load, finished, showResults }} … />
+ */
+export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetViewProps) {
+  const { set, title, titleView, onLeave, isHeld = false } = props
+  const locale = useAppLocale()
+  const speech = useCoachSpeech('puzzlePlay')
+  const { player, hints } = useController((get) => {
+    const [api, { show }] = [get(apiClientProvider), get(snackBarsProvider)]
+    const hints = new LessonHelp('hint', api, show)
+    const accountKey = get(sessionControllerProvider).playerId ?? 'guest'
+    const player = new PuzzleSetPlayer(set, locale, {
+      progress: get(learningProgressProvider),
+      autoAdvance: new AutoAdvanceStore(get(preferencesProvider), accountKey),
+      sounds: get(soundEffectsProvider),
+      voice: get(coachSpeechControllerFor('puzzlePlay')),
+      hints,
+      explanations: new LessonHelp('explanation', api, show),
+      newAi: (lesson, step) => {
+        const help = lessonAiHelp(api, lesson, step)
+        return help && new AiSolve(help, show)
+      },
+      lifecycle: get(lifecycleProvider),
+    })
+    return { player, hints, start: player.start }
+  }, `${set.progressKey} ${locale}`)
+  const [above, setAbove] = useState<'steps' | 'coaches'>()
+  useEffect(() => player.hold(isHeld || above !== undefined), [player, isHeld, above])
+  const { state, steps, stepIndex, play, coach } = player
+  const isReady = state === 'ready'
+  const header = (
+    <LessonHeaderBar
+      title={title}
+      titleView={titleView}
+      trailing={
+        isReady && (
+          <span data-key="lesson-question-directory" className="px-1 text-sm font-semibold tabular-nums">
+            {stepIndex + 1}/{steps.length}
+          </span>
+        )
+      }
+      isPuzzleSet
+      muted={!coach.isAutomatic}
+      progress={isReady ? (stepIndex + 1) / steps.length : 0}
+      onClose={onLeave}
+      onTitle={isReady ? () => setAbove('steps') : undefined}
+      onNarration={isReady && coach.isReady ? () => void coach.setAutomatic(!coach.isAutomatic) : undefined}
+    />
+  )
+  if (!isReady || !play) {
+    return (
+      <PageBackground className="flex h-full flex-col">
+        {header}
+        {state === 'failed' ? <LessonLoadErrorView onRetry={player.load} /> : <LessonLoadingView />}
+      </PageBackground>
+    )
+  }
+  return (
+    <>
+      <Puzzle player={player} play={play} hints={hints} header={header} onCoach={() => setAbove('coaches')} />
+      <CoachPicker speech={speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
+      <LessonStepSheet
+        open={above === 'steps'}
+        isPuzzleSet
+        steps={steps.map((step) => ({
+          title: textIn(step.title, player.language),
+          completed: player.tally.hasPassed(step),
+        }))}
+        stepIndex={stepIndex}
+        onClose={() => setAbove(undefined)}
+        onPick={(index) => {
+          setAbove(undefined)
+          player.hold(false)
+          void player.goTo(index)
+        }}
+      />
+    </>
+  )
+})
+
+/** What the coach has to say to how it goes. */
+const statusOf =
+  ({ status, message, countdown, streak }: PuzzleSetPlayer['coach']): Sayable =>
+  (texts) => {
+    if (countdown !== undefined) return texts.nextX(countdown)
+    if (status === 'streak') return texts.thatsXPuzzlesInARow(streak)
+    return message || texts.solvingFeedback(status ?? '')
+  }
+
+interface PuzzleProps {
+  readonly player: PuzzleSetPlayer
+  readonly play: StepPlay
+  readonly hints: LessonHelp
+  readonly header: ReactNode
+  readonly onCoach: () => void
+}
+
+const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }: PuzzleProps) {
+  const texts = useTexts()
+  const say = useSay()
+  const speech = useService(coachSpeechControllerFor('puzzlePlay'))
+  const isSignedIn = useService(sessionControllerProvider).viewer !== undefined
+  const [askToSignIn, signIn] = useSignInQuestion()
+  const { coach, ai } = player
+  const { step, question } = play
+  useEffect(() => {
+    if (isSignedIn) void ai?.loadStatus()
+  }, [ai, isSignedIn])
+  const askAi = () =>
+    isSignedIn
+      ? void player.askAi()
+      : askToSignIn({
+          title: texts.signInToUseAiSolve,
+          confirm: texts.aiSolveSignIn,
+          confirmKey: 'problems.aiSolve.dialogAction',
+        })
+  const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
+  const hasStatus = (coach.status || coach.countdown !== undefined) && !play.isExplaining && !play.tryPlay
+  const board = boardStateOf(play, true)
+  return (
+    <>
+      <LessonBody
+        stepId={step.id}
+        header={header}
+        busy={player.isBusy}
+        coach={{
+          coach: speech.profile,
+          onCoachTap: onCoach,
+          parts: [{ text: say(play.caption) }],
+          tone,
+          expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
+          count: player.stepIndex * 100 + (question?.wrongCount ?? 0),
+        }}
+        board={{ ...board, marks: [...(board.marks ?? []), ...(ai?.marksFor(player.movesOnBoard) ?? [])] }}
+        onBoardTap={play.tap}
+        celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
+        status={hasStatus ? { text: say(statusOf(coach)) } : undefined}
+        {...tryPlayOf(play)}
+        {...choicesOf(play, player.language)}
+        accessory={
+          <>
+            {ai?.isOpen && <AiSolvePanel ai={ai} moves={player.movesOnBoard} boardSize={board.boardSize} />}
+            <PuzzleCoachActions coach={coach} isAllowed={!player.isBusy && !player.isHeld} />
+          </>
+        }
+        tools={{
+          onPrevious: player.stepIndex > 0 ? player.previous : undefined,
+          onNext: player.canAdvance ? player.next : undefined,
+          nextLabel: player.isLastStep ? texts.finishSet : texts.nextProblem,
+          nextHighlighted: question?.isClosed ?? false,
+          hintVisible: true,
+          hintBadge: hints.left?.toString(),
+          onHint: question?.canHint && !play.tryPlay ? player.hint : undefined,
+          onExplain: question ? player.explain : undefined,
+          explaining: play.isExplaining,
+          onTryMoves: step.board ? player.toggleTryPlay : undefined,
+          tryingMoves: play.tryPlay !== undefined,
+          onAiSolve: ai && ai.status?.supported !== false ? askAi : undefined,
+          aiSolving: ai?.isOpen || ai?.isAnalyzing || false,
+          aiSolveBadge: ai?.usesLeft?.toString(),
+          onRestart: question?.hasBegun ? player.retry : undefined,
+          onPass: question?.canPass ? question.pass : undefined,
+        }}
+      />
+      {signIn}
+    </>
+  )
+})

@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { memoryFiles } from '#core/platform/files.ts'
+import type { LifecycleState } from '#core/platform/lifecycle.ts'
+import { memoryPreferences } from '#core/platform/preferences.ts'
+import { readLessonContent } from '../content/lesson-reader.ts'
+import { LearningProgressStore } from '../data/progress.ts'
+import { type AutoAdvance, AutoAdvanceStore, newAutoAdvance, shouldOfferAutoAdvance } from './auto-advance.ts'
+import { type PuzzleSet, PuzzleSetPlayer } from './puzzle-set-player.ts'
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-05T10:00:00Z') }))
+afterEach(() => void vi.useRealTimers())
+
+const sample = (id: string, more: object = {}) => ({
+  id,
+  firstTry: true,
+  helped: false,
+  researched: false,
+  fastNext: false,
+  ...more,
+})
+const day = 86_400_000
+
+test.each<[string, Partial<AutoAdvance>, number, boolean]>([
+  ['who has it already', { automatic: true }, 9, false],
+  ['who has switched it off', { explicitlyDisabled: true }, 9, false],
+  ['the first time at once', {}, 1, true],
+  ['not a fourth time', { offerCount: 3 }, 9, false],
+  ['who goes on fast, after a week', { offerCount: 2 }, 0, true],
+  ['not so soon', { offerCount: 2, lastOfferAt: Date.parse('2027-01-05') - 6 * day }, 9, false],
+  ['later who has said no', { offerCount: 2, lastOfferOutcome: 'manual' }, 9, false],
+  [
+    'not who needs help',
+    { offerCount: 2, samples: ['a', 'b', 'c', 'd', 'e'].map((id) => sample(id, { helped: true })) },
+    0,
+    false,
+  ],
+])('going on by itself is offered: %s', (_, given, solvedInVisit, isOffered) => {
+  const state: AutoAdvance = {
+    ...newAutoAdvance,
+    automatic: false,
+    lastOfferAt: Date.parse('2027-01-05') - 8 * day,
+    solvedSinceOffer: [...'abcdefgh'],
+    samples: ['a', 'b', 'c', 'd', 'e'].map((id, at) => sample(id, { fastNext: at < 3 })),
+    ...given,
+  }
+  expect(shouldOfferAutoAdvance(state, Date.parse('2027-01-05'), solvedInVisit)).toBe(isOffered)
+})
+
+test.each([
+  ['no JSON', false],
+  ['{"schemaVersion":1}', false],
+  ['{"schemaVersion":2,"offerCount":7}', true],
+  ['{"schemaVersion":2,"explicitlyDisabled":true}', false],
+])('of the stored choice %s', async (text, automatic) => {
+  const store = new AutoAdvanceStore(memoryPreferences({ 'puzzleCourseCoach:ken:v1': text }), 'ken')
+  expect((await store.load()).automatic).toBe(automatic)
+})
+
+const board = { size: 5, stones: [] }
+const puzzle = (id: string) => ({
+  id,
+  board,
+  wrongText: 'No.',
+  question: { prompt: id, correctPoints: [{ x: 2, y: 2 }] },
+})
+
+async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
+  const segments = (ids.length > 0 ? ids : ['a', 'b']).map(puzzle)
+  const lesson = readLessonContent({ slug: 'l', sections: [{ segments }] })
+  const preferences = memoryPreferences()
+  const lifecycle = { state: 'resumed' as LifecycleState, listen: () => () => {} }
+  const finished = vi.fn(async () => {})
+  const showResults = vi.fn()
+  const set = { progressKey: 'p', load: async () => lesson, finished, showResults, ...more }
+  const player = new PuzzleSetPlayer(set, 'en', {
+    progress: new LearningProgressStore(preferences, memoryFiles(), { playerId: 'ken' }),
+    autoAdvance: new AutoAdvanceStore(preferences, 'ken'),
+    sounds: { play: () => {}, prewarm: () => {} },
+    voice: { isSpeaking: false, stopSpeaking: () => {} },
+    hints: { ask: async () => true },
+    explanations: { ask: async () => true },
+    lifecycle,
+  })
+  player.start()
+  await vi.advanceTimersByTimeAsync(0)
+  return { player, finished, showResults, lifecycle, at: () => player.play?.step.id }
+}
+
+const solve = (player: PuzzleSetPlayer) => player.play!.tap(2, 2)
+
+test('a solved puzzle leads to the next, and the last one to the results', async () => {
+  const { player, at, finished, showResults } = await open()
+  player.play!.tap(0, 0)
+  expect([player.coach.status, player.coach.message]).toEqual(['wrong', 'No.'])
+  solve(player)
+  expect(player.coach.status).toBe('recovered')
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([player.coach.countdown, at()]).toEqual([6, 'a'])
+  await vi.advanceTimersByTimeAsync(6000)
+  expect(at()).toBe('b')
+  solve(player)
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(finished).toHaveBeenCalledWith(1)
+  expect(showResults).toHaveBeenCalledWith({ independent: 2, withHints: 0, revealed: 0 })
+  expect(player.coach.status).toBe('completed')
+})
+
+test('nobody is led away who looks around, and what was left open comes before the end', async () => {
+  const { player, at, finished } = await open({}, 'a', 'b', 'c')
+  solve(player)
+  await vi.advanceTimersByTimeAsync(3000)
+  player.toggleTryPlay()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([at(), player.coach.status, player.coach.canResume]).toEqual(['a', 'paused', true])
+  player.toggleTryPlay()
+  await player.goTo(2)
+  solve(player)
+  await player.next()
+  expect([at(), finished.mock.calls.length]).toEqual(['b', 0])
+})
+
+test('who switches it off goes at their own pace, also the next time', async () => {
+  const { player, at } = await open()
+  await player.coach.setAutomatic(false)
+  expect([player.coach.isAutomatic, player.coach.status]).toEqual([false, 'disabled'])
+  solve(player)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(at()).toBe('a')
+  await player.next()
+  expect(at()).toBe('b')
+})
+
+test('a solution that was shown waits to be understood, and stays one that was shown', async () => {
+  const { player } = await open({ showResults: undefined })
+  await player.explain()
+  await player.explain()
+  expect([player.coach.status, player.counts.revealed]).toEqual(['paused', 1])
+  player.retry()
+  solve(player)
+  expect(player.counts).toEqual({ independent: 0, withHints: 0, revealed: 1 })
+})
+
+test('when somebody else plays here, nothing is saved and nothing goes on', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  let isCurrent = true
+  const { player, at } = await open({ isSessionCurrent: () => isCurrent })
+  solve(player)
+  isCurrent = false
+  await player.next()
+  expect([at(), player.coach.status]).toEqual(['a', 'saveFailed'])
+  isCurrent = true
+  await player.next()
+  expect(at()).toBe('b')
+})
