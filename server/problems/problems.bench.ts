@@ -1,11 +1,15 @@
 import type { Figures } from '../../tools/figure.ts'
-import { checkBody } from '../../tools/problems/check.ts'
+import { checkBody, type Evidence } from '../../tools/problems/check.ts'
+
+async function right(evidence: Evidence) {
+  const { count, faults } = await checkBody(evidence, 2)
+  for (const [id, fault] of faults) console.error(`${id}: ${fault}`)
+  return { value: count - faults.size, unit: 'problems' }
+}
 
 export const figures: Figures = {
   /** Each problem worked out again: every right move, every refutation, as the app would play them. */
-  async 'problems.verified'() {
-    const { count, faults } = await checkBody(2)
-    for (const [id, fault] of faults) console.error(`${id}: ${fault}`)
-    return { value: count - faults.size, unit: 'problems' }
-  },
+  'problems.verified': () => right('proved'),
+  /** Endings and openings, where the engine has a word. */
+  'problems.judged': () => right('judged'),
 }

@@ -1114,7 +1114,7 @@ export const en = {
   today: 'Today',
   xWrongToday: (count: number) => `${count} wrong today`,
   xMistakesXWrongAnswersIn: (mistakes: number, wrongAnswers: number) =>
-    `${mistakes} mistakes · ${wrongAnswers} wrong answers in total`,
+    `${mistakes} ${mistakes === 1 ? 'mistake' : 'mistakes'} · ${wrongAnswers} wrong ${wrongAnswers === 1 ? 'answer' : 'answers'} in total`,
   noProblemsAreAvailableForThis: 'No problems are available for this session.',
   practiceX: (topic: string) => `Practice · ${topic}`,
   percentCorrect: (percent: number) => `${percent}% correct`,
@@ -1937,7 +1937,7 @@ export const en = {
   automaticallyDownloadingPositionEstimateResourcesX: (percent: number) =>
     `Automatically downloading position-estimate resources… ${percent}%`,
   confirmChange: 'Confirm change',
-  xMoves: (count: number) => `${count} moves`,
+  xMoves: (count: number) => (count === 1 ? '1 move' : `${count} moves`),
   unranked: 'Unranked',
   win: 'Win',
   submit: 'Submit',

@@ -211,6 +211,8 @@ export class PracticeSession implements ProblemHost {
       return (texts) => texts.thatsXPuzzlesInARow(streak)
     }
     if (!this.hasLostStreak || !player.wrong || typeof message !== 'string') return message
+    // The big cross says the rest.
+    if (message === 'wrong') return 'streakResetKeepGoing'
     return (texts) => `${texts.streakResetKeepGoing} ${texts[message]}`
   }
 
