@@ -4,6 +4,13 @@ export const problemTexts = {
   timedSet: { en: 'Timed set', zhCn: '限时练习', zhTw: '限時練習', ja: '時間制限セット', ko: '시간제한 세트' },
   challenges: { en: 'Challenges', zhCn: '解题挑战', zhTw: '解題挑戰', ja: '詰碁に挑戦', ko: '사활 도전' },
   rankByProblems: { en: 'Puzzle rank', zhCn: '解题等级', zhTw: '解題等級', ja: '詰碁の棋力', ko: '사활 단급' },
+  noPoint: {
+    en: 'There it is. With a hint it brings no point.',
+    zhCn: '就在这里。用了提示，这题不计分。',
+    zhTw: '就在這裡。用了提示，這題不計分。',
+    ja: 'ここです。ヒントを使うと得点にはなりません。',
+    ko: '여기예요. 힌트를 쓰면 점수가 오르지 않아요.',
+  },
   lookAgain: {
     en: 'Look at these again',
     zhCn: '再看看这些题',

@@ -23,8 +23,8 @@ async function open(mode: RunMode) {
   await vi.advanceTimersByTimeAsync(0)
   const solve = async (times = 1) => {
     for (let done = 0; done < times; done++) {
-      run.solved()
-      run.solved()
+      run.solved([], { usedHelp: false })
+      run.solved([], { usedHelp: false })
       await vi.advanceTimersByTimeAsync(600)
     }
   }
@@ -50,6 +50,14 @@ it.each([
   [0, '00:00.0'],
   [65_432, '01:05.4'],
 ])('%i milliseconds read %s', (milliseconds, text) => expect(formatRunClock(milliseconds)).toBe(text))
+
+it('goes on after a hint, without a point for it', async () => {
+  const { run, solve, fetchProblem } = await open('endless')
+  await solve()
+  run.solved([], { usedHelp: true })
+  await vi.advanceTimersByTimeAsync(600)
+  expect([run.score, fetchProblem.mock.calls.length]).toEqual([1, 3])
+})
 
 describe('a blitz', () => {
   it('ends when the time is up, and sends its result once', async () => {

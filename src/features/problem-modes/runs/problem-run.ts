@@ -7,6 +7,7 @@ import { explain } from '#core/net/explain.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 import type { Outbox } from '#core/outbox.ts'
 import type { Haptics } from '#core/platform/haptics.ts'
+import type { AnswerPath } from '#core/problems/judge.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { ranksBetween } from '#core/rating/ranks.ts'
 import type { ProblemHost } from '#features/problems/player/problem-player.ts'
@@ -153,14 +154,16 @@ export class ProblemRun implements ProblemHost {
     }
   }
 
-  solved() {
+  solved(_: AnswerPath, { usedHelp }: { usedHelp: boolean }) {
     // A solved board can be reset, and solved again before the next one comes.
     if (this.state !== 'running' || this.isOver || this.solvedRound === this.round) return
     this.solvedRound = this.round
     this.services.haptics.play('light')
-    this.score += 1
-    this.streak += 1
-    this.clock.add(solvedBonus)
+    if (!usedHelp) {
+      this.score += 1
+      this.streak += 1
+      this.clock.add(solvedBonus)
+    }
     if (difficulties.indexOf(this.difficulty) > difficulties.indexOf(this.highestDifficulty)) {
       this.highestDifficulty = this.difficulty
     }

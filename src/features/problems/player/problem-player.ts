@@ -13,6 +13,7 @@ import type { Verdict } from '#ui/kit/game/practice-stage.tsx'
 import type { AiSolve } from '../ai-solve/ai-solve.ts'
 import type { ShownAnswer } from '../board/answer-marks.ts'
 import type { AttemptResult } from '../solve/attempt.ts'
+import { problemTexts } from '../texts.ts'
 import type { PuzzleCoach } from './puzzle-coach.ts'
 import { SolutionReplay } from './solution-replay.ts'
 import { TryPlay } from './try-play.ts'
@@ -41,6 +42,8 @@ export interface ProblemPlayerOptions {
   readonly replyPause?: number
   /** The time for each try. */
   readonly seconds?: number
+  /** Solved with a hint it brings no point, and the player is told so. */
+  readonly scoresAlone?: boolean
   /** The coach says nothing to the question itself. */
   readonly isQuiet?: boolean
 }
@@ -492,7 +495,8 @@ export class ProblemPlayer {
     }
     this.alarm.clear()
     this.usedHelp = true
-    this.show({ hint: hintMove, message: 'correctPointMarkedPlayItYourself' })
+    const { scoresAlone } = this.options
+    this.show({ hint: hintMove, message: scoresAlone ? problemTexts.noPoint : 'correctPointMarkedPlayItYourself' })
     this.services.coach?.tell('hintRequested', this.problem, this.wrongCount, true)
   }
 

@@ -19,17 +19,17 @@ async function open({ timeLimit, found = 30 }: { timeLimit?: number; found?: num
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-it('counts the first answer to each of ten problems', async () => {
+it('counts the first answer to each of ten problems, and none that a hint gave away', async () => {
   const { set } = await open()
   const seen = new Set<string>()
   for (let index = 0; index < 10; index++) {
     seen.add(set.problem!.id)
     if (index % 3 === 0) set.mistake()
-    set.solved()
+    set.solved([], { usedHelp: index === 8 })
     set.mistake()
-    await vi.advanceTimersByTimeAsync(index % 3 === 0 ? 1500 : 700)
+    await vi.advanceTimersByTimeAsync(1500)
   }
-  expect([set.state, set.correct, set.missed.length, seen.size, set.duration]).toEqual(['finished', 6, 4, 10, 10])
+  expect([set.state, set.correct, set.missed.length, seen.size, set.duration]).toEqual(['finished', 5, 5, 10, 15])
 })
 
 it('ends when the time is up, and starts afresh', async () => {
