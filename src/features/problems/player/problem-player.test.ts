@@ -106,13 +106,14 @@ describe('solving a problem', () => {
     expect(host.failed).not.toHaveBeenCalled()
   })
 
-  it('answers a move that loses, and counts it once', async () => {
-    const { player, host, told } = open({ afterMistake: 'end' })
+  it('answers a move that loses, counts it once, and says what has come of it', async () => {
+    const { player, host, told } = open({ afterMistake: 'end' }, { ...testProblem, problemType: 'kill' })
     player.tap(3, 4)
     expect([player.verdict?.title, player.toPlay]).toEqual(['wrong', null])
     await vi.advanceTimersByTimeAsync(400)
     expect(player.stones).toContainEqual({ column: 3, row: 2, color: 'white' })
     expect([player.state, player.wrong]).toEqual(['failed', { row: 4, column: 3 }])
+    expect(player.message).toMatchObject({ en: 'The group lives.' })
     expect(host.mistake).toHaveBeenCalledTimes(1)
     expect(host.failed).toHaveBeenCalledTimes(1)
     expect(host.solved).not.toHaveBeenCalled()

@@ -14,6 +14,7 @@ import type { AiSolve } from '../ai-solve/ai-solve.ts'
 import type { ShownAnswer } from '../board/answer-marks.ts'
 import type { AttemptResult } from '../solve/attempt.ts'
 import { problemTexts } from '../texts.ts'
+import { defeatIn, tryOthers } from './defeats.ts'
 import type { PuzzleCoach } from './puzzle-coach.ts'
 import { SolutionReplay } from './solution-replay.ts'
 import { TryPlay } from './try-play.ts'
@@ -63,8 +64,6 @@ interface Remark {
   readonly wrong?: BoardPoint | undefined
   readonly message?: Sayable | undefined
 }
-
-const mistakeMessage = 'thatMoveIsWrongSoTry'
 
 /** How long a mistake stands on the board. */
 const mistakeShown = 1500
@@ -226,7 +225,7 @@ export class ProblemPlayer {
   get verdict(): Verdict | undefined {
     const { message, wrongCount, options, clock } = this
     if (this.shownAnswer.solved) return { key: 'solved', isRight: true, title: 'correctBang' }
-    if (this.tryPlay && message !== mistakeMessage) return undefined
+    if (this.tryPlay && !(this.isAfterMistake && message !== 'cannotPlayHere')) return undefined
     const isLate = this.state === 'mistaken' && options.seconds && clock.left === 0
     if (!isLate && !this.wrong) return undefined
     const title = isLate ? 'timeIsUp' : message === 'cannotPlayHere' ? 'cannotPlayHere' : 'wrong'
@@ -386,6 +385,7 @@ export class ProblemPlayer {
   /** A wrong answer stands on the board, with what the opponent made of it. */
   private fail(before: GamePosition) {
     const { afterMistake } = this.options
+    const defeat = this.at.before === before ? undefined : defeatIn(this.problem.problemType)
     if (afterMistake === 'explore') this.exploreMistake(before)
     else if (afterMistake === 'end') this.state = 'failed'
     else {
@@ -393,6 +393,8 @@ export class ProblemPlayer {
       if (afterMistake === 'confirm') this.say('thatMoveDoesNotWorkConfirm')
       else this.alarm.set(mistakeShown, this.beginAgain)
     }
+    // How it was answered can be seen; this says what it means.
+    if (defeat) this.say(afterMistake === 'explore' ? (_, locale) => `${defeat[locale]} ${tryOthers[locale]}` : defeat)
   }
 
   /** The wrong moves can be taken back and others tried; behind them the problem waits as it was. */
@@ -404,7 +406,7 @@ export class ProblemPlayer {
     this.isWrong = false
     this.state = 'solving'
     this.isAfterMistake = true
-    this.say(mistakeMessage)
+    this.say('thatMoveIsWrongSoTry')
   }
 
   private countMistake(event: 'illegalMove' | 'wrongMove') {

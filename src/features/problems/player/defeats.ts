@@ -1,0 +1,101 @@
+import type { OwnText } from '#core/l10n/table.ts'
+
+/** What has come of a wrong answer, by what the problem asked for. */
+const defeats: Readonly<Record<string, OwnText>> = {
+  capture: {
+    en: 'The stones get away.',
+    zhCn: '那些子跑掉了。',
+    zhTw: '那些子跑掉了。',
+    ja: '石に逃げられました。',
+    ko: '돌이 빠져나갔어요.',
+  },
+  save: {
+    en: 'Your stones can’t be saved now.',
+    zhCn: '你的子救不回来了。',
+    zhTw: '你的子救不回來了。',
+    ja: '石はもう助かりません。',
+    ko: '이제 돌을 살릴 수 없어요.',
+  },
+  fork: {
+    en: 'Now nothing can be captured.',
+    zhCn: '这下一颗也吃不到了。',
+    zhTw: '這下一顆也吃不到了。',
+    ja: 'これではひとつも取れません。',
+    ko: '이제 하나도 잡을 수 없어요.',
+  },
+  kill: {
+    en: 'The group lives.',
+    zhCn: '对方活了。',
+    zhTw: '對方活了。',
+    ja: '相手の石が生きました。',
+    ko: '상대 돌이 살았어요.',
+  },
+  live: {
+    en: 'Your group can’t live any more.',
+    zhCn: '你的棋活不了了。',
+    zhTw: '你的棋活不了了。',
+    ja: 'あなたの石はもう生きられません。',
+    ko: '내 돌은 이제 살 수 없어요.',
+  },
+  race: {
+    en: 'Your opponent wins the race.',
+    zhCn: '对杀输了一步。',
+    zhTw: '對殺輸了一步。',
+    ja: '攻め合いに負けました。',
+    ko: '수상전에서 졌어요.',
+  },
+  ko: {
+    en: 'No ko comes of it.',
+    zhCn: '这样连劫都打不成。',
+    zhTw: '這樣連劫都打不成。',
+    ja: 'これではコウにもなりません。',
+    ko: '이러면 패도 나지 않아요.',
+  },
+  seki: {
+    en: 'No seki comes of it.',
+    zhCn: '这样成不了双活。',
+    zhTw: '這樣成不了雙活。',
+    ja: 'これではセキになりません。',
+    ko: '이러면 빅이 되지 않아요.',
+  },
+  connect: {
+    en: 'Your groups are cut apart.',
+    zhCn: '你的两块棋被切断了。',
+    zhTw: '你的兩塊棋被切斷了。',
+    ja: '石が切り離されました。',
+    ko: '내 돌이 끊겼어요.',
+  },
+  cut: {
+    en: 'The groups are connected.',
+    zhCn: '对方连上了。',
+    zhTw: '對方連上了。',
+    ja: '相手の石がつながりました。',
+    ko: '상대 돌이 이어졌어요.',
+  },
+  endgame: {
+    en: 'Another move gains more.',
+    zhCn: '别处更大。',
+    zhTw: '別處更大。',
+    ja: 'もっと大きなヨセがあります。',
+    ko: '더 큰 끝내기가 있어요.',
+  },
+  opening: {
+    en: 'Another move is worth more.',
+    zhCn: '还有更好的一手。',
+    zhTw: '還有更好的一手。',
+    ja: 'もっと良い手があります。',
+    ko: '더 좋은 수가 있어요.',
+  },
+}
+
+export const defeatIn = (task: string): OwnText | undefined =>
+  Object.hasOwn(defeats, task) ? defeats[task] : undefined
+
+/** Where the player may go on trying moves. */
+export const tryOthers: OwnText = {
+  en: 'Try other moves, or begin again.',
+  zhCn: '可以试试别的下法，也可以重来。',
+  zhTw: '可以試試別的下法，也可以重來。',
+  ja: '別の手を試すことも、やり直すこともできます。',
+  ko: '다른 수를 두어 보거나 다시 시작해 보세요.',
+}
