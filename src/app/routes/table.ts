@@ -357,7 +357,7 @@ const routes: readonly Route[] = [
   ['/rating/leaderboard', page(() => import('#features/ranks/rating/leaderboard-page.tsx'))],
   ['/rating-calculator', page(() => import('#features/ranks/calculator/rating-calculator-page.tsx'))],
   ['/assessment/ai', page(() => import('#features/ranks/assessment/rank-test-page.tsx'))],
-  ['/joseki', planned('learn/joseki/joseki')],
+  ['/joseki', page(() => import('#features/learn/joseki/joseki-page.tsx'))],
 
   [
     '/play/match',
