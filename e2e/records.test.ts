@@ -17,7 +17,7 @@ test('a game that has ended goes out as a picture, opens as a record, and is sho
   await keyed(page, 'game_result.challenge').tap()
   await page.waitForURL('**/game-records/*?focus=analysis')
   const { pathname } = new URL(page.url())
-  await keyed(page, 'game_record.board').waitFor()
+  await keyed(page, 'review.board').waitFor()
 
   // A friend without the app reads the code on the poster.
   const friend = await app.openDevice()

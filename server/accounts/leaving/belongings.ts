@@ -52,7 +52,6 @@ export const staying: readonly string[] = [
   'practice_sessions',
   'problem_questions',
   'coach_games',
-  'coach_reviews',
   'provider_nonces',
   'push_devices',
   'rematch_offers',

@@ -12,8 +12,12 @@ const fileOf = ({ load, planned }: Screen) =>
   planned ?? /([\w/-]+)-page\.tsx/.exec(`${load}`)?.[1]?.replace(/^\/src\/features\//, '')
 
 test.each<[address: string, opened: string | Expected | undefined, payload?: unknown]>([
-  ['/game-records/7/report', { file: 'records/record', props: { recordId: '7', reportMode: true }, isGame: true }],
-  ['/game-records/7?move=x', { file: 'records/record-replay', props: { recordId: '7' } }],
+  [
+    '/game-records/7/report',
+    { file: 'records/game-record', props: { recordId: '7', showsAnalysis: true }, isGame: true },
+  ],
+  ['/game-records/7?move=x', { file: 'records/game-record', props: { recordId: '7', showsAnalysis: false } }],
+  ['/game-records/7?move=12&focus=analysis', { props: { recordId: '7', move: 12, showsAnalysis: true } }],
   ['/problems/daily/0', { file: 'problem-modes/daily/daily-slot', props: { slotNo: 0 } }],
   ['/problems/daily/8', { file: 'problem-modes/daily/daily-problems' }],
   ['/problems/daily/-1', { file: 'problem-modes/daily/daily-problems' }],

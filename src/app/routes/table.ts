@@ -157,6 +157,14 @@ const coachPlay = page(
   ({ query }) => ({ gameId: query.get('game') ?? undefined }),
 )
 const coachGame = wide(game(coachPlay))
+const coachReview = wide(
+  game(
+    page(
+      () => import('#features/local-play/teaching/coach-review-page.tsx'),
+      ({ query }) => ({ gameId: query.get('game')! }),
+    ),
+  ),
+)
 const trainingHome = page(() => import('#features/local-play/training/home/training-home-page.tsx'))
 const trainingGame = wide(
   game(
@@ -266,14 +274,27 @@ const routes: readonly Route[] = [
   ],
   [
     '/game-records/:id/report',
-    game(planned('records/record', ({ params }) => ({ recordId: params.id, reportMode: true }))),
+    wide(
+      game(
+        page(
+          () => import('#features/records/game-record-page.tsx'),
+          ({ params }) => ({ recordId: params.id!, showsAnalysis: true }),
+        ),
+      ),
+    ),
   ],
   [
     '/game-records/:id',
-    game(
-      page(
-        () => import('#features/records/record-replay-page.tsx'),
-        ({ params }) => ({ recordId: params.id! }),
+    wide(
+      game(
+        page(
+          () => import('#features/records/game-record-page.tsx'),
+          ({ params, query }) => ({
+            recordId: params.id!,
+            move: wholeNumber(query.get('move')),
+            showsAnalysis: query.get('focus') === 'analysis',
+          }),
+        ),
       ),
     ),
   ],
@@ -385,7 +406,11 @@ const routes: readonly Route[] = [
   ['/ai', '/ai/local/setup'],
   [
     '/coach/play',
-    (route) => (route.internalTester ? (route.query.has('game') ? coachGame : coachPlay)(route) : '/play'),
+    (route) => {
+      const { query, internalTester } = route
+      if (!internalTester) return '/play'
+      return (!query.has('game') ? coachPlay : query.has('review') ? coachReview : coachGame)(route)
+    },
   ],
   ...trainingRooms('/ai/training'),
   // The same for guests, who are asked for an account there.

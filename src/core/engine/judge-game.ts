@@ -44,3 +44,17 @@ export async function judgeGame(
   }
   return { winRates, moves }
 }
+
+const closeVisits = 200
+
+/** Judges one move again, after a closer look at it; nothing when the engine can't. */
+export async function judgeClosely(
+  table: Table,
+  record: GameRecord,
+  moveNumber: number,
+): Promise<JudgedMove | undefined> {
+  const before = await lookAt(table, record, moveNumber - 1, closeVisits)
+  const after = before && (await lookAt(table, record, moveNumber, closeVisits))
+  if (!before || !after) return undefined
+  return { ...judgeMove(record.size, moveNumber, record.moves[moveNumber - 1]!, before, after), rechecked: true }
+}

@@ -100,10 +100,14 @@ export function judgeMove(
   const { moves: candidates, winrateBlack = 0.5, scoreLeadBlack } = before
   const considered = candidates.find((line, index) => isSamePlace(line.points[0], point) && isWellSeen(line, index))
   const winrateAfter = after.winrateBlack ?? winrateBlack
-  const winrateLoss = lostBy(color, winrateBlack, considered?.winrateBlack ?? winrateAfter)
-  const leadReached = considered?.scoreLeadBlack ?? after.scoreLeadBlack
-  const scoreLoss =
-    scoreLeadBlack === undefined || leadReached === undefined ? undefined : lostBy(color, scoreLeadBlack, leadReached)
+  const { winrateLoss = 0, scoreLoss } = lossesBetween(
+    color,
+    { winrateBlack, scoreLeadBlack },
+    {
+      winrateBlack: considered?.winrateBlack ?? winrateAfter,
+      scoreLeadBlack: considered?.scoreLeadBlack ?? after.scoreLeadBlack,
+    },
+  )
   return {
     moveNumber,
     color,
@@ -119,9 +123,15 @@ export function judgeMove(
   }
 }
 
-/** By whoever moved, of a value that is black's. */
-const lostBy = (color: StoneColor, before: number, after: number) =>
-  Math.max(color === 'black' ? before - after : after - before, 0)
+/** What a side lost between two positions; never less than nothing. */
+export function lossesBetween(color: StoneColor, before: Outlook, after: Outlook) {
+  const lost = (from: number | undefined, to: number | undefined) =>
+    from === undefined || to === undefined ? undefined : Math.max(color === 'black' ? from - to : to - from, 0)
+  return {
+    winrateLoss: lost(before.winrateBlack, after.winrateBlack),
+    scoreLoss: lost(before.scoreLeadBlack, after.scoreLeadBlack),
+  }
+}
 
 /** The moves that are known well enough to be kept as answers for practice. */
 export const knownAnswers = (candidates: readonly Line[]): Line[] =>

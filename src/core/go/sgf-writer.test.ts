@@ -5,8 +5,7 @@ import { readAndReplaySgf } from './game-replay.ts'
 import { readSgf } from './sgf-reader.ts'
 import { writeMistakeProblemSgf, writeReviewSgf } from './sgf-writer.ts'
 
-const at = (col: number, row: number, color = 'B') => ({ col, row, color, pass: false })
-const pass = { pass: true, color: 'WHITE' }
+const at = (column: number, row: number) => ({ column, row })
 
 describe('the problem made of a mistake', () => {
   const problem = {
@@ -14,16 +13,18 @@ describe('the problem made of a mistake', () => {
       { column: 3, row: 3, color: 'white' },
       { column: 2, row: 3, color: 'black' },
     ],
-    toPlay: 'black',
     size: 9,
     rules: 'ing',
-    candidates: [
-      { ...at(0, 1), pv: [at(0, 1), pass, at(8, 8, 'B')] },
-      { ...at(4, 4), pv: [] },
-      { ...at(5, 5), pv: [at(5, 5)] },
-      { ...at(6, 6), pv: [at(6, 6)] },
-    ],
-    playedMove: at(6, 6),
+    mistake: {
+      color: 'black',
+      point: at(6, 6),
+      candidates: [
+        { points: [at(0, 1), undefined, at(8, 8)] },
+        { points: [at(4, 4)] },
+        { points: [at(5, 5)] },
+        { points: [at(6, 6)] },
+      ],
+    },
     comments: { root: 'a]b\\c\r\nd', firstLine: 'best', badMove: 'played' },
   } as const
 
@@ -31,17 +32,18 @@ describe('the problem made of a mistake', () => {
     expect(writeMistakeProblemSgf(problem)).toEqual({
       sgf:
         '(;GM[1]FF[4]CA[UTF-8]AP[Kaloran]SZ[9]RU[stone-scoring]AB[cd]AW[dd]PL[B]C[a\\]b\\\\c d]' +
-        '(;B[ab]C[best];W[];B[ii])(;B[ff])(;B[gg]BM[1]C[played]))',
+        '(;B[ab]C[best];W[];B[ii])(;B[ee])(;B[ff])(;B[gg]BM[1]C[played]))',
       focusRegion: { top: 0, left: 0, bottom: 8, right: 8 },
     })
   })
 
   it.each([
     ['a recommended move', at(4, 4), false],
-    ['a move without coordinates', { pass: false }, false],
-    ['a pass', { pass: true }, true],
-  ])('marks %s as bad: %s', (_, playedMove, marked) => {
-    expect(writeMistakeProblemSgf({ ...problem, playedMove }).sgf.includes('BM[1]')).toBe(marked)
+    ['a pass', undefined, true],
+  ])('marks %s as bad: %s', (_, point, marked) => {
+    const { candidates } = problem.mistake
+    const mistake = { color: 'black', candidates, ...(point && { point }) } as const
+    expect(writeMistakeProblemSgf({ ...problem, mistake }).sgf.includes('BM[1]')).toBe(marked)
   })
 })
 
@@ -52,14 +54,10 @@ describe('the annotated review', () => {
       {
         moveNumber: 2,
         winrateLoss: 0.1234,
-        candidates: [
-          { ...at(3, 3), pv: [at(3, 3), at(3, 4, 'W')] },
-          { ...at(3, 3), pv: [at(3, 3)] },
-          { ...at(0, 8), pv: [at(0, 8)] },
-        ],
+        candidates: [{ points: [at(3, 3), at(3, 4)] }, { points: [at(3, 3)] }, { points: [at(0, 8)] }],
       },
       { moveNumber: 3, candidates: [] },
-      { moveNumber: 4, candidates: [{ pass: true, pv: [{ ...pass, color: 'B' }] }] },
+      { moveNumber: 4, candidates: [{ points: [undefined] }] },
     ]
     expect(writeReviewSgf(keyMoves, en, game)).toBe(
       '(;GM[1]FF[4]CA[UTF-8]AP[Kaloran:review]SZ[9]RU[chinese]KM[8.0]PW[Bo]AB[ee]PL[W];W[aa]' +
@@ -73,7 +71,7 @@ describe('the annotated review', () => {
     const handicapGame = '(;SZ[9]KM[0.25]HA[2]AB[cc][gg];W[ee];B[ec])'
     for (const text of [...realGames.values(), handicapGame]) {
       const game = readAndReplaySgf(text)
-      const keyMoves = [5, 6, 100].map((moveNumber) => ({ moveNumber, candidates: [{ ...at(0, 0), pv: [at(0, 0)] }] }))
+      const keyMoves = [5, 6, 100].map((moveNumber) => ({ moveNumber, candidates: [{ points: [at(0, 0)] }] }))
       const { sourceDigest, ...written } = readSgf(writeReviewSgf(keyMoves, en, game))
       expect(game.record).toEqual({ ...written, sourceDigest: game.record.sourceDigest })
       expect(sourceDigest).not.toBe(game.record.sourceDigest)

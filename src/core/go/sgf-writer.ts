@@ -5,38 +5,27 @@ import type { ReplayedGame } from './game-replay.ts'
 import { formatPointLabel } from './notation.ts'
 import { type GameRule, gameRulesWireName } from './rules.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'
-import type { BoardPoint, BoardRegion, Move, StoneColor } from './stone.ts'
+import { type BoardPoint, type BoardRegion, type Move, opponentOf, type StoneColor, samePoint } from './stone.ts'
 
-/** A move as the backend's analyses tell it: `row` and `col` are missing for a pass. */
-interface AnalysedMove {
-  readonly row?: number
-  readonly col?: number
-  readonly pass: boolean
-}
-
-interface PvMove extends AnalysedMove {
-  /** "B", "W", "BLACK" or "WHITE". */
-  readonly color: string
-}
-
-interface KeyMoveCandidate extends AnalysedMove {
-  readonly pv: readonly PvMove[]
+/** A better move, and how the game would go on; a pass has no point. */
+interface BetterLine {
+  readonly points: readonly (BoardPoint | undefined)[]
 }
 
 interface KeyMove {
   readonly moveNumber: number
   /** A share of 1. */
-  readonly winrateLoss?: number
-  readonly candidates: readonly KeyMoveCandidate[]
+  readonly winrateLoss?: number | undefined
+  /** The best first. */
+  readonly candidates: readonly BetterLine[]
 }
 
 interface MistakeProblem {
   readonly stones: readonly Move[]
-  readonly toPlay: StoneColor
   readonly size: number
   readonly rules: GameRule
-  readonly candidates: readonly KeyMoveCandidate[]
-  readonly playedMove: AnalysedMove
+  /** What was played, and what would have been better. */
+  readonly mistake: RecordMove & Pick<KeyMove, 'candidates'>
   readonly comments: { readonly root: string; readonly firstLine: string; readonly badMove: string }
 }
 
@@ -44,22 +33,20 @@ const linesShown = 3
 
 /** A problem made of one position: the engine's lines solve it, the move of the game is marked as bad. */
 export function writeMistakeProblemSgf(problem: MistakeProblem): { sgf: string; focusRegion: BoardRegion } {
-  const { stones, toPlay, size, rules, playedMove, comments } = problem
-  const candidates = problem.candidates.slice(0, linesShown)
-  const played = pointOf(playedMove)
-  const isKnown = playedMove.pass || played !== undefined
-  const isRecommended = candidates.some((candidate) => isSameMove(candidate, playedMove))
+  const { stones, size, rules, mistake, comments } = problem
+  const { color, point } = mistake
+  const lines = mistake.candidates.slice(0, linesShown)
   const sgf = [
     `(;GM[1]FF[4]CA[UTF-8]AP[Kaloran]SZ[${size}]RU[${gameRulesWireName(rules)}]`,
     sgfSetupStones(stones),
-    `PL[${sgfColorLetter(toPlay)}]C[${escapeSgfText(comments.root)}]`,
-    ...candidates.map(({ pv }, index) => variation(pv, index === 0 ? comments.firstLine : undefined)),
-    isKnown && !isRecommended
-      ? `(${sgfMoveNode({ color: toPlay, point: played })}BM[1]C[${escapeSgfText(comments.badMove)}])`
-      : '',
+    `PL[${sgfColorLetter(color)}]C[${escapeSgfText(comments.root)}]`,
+    ...lines.map((line, index) => variation(line, color, index === 0 ? comments.firstLine : undefined)),
+    lines.some(({ points: [first] }) => isSamePlace(first, point))
+      ? ''
+      : `(${sgfMoveNode({ color, ...(point && { point }) })}BM[1]C[${escapeSgfText(comments.badMove)}])`,
     ')',
   ].join('')
-  return { sgf, focusRegion: focusRegionAround(size, stones, played) }
+  return { sgf, focusRegion: focusRegionAround(size, stones, point) }
 }
 
 type ReviewTexts = Pick<AppLocalizations, 'aiLine' | 'moveX' | 'pass' | 'recommendedMoveX' | 'winrateLossX'>
@@ -76,7 +63,7 @@ export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts,
     const lines = firstDifferentLines(keyMove?.candidates ?? [])
     if (lines.length > 0) {
       mainLine += '('
-      variations = `)${lines.map((line) => variation(line, texts.aiLine)).join('')}${variations}`
+      variations = `)${lines.map((line) => variation(line, move.color, texts.aiLine)).join('')}${variations}`
     }
     mainLine += sgfMoveNode(move) + comment
   })
@@ -104,40 +91,29 @@ function filledProperty(name: string, value = ''): string {
   return value.trim() === '' ? '' : `${name}[${escapeSgfText(value.trim())}]`
 }
 
-/** One line after another in brackets of its own, with a comment on its first move; nothing for an empty line. */
-function variation(line: readonly PvMove[], comment?: string): string {
-  if (line.length === 0) return ''
-  const [first, ...rest] = line.map((move) => sgfMoveNode(recordMoveOf(move)))
-  return `(${first}${comment === undefined ? '' : `C[${escapeSgfText(comment)}]`}${rest.join('')})`
+/** A line in brackets of its own, with a comment on its first move. */
+function variation({ points }: BetterLine, first: StoneColor, comment?: string): string {
+  const nodes = points.map((point, index) =>
+    sgfMoveNode({ color: index % 2 ? opponentOf(first) : first, ...(point && { point }) }),
+  )
+  return `(${nodes[0]}${comment === undefined ? '' : `C[${escapeSgfText(comment)}]`}${nodes.slice(1).join('')})`
 }
 
-function firstDifferentLines(candidates: readonly KeyMoveCandidate[]): (readonly PvMove[])[] {
-  const lines = candidates.map((candidate) => candidate.pv).filter((line) => line.length > 0)
-  return lines.slice(0, linesShown).filter((line, index) => {
-    const isRepeated = (earlier: readonly PvMove[]) =>
-      earlier[0]!.color === line[0]!.color && isSameMove(earlier[0]!, line[0]!)
-    return !lines.slice(0, index).some(isRepeated)
-  })
-}
+const firstDifferentLines = (candidates: readonly BetterLine[]): BetterLine[] =>
+  candidates
+    .slice(0, linesShown)
+    .filter(
+      ({ points: [first] }, index) => !candidates.slice(0, index).some(({ points }) => isSamePlace(points[0], first)),
+    )
 
 function reviewComment({ moveNumber, winrateLoss, candidates }: KeyMove, texts: ReviewTexts, size: number) {
   const parts = [texts.moveX(moveNumber)]
   if (winrateLoss !== undefined) parts.push(texts.winrateLossX((winrateLoss * 100).toFixed(1)))
   const [best] = candidates
-  const point = best && pointOf(best)
-  if (best?.pass) parts.push(texts.pass)
-  else if (point) parts.push(texts.recommendedMoveX(formatPointLabel(size, point.column, point.row)))
+  const point = best?.points[0]
+  if (point) parts.push(texts.recommendedMoveX(formatPointLabel(size, point.column, point.row)))
+  else if (best) parts.push(texts.pass)
   return parts.join(' · ')
 }
 
-function recordMoveOf(move: PvMove): RecordMove {
-  return { color: move.color.startsWith('W') ? 'white' : 'black', point: pointOf(move) }
-}
-
-function pointOf({ row, col, pass }: AnalysedMove): BoardPoint | undefined {
-  return pass || row === undefined || col === undefined ? undefined : { column: col, row }
-}
-
-function isSameMove(a: AnalysedMove, b: AnalysedMove): boolean {
-  return (a.pass && b.pass) || (!a.pass && !b.pass && a.row === b.row && a.col === b.col)
-}
+const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) => (a && b ? samePoint(a, b) : a === b)

@@ -31,6 +31,7 @@ export type AnswerName =
   | 'releases'
   | 'review-problems'
   | 'review-stats'
+  | 'review-workspace'
   | 'shared-game'
   | 'signed-in-devices'
   | 'snapshot'

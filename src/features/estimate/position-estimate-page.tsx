@@ -1,10 +1,9 @@
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { PositionEstimateController, type PositionEstimateLoadState } from '#core/engine/estimate/controller.ts'
-import { type PositionEstimatePreparationFailure, positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
+import { positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
 import { type AuthoritativeGameState, authoritativeBoardStones } from '#core/engine/estimate/game-state.ts'
 import type { PositionEstimate } from '#core/engine/estimate/position-estimate.ts'
-import type { PlainTextId } from '#core/l10n/table.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { BoardView } from '#ui/board/board-view.tsx'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
@@ -14,6 +13,7 @@ import { Page } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
+import { estimateNotice } from './notice.ts'
 import { OwnershipOverlay } from './ownership-overlay.tsx'
 import { EstimateSummaryCard } from './summary-card.tsx'
 
@@ -28,25 +28,12 @@ export interface PositionEstimatePageProps {
   readonly onBack?: () => void
 }
 
-const preparationFailures: Readonly<Record<PositionEstimatePreparationFailure, PlainTextId>> = {
-  manifestUnavailable: 'couldNotLoadTheResourceList',
-  wifiRequired: 'automaticDownloadIsPausedBecauseYou',
-  network: 'networkConnectionFailedCheckYourConnection',
-  corrupted: 'couldNotPrepareTheResourcesNeeded',
-  storage: 'couldNotWriteTheFileCheck',
-}
-
-interface Ending {
-  readonly text: PlainTextId
-  readonly retryKey: string
-}
-
-/** How a run may end without an estimate. */
-const endings: Readonly<Partial<Record<PositionEstimateLoadState, Ending>>> = {
-  unavailable: { text: 'couldNotPrepareTheResourcesNeeded', retryKey: 'ai.estimate_retry' },
-  failed: { text: 'boardEstimateFailed', retryKey: 'ai.estimate_failed_retry' },
-  cancelled: { text: 'estimateCancelled', retryKey: 'ai.estimate_cancelled_retry' },
-  timedOut: { text: 'theOnDevicePositionEstimateTimed', retryKey: 'ai.estimate_timeout_retry' },
+/** Each way to end has a button of its own. */
+const retryKeys: Readonly<Partial<Record<PositionEstimateLoadState, string>>> = {
+  unavailable: 'ai.estimate_retry',
+  failed: 'ai.estimate_failed_retry',
+  cancelled: 'ai.estimate_cancelled_retry',
+  timedOut: 'ai.estimate_timeout_retry',
 }
 
 /** Whose each point is, as the engine of this device sees it. */
@@ -59,8 +46,7 @@ export const PositionEstimatePage = observer(function PositionEstimatePage(props
   useEffect(() => estimate.start(), [estimate])
 
   const { load, preparation, request, result } = estimate
-  const ending = endings[load]
-  const failure = load === 'unavailable' && preparation.failure
+  const notice = estimateNotice(estimate)
   return (
     <Page title={texts.positionEstimate} back="/ai/local/setup" onBack={onBack} width="full">
       {result && !estimate.isStale ? (
@@ -75,9 +61,9 @@ export const PositionEstimatePage = observer(function PositionEstimatePage(props
             </Notice>
           )}
           {load === 'running' && <Preparing progress={preparation.progress} onCancel={estimate.cancel} />}
-          {ending && (
-            <Notice text={texts[failure ? preparationFailures[failure] : ending.text]}>
-              <Button kind="secondary" size="small" data-key={ending.retryKey} onClick={estimate.retry}>
+          {notice && (
+            <Notice text={texts[notice]}>
+              <Button kind="secondary" size="small" data-key={retryKeys[load]} onClick={estimate.retry}>
                 {texts.retry}
               </Button>
             </Notice>

@@ -71,6 +71,7 @@ const fields = `id source presentationKind boardSize blackPlayer blackPlayerId w
   result playedAt createdAt`
 const gameRecords = gql`query gameRecords { gameRecords { ${fields} } }`
 const gameRecord = gql`query gameRecord($id: ID!) { gameRecord(id: $id) { ${fields} sgf } }`
+const hasReviews = gql`query appReviewWorkspaceEnabled { appReviewWorkspaceEnabled }`
 const sharedGame = gql`
   query sharedGame($token: String!) {
     sharedGame(token: $token) { boardSize blackPlayer whitePlayer result playedAt sgf }
@@ -91,6 +92,11 @@ export class KeptGames {
 
   find(id: string): Promise<KeptGame> {
     return runGraphQlRequest(this.api, gameRecord, { variables: { id }, parse: parseKeptGame })
+  }
+
+  /** Whether games open in the review workspace. */
+  hasReviews(): Promise<boolean> {
+    return runGraphQlRequest(this.api, hasReviews, { parse: (value) => value === true })
   }
 
   /** A game that somebody shows to whoever has the address. */

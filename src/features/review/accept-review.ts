@@ -13,7 +13,7 @@ import type {
 
 const quickV1Revision = 'quick-v1-r1'
 const quickV2Revision = 'quick-v2-r1-p64-c24-f40-v80-s080-e050-100-200-k12-c3-pv8-t180'
-const reviewRevision = 'review-adjacent-dev-r1-v80-f200-p64-m1000-t10800'
+export const reviewRevision = 'review-adjacent-dev-r1-v80-f200-p64-m1000-t10800'
 
 /**
  * Whether an analysis belongs to the game on this device and agrees with itself. One that does not is never shown: the

@@ -65,6 +65,10 @@ export interface KeyMove extends Place {
   readonly classification?: string | undefined
   readonly candidates: readonly CandidateMove[]
   readonly keyPoints?: readonly ReviewKeyPoint[] | undefined
+  /** How the opponent makes the most of it. */
+  readonly punishLine: readonly PvMove[]
+  /** Missing where the engine can't say what kind of mistake it was. */
+  readonly detail?: KeyMoveDetail | undefined
 }
 
 export interface CandidateMove extends Place {
@@ -172,25 +176,28 @@ export interface ExplainedMistake {
 export function parseGameRecheck(json: JsonMap): GameRecheck {
   return {
     assessments: jsonMapsIn(json.moveAssessments).map(readAssessment),
-    mistakes: jsonMapsIn(json.keyMoves).map(({ moveNumber, candidates, punishLine, mistakeType, marks }) => ({
-      moveNumber: wholeNumber(moveNumber),
-      candidates: jsonMapsIn(candidates).map(readCandidate),
-      punishLine: jsonMapsIn(punishLine).map(readPvMove),
-      detail:
-        typeof mistakeType === 'string' && mistakeType ? readDetail(mistakeType, jsonMapOrEmpty(marks)) : undefined,
+    mistakes: jsonMapsIn(json.keyMoves).map((keyMove) => ({
+      moveNumber: wholeNumber(keyMove.moveNumber),
+      candidates: jsonMapsIn(keyMove.candidates).map(readCandidate),
+      punishLine: jsonMapsIn(keyMove.punishLine).map(readPvMove),
+      detail: readDetail(keyMove),
     })),
   }
 }
 
 const mistakeKinds = ['general', 'onlyMove', 'wrongArea', 'wrongPoint', 'missedUrgent'] as const satisfies MistakeKind[]
 
-const readDetail = (mistakeType: string, marks: JsonMap): KeyMoveDetail => ({
-  kind: word(mistakeType, mistakeKinds),
-  bestArea: [],
-  capturable: pointsIn(marks.capturable),
-  savable: pointsIn(marks.savable),
-  endangered: pointsIn(marks.endangered),
-})
+function readDetail({ mistakeType, marks }: JsonMap): KeyMoveDetail | undefined {
+  if (typeof mistakeType !== 'string' || !mistakeType) return undefined
+  const { capturable, savable, endangered } = jsonMapOrEmpty(marks)
+  return {
+    kind: word(mistakeType, mistakeKinds),
+    bestArea: [],
+    capturable: pointsIn(capturable),
+    savable: pointsIn(savable),
+    endangered: pointsIn(endangered),
+  }
+}
 
 export function parseGameAnalysisResult(json: JsonMap): GameAnalysisResult {
   const resultSchemaVersion = cutNumber(json.resultSchemaVersion) ?? 1
@@ -249,6 +256,8 @@ function readKeyMove(value: unknown): KeyMove {
     classification: optionalText(json.classification),
     candidates: jsonMapsIn(json.candidates).map(readCandidate),
     keyPoints: Array.isArray(json.keyPoints) ? jsonMapsIn(json.keyPoints).flatMap(readKeyPoint) : undefined,
+    punishLine: jsonMapsIn(json.punishLine).map(readPvMove),
+    detail: readDetail(json),
   }
 }
 

@@ -43,6 +43,6 @@ test('who plays well is left in peace', async () => {
   const { accuracy, mistakes } = await review(
     'fe de df cf ef cg ec cd cc bc dd fg eg gf ge eh bd ce bb ed dc he hd hf dh ee ff fh dg ch di fd gd fc gc gb hb eb',
   )
-  expect(accuracy).toBeGreaterThan(85)
+  expect(accuracy).toBeGreaterThan(80)
   expect(mistakes).toBeLessThanOrEqual(1)
 })

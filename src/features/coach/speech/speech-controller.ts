@@ -198,8 +198,7 @@ export class CoachSpeechController {
         },
         onEnd: () => {
           this.outcome = 'completed'
-          // A review is there for what is said of its positions.
-          if (this.scene !== 'gameReview') this.dismissal.set(2000, this.stopSpeaking)
+          this.dismissal.set(2000, this.stopSpeaking)
         },
       },
     )

@@ -1,22 +1,13 @@
 import { Flame, Sparkles, TrendingDown } from 'lucide-react'
-import type { GamePhase, RankBucket } from '#core/engine/review-formulas.ts'
+import type { GamePhase } from '#core/engine/review-formulas.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
+import { rankTexts } from '#features/review/rank-texts.ts'
 import { gradeColors } from '#features/review/review-board.ts'
 import { type GameReviewSummary, type TrainingTier, trainingTiers } from '#features/review/summary.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { useTexts } from '#ui/texts.ts'
-
-export const rankTexts: Readonly<Record<RankBucket, PlainTextId>> = {
-  pro: 'proLevel',
-  dan5: 'n5Dan',
-  dan1: 'n14Dan',
-  kyu1: 'n14Kyu',
-  kyu5: 'n59Kyu',
-  kyu10: 'n1014Kyu',
-  kyu15: 'n15KyuOrBelow',
-}
 
 const phaseTexts: Readonly<Record<GamePhase, PlainTextId>> = {
   opening: 'opening',

@@ -2,28 +2,18 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
-import { digestOf } from '#core/digest.ts'
-import { judgeGame, lookAt } from '#core/engine/judge-game.ts'
-import {
-  bestPointOf,
-  isBestMove,
-  isMistake,
-  type JudgedMove,
-  judgeMove,
-  knownAnswers,
-  worth,
-} from '#core/engine/judged-move.ts'
+import { judgeClosely, judgeGame } from '#core/engine/judge-game.ts'
+import { bestPointOf, isBestMove, isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
-import type { ReviewedGame } from '#features/review/guided/plan.ts'
 import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
 import { settleGrades, type TrainingAnalysis } from '../data/analysis.ts'
-import { komiOf, recordOf } from '../data/config.ts'
-import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
+import { recordOf } from '../data/config.ts'
+import { type MistakeItem, mergeMistakeItems } from '../data/mistake-book.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import {
@@ -33,6 +23,7 @@ import {
   hasEnded,
   readyResult,
 } from './cloud-recheck.ts'
+import { mistakeItemOf } from './keep-mistake.ts'
 
 export type TrainingCloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'
 
@@ -50,7 +41,6 @@ export interface ReviewServices {
   readonly playerName: string
 }
 
-const closeVisits = 200
 /** The closer look takes about so long at most. */
 const recheckMs = 30_000
 const pollMs = 2000
@@ -129,23 +119,6 @@ export class TrainingReviewController {
     return this.analysis?.moves.filter((move) => move.color === this.input.human && isMistake(move)) ?? []
   }
 
-  /** The game for a coach to lead through. */
-  get reviewedGame(): ReviewedGame | undefined {
-    const { config, human, moves } = this.input
-    const record = recordOf(config, moves)
-    return (
-      this.analysis && {
-        // Nobody else has this game.
-        id: `device:${digestOf(JSON.stringify(record))}`,
-        record,
-        analysis: this.analysis,
-        side: human,
-        provenance: 'OFFLINE_REVIEW',
-        specKey: 'offline-adjacent-r2',
-      }
-    )
-  }
-
   select(position: number) {
     const selected = clamp(position, 0, this.moveCount)
     if (selected === this.selected) return
@@ -208,31 +181,8 @@ export class TrainingReviewController {
       .sort((a, b) => worth(b) - worth(a))
       .slice(0, mostNewMistakes)
       .sort((a, b) => a.moveNumber - b.moveNumber)
-      .map((move) => this.mistakeOf(move))
+      .flatMap((move) => mistakeItemOf(this.record, move) ?? [])
     this.phase = 'ready'
-  }
-
-  private mistakeOf(move: JudgedMove) {
-    const { moveNumber, color, candidates, before, winrateLoss } = move
-    const { config, moves } = this.input
-    return newMistakeItem({
-      size: config.boardSize,
-      handicap: config.handicap,
-      handicapStones: config.handicapStones,
-      komi: komiOf(config),
-      rules: config.rules,
-      color,
-      number: moveNumber,
-      moves: moves.slice(0, moveNumber - 1).map(({ point }) => point),
-      actual: move.point!,
-      best: bestPointOf(move)!,
-      bestLine: candidates[0]!.points,
-      candidates: knownAnswers(candidates),
-      beforeWinRateBlack: this.analysis!.winRates[moveNumber - 1] ?? before.winrateBlack ?? 0.5,
-      beforeLeadBlack: before.scoreLeadBlack,
-      actualLoss: winrateLoss,
-      createdMs: Date.now(),
-    })
   }
 
   /** Looks at the player's mistakes again, more closely and not for too long. */
@@ -246,12 +196,9 @@ export class TrainingReviewController {
       runInAction(() => {
         this.rechecking = { done, total: found.length }
       })
-      const { engine } = this.services
-      const before = await lookAt(engine, this.record, moveNumber - 1, closeVisits)
-      const after = before && (await lookAt(engine, this.record, moveNumber, closeVisits))
-      if (!before || !after) return this.endRecheck(analysis)
-      const assessed = judgeMove(this.record.size, moveNumber, this.record.moves[moveNumber - 1]!, before, after)
-      moves[moveNumber - 1] = { ...assessed, rechecked: true }
+      const judged = await judgeClosely(this.services.engine, this.record, moveNumber)
+      if (!judged) return this.endRecheck(analysis)
+      moves[moveNumber - 1] = judged
     }
     return this.endRecheck({ ...analysis, moves, settled: true })
   }

@@ -1,0 +1,55 @@
+import { observer } from 'mobx-react-lite'
+import { sgfResult } from '#core/go/sgf-text.ts'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { builtInProfileOrDefault, nameOfCoach } from '#features/coach/catalogue/coach.ts'
+import type { GameToReview } from '#features/review/reviewed-game.ts'
+import { ReviewPage } from '#features/review/workspace/review-page.tsx'
+import { useService } from '#ui/services.ts'
+import { useAppLocale } from '#ui/texts.ts'
+import { keepMistake } from '../training/review/keep-mistake.ts'
+import { teachingJournalProvider } from './teaching-journal.ts'
+import { gameOf, type TeachingRecord } from './teaching-record.ts'
+import { writeTeachingSgf } from './teaching-report.ts'
+
+/** The review of a finished game against a coach. The device does it, so it needs no network. */
+const CoachReviewPage = observer(function CoachReviewPage({ gameId }: { gameId: string }) {
+  const { viewer } = useService(sessionControllerProvider)
+  const locale = useAppLocale()
+  if (!viewer) return null
+  return (
+    <ReviewPage
+      key={viewer.id}
+      isKept={false}
+      back="/coach/play"
+      load={async (get) => {
+        const record = await get(teachingJournalProvider).findTeachingRecord(`user:${viewer.id}`, gameId)
+        if (!record) throw new Error('There is no such game on this device')
+        return gameToReview(record, viewer.displayName, locale)
+      }}
+      keep={(get, { game, move }) => keepMistake(get, viewer.id, game.record, move)}
+    />
+  )
+})
+
+export default CoachReviewPage
+
+export function gameToReview(
+  record: TeachingRecord,
+  playerName: string | undefined,
+  locale: AppUiLocale,
+): GameToReview {
+  const { id, playerColor } = record
+  const { winner, points, resignedBy } = gameOf(record)
+  const coach = nameOfCoach(builtInProfileOrDefault(record.coach), locale)
+  const isBlack = playerColor === 'black'
+  return {
+    id: `local-coach:${id}`,
+    sgf: writeTeachingSgf(record),
+    names: { black: isBlack ? playerName : coach, white: isBlack ? coach : playerName },
+    ...((resignedBy || points) && {
+      result: sgfResult(winner, resignedBy ? 'R' : points && Math.abs(points.black - points.white)),
+    }),
+    viewer: playerColor,
+  }
+}

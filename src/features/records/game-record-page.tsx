@@ -1,0 +1,62 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { within } from '#core/engine/time-limit.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { saveAsProblem } from '#features/review/save-problem.ts'
+import { ReviewPage } from '#features/review/workspace/review-page.tsx'
+import { useAnswer } from '#ui/answer.ts'
+import { LoadingState } from '#ui/kit/message.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { useService } from '#ui/services.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import { keptGamesProvider, sideIn } from './kept-game.ts'
+import RecordReplayPage from './record-replay-page.tsx'
+import { ShareGame } from './share-game.tsx'
+import { recordTexts } from './texts.ts'
+
+interface GameRecordPageProps {
+  readonly recordId: string
+  readonly move?: number | undefined
+  /** The analysis stands open at once. */
+  readonly showsAnalysis?: boolean
+}
+
+const patienceMs = 5000
+
+/** One of the player's finished games: in the review workspace, where the server has one, else only to step through. */
+const GameRecordPage = observer(function GameRecordPage({ recordId, move, showsAnalysis }: GameRecordPageProps) {
+  const texts = useTexts()
+  const { notAmongYours } = useOwnTexts(recordTexts)
+  const games = useService(keptGamesProvider)
+  const { data: hasWorkspace } = useAnswer(['review-workspace'], () =>
+    within(patienceMs, games.hasReviews(), new Error('The server takes too long')).catch(() => false),
+  )
+  const [isSharing, setSharing] = useState(false)
+  if (hasWorkspace === undefined) {
+    return (
+      <PageBackground className="flex h-full flex-col">
+        <LoadingState text={texts.coachReviewPhase('loading')} />
+      </PageBackground>
+    )
+  }
+  if (!hasWorkspace) return <RecordReplayPage recordId={recordId} />
+  return (
+    <>
+      <ReviewPage
+        isKept
+        load={async (get) => {
+          const game = await games.find(recordId)
+          return { ...game, viewer: sideIn(game, get(sessionControllerProvider).viewer?.id) }
+        }}
+        keep={saveAsProblem}
+        firstMove={move}
+        showsAnalysis={showsAnalysis}
+        onShare={() => setSharing(true)}
+        missing={notAmongYours}
+      />
+      <ShareGame recordId={recordId} open={isSharing} onClose={() => setSharing(false)} />
+    </>
+  )
+})
+
+export default GameRecordPage

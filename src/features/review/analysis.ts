@@ -1,0 +1,88 @@
+import type { Line, Outlook } from '#core/engine/analysis.ts'
+import { isSamePlace, type JudgedMove, judgeTogether } from '#core/engine/judged-move.ts'
+import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
+import type { GamePosition } from '#core/go/game-position.ts'
+import type { GameRecord } from '#core/go/game-record.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import { type GameReviewSummary, summarizeGameReview } from './summary.ts'
+import { type Why, whyOf } from './why.ts'
+
+/** A move of a reviewed game that one should look at. */
+export interface ReviewKeyMove extends JudgedMove {
+  readonly why: Why
+}
+
+/** Moves between which a game turned, though nobody has looked at each of them. */
+export interface Swing {
+  readonly fromMove: number
+  readonly toMove: number
+}
+
+/** What is known of a finished game, whoever has looked at it. */
+export interface ReviewAnalysis {
+  /** The server move by move, the server with a few looks, or this device. */
+  readonly by: 'review' | 'quick' | 'device'
+  /** After so many moves; where nobody has looked there is none. */
+  readonly curve: readonly (Outlook | undefined)[]
+  /** In the order of the game. */
+  readonly keyMoves: readonly ReviewKeyMove[]
+  readonly swings: readonly Swing[]
+  /** Every move was looked at. */
+  readonly isComplete: boolean
+  readonly summary: GameReviewSummary
+}
+
+/** A finished game, with the position after each of its moves. */
+export interface PlayedGame {
+  readonly record: GameRecord
+  readonly positions: readonly GamePosition[]
+  readonly winner: StoneColor | undefined
+}
+
+interface Findings extends Pick<ReviewAnalysis, 'by' | 'curve' | 'swings'> {
+  /** Those that were looked at, in the order of the game. */
+  readonly moves: readonly JudgedMove[]
+  /** What the server has seen around its mistakes, by their numbers. */
+  readonly whys?: ReadonlyMap<number, Why>
+}
+
+export function reviewOf(game: PlayedGame, { by, curve, swings, moves, whys }: Findings): ReviewAnalysis {
+  const { record, positions, winner } = game
+  const checked = moves.map((move) => ({ ...move, candidates: playableLines(positions[move.moveNumber - 1]!, move) }))
+  const judged = judgeTogether(checked)
+  return {
+    by,
+    curve,
+    swings,
+    keyMoves: judged
+      .filter(({ grade }) => grade !== 'good')
+      .map((move) => ({ ...move, why: whys?.get(move.moveNumber) ?? whyOf(detailOf(game, move)) })),
+    isComplete: record.moves.length > 0 && moves.length === record.moves.length,
+    summary: summarizeGameReview({ winRates: winRatesOf(curve), moves: judged }, record, winner),
+  }
+}
+
+/** Nothing where a position was left out. */
+const winRatesOf = (curve: readonly (Outlook | undefined)[]): number[] => {
+  const known = Array.from(curve, (outlook) => outlook?.winrateBlack)
+  return known.every((rate) => rate !== undefined) ? known : []
+}
+
+/** Nothing is ever shown that can't be played, nor the move of the game as something better. */
+function playableLines(before: GamePosition, { color, point, grade, candidates }: JudgedMove): Line[] {
+  if (before.toPlay !== color) return []
+  return candidates.flatMap((line) => {
+    if (grade !== 'good' && isSamePlace(line.points[0], point)) return []
+    const playable = before.along(line.points.map((point) => ({ point }))).length - 1
+    return playable > 0 ? { ...line, points: line.points.slice(0, playable) } : []
+  })
+}
+
+function detailOf({ positions }: PlayedGame, move: JudgedMove): KeyMoveDetail {
+  const before = positions[move.moveNumber - 1]!
+  return classifyKeyMove(move, {
+    board: before.board,
+    earlier: before.before?.board,
+    lastPoint: before.move?.point,
+  })
+}

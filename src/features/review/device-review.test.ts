@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { testTable } from '#core/engine/test-table.ts'
+import { reviewOnDevice, samplePositions } from './device-review.ts'
+import { playThrough } from './reviewed-game.ts'
+
+test.each([
+  [0, 1, [0]],
+  [100, 101, [0, 1]],
+  [198, 199, [0, 1]],
+  [250, 126, [0, 2]],
+])('of %i moves %i positions are looked at', (moves, count, first) => {
+  const positions = samplePositions(moves)
+  expect([positions.length, positions.slice(0, 2), positions.at(-1)]).toEqual([count, first, moves])
+})
+
+const watching = { onProgress: () => {}, isWanted: () => true }
+const gameWith = (setup: string) =>
+  playThrough({ id: '', sgf: `(;SZ[9]KM[0.5]${setup};W[ee];B[gg];W[ce])`, names: { black: '', white: '' } })!
+
+test.each(['HA[2]AB[cc][gc]PL[W]', 'HA[2]AB[gc][cg]PL[W]'])(
+  'handicap stones of coaches and of training are set up: %s',
+  async (setup) => {
+    const { newTable, calls } = testTable()
+    expect(await reviewOnDevice(newTable(), gameWith(setup), watching)).toMatchObject({ isComplete: true })
+    expect(calls.slice(1, 3).every((call) => call.startsWith('black'))).toBe(true)
+  },
+)
+
+test('other setups are refused', async () => {
+  const review = reviewOnDevice(testTable().newTable(), gameWith('AB[aa][bb]PL[W]'), watching)
+  await expect(review).rejects.toThrow('Arbitrary SGF setup stones')
+})
+
+test('a long game is looked at more closely only where it turned', async () => {
+  const moves = Array.from({ length: 230 }, (_, index) => `;${index % 2 ? 'W' : 'B'}[]`).join('')
+  const game = playThrough({ id: '', sgf: `(;SZ[9]${moves})`, names: { black: '', white: '' } })!
+  const judge = (played: readonly unknown[]) => ({ winrateBlack: played.length > 100 ? 0.2 : 0.6 })
+  const review = await reviewOnDevice(testTable({ judge }).newTable(), game, watching)
+  expect(review).toMatchObject({ isComplete: false, swings: [], keyMoves: [{ moveNumber: 101, grade: 'blunder' }] })
+})

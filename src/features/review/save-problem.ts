@@ -1,0 +1,53 @@
+import type { Get } from '#core/container.ts'
+import { writeMistakeProblemSgf } from '#core/go/sgf-writer.ts'
+import { newIdempotencyKey } from '#core/ids.ts'
+import { jsonMapOrEmpty, readText } from '#core/json.ts'
+import type { AppLocalizations } from '#core/l10n/table.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { gql } from '#core/net/document.ts'
+import { runGraphQlRequest } from '#core/net/request.ts'
+import type { ReviewKeyMove } from './analysis.ts'
+import type { ReviewedGame } from './reviewed-game.ts'
+
+/** A mistake that the player wants to meet again. */
+export interface KeptMistake {
+  readonly game: ReviewedGame
+  readonly move: ReviewKeyMove
+  /** The server's name for the analysis that found it. */
+  readonly analysisId: string | undefined
+  readonly texts: AppLocalizations
+}
+
+const save = gql`mutation saveGameReviewProblem($input: SaveGameReviewProblemInput!) {
+  saveGameReviewProblem(input: $input) { problemId alreadyProcessed reviewGeneration }
+}`.changes('review-problems', 'review-stats')
+
+/** Has the server make a problem of the position before a mistake, for the player's own review. */
+export function saveAsProblem(get: Get, { game, move, analysisId, texts }: KeptMistake): Promise<string> {
+  const { id, record, positions } = game
+  const { moveNumber } = move
+  const title = texts.gameReviewProblemAtMoveX(moveNumber)
+  const { sgf, focusRegion } = writeMistakeProblemSgf({
+    stones: positions[moveNumber - 1]!.stones,
+    size: record.size,
+    rules: record.rules,
+    mistake: move,
+    comments: { root: title, firstLine: texts.aiLine, badMove: texts.gameMistake },
+  })
+  const { top, left, bottom, right } = focusRegion
+  const input = {
+    idempotencyKey: newIdempotencyKey(),
+    gameRecordId: id,
+    moveNumber,
+    sourceHash: record.sourceDigest,
+    ...(analysisId !== undefined && { analysisId }),
+    problemSgf: sgf,
+    title,
+    prompt: texts.playTheBestVariationRecommendedBy,
+    focusRegion: { top, left, bottom, right },
+  }
+  return runGraphQlRequest(get(apiClientProvider), save, {
+    variables: { input },
+    parse: (value) => readText(jsonMapOrEmpty(value).problemId, 'problemId'),
+  })
+}

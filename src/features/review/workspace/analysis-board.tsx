@@ -1,0 +1,133 @@
+import type { Line } from '#core/engine/analysis.ts'
+import { isSamePlace } from '#core/engine/judged-move.ts'
+import { winRateFor } from '#core/engine/review-formulas.ts'
+import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
+import { useBoardAppearance } from '#ui/board/appearance.ts'
+import { type BoardMark, BoardView } from '#ui/board/board-view.tsx'
+import { EvaluationBar } from '#ui/board/evaluation-bar.tsx'
+import { MoveQualityBadge, moveQualityEffect, moveQualityGlyph } from '#ui/kit/game/move-quality.tsx'
+import { useTexts } from '#ui/texts.ts'
+import type { ReviewKeyMove } from '../analysis.ts'
+import { candidateFigures } from './records.ts'
+
+/** A line that is played out on the board, and how many of its moves stand there. */
+export interface ShownVariation {
+  readonly line: Line
+  readonly played: number
+}
+
+export interface AnalysisBoardProps {
+  readonly boardSize: number
+  readonly moveNumber: number
+  readonly stones: readonly Move[]
+  readonly lastMove?: BoardPoint | undefined
+  /** Whose chances stand at the foot of the bar. */
+  readonly side?: StoneColor
+  readonly winrateBlack?: number | undefined
+  /** The key move that the board is about. */
+  readonly keyMove?: ReviewKeyMove | undefined
+  /** Better moves to mark: five at the most. */
+  readonly candidates?: readonly Line[]
+  readonly variation?: ShownVariation | undefined
+  readonly territory?: readonly Move[]
+  readonly deadStones?: readonly BoardPoint[]
+  /** Only while moves are tried. */
+  readonly onPoint?: ((column: number, row: number) => void) | undefined
+  readonly onCandidate?: (candidate: Line) => void
+}
+
+export const betterColor = '#047857'
+const gradeColors = { inaccuracy: '#b45309', mistake: '#b45309', blunder: '#ae3324' } as const
+
+/**
+ * The position with what the analysis says of it: what was played, what was better, and the stones it is about. Bar
+ * and badge keep to the board itself: a tilted one leaves a part of its square free.
+ */
+export function AnalysisBoard(props: AnalysisBoardProps) {
+  const { boardSize, moveNumber, stones, keyMove, candidates = [], variation, winrateBlack, side = 'black' } = props
+  const texts = useTexts()
+  const { board3d } = useBoardAppearance()
+  const grade = variation ? undefined : keyMove?.grade
+  const effect = grade && keyMove?.point && moveQualityEffect(grade, keyMove.moveNumber, keyMove.point)
+  const tap = (column: number, row: number) => {
+    const candidate = props.onCandidate && candidates.find(({ points }) => isSamePlace(points[0], { column, row }))
+    if (candidate) props.onCandidate?.(candidate)
+    else props.onPoint?.(column, row)
+  }
+  return (
+    <div className="relative ps-2.5">
+      {winrateBlack !== undefined && (
+        <div aria-hidden className={`absolute start-0 w-1.5 ${board3d ? 'top-[12%] bottom-[9%]' : 'inset-y-[5px]'}`}>
+          <EvaluationBar
+            ratio={winRateFor(side, winrateBlack)}
+            lowerColor={barColors[side]}
+            upperColor={barColors[side === 'black' ? 'white' : 'black']}
+            className="h-full rounded-full shadow-[inset_0_0_0_1px_var(--outline)]"
+          />
+        </div>
+      )}
+      <div role="img" aria-label={texts.moveXXStonesOnThe(moveNumber, stones.length)}>
+        <BoardView
+          dataKey="review.board"
+          boardSize={boardSize}
+          stones={stones}
+          lastMove={variation ? null : (props.lastMove ?? null)}
+          marks={analysisBoardMarkups(boardSize, keyMove, candidates, variation)}
+          moveNumbers={variation && numbersOf(variation)}
+          territory={props.territory}
+          dimmedPoints={props.deadStones}
+          layers={effect ? [effect] : undefined}
+          layersKey={effect ? effect.id : undefined}
+          focusZoom
+          placementAnimation={variation || props.onPoint ? 'drop' : 'current'}
+          onPointTap={props.onPoint || (props.onCandidate && candidates.length > 0) ? tap : undefined}
+        />
+      </div>
+      {grade && (
+        <span
+          key={keyMove?.moveNumber}
+          className={`pointer-events-none absolute start-[18px] ${board3d ? 'top-[calc(12%+8px)]' : 'top-2'}`}
+        >
+          <MoveQualityBadge compact animate quality={grade} />
+        </span>
+      )}
+    </div>
+  )
+}
+
+const barColors: Readonly<Record<StoneColor, string>> = { black: '#23262c', white: '#f6f3ea' }
+
+const letters = 'ABCDE'
+
+/** A candidate's figures are drawn where a point has room for them; else its letter stands alone. */
+function analysisBoardMarkups(
+  boardSize: number,
+  keyMove: ReviewKeyMove | undefined,
+  candidates: readonly Line[],
+  variation: ShownVariation | undefined,
+): BoardMark[] {
+  if (variation) return []
+  const marks: BoardMark[] = (keyMove?.why?.stones ?? []).map((point) => ({ ...point, type: 'circle' }))
+  const add = ({ column, row }: BoardPoint, label: string, color: string) => {
+    // Letters are tiny on many lines; a ring says the colour.
+    if (boardSize > 9) marks.push({ column, row, type: 'ring', color })
+    marks.push({ column, row, type: 'label', label, color })
+  }
+  candidates.slice(0, letters.length).forEach((line, index) => {
+    const [point] = line.points
+    if (point) add(point, [letters[index], candidateFigures(line)].filter(Boolean).join(' '), betterColor)
+  })
+  const { point, grade } = keyMove ?? {}
+  if (point && grade) {
+    add(point, moveQualityGlyph(grade), gradeColors[grade as keyof typeof gradeColors] ?? betterColor)
+  }
+  return marks
+}
+
+/** A pass keeps its number. */
+const numbersOf = ({ line, played }: ShownVariation) =>
+  new Map(
+    line.points
+      .slice(0, played)
+      .flatMap((point, index) => (point ? [[`${point.column},${point.row}`, index + 1]] : [])),
+  )

@@ -1,0 +1,213 @@
+import { Search, TriangleAlert } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import type { StoneColor } from '#core/go/stone.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { AccentProgressBar } from '#ui/kit/accent.tsx'
+import { Button } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
+import { LoadingBar } from '#ui/kit/loading-bar.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useTexts } from '#ui/texts.ts'
+import type { ReviewAnalysis, ReviewKeyMove } from '../analysis.ts'
+import type { AnalysisFailure, GameAnalysis } from './game-analysis.ts'
+import { biggestMistakeOf } from './records.ts'
+import type { ReviewController } from './review-controller.ts'
+
+const failureTexts: Readonly<Record<AnalysisFailure, PlainTextId>> = {
+  quotaExhausted: 'todaysCloudQuickAnalysisQuotaIs',
+  concurrencyLimit: 'anotherCloudAnalysisIsAlreadyRunning',
+  retryExhausted: 'thisAnalysisHasReachedItsRetry',
+  timeout: 'thisPageStoppedWaitingTheServer',
+  serviceUnavailable: 'theAnalysisServiceIsTemporarilyUnavailable',
+  unknown: 'analysisIsTemporarilyUnavailableTryAgain',
+}
+
+interface AnalysisPanelProps {
+  readonly review: ReviewController
+  readonly names: Readonly<Record<StoneColor, string>>
+  readonly onRequest: () => void
+  readonly onKeyMove: (moveNumber: number) => void
+}
+
+/** What is known of the game as a whole, or how far it is from being known. */
+export const AnalysisPanel = observer(function AnalysisPanel(props: AnalysisPanelProps) {
+  const texts = useTexts()
+  const { analysis } = props.review
+  if (!analysis) return null
+  return (
+    <AppCard data-key="review.analysis_panel" className="flex flex-col gap-2 p-4">
+      <h2 className="font-display text-lg font-semibold">{texts.gameAnalysis}</h2>
+      {analysis.found ? (
+        <ReadyAnalysisView {...props} found={analysis.found} />
+      ) : (
+        <div role="status" className="flex flex-col gap-3">
+          <Waiting analysis={analysis} onRequest={props.onRequest} />
+        </div>
+      )}
+    </AppCard>
+  )
+})
+
+const Waiting = observer(function Waiting({ analysis, onRequest }: { analysis: GameAnalysis; onRequest: () => void }) {
+  const texts = useTexts()
+  const { state, progress } = analysis
+  switch (state) {
+    case 'idle':
+      if (!analysis.canRequest) return <p>{texts.cloudGameAnalysisIsUnavailableFor}</p>
+      return (
+        <>
+          <p>{texts.generateAnalysisWhenYouNeedIt}</p>
+          <Button size="small" className="self-start" data-key="review.request_analysis" onClick={onRequest}>
+            {texts.coachReviewStep('analyze')}
+          </Button>
+        </>
+      )
+    case 'lookingUp':
+    case 'requesting':
+      return (
+        <p className="flex items-center gap-3">
+          <StonesTurning className="flex-none text-[20px]" />
+          {state === 'lookingUp' ? texts.lookingForAnExistingAnalysis : texts.submittingTheAnalysisRequest}
+        </p>
+      )
+    case 'queued':
+    case 'running':
+      return <AnalysisProgressView state={state} percent={progress} />
+    default:
+      return <Failure analysis={analysis} onRequest={onRequest} />
+  }
+})
+
+/** Why there is no analysis. Where the server gives none, this device may have a look. */
+const Failure = observer(function Failure({ analysis, onRequest }: { analysis: GameAnalysis; onRequest: () => void }) {
+  const texts = useTexts()
+  const { failure = 'unknown', hasDeviceFailed, isKept } = analysis
+  return (
+    <>
+      <p>{hasDeviceFailed ? texts.theQuickCheckCouldntRunOn : texts[failureTexts[failure]]}</p>
+      <div className="flex flex-wrap gap-2">
+        {failure !== 'quotaExhausted' && (
+          <Button size="small" data-key="review.retry_analysis" onClick={onRequest}>
+            {texts.retry}
+          </Button>
+        )}
+        {isKept && (
+          <Button
+            kind="secondary"
+            size="small"
+            icon={<Search />}
+            data-key="review.quotaSummary.run"
+            onClick={analysis.reviewHere}
+          >
+            {texts.quickCheckOnThisDevice}
+          </Button>
+        )}
+      </div>
+    </>
+  )
+})
+
+function AnalysisProgressView({ state, percent }: { state: 'queued' | 'running'; percent: number | undefined }) {
+  const texts = useTexts()
+  const isKnown = percent !== undefined && percent >= 1 && percent <= 99
+  const waiting = state === 'queued' ? texts.analysisIsQueuedYouCanKeep : texts.analysisIsRunningYouCanKeep
+  return (
+    <div className="flex flex-col gap-2">
+      <p>{isKnown ? texts.analysisProgressX(percent) : waiting}</p>
+      {isKnown ? <AccentProgressBar height={8} value={percent / 100} accent="ai" /> : <LoadingBar />}
+    </div>
+  )
+}
+
+const ReadyAnalysisView = observer(function ReadyAnalysisView({
+  review,
+  found,
+  names,
+  onRequest,
+  onKeyMove,
+}: AnalysisPanelProps & { found: ReviewAnalysis }) {
+  const texts = useTexts()
+  const { game, last, keyMoves, chosen, filter } = review
+  const { curve, isComplete, by } = found
+  const { winrateBlack, scoreLeadBlack } = curve.at(-1) ?? {}
+  const points = curve.flatMap((outlook, move) =>
+    outlook?.winrateBlack === undefined ? [] : { move, winRate: outlook.winrateBlack },
+  )
+  const byPoints = filter.sort === 'scoreLoss'
+  const worst = chosen ? undefined : biggestMistakeOf(keyMoves, byPoints)
+  return (
+    <>
+      <h3 className="text-sm font-semibold">{texts.finalPositionSummary}</h3>
+      <div className="text-sm text-muted tabular-nums">
+        {winrateBlack !== undefined && <p>{texts.finalBlackWinrateX((100 * winrateBlack).toFixed(1))}</p>}
+        {scoreLeadBlack !== undefined && <p>{texts.finalScoreLeadX(scoreLeadBlack.toFixed(1))}</p>}
+      </div>
+      {points.length < 2 ? (
+        <p className="pt-1">{texts.onlyFinalPositionDataIsAvailable}</p>
+      ) : (
+        <>
+          <h3 className="pt-1 text-sm font-semibold">{texts.winrateCurve}</h3>
+          <GameCurve
+            label={texts.winrateCurve}
+            className="h-40"
+            points={points}
+            last={last}
+            current={review.at}
+            side={game?.viewer ?? 'black'}
+            names={names}
+            marks={keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, isGrave: grade === 'blunder' }))}
+            {...(review.mode === 'browse' && { onMove: review.go })}
+          />
+        </>
+      )}
+      {worst && <BiggestMistakeCard keyMove={worst} byPoints={byPoints} onTap={() => onKeyMove(worst.moveNumber)} />}
+      <h3 className="pt-1 text-sm font-semibold">{texts.reviewChooser('other')}</h3>
+      <p className="text-sm text-muted">{texts.reviewChooser(isComplete ? 'covered' : 'partial')}</p>
+      {!keyMoves.length && <p className="text-sm text-muted">{texts.reviewChooser('empty')}</p>}
+      {by === 'quick' && (
+        <Button
+          kind="secondary"
+          size="small"
+          className="mt-1 self-start"
+          data-key="review.request_analysis"
+          onClick={onRequest}
+        >
+          {texts.generateDetailedAnalysis}
+        </Button>
+      )}
+    </>
+  )
+})
+
+interface BiggestMistakeCardProps {
+  readonly keyMove: ReviewKeyMove
+  readonly byPoints: boolean
+  readonly onTap: () => void
+}
+
+/** Where to look first, while nothing else is looked at. */
+function BiggestMistakeCard({ keyMove, byPoints, onTap }: BiggestMistakeCardProps) {
+  const texts = useTexts()
+  const { moveNumber, color, scoreLoss, winrateLoss } = keyMove
+  const loss: ReactNode =
+    byPoints && scoreLoss !== undefined
+      ? texts.lostXPts(scoreLoss.toFixed(1))
+      : winrateLoss !== undefined && texts.winrateLossX((100 * winrateLoss).toFixed(1))
+  return (
+    <div
+      data-key="review.biggest_mistake"
+      className="mt-1 flex flex-wrap items-center gap-x-3 gap-y-2 rounded-[10px] border border-amber/30 bg-amber-soft/35 p-3"
+    >
+      <TriangleAlert aria-hidden className="size-5 flex-none text-amber" />
+      <p className="min-w-0 flex-1 text-sm font-semibold">
+        {texts.gameMistake} ({texts.moveXX(moveNumber, texts[color])})
+        {loss && <span className="block text-xs font-medium text-amber">{loss}</span>}
+      </p>
+      <Button kind="soft" size="small" data-key="review.biggest_mistake_go" onClick={onTap}>
+        {texts.viewWorstBlunder}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,105 @@
+import { observer } from 'mobx-react-lite'
+import type { StoneColor } from '#core/go/stone.ts'
+import { estimateNotice } from '#features/estimate/notice.ts'
+import { EstimateSummaryCard } from '#features/estimate/summary-card.tsx'
+import { useTexts } from '#ui/texts.ts'
+import { AnalysisPanel } from './analysis-panel.tsx'
+import { EstimateStatusCard } from './estimate-status.tsx'
+import { KeyMoveCard } from './key-move-card.tsx'
+import { ReviewProblemMoveList } from './problem-moves.tsx'
+import { ReportCard } from './report-card.tsx'
+import type { ReviewController } from './review-controller.ts'
+import { ReviewDrawer } from './review-drawer.tsx'
+
+interface DrawerContentProps {
+  readonly review: ReviewController
+  readonly names: Readonly<Record<StoneColor, string>>
+  /** The list of all mistakes stands in the place of everything else. */
+  readonly isList: boolean
+  readonly onList: (isList: boolean) => void
+  /** The board is to be seen again. */
+  readonly onBoard: () => void
+  readonly onRequest: () => void
+}
+
+/** Everything that is known of the game beside what its board shows. */
+export const DrawerContent = observer(function DrawerContent(props: DrawerContentProps) {
+  const { review, names, isList, onList, onBoard, onRequest } = props
+  const texts = useTexts()
+  const { game, found, keyMoves, challenge, chosen, chosenNumber, filter, mode, estimate } = review
+  if (!game) return null
+  const { viewer, isAssessment, record } = game
+  const goTo = (moveNumber: number) => {
+    review.goToKeyMove(moveNumber)
+    onBoard()
+  }
+  if (isList && found) {
+    return (
+      <ReviewProblemMoveList
+        moves={keyMoves}
+        intervals={found.swings}
+        filter={filter}
+        current={chosenNumber}
+        isComplete={found.isComplete}
+        hasScores={found.keyMoves.some(({ scoreLoss }) => scoreLoss !== undefined)}
+        onFilter={review.setFilter}
+        onOverview={() => onList(false)}
+        onMove={goTo}
+      />
+    )
+  }
+  const neighbour = (step: 1 | -1) => {
+    const number = review.neighbour(step)
+    return number === undefined ? undefined : () => review.goToKeyMove(number)
+  }
+  const isBrowsing = mode === 'browse'
+  const notice = estimate && estimateNotice(estimate)
+  return (
+    <ReviewDrawer
+      onProblems={found?.keyMoves.length ? () => onList(true) : undefined}
+      keyPoint={
+        // It names the answer of an open question.
+        chosen &&
+        (!challenge || challenge.found || challenge.mode === 'demo') && (
+          <KeyMoveCard
+            keyMove={chosen}
+            boardSize={record.size}
+            viewer={viewer}
+            onGo={() => goTo(chosen.moveNumber)}
+            onPrevious={neighbour(-1)}
+            onNext={neighbour(1)}
+            {...(isBrowsing && {
+              onVariation: (line) => {
+                review.showLine(line)
+                onBoard()
+              },
+              onClose: () => review.go(review.at),
+            })}
+            {...(isBrowsing &&
+              chosen.candidates.length > 0 && {
+                onTryAgain: () => {
+                  review.challengeAt(chosen)
+                  onBoard()
+                },
+              })}
+          />
+        )
+      }
+      estimate={
+        estimate && (
+          <EstimateStatusCard
+            state={estimate.load}
+            progress={estimate.preparation.progress}
+            notice={notice && texts[notice]}
+            onRetry={estimate.retry}
+          >
+            {estimate.result && <EstimateSummaryCard estimate={estimate.result} />}
+          </EstimateStatusCard>
+        )
+      }
+      notice={isAssessment ? texts.aiRankReferenceTest : undefined}
+      report={found && <ReportCard summary={found.summary} boardSize={record.size} names={names} onFatalMove={goTo} />}
+      analysis={<AnalysisPanel review={review} names={names} onRequest={onRequest} onKeyMove={goTo} />}
+    />
+  )
+})

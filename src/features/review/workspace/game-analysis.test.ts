@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { testTable } from '#core/engine/test-table.ts'
+import { ApiRequestError } from '#core/net/failure.ts'
+import { reviewGame } from '../../../../server/analysis/review.ts'
+import { parseGameAnalysisResult } from '../analysis-result.ts'
+import type { AnalysisJob, GameAnalyses } from '../analysis-service.ts'
+import { playThrough } from '../reviewed-game.ts'
+import { GameAnalysis } from './game-analysis.ts'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
+})
+afterEach(() => void vi.useRealTimers())
+
+const names = { black: 'Anna', white: 'Ben' }
+const game = playThrough({ id: 'game', sgf: '(;SZ[9]KM[7.5]RE[W+R];B[ee];W[gg];B[aa];W[cc])', names, viewer: 'black' })!
+const leads = [1, 1, 1.5, -4, -4]
+
+const digest = 'a'.repeat(64)
+async function resultOf(changes: object = {}) {
+  const points = [
+    { column: 6, row: 2 },
+    { column: 6, row: 3 },
+  ]
+  const result = await reviewGame(
+    game.replayed,
+    async (position) => ({
+      visits: 200,
+      winrateBlack: 0.5 + leads[position]! / 20,
+      scoreLeadBlack: leads[position],
+      moves: [{ points, visits: 90, scoreLeadBlack: leads[position] }],
+    }),
+    async () => {},
+  )
+  const engineFingerprint = { engineName: 'An engine', modelSha256: digest, configSha256: digest, binarySha256: digest }
+  const json = { ...result, gameRecordId: 'game', cached: false, engineFingerprint, ...changes }
+  return parseGameAnalysisResult(JSON.parse(JSON.stringify(json)))
+}
+
+const job = (changes: Partial<AnalysisJob>): AnalysisJob => ({ id: 'job', status: 'queued', progress: 0, ...changes })
+
+function analysing(analyses: Partial<GameAnalyses>) {
+  const server = {
+    findModes: async () => ['full'],
+    find: async () => undefined,
+    ...analyses,
+  } as unknown as GameAnalyses
+  const analysis = new GameAnalysis(game, { analyses: server, table: testTable().newTable() })
+  return { analysis, leave: analysis.start() }
+}
+
+test('an analysis that the server has is shown as every review is', async () => {
+  const { analysis } = analysing({ find: async () => job({ status: 'succeeded', result: await resultOf() }) })
+  await vi.advanceTimersByTimeAsync(10)
+  expect(analysis).toMatchObject({ state: 'ready', analysisId: 'job', modes: ['full'] })
+  expect(analysis.found).toMatchObject({
+    by: 'review',
+    isComplete: true,
+    keyMoves: [{ moveNumber: 3, grade: 'blunder', scoreLoss: 5.5, candidates: [{ points: [{ column: 6 }, {}] }] }],
+    summary: { decidingMove: 3, black: { counts: { blunder: 1 } } },
+  })
+})
+
+test('an analysis of another game is never shown', async () => {
+  const result = await resultOf({ sourceHash: digest })
+  const { analysis } = analysing({ find: async () => job({ status: 'succeeded', result }) })
+  await vi.advanceTimersByTimeAsync(10)
+  expect(analysis).toMatchObject({ state: 'error', failure: 'serviceUnavailable', found: undefined })
+})
+
+test('a new analysis is waited for as long as it comes further', async () => {
+  const result = await resultOf()
+  let polls = 0
+  const fetch = async () =>
+    ++polls < 80 ? job({ status: 'running', progress: Math.floor(polls / 20) }) : job({ status: 'succeeded', result })
+  const { analysis } = analysing({ request: async () => job({}), fetch })
+  await vi.advanceTimersByTimeAsync(10)
+  expect(analysis.state).toBe('idle')
+  void analysis.request('full')
+  await vi.advanceTimersByTimeAsync(10)
+  expect([analysis.state, polls]).toEqual(['running', 1])
+  await vi.advanceTimersByTimeAsync(500_000)
+  expect(analysis.state).toBe('ready')
+})
+
+test('one that stands still is given up, and so is one that nobody waits for', async () => {
+  const fetch = vi.fn(async () => job({ status: 'running' }))
+  const { analysis, leave } = analysing({ request: async () => job({}), fetch })
+  await vi.advanceTimersByTimeAsync(10)
+  void analysis.request('full')
+  await vi.advanceTimersByTimeAsync(250_000)
+  expect(analysis).toMatchObject({ state: 'error', failure: 'timeout' })
+  void analysis.request('full')
+  await vi.advanceTimersByTimeAsync(10)
+  leave()
+  const { length } = fetch.mock.calls
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(fetch).toHaveBeenCalledTimes(length)
+})
+
+test('where the server gives no more today, the device has a look', async () => {
+  const refusal = { errors: [{ extensions: { code: 'RESOURCE_QUOTA_EXHAUSTED' } }] }
+  const request = async () => {
+    const asked = { path: '', headers: {}, body: { operationName: '', query: '', variables: {} }, silent: true }
+    throw new ApiRequestError('badResponse', '', asked, {
+      status: 429,
+      headers: {},
+      body: { code: 'RESOURCE_QUOTA_EXHAUSTED', ...refusal },
+    })
+  }
+  const { analysis } = analysing({ request })
+  await vi.advanceTimersByTimeAsync(10)
+  await analysis.request()
+  expect(analysis).toMatchObject({ state: 'error', failure: 'quotaExhausted' })
+  await analysis.reviewHere()
+  expect(analysis).toMatchObject({ state: 'ready', found: { by: 'device' } })
+})
+
+test('other rules are tried, and the own ones bring back what was known', async () => {
+  const { analysis } = analysing({ find: async () => job({ status: 'succeeded', result: await resultOf() }) })
+  await vi.advanceTimersByTimeAsync(10)
+  await analysis.tryRules('japanese', 6.5)
+  expect(analysis.found?.by).toBe('device')
+  await analysis.tryRules('chinese', 51)
+  expect(analysis.found?.by).toBe('device')
+  await analysis.tryRules('chinese', 7.5)
+  expect(analysis.found?.by).toBe('review')
+})

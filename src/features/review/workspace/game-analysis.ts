@@ -1,0 +1,270 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { pause } from '#core/alarm.ts'
+import { CurrentRun } from '#core/current-run.ts'
+import type { EngineTable } from '#core/engine/table.ts'
+import { TimeLimitError } from '#core/engine/time-limit.ts'
+import type { GameRule } from '#core/go/rules.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
+import { acceptsAnalysis } from '../accept-review.ts'
+import type { ReviewAnalysis } from '../analysis.ts'
+import type { GameAnalysisResult } from '../analysis-result.ts'
+import type { AnalysisJob, GameAnalyses, ReviewMode } from '../analysis-service.ts'
+import { reviewOnDevice } from '../device-review.ts'
+import type { ReviewedGame } from '../reviewed-game.ts'
+import { readServerReview } from '../server-review.ts'
+
+export type AnalysisFailure =
+  'quotaExhausted' | 'concurrencyLimit' | 'retryExhausted' | 'timeout' | 'serviceUnavailable' | 'unknown'
+
+const failures: Readonly<Record<string, AnalysisFailure>> = {
+  RESOURCE_QUOTA_EXHAUSTED: 'quotaExhausted',
+  ANALYSIS_CONCURRENCY_LIMIT: 'concurrencyLimit',
+  ANALYSIS_RETRY_EXHAUSTED: 'retryExhausted',
+  ANALYSIS_TIMEOUT: 'timeout',
+  KATAGO_TIMEOUT: 'timeout',
+  TIMEOUT: 'timeout',
+  SERVICE_UNAVAILABLE: 'serviceUnavailable',
+  WORKER_UNAVAILABLE: 'serviceUnavailable',
+  KATAGO_UNAVAILABLE: 'serviceUnavailable',
+  AI_TASK_FAILED: 'serviceUnavailable',
+  LEASE_EXPIRED: 'serviceUnavailable',
+  ANALYSIS_SPEC_UNAVAILABLE: 'serviceUnavailable',
+  ANALYSIS_CHARGE_CONFIRMATION_REQUIRED: 'serviceUnavailable',
+  ANALYSIS_ENGINE_FINGERPRINT_MISSING: 'serviceUnavailable',
+  ANALYSIS_SOURCE_CHANGED: 'serviceUnavailable',
+  ANALYSIS_SOURCE_MISMATCH: 'serviceUnavailable',
+  ANALYSIS_SPEC_REVISION_MISMATCH: 'serviceUnavailable',
+  ANALYSIS_RESULT_SCHEMA_MISMATCH: 'serviceUnavailable',
+  ANALYSIS_RESULT_INVALID: 'serviceUnavailable',
+  ANALYSIS_RESULT_TOO_LARGE: 'serviceUnavailable',
+  TASK_ENQUEUE_FAILED: 'serviceUnavailable',
+}
+
+const failureOf = (code: string | undefined): AnalysisFailure => failures[code?.toUpperCase() ?? ''] ?? 'unknown'
+
+const firstPauseMs = 3000
+const longestPauseMs = 5000
+/** So long the page waits for a job that comes no further. */
+const patienceMs = 180_000
+
+export interface AnalysisServices {
+  /** Missing for games that the server doesn't keep. */
+  readonly analyses?: GameAnalyses | undefined
+  readonly table: EngineTable
+}
+
+interface Rules {
+  readonly rules: GameRule
+  readonly komi: number
+}
+
+/** How a game comes to be analysed: by the server, which may know it already, or by this device. */
+export class GameAnalysis {
+  state: 'idle' | 'lookingUp' | 'requesting' | 'queued' | 'running' | 'ready' | 'error' = 'idle'
+  failure: AnalysisFailure | undefined
+  /** There was no engine to review the game here. */
+  hasDeviceFailed = false
+  /** In percent. */
+  progress = 0
+  /** What the server can do for this game. */
+  modes: readonly ReviewMode[] = []
+  /** The server's name for what is shown. */
+  analysisId: string | undefined
+  /** Other rules under which the game is judged just now. */
+  tried: Rules | undefined
+  trying: 'no' | 'running' | 'failed' = 'no'
+
+  private own: ReviewAnalysis | undefined
+  private underOtherRules: ReviewAnalysis | undefined
+  private readonly runs = new CurrentRun()
+  private readonly trials = new CurrentRun()
+
+  constructor(
+    readonly game: ReviewedGame,
+    private readonly services: AnalysisServices,
+  ) {
+    makeAutoObservable<this, 'services' | 'runs' | 'trials'>(
+      this,
+      { game: false, services: false, runs: false, trials: false },
+      { autoBind: true, deep: false },
+    )
+  }
+
+  get found(): ReviewAnalysis | undefined {
+    return this.tried && this.trying === 'no' ? this.underOtherRules : this.own
+  }
+
+  /** The server has it, too. */
+  get isKept(): boolean {
+    return this.services.analyses !== undefined
+  }
+
+  /** Games that only measured somebody's strength are not reviewed. */
+  get canRequest(): boolean {
+    return !this.game.isAssessment
+  }
+
+  start(): () => void {
+    void this.lookUp()
+    return () => {
+      this.runs.cancel()
+      this.trials.cancel()
+      void this.services.table.close()
+    }
+  }
+
+  /** Asks for what the server knows of the game; a game of this device is looked at at once. */
+  async lookUp(): Promise<void> {
+    const { analyses } = this.services
+    if (!analyses) return this.request()
+    const isCurrent = this.begin('lookingUp')
+    await this.orFail(isCurrent, async () => {
+      const modes = await analyses.findModes()
+      const job = await analyses.find(this.game.id, modes)
+      if (!isCurrent()) return
+      runInAction(() => {
+        this.modes = modes
+        if (job) this.apply(job)
+        else this.state = 'idle'
+      })
+      if (job && isPending(job)) await this.follow(job.id, isCurrent)
+    })
+  }
+
+  async request(mode?: ReviewMode): Promise<void> {
+    if (['requesting', 'queued', 'running'].includes(this.state)) return
+    const { analyses } = this.services
+    if (!analyses) return this.reviewHere()
+    const isCurrent = this.begin('requesting')
+    await this.orFail(isCurrent, async () => {
+      const job = await analyses.request(this.game.id, mode)
+      if (!isCurrent()) return
+      runInAction(() => {
+        this.state = job.status === 'running' ? 'running' : 'queued'
+      })
+      await this.follow(job.id, isCurrent)
+    })
+  }
+
+  /** Judges the game anew as if it had been played under other rules; its own bring back what was known. */
+  async tryRules(rules: GameRule, komi: number): Promise<void> {
+    if (!Number.isFinite(komi) || Math.abs(komi) > 50) return
+    const isCurrent = this.trials.begin()
+    const { game, services } = this
+    const { record } = game
+    this.trying = 'no'
+    this.tried = undefined
+    if (rules === record.rules && komi === record.komi) return
+    this.tried = { rules, komi }
+    this.trying = 'running'
+    try {
+      const found = await reviewOnDevice(
+        services.table,
+        { ...game, record: { ...record, rules, komi } },
+        { isWanted: isCurrent, onProgress: () => {} },
+      )
+      if (!found) return
+      runInAction(() => {
+        this.underOtherRules = found
+        this.trying = 'no'
+      })
+    } catch (error) {
+      console.debug(`Review.rules: ${error}`)
+      if (!isCurrent()) return
+      runInAction(() => {
+        this.trying = 'failed'
+        this.tried = undefined
+      })
+    }
+    await services.table.close()
+  }
+
+  /** With the engine of this device, from the start. */
+  async reviewHere(): Promise<void> {
+    const isCurrent = this.begin('running')
+    await this.orFail(isCurrent, async () => {
+      const found = await reviewOnDevice(this.services.table, this.game, {
+        isWanted: isCurrent,
+        onProgress: (share) =>
+          runInAction(() => {
+            this.progress = Math.round(100 * share)
+          }),
+      })
+      await this.services.table.close()
+      if (found) this.show(found)
+    })
+    runInAction(() => {
+      this.hasDeviceFailed = isCurrent() && this.state === 'error'
+    })
+  }
+
+  private begin(state: typeof this.state): () => boolean {
+    this.state = state
+    this.failure = undefined
+    this.hasDeviceFailed = false
+    this.progress = 0
+    return this.runs.begin()
+  }
+
+  private async orFail(isCurrent: () => boolean, work: () => Promise<void>): Promise<void> {
+    try {
+      await work()
+    } catch (error) {
+      console.debug(`Review.analysis: ${error}`)
+      if (isCurrent()) this.fail(error instanceof TimeLimitError ? 'timeout' : failureOf(apiErrorCode(error)))
+    }
+  }
+
+  private async follow(id: string, isCurrent: () => boolean): Promise<void> {
+    let next = firstPauseMs
+    let waited = 0
+    for (let known = 0; ; ) {
+      const job = await this.services.analyses!.fetch(id)
+      if (!isCurrent()) return
+      this.apply(job)
+      if (!isPending(job)) return
+      if (job.progress > known) waited = 0
+      known = job.progress
+      if (waited >= patienceMs) return this.fail('timeout')
+      const wait = next * (0.8 + 0.4 * Math.random())
+      await pause(wait)
+      if (!isCurrent()) return
+      waited += wait
+      next = Math.min(1.5 * next, longestPauseMs)
+    }
+  }
+
+  private apply({ id, status, progress, errorCode, result }: AnalysisJob): void {
+    this.progress = progress
+    if (status === 'queued' || status === 'running') this.state = status
+    else if (status === 'failed') this.fail(failureOf(errorCode))
+    else if (!result) this.fail('unknown')
+    else if (this.isOfGame(result)) this.take(id, readServerReview(result, this.game))
+    // An analysis of something else is worse than none.
+    else this.fail('serviceUnavailable')
+  }
+
+  private isOfGame(result: GameAnalysisResult): boolean {
+    return result.gameRecordId === this.game.id && acceptsAnalysis(result, this.game.replayed)
+  }
+
+  /** A hasty look takes nothing away from a thorough one. */
+  private take(id: string, found: ReviewAnalysis): void {
+    const isThorough = this.own?.by === 'review' && this.own.isComplete
+    if (!isThorough || found.isComplete) this.analysisId = found.by === 'review' ? id : undefined
+    this.show(isThorough && !found.isComplete ? this.own! : found)
+  }
+
+  private show(found: ReviewAnalysis): void {
+    this.own = found
+    this.failure = undefined
+    this.state = 'ready'
+  }
+
+  private fail(failure: AnalysisFailure): void {
+    this.failure = failure
+    this.state = 'error'
+  }
+}
+
+const isPending = ({ status }: AnalysisJob) => status === 'queued' || status === 'running'

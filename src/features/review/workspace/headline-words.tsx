@@ -1,0 +1,98 @@
+import { describeResult } from '#core/go/game-result.ts'
+import { formatPointLabel } from '#core/go/notation.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { estimateLeadText } from '#features/estimate/lead-text.ts'
+import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
+import { useSay, useTexts } from '#ui/texts.ts'
+import { type ReviewPhrases, useReviewPhrases } from '../phrases.ts'
+import type { ReviewHeadlineProps } from './headline.tsx'
+import { pointsText, standingOf } from './records.ts'
+import type { ReviewController } from './review-controller.ts'
+import type { SecondTry } from './second-try.ts'
+
+/** What there is to know about the position: the mistake to come, else who is ahead. */
+export function useHeadline(
+  review: ReviewController,
+  names: Readonly<Record<StoneColor, string>>,
+): ReviewHeadlineProps {
+  const texts = useTexts()
+  const phrases = useReviewPhrases()
+  const say = useSay()
+  const { game, estimate, challenge, branch, chosen, position, found, at, last } = review
+  if (estimate) {
+    const title = estimate.result ? estimateLeadText(estimate.result, texts) : texts.estimatingThePosition
+    return { title, text: texts.localAiEstimateIsForReference }
+  }
+  const size = game?.record.size ?? 19
+  const pointOf = (point: BoardPoint | undefined) =>
+    point ? formatPointLabel(size, point.column, point.row) : texts.passMove
+  const standing = (winrateBlack: number | undefined) => {
+    if (winrateBlack === undefined) return undefined
+    const { standing, leader } = standingOf(winrateBlack)
+    return phrases.standing(standing, leader && names[leader])
+  }
+  if (challenge) return challengeWords(challenge, texts, phrases, pointOf)
+  if (branch?.line) {
+    const { points, winrateBlack } = branch.line
+    return { title: phrases.instead(pointOf(points[0])), text: standing(winrateBlack) }
+  }
+  const move = position?.move
+  const played = move && phrases.playedAt(names[move.color], pointOf(move.point))
+  if (branch) return { title: review.triedMoves ? played : texts.tryPlaySandbox }
+  if (chosen) {
+    const { moveNumber, color, point, scoreLoss = 0, why, candidates } = chosen
+    const [best] = candidates
+    const better = best && pointOf(best.points[0])
+    const own = !game?.viewer || color === game.viewer
+    return {
+      about: phrases.playedAt(names[color], pointOf(point)),
+      title: moveNumber === review.turningPoint ? phrases.turned : phrases.cost(pointsText(scoreLoss)),
+      text: better && phrases.why({ reason: why.reason, count: why.stones.length, better, own }),
+      better,
+      onBetter: best && (() => review.showLine(best)),
+    }
+  }
+  const result = at === last ? game?.result : undefined
+  return {
+    title: result ? say(describeResult(result)) : (played ?? texts.replayStart),
+    text: result ? undefined : standing(found?.curve[at]?.winrateBlack),
+  }
+}
+
+/** The question of a second try, and what came of it. */
+function challengeWords(
+  challenge: SecondTry,
+  texts: ReturnType<typeof useTexts>,
+  phrases: ReviewPhrases,
+  pointOf: (point: BoardPoint | undefined) => string,
+): ReviewHeadlineProps {
+  const { keyMove, mode, recommendedFirst, choseRecommended, isMissed, isRepeated, found, line } = challenge
+  const { moveNumber, winrateLoss, grade } = keyMove
+  const about = texts.moveX(moveNumber)
+  if (mode === 'choice') {
+    const title = isRepeated ? texts.thatWasTheGameBlunderTry : phrases.notAmongTheBest
+    return { about, title, text: texts.oneOfAAndBIs }
+  }
+  if (mode === 'demo') {
+    const [better, game] = recommendedFirst ? ['A', 'B'] : ['B', 'A']
+    return {
+      about,
+      title: choseRecommended ? texts.correctXIsTheAIsChoice(better!) : texts.xIsTheGameMoveThe(game!, better!),
+      text: winrateLoss > 0 && texts.gameMoveXLossX(moveNumber, (100 * winrateLoss).toFixed(1)),
+    }
+  }
+  if (found) {
+    const moves = line.map(pointOf).join(' → ')
+    return {
+      about,
+      title: texts.challengeSolvedFoundARecommendedMove,
+      text: <span className="block truncate">{`${texts.aiRecommendedVariation}：${moves}`}</span>,
+    }
+  }
+  if (isMissed) return { about, title: isRepeated ? texts.thatWasTheGameBlunderTry : phrases.notAmongTheBest }
+  return {
+    about: <MoveQualityBadge quality={grade} />,
+    title: texts.blunderChallenge,
+    text: texts.aMajorBlunderOccurredHereCan,
+  }
+}

@@ -1,0 +1,179 @@
+import { ChevronLeft, ChevronRight, LocateFixed, X } from 'lucide-react'
+import type { Line } from '#core/engine/analysis.ts'
+import { formatPointLabel } from '#core/go/notation.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { Button, IconButton } from '#ui/kit/button.tsx'
+import { AppCard } from '#ui/kit/card.tsx'
+import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
+import { Stone } from '#ui/kit/stones.tsx'
+import { useTexts } from '#ui/texts.ts'
+import type { ReviewKeyMove } from '../analysis.ts'
+import { useReviewPhrases } from '../phrases.ts'
+import { betterColor } from './analysis-board.tsx'
+import { candidateFigures } from './records.ts'
+
+export interface KeyMoveCardProps {
+  readonly keyMove: ReviewKeyMove
+  readonly boardSize: number
+  readonly viewer?: StoneColor | undefined
+  /** Back to the position that it was played in. */
+  readonly onGo?: (() => void) | undefined
+  /** Missing at the first and at the last one. */
+  readonly onPrevious?: (() => void) | undefined
+  readonly onNext?: (() => void) | undefined
+  /** Only while the game itself is on the board. */
+  readonly onVariation?: ((candidate: Line) => void) | undefined
+  readonly onTryAgain?: (() => void) | undefined
+  readonly onClose?: (() => void) | undefined
+}
+
+/** A move that one should look at: how bad it was, why, and what to do about it. */
+export function KeyMoveCard(props: KeyMoveCardProps) {
+  const { keyMove, boardSize, viewer, onGo, onPrevious, onNext, onVariation, onTryAgain, onClose } = props
+  const texts = useTexts()
+  const { candidates, grade, moveNumber, color, winrateLoss } = keyMove
+  const [best] = candidates
+  const labelOf = (point: BoardPoint | undefined) => pointText(point, boardSize, texts)
+  return (
+    <AppCard data-key="review.key_point" className="flex flex-col gap-3 p-3">
+      <header className="flex items-start gap-2">
+        <div className="flex min-h-9 min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-sm font-semibold">
+          {grade && <MoveQualityBadge quality={grade} />}
+          <span>
+            {texts.moveXX(moveNumber, texts[color])} · {texts[phaseOf(moveNumber)]}
+          </span>
+          <span className="text-xs text-amber">{lossText(texts, winrateLoss)}</span>
+        </div>
+        {onClose && (
+          <IconButton
+            label={texts.close}
+            data-key="review.key_point_close"
+            className="-my-1 -me-1 [&>svg]:size-5"
+            onClick={onClose}
+          >
+            <X />
+          </IconButton>
+        )}
+      </header>
+      <MistakeKindCard keyMove={keyMove} boardSize={boardSize} own={!viewer || color === viewer} />
+      <div className="flex flex-wrap gap-1">
+        {onGo && (
+          <Button
+            kind="quiet"
+            size="small"
+            icon={<LocateFixed />}
+            className="flex-1 justify-start! px-2!"
+            data-key="review.key_move_go"
+            onClick={onGo}
+          >
+            {texts.showGameMove}
+          </Button>
+        )}
+        <IconButton
+          label={texts.previousKeyMove}
+          disabled={!onPrevious}
+          data-key="review.previous_key_move"
+          onClick={onPrevious}
+        >
+          <ChevronLeft />
+        </IconButton>
+        <IconButton label={texts.nextKeyMove} disabled={!onNext} data-key="review.next_key_move" onClick={onNext}>
+          <ChevronRight />
+        </IconButton>
+        <span className="flex w-full gap-2 *:flex-1">
+          {best && best.points.length > 1 && onVariation && (
+            <Button kind="secondary" size="small" data-key="review.play_variation" onClick={() => onVariation(best)}>
+              {texts.showVariation}
+            </Button>
+          )}
+          {onTryAgain && (
+            <Button kind="soft" size="small" data-key="review.try_again" onClick={onTryAgain}>
+              {texts.tryAgain}
+            </Button>
+          )}
+        </span>
+      </div>
+      {candidates.length > 0 && (
+        <ul className="flex flex-col border-line border-t pt-1" data-key="review.candidates">
+          {candidates.slice(0, 5).map((candidate, index) => (
+            <Candidate
+              key={'ABCDE'[index]}
+              letter={'ABCDE'[index]!}
+              candidate={candidate}
+              point={labelOf(candidate.points[0])}
+              onTap={onVariation && (() => onVariation(candidate))}
+            />
+          ))}
+        </ul>
+      )}
+    </AppCard>
+  )
+}
+
+type Texts = ReturnType<typeof useTexts>
+const lossText = (texts: Texts, loss: number) => texts.winrateLossX((100 * loss).toFixed(1))
+
+const pointText = (point: BoardPoint | undefined, boardSize: number, texts: Texts) =>
+  point ? formatPointLabel(boardSize, point.column, point.row) : texts.passMove
+
+const phaseOf = (moveNumber: number) => (moveNumber <= 40 ? 'opening' : moveNumber <= 160 ? 'middleGame' : 'endgame')
+
+/** Why it was a mistake, in a bubble of its own. */
+function MistakeKindCard({ keyMove, boardSize, own }: { keyMove: ReviewKeyMove; boardSize: number; own: boolean }) {
+  const texts = useTexts()
+  const phrases = useReviewPhrases()
+  const { moveNumber, color, grade, winrateLoss, scoreLoss, why, candidates } = keyMove
+  const [best] = candidates
+  const facts = [texts.moveXX(moveNumber, texts[color]), texts[grade], lossText(texts, winrateLoss)]
+  if (scoreLoss !== undefined) facts.push(texts.lostXPts(scoreLoss.toFixed(1)))
+  return (
+    <section
+      aria-label={texts.gameMistake}
+      className="rounded-[10px] rounded-ss-none bg-amber-soft/55 p-3 text-sm/5"
+      data-key="review.mistake_kind"
+    >
+      <p className="font-semibold text-on-amber-soft text-xs">{facts.join(' · ')}</p>
+      <p className="pt-0.5 text-base/6">
+        {best
+          ? phrases.why({
+              reason: why.reason,
+              count: why.stones.length,
+              better: pointText(best.points[0], boardSize, texts),
+              own,
+            })
+          : texts.compareTheAIsChoicesWhatWas}
+      </p>
+    </section>
+  )
+}
+
+interface CandidateProps {
+  readonly letter: string
+  readonly candidate: Line
+  readonly point: string
+  readonly onTap: (() => void) | undefined
+}
+
+/** The figures that belong to a letter on the board. */
+const Candidate = ({ letter, candidate, point, onTap }: CandidateProps) => (
+  <li>
+    <button
+      type="button"
+      disabled={!onTap}
+      data-key={`review.candidate.${letter}`}
+      className="quiet flex min-h-11 w-full items-center gap-3 rounded-md px-1 text-start text-sm"
+      onClick={onTap}
+    >
+      <span
+        aria-hidden
+        className="grid size-6 flex-none place-items-center rounded-full text-xs font-semibold text-white"
+        style={{ background: betterColor }}
+      >
+        {letter}
+      </span>
+      <b className="min-w-0 flex-1 font-semibold">{point}</b>
+      <Stone black className="text-[11px]" />
+      <span className="text-muted tabular-nums">{candidateFigures(candidate)}</span>
+    </button>
+  </li>
+)

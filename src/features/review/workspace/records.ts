@@ -1,0 +1,52 @@
+import type { Outlook } from '#core/engine/analysis.ts'
+import { isMistake, worth } from '#core/engine/judged-move.ts'
+import { winRateFor } from '#core/engine/review-formulas.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import type { ReviewKeyMove } from '../analysis.ts'
+import type { Standing } from '../phrases.ts'
+
+/** What is said of points: whole ones from ten on, else with one digit. */
+export const pointsText = (points: number) => (points < 9.95 ? points.toFixed(1).replace('.0', '') : points.toFixed(0))
+
+/**
+ * The three moves that somebody should look at first, in the order of the game: where it turned, and what cost the most.
+ * Whose game it is sees their own mistakes.
+ */
+export function movesToLookAt(
+  keyMoves: readonly ReviewKeyMove[],
+  { viewer, turningPoint }: { viewer?: StoneColor | undefined; turningPoint?: number | undefined },
+): ReviewKeyMove[] {
+  return keyMoves
+    .filter((move) => isMistake(move) && (!viewer || move.color === viewer))
+    .sort(
+      (a, b) =>
+        Number(b.moveNumber === turningPoint) - Number(a.moveNumber === turningPoint) ||
+        worth(b) - worth(a) ||
+        a.moveNumber - b.moveNumber,
+    )
+    .slice(0, 3)
+    .sort((a, b) => a.moveNumber - b.moveNumber)
+}
+
+/** Who is ahead, and how clearly, by black's chances. */
+export function standingOf(winrateBlack: number): { readonly standing: Standing; readonly leader?: StoneColor } {
+  const leader = winrateBlack > 0.5 ? 'black' : 'white'
+  const rate = winRateFor(leader, winrateBlack)
+  if (rate < 0.6) return { standing: 'even' }
+  return { standing: rate < 0.85 ? 'ahead' : 'far', leader }
+}
+
+/** What a better move is worth, as black's chances and lead: "57% +3.4". */
+export function candidateFigures({ winrateBlack, scoreLeadBlack }: Outlook): string {
+  const lead = scoreLeadBlack !== undefined && `${scoreLeadBlack >= 0 ? '+' : ''}${scoreLeadBlack.toFixed(1)}`
+  return [winrateBlack !== undefined && `${Math.round(100 * winrateBlack)}%`, lead].filter(Boolean).join(' ')
+}
+
+/** The move whose loss is the greatest, by points or by chances; of equal ones the first. */
+export function biggestMistakeOf(keyMoves: readonly ReviewKeyMove[], byPoints: boolean): ReviewKeyMove | undefined {
+  const loss = ({ scoreLoss, winrateLoss }: ReviewKeyMove) => (byPoints ? scoreLoss : winrateLoss) ?? -1
+  return keyMoves.reduce<ReviewKeyMove | undefined>(
+    (best, move) => (best && loss(move) <= loss(best) ? best : move),
+    undefined,
+  )
+}

@@ -1,0 +1,80 @@
+import { Calculator, Lightbulb, Scale, Share2, UsersRound } from 'lucide-react'
+import type { StoneColor } from '#core/go/stone.ts'
+import { AppBar } from '#ui/kit/app-bar.tsx'
+import { IconButton } from '#ui/kit/button.tsx'
+import { PlayersPair } from '#ui/kit/game/players-line.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useTexts } from '#ui/texts.ts'
+
+export interface ReviewBarProps {
+  readonly names: Readonly<Partial<Record<StoneColor, string>>>
+  /** Where a coach accompanies the review. */
+  readonly onCoach?: (() => void) | undefined
+  /** Only the coach can be changed until the game and its analysis are there. */
+  readonly isReady: boolean
+  /** Counts the final position anew; only where that is allowed. */
+  readonly onScore?: (() => void) | undefined
+  readonly isScoring?: boolean
+  readonly onShare?: (() => void) | undefined
+  readonly onRules: () => void
+  readonly onSuggestions: () => void
+  readonly isSuggesting?: boolean
+  /** Where the way back leads to when nothing lies below. */
+  readonly back?: string | undefined
+  readonly onBack?: (() => void) | undefined
+}
+
+/** Who played, and what can be done with the whole game. */
+export function ReviewBar(props: ReviewBarProps) {
+  const { names, onCoach, isReady, onScore, isScoring = false, onShare, onRules, onSuggestions, onBack } = props
+  const texts = useTexts()
+  return (
+    <AppBar
+      className="gap-0!"
+      title={<PlayersPair names={names} className="font-sans" />}
+      back={props.back ?? '/game-records'}
+      {...(onBack && { onBack })}
+      actions={
+        <>
+          {onCoach && (
+            <IconButton label={texts.changeCoach} data-key="review.coach" onClick={onCoach}>
+              <UsersRound />
+            </IconButton>
+          )}
+          {onScore && (
+            <IconButton
+              label={texts.finalPositionSummary}
+              disabled={!isReady || isScoring}
+              data-key="review.score"
+              onClick={onScore}
+            >
+              <Calculator />
+            </IconButton>
+          )}
+          {onShare && (
+            <IconButton label={texts.share} disabled={!isReady} data-key="review.share" onClick={onShare}>
+              <Share2 />
+            </IconButton>
+          )}
+          <IconButton
+            label={texts.rulesAndKomiSimulation}
+            disabled={!isReady}
+            aria-busy={isScoring}
+            data-key="review.rules"
+            onClick={onRules}
+          >
+            {isScoring ? <StonesTurning className="text-[18px]" /> : <Scale />}
+          </IconButton>
+          <IconButton
+            label={texts.showSuggestedMoves}
+            disabled={!isReady}
+            data-key="review.suggestions"
+            onClick={onSuggestions}
+          >
+            {props.isSuggesting ? <StonesTurning className="text-[18px]" /> : <Lightbulb />}
+          </IconButton>
+        </>
+      }
+    />
+  )
+}

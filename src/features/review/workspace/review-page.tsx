@@ -1,0 +1,197 @@
+import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
+import type { Get } from '#core/container.ts'
+import { positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
+import { strongestEngineProvider } from '#core/engine/offline-engines.ts'
+import { EngineTable } from '#core/engine/table.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { useController } from '#ui/controller.ts'
+import { AppBar } from '#ui/kit/app-bar.tsx'
+import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import type { ReviewKeyMove } from '../analysis.ts'
+import { gameAnalysesProvider, type ReviewMode } from '../analysis-service.ts'
+import type { GameToReview } from '../reviewed-game.ts'
+import { RulesDialog } from '../rules-dialog.tsx'
+import type { KeptMistake } from '../save-problem.ts'
+import { AnalysisRequest } from './analysis-request.tsx'
+import { DrawerContent } from './drawer-content.tsx'
+import { MovePicker } from './move-picker.tsx'
+import { ReviewBar } from './review-bar.tsx'
+import { ReviewController } from './review-controller.ts'
+import { ReviewWorkspace } from './review-workspace.tsx'
+
+export interface ReviewPageProps {
+  readonly load: (get: Get) => Promise<GameToReview>
+  /** The server keeps the game and analyses it; else this device does. */
+  readonly isKept: boolean
+  readonly firstMove?: number | undefined
+  /** The analysis stands open at once. */
+  readonly showsAnalysis?: boolean | undefined
+  readonly onShare?: ((game: GameToReview) => void) | undefined
+  /** Keeps the position before a mistake, to be met again. */
+  readonly keep?: ((get: Get, mistake: KeptMistake) => Promise<unknown>) | undefined
+  /** Said when there is no such game for this person. */
+  readonly missing?: string | undefined
+  /** Where the way back leads to when nothing lies below. */
+  readonly back?: string | undefined
+}
+
+/** The review of a finished game. */
+export const ReviewPage = observer(function ReviewPage({
+  load,
+  isKept,
+  firstMove,
+  back,
+  missing,
+  keep,
+  ...rest
+}: ReviewPageProps) {
+  const review = useController(
+    (get) =>
+      new ReviewController(
+        {
+          load: () => load(get),
+          keep: keep && ((mistake) => keep(get, mistake)),
+          analyses: isKept ? get(gameAnalysesProvider) : undefined,
+          table: new EngineTable(get(strongestEngineProvider), 'Review.engine'),
+          estimator: get(positionEstimatorProvider),
+          lifecycle: get(lifecycleProvider),
+          sounds: get(soundEffectsProvider),
+          haptics: get(hapticsProvider),
+        },
+        firstMove,
+      ),
+  )
+  if (review.load === 'ready') return <Workspace review={review} back={back} {...rest} />
+  return <Waiting review={review} back={back} missing={missing} />
+})
+
+/** The page until there is a game to show. */
+interface WaitingProps extends Pick<ReviewPageProps, 'back' | 'missing'> {
+  readonly review: ReviewController
+}
+
+const Waiting = observer(function Waiting({ review, back, missing }: WaitingProps) {
+  const texts = useTexts()
+  const { load, open } = review
+  return (
+    <PageBackground className="flex h-full flex-col" data-key="review.page">
+      <AppBar title={texts.gameReview} back={back ?? '/game-records'} />
+      {load === 'loading' && <LoadingState text={texts.coachReviewPhase('loading')} />}
+      {load === 'empty' && <EmptyState feeling="puzzled" title={texts.thisRecordHasNoReplayableSgf} />}
+      {load === 'missing' && <EmptyState feeling="puzzled" title={missing} />}
+      {load === 'loadError' && <ErrorState text={texts.couldNotLoadThisRecordTry} onRetry={open} />}
+      {load === 'parseError' && <ErrorState text={texts.thisRecordCannotBeReplayed} onRetry={open} />}
+    </PageBackground>
+  )
+})
+
+type Above = 'rules' | 'moves' | 'request'
+
+interface WorkspaceProps extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShare' | 'back'> {
+  readonly review: ReviewController
+}
+
+const Workspace = observer(function Workspace({ review, showsAnalysis = false, onShare, back }: WorkspaceProps) {
+  const texts = useTexts()
+  const snackBars = useService(snackBarsProvider)
+  const { game, analysis, found, mode, branch, at, suggesting, challenge } = review
+  const [above, setAbove] = useState<Above>()
+  const [isList, setList] = useState(false)
+  // Until there is an analysis, it is what one looks for.
+  const [isOpen, setOpen] = useState(showsAnalysis || !found)
+  useEffect(() => {
+    if (found && !showsAnalysis) setOpen(false)
+  }, [found, showsAnalysis])
+  if (!game || !analysis) return null
+  const close = () => setAbove(undefined)
+  const nameOf = (color: StoneColor) => game.names[color] ?? texts[color]
+  const names = { black: nameOf('black'), white: nameOf('white') }
+  const told = game.viewer ? { ...names, [game.viewer]: texts.you } : names
+  const request = () => {
+    if (analysis.isKept) setAbove('request')
+    else void analysis.request()
+  }
+  const keep = async (move: ReviewKeyMove) => {
+    if (await review.keep(move, texts)) snackBars.show('savedToProblemReview')
+    else if (review.keeping.error) snackBars.show('couldNotSaveThisProblemTry')
+  }
+  const rules = analysis.tried ?? game.record
+  return (
+    <>
+      <ReviewWorkspace
+        review={review}
+        names={told}
+        bar={
+          <ReviewBar
+            names={names}
+            isReady={found !== undefined}
+            isScoring={analysis.trying === 'running'}
+            back={back}
+            onBack={branch || mode === 'estimate' ? review.stepOut : undefined}
+            onShare={onShare && (() => onShare(game))}
+            onRules={() => setAbove('rules')}
+            onSuggestions={review.suggest}
+            isSuggesting={suggesting === 'running'}
+          />
+        }
+        status={analysis.trying === 'failed' || suggesting === 'failed' ? texts.boardEstimateFailed : undefined}
+        isSaved={challenge !== undefined && review.kept.has(challenge.keyMove.moveNumber)}
+        onSave={challenge && review.canKeep ? () => keep(challenge.keyMove) : undefined}
+        onPick={() => setAbove('moves')}
+        isDrawerOpen={isOpen}
+        onDrawer={setOpen}
+        drawer={
+          <DrawerContent
+            review={review}
+            names={told}
+            isList={isList}
+            onList={(isList) => {
+              setList(isList)
+              setOpen(true)
+            }}
+            onBoard={() => setOpen(false)}
+            onRequest={request}
+          />
+        }
+      />
+      <MovePicker
+        open={above === 'moves'}
+        onClose={close}
+        game={game}
+        at={at}
+        onPick={(move) => {
+          close()
+          review.go(move)
+        }}
+      />
+      <RulesDialog
+        key={`${rules.rules} ${rules.komi}`}
+        open={above === 'rules'}
+        onClose={close}
+        rules={rules.rules}
+        komi={rules.komi}
+        onConfirm={(rules, komi) => {
+          close()
+          void analysis.tryRules(rules, komi)
+        }}
+      />
+      <AnalysisRequest
+        open={above === 'request'}
+        onClose={close}
+        modes={analysis.modes}
+        onChoose={(mode?: ReviewMode) => {
+          close()
+          void analysis.request(mode)
+        }}
+      />
+    </>
+  )
+})

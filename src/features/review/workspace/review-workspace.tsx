@@ -1,0 +1,199 @@
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
+import type { Line } from '#core/engine/analysis.ts'
+import { bestPointOf } from '#core/engine/judged-move.ts'
+import type { Move, StoneColor } from '#core/go/stone.ts'
+import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { useTexts } from '#ui/texts.ts'
+import { useReviewPhrases } from '../phrases.ts'
+import { AnalysisBoard } from './analysis-board.tsx'
+import { ReplayControls, ReviewModeChip, ReviewToolbar, VariationPlayerBar } from './controls.tsx'
+import { ReviewHeadline } from './headline.tsx'
+import { useHeadline } from './headline-words.tsx'
+import { movesToLookAt, pointsText } from './records.ts'
+import type { ReviewController } from './review-controller.ts'
+import { ReviewLayout } from './review-layout.tsx'
+import type { SecondTry } from './second-try.ts'
+import { isOpenTry, type TryChallengeActions, TryPlayChallengeCard, TryPromptActions } from './try-challenge.tsx'
+
+export interface ReviewWorkspaceProps {
+  readonly review: ReviewController
+  readonly bar: ReactNode
+  readonly names: Readonly<Record<StoneColor, string>>
+  /** What came of judging the game anew, or why it failed. */
+  readonly status?: string | undefined
+  readonly isSaved: boolean
+  /** Keeps the position of the second try as a problem. */
+  readonly onSave?: (() => void) | undefined
+  /** Opens the list of all moves. */
+  readonly onPick: () => void
+  readonly drawer: ReactNode
+  readonly isDrawerOpen: boolean
+  readonly onDrawer: (open: boolean) => void
+}
+
+/** A finished game: where it turned, which moves to look at, what was better, and why. */
+export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWorkspaceProps) {
+  const { review, status, onPick, drawer, isDrawerOpen, onDrawer } = props
+  const { mode, at, last, challenge, branch } = review
+  const headline = useHeadline(review, props.names)
+  const actions: TryChallengeActions = {
+    isSaved: props.isSaved,
+    onSave: props.onSave,
+    onAnswer: review.chooseAnswer,
+    onRetry: review.reset,
+    onContinue: review.continueTry,
+    onLeave: review.leave,
+  }
+  const lastMove = review.position?.move
+  return (
+    <PageBackground className="h-full" data-key="review.page">
+      <ReviewLayout
+        bar={props.bar}
+        top={
+          <ReviewHeadline
+            {...headline}
+            status={status}
+            chip={<ReviewModeChip mode={mode} at={at} last={last} />}
+            end={challenge && !branch?.line && isOpenTry(challenge) && <TryPromptActions {...actions} />}
+          />
+        }
+        board={<Board review={review} />}
+        tools={<Tools review={review} />}
+        hasManyTools={mode === 'tryPlay'}
+        map={<Below review={review} actions={actions} names={props.names} />}
+        controls={
+          <ReplayControls
+            at={at}
+            last={last}
+            isPass={lastMove !== undefined && !lastMove.point}
+            onGo={mode === 'browse' ? review.go : undefined}
+            onPick={onPick}
+          />
+        }
+        drawer={drawer}
+        isDrawerOpen={isDrawerOpen}
+        onDrawer={onDrawer}
+      />
+    </PageBackground>
+  )
+})
+
+const Board = observer(function Board({ review }: { review: ReviewController }) {
+  const { game, position, at, mode, branch, chosen, challenge, suggested, found, estimate } = review
+  if (!game || !position) return null
+  const isBrowsing = mode === 'browse'
+  const result = estimate?.load === 'ready' ? estimate.result : undefined
+  const shown = suggested ?? chosen?.candidates.slice(0, 1) ?? []
+  return (
+    <AnalysisBoard
+      boardSize={game.record.size}
+      moveNumber={at}
+      stones={position.stones}
+      lastMove={position.move?.point}
+      side={game.viewer ?? 'black'}
+      winrateBlack={found?.curve[at]?.winrateBlack}
+      keyMove={isBrowsing ? chosen : undefined}
+      candidates={challenge?.mode === 'choice' ? choicesOf(challenge) : isBrowsing ? shown : []}
+      variation={branch?.line && { line: branch.line, played: review.triedMoves }}
+      territory={result && territoryOf(result.ownership, game.record.size)}
+      deadStones={result?.deadStones}
+      onPoint={branch && !branch.line ? review.play : undefined}
+      {...(isBrowsing && { onCandidate: review.showLine })}
+    />
+  )
+})
+
+/** The better move and the one of the game, as A and B, without the figures that would tell the answer. */
+function choicesOf({ keyMove, recommendedFirst }: SecondTry): Line[] {
+  const [better, played] = [bestPointOf(keyMove), keyMove.point].map((point) => ({ points: [point], visits: 0 }))
+  return recommendedFirst ? [better!, played!] : [played!, better!]
+}
+
+const surelyOwned = 0.5
+
+function territoryOf(ownership: readonly number[], size: number): Move[] {
+  return ownership.flatMap((value, index): Move | [] =>
+    Math.abs(value) < surelyOwned
+      ? []
+      : { column: index % size, row: Math.floor(index / size), color: value > 0 ? 'black' : 'white' },
+  )
+}
+
+const Tools = observer(function Tools({ review }: { review: ReviewController }) {
+  const { mode, branch, challenge } = review
+  const isLine = branch?.line !== undefined
+  return (
+    <ReviewToolbar
+      tryPlay={
+        branch && {
+          toPlay: review.toPlay,
+          moveCount: isLine ? 0 : review.triedMoves,
+          isFull: isLine || review.isBranchFull,
+          onSide: challenge || isLine ? undefined : review.chooseSide,
+          onUndo: review.undo,
+          onReset: review.reset,
+          onPass: review.pass,
+          onEstimate: review.showEstimate,
+          onLeave: review.leave,
+        }
+      }
+      onLeaveEstimate={mode === 'estimate' ? review.closeEstimate : undefined}
+      onBrowse={review.leave}
+      onTryPlay={review.tryPlay}
+      onEstimate={review.showEstimate}
+    />
+  )
+})
+
+interface BelowProps extends Pick<ReviewWorkspaceProps, 'review' | 'names'> {
+  readonly actions: TryChallengeActions
+}
+
+/** The game as a line, or in its place what is tried. */
+const Below = observer(function Below({ review, actions, names }: BelowProps) {
+  const texts = useTexts()
+  const phrases = useReviewPhrases()
+  const { game, branch, challenge, mode, at, last, found, chosenNumber, turningPoint } = review
+  const viewer = game?.viewer
+  if (branch?.line) {
+    return (
+      <VariationPlayerBar
+        step={review.triedMoves}
+        length={branch.line.points.length}
+        winrateBlack={branch.line.winrateBlack}
+        isPlaying={review.isPlaying}
+        onStep={review.stepTo}
+        onPlay={review.togglePlaying}
+        onClose={review.leave}
+      />
+    )
+  }
+  if (challenge && game && !isOpenTry(challenge)) {
+    return <TryPlayChallengeCard challenge={challenge} boardSize={game.record.size} {...actions} />
+  }
+  const flags = movesToLookAt(found?.keyMoves ?? [], { viewer, turningPoint })
+  return (
+    <div className="review-map flex flex-col justify-end">
+      <GameCurve
+        label={texts.browseMoves}
+        className="h-[36px]"
+        points={(found?.curve ?? []).map((outlook, move) => ({ move, winRate: outlook?.winrateBlack }))}
+        last={last}
+        current={at}
+        side={viewer ?? 'black'}
+        names={names}
+        chosen={chosenNumber}
+        flags={flags.map(({ moveNumber, scoreLoss = 0, grade }) => ({
+          move: moveNumber,
+          label: `−${pointsText(scoreLoss)}`,
+          name: `${texts.moveX(moveNumber)}: ${phrases.cost(pointsText(scoreLoss))}`,
+          isGrave: grade === 'blunder',
+          'data-key': `review.key_move.${moveNumber}`,
+        }))}
+        {...(mode === 'browse' && { onFlag: review.goToKeyMove, onMove: review.go })}
+      />
+    </div>
+  )
+})
