@@ -367,7 +367,15 @@ const routes: readonly Route[] = [
   ],
   ['/learn/lesson-practice/:slug', game(planned('lessons/exam-practice/lesson-practice', ({ params }) => params))],
   ['/learn/exam/:slug', game(planned('lessons/exam-practice/lesson-exam', ({ params }) => params))],
-  ['/learn/activity/:slug', game(planned('learn/capture-game/learning-activity', ({ params }) => params))],
+  [
+    '/learn/activity/:slug',
+    game(
+      page(
+        () => import('#features/learn/capture-game/capture-game-page.tsx'),
+        ({ params }) => ({ slug: decodeSegment(params.slug ?? '') }),
+      ),
+    ),
+  ],
   ['/quiz', planned('learn/quiz/quiz-home')],
   ['/quiz/history', planned('learn/quiz/quiz-history')],
   ['/ladder', wide(page(() => import('#features/problem-modes/ladder/ladder-page.tsx')))],
