@@ -7,7 +7,7 @@ type TaskLines = Readonly<Record<string, readonly [first: readonly string[], aga
 const inChinese: TaskLines = {
   capture: [
     ['这些子还有几口气？', '你这样下，它们往哪里跑？', '先收哪一口气？', '落子之前，先替它们找找出路。'],
-    ['它们是从哪里跑掉的？', '再数一次它们的气。'],
+    ['有没有一手，让它们马上没有退路？', '再数一次它们的气。'],
   ],
   save: [
     ['你的子还剩几口气？', '围住你的子，本身有没有毛病？', '跑、连、反吃，哪条路通？', '下完这手，对方还吃得到吗？'],
@@ -61,7 +61,7 @@ const inEnglish: TaskLines = {
       'Which liberty do you take first?',
       'Look for their way out before you close it.',
     ],
-    ['Where did they get away?', 'Count their liberties once more.'],
+    ['Which move leaves them no way out at all?', 'Count their liberties once more.'],
   ],
   save: [
     [

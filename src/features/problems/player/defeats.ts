@@ -1,13 +1,13 @@
 import type { OwnText } from '#core/l10n/table.ts'
 
-/** What has come of a wrong answer, by what the problem asked for. */
+/** What has come of a wrong answer, by what the problem asked for. Stones on the open board may still be caught, but later. */
 const defeats: Readonly<Record<string, OwnText>> = {
   capture: {
-    en: 'The stones get away.',
-    zhCn: '那些子跑掉了。',
-    zhTw: '那些子跑掉了。',
-    ja: '石に逃げられました。',
-    ko: '돌이 빠져나갔어요.',
+    en: 'There is a surer way to catch them.',
+    zhCn: '有更可靠的吃法。',
+    zhTw: '有更可靠的吃法。',
+    ja: 'もっと確実な取り方があります。',
+    ko: '더 확실하게 잡는 수가 있어요.',
   },
   save: {
     en: 'Your stones can’t be saved now.',
@@ -17,11 +17,11 @@ const defeats: Readonly<Record<string, OwnText>> = {
     ko: '이제 돌을 살릴 수 없어요.',
   },
   fork: {
-    en: 'Now nothing can be captured.',
-    zhCn: '这下一颗也吃不到了。',
-    zhTw: '這下一顆也吃不到了。',
-    ja: 'これではひとつも取れません。',
-    ko: '이제 하나도 잡을 수 없어요.',
+    en: 'Another move is sure to take something.',
+    zhCn: '有一手一定能吃到子。',
+    zhTw: '有一手一定能吃到子。',
+    ja: '必ず何か取れる手があります。',
+    ko: '반드시 돌을 잡는 수가 있어요.',
   },
   kill: {
     en: 'The group lives.',
@@ -91,11 +91,11 @@ const defeats: Readonly<Record<string, OwnText>> = {
 export const defeatIn = (task: string): OwnText | undefined =>
   Object.hasOwn(defeats, task) ? defeats[task] : undefined
 
-/** Where the player may go on trying moves. */
+/** Goes on after it, where the player may try other moves. */
 export const tryOthers: OwnText = {
-  en: 'Try other moves, or begin again.',
+  en: ' Try other moves, or begin again.',
   zhCn: '可以试试别的下法，也可以重来。',
   zhTw: '可以試試別的下法，也可以重來。',
   ja: '別の手を試すことも、やり直すこともできます。',
-  ko: '다른 수를 두어 보거나 다시 시작해 보세요.',
+  ko: ' 다른 수를 두어 보거나 다시 시작해 보세요.',
 }

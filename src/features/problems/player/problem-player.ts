@@ -394,7 +394,7 @@ export class ProblemPlayer {
       else this.alarm.set(mistakeShown, this.beginAgain)
     }
     // How it was answered can be seen; this says what it means.
-    if (defeat) this.say(afterMistake === 'explore' ? (_, locale) => `${defeat[locale]} ${tryOthers[locale]}` : defeat)
+    if (defeat) this.say(afterMistake === 'explore' ? (_, locale) => defeat[locale] + tryOthers[locale] : defeat)
   }
 
   /** The wrong moves can be taken back and others tried; behind them the problem waits as it was. */
