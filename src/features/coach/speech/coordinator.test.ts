@@ -67,6 +67,18 @@ test('the verdict on a problem cuts its own hint short, and no other', () => {
   expect(submit(remark('solvedPerfect', about('ladder-7')))).toBe(true)
 })
 
+test('a page that is left silences what was said for it, and not the next page', () => {
+  const { submit, coordinator, speech } = setUp('puzzlePlay')
+  const about = { about: 'problem', problem: 'p', task: 'live', usedHelp: false } as const
+  submit(remark('puzzleStarted', { ...about, evidenceSource: 'clientLifecycle' }))
+  const next = new CoachSpeechCoordinator(speech)
+  next.submitSpeechRequest(remark('hintRequested', about))
+  coordinator.endOwnSpeech()
+  expect(speech.isSpeaking).toBe(true)
+  next.endOwnSpeech()
+  expect(speech.isSpeaking).toBe(false)
+})
+
 test('reminders come at most every thirty seconds', () => {
   const { submit, speech } = setUp('learning')
   const nudge = () => submit(remark('interactionIdle', { evidenceSource: 'clientLifecycle' }))

@@ -99,6 +99,12 @@ export class CoachSpeechCoordinator {
     this.speech.stopSpeaking()
   }
 
+  /** The page is left: ends what was said for it, and nothing that another page has begun meanwhile. */
+  endOwnSpeech() {
+    const { currentItem } = this.speech
+    if (currentItem && currentItem.sequenceNo === this.spoken?.sequenceNo) this.speech.stopSpeaking()
+  }
+
   private speak(remark: Remark): boolean {
     const item = this.speech.speakEvent(remark)
     if (item) this.spoken = { remark, sequenceNo: item.sequenceNo }

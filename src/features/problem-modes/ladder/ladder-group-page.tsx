@@ -3,7 +3,6 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { ProblemPlayer } from '#features/problems/player/problem-player.ts'
 import { ProblemStage } from '#features/problems/player/problem-stage.tsx'
 import { newPuzzleCoach, usePuzzleCoach } from '#features/problems/player/puzzle-coach.ts'
@@ -44,7 +43,6 @@ const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo
       session: get(sessionControllerProvider),
       sounds: get(soundEffectsProvider),
       coach: newPuzzleCoach(get),
-      silenceCoach: get(coachSpeechControllerFor('puzzlePlay')).stopSpeaking,
       tell: get(snackBarsProvider).show,
     }
     const climb = new GroupClimb(groupNo, services)

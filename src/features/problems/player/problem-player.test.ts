@@ -16,7 +16,7 @@ function open(options?: ProblemPlayerOptions, problem = testProblem) {
   const told: Remark[] = []
   const coach = new PuzzleCoach({
     start: () => () => {},
-    cancelSpeech: () => {},
+    endOwnSpeech: () => {},
     submitSpeechRequest: (request) => told.push(request) > 0,
   })
   const player = new ProblemPlayer(problem, host, { sounds, coach, count }, options)

@@ -1,4 +1,3 @@
-import { useEffect } from 'react'
 import type { Get } from '#core/container.ts'
 import { type Problem, problemKey } from '#core/problems/problem.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
@@ -11,17 +10,20 @@ export class PuzzleCoach {
   private sequence = 0
 
   constructor(
-    private readonly speech: Pick<CoachSpeechCoordinator, 'submitSpeechRequest' | 'cancelSpeech' | 'start'>,
+    private readonly speech: Pick<CoachSpeechCoordinator, 'submitSpeechRequest' | 'endOwnSpeech' | 'start'>,
   ) {}
 
   start(): () => void {
-    return this.speech.start()
+    const stop = this.speech.start()
+    return () => {
+      stop()
+      // Praise for the last problem would seem to speak of the next one.
+      this.speech.endOwnSpeech()
+    }
   }
 
   tell(event: CoachEvent, problem: Problem, mistakeCount = 0, usedHelp = false): void {
     const key = problemKey(problem)
-    // Praise for the last problem would now seem to speak of this one.
-    if (event === 'puzzleStarted') this.speech.cancelSpeech()
     this.speech.submitSpeechRequest({
       about: 'problem',
       id: `problem:${key}:${coachEvents[event].wireName}:${mistakeCount}:${++this.sequence}`,
@@ -39,11 +41,8 @@ export class PuzzleCoach {
   }
 }
 
-/** For a page with problems: the player's coach comes with it, and falls silent when it is left. */
-export function usePuzzleCoach() {
-  const speech = useCoachSpeech('puzzlePlay')
-  useEffect(() => speech.stopSpeaking, [speech])
-}
+/** For a page with problems: the player's coach comes with it. */
+export const usePuzzleCoach = () => useCoachSpeech('puzzlePlay')
 
 /** The coach beside the problems of one page. */
 export const newPuzzleCoach = (get: Get) =>

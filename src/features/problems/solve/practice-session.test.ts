@@ -51,7 +51,7 @@ function open({ isGuest = false, request = { startPractice: true, difficulty: '1
     session: { viewer: isGuest ? undefined : ({ id: '1' } as never) },
     haptics,
     sounds: { play: vi.fn() },
-    coach: new PuzzleCoach({ start: () => () => {}, cancelSpeech: () => {}, submitSpeechRequest: () => false }),
+    coach: new PuzzleCoach({ start: () => () => {}, endOwnSpeech: () => {}, submitSpeechRequest: () => false }),
   })
   const leave = session.start()
   const play = async (row: number, column: number, milliseconds = 600) => {

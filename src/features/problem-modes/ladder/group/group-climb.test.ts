@@ -75,7 +75,6 @@ async function open({ api }: ReturnType<typeof server>, files = memoryFiles()) {
     session,
     sounds: { play: vi.fn() },
     coach: { start: () => () => {}, tell: vi.fn(), tellSolved: vi.fn() } as never,
-    silenceCoach: vi.fn(),
     tell: vi.fn(),
   }
   const climb = new GroupClimb(4, services)

@@ -38,8 +38,6 @@ export interface GroupClimbServices {
   readonly session: Pick<SessionController, 'viewer'>
   readonly sounds: { play(effect: SoundEffect): unknown }
   readonly coach: PuzzleCoach
-  /** A new problem needs quiet. */
-  readonly silenceCoach: () => void
   /** Tells something in passing, and offers to try again. */
   readonly tell: (what: Sayable, retry?: () => void) => void
 }
@@ -150,10 +148,9 @@ export class GroupClimb {
   private open(index: number) {
     const slot = this.group?.slots[index]
     if (!slot) return
-    const { sounds, coach, silenceCoach } = this.services
+    const { sounds, coach } = this.services
     this.toNext.stop()
     this.leavePlayer?.()
-    silenceCoach()
     this.index = index
     const options = { afterMistake: 'confirm', seconds: time, isQuiet: this.hasGreeted } as const
     this.player = new ProblemPlayer(slot.problem, this, { sounds, coach }, options)
