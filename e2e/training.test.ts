@@ -46,6 +46,26 @@ test('a guest plays at once, with a finger or with keys', async () => {
   await keyed(page, 'play.guest').waitFor()
 })
 
+test('a guest plays though the device has no room for anything more', async () => {
+  const page = await app.openDevice()
+  await layBoardsFlat(page)
+  await page.goto(app.origin)
+  await enterAsGuest(page)
+  await page.evaluate(() => {
+    for (let size = 2 ** 23, index = 0; size >= 1; index++) {
+      try {
+        localStorage.setItem(`other things ${index}`, 'x'.repeat(size))
+      } catch {
+        size /= 2
+      }
+    }
+  })
+  await keyed(page, 'home.open_play').tap()
+  await keyed(page, 'play.guest.ai').tap()
+  await startTraining(page)
+  await playOneOf(page, ['E5'])
+})
+
 test('a warned player takes a mistake back, leaves, and goes on with the game later', async () => {
   const page = await openTraining()
   await startTraining(page, { mistakes: 'Mistake alert' })
