@@ -28,6 +28,9 @@ const margins: Readonly<Record<TrainingLevel, number>> = { beginner: 4, elementa
 /** So many ideas a style has to choose from. */
 const ideaCount = 5
 
+/** Who wants a close game has to know what comes of any of them. */
+const allMoves = 400
+
 /** The engine's move in the game that it is shown, as its level and style want it. */
 export async function chooseAiMove(engine: SeatedEngine, game: TrainingGame): Promise<EngineMove> {
   const { config, moves, toPlay: color, board } = game
@@ -35,21 +38,21 @@ export async function chooseAiMove(engine: SeatedEngine, game: TrainingGame): Pr
   const visits = standardStyleVisits(level, engine.visits)
   if (style === 'standard') return engine.chooseMove(color, visits)
 
-  const analysis = await engine.analyse(color, styleVisits(style, level, engine.visits), 8)
+  const isSparring = style === 'sparring'
+  const analysis = await engine.analyse(color, styleVisits(style, level, engine.visits), isSparring ? allMoves : 8)
   const moveNumber = moves.length + 1
   if (moveNumber >= Math.floor(boardSize ** 2 / 2) && isLost(analysis, color)) return { resign: true }
   const { moves: seen } = analysis
-  const candidates =
-    seen.length && style !== 'sparring' && level !== 'advanced' ? await listIdeas(engine, color, visits) : seen
+  const rateOf = (point?: BoardPoint) => (isSparring ? seen.find((move) => startsAt(move, point))?.winrateBlack : 0.5)
+  // An analysis shows what the engine knows at its best. A weaker player chooses among what he sees himself.
+  const ideas = seen.length && level !== 'advanced' ? await engine.listIdeas(color, visits, ideaCount) : undefined
+  const candidates = ideas?.map((point): Line => ({ points: [point], visits, winrateBlack: rateOf(point) })) ?? seen
   const point = pickStyledMove(candidates, { style, level, moveNumber, color, board }) ?? candidates[0]?.points[0]
   return { point, resign: false }
 }
 
-/** An analysis shows what the engine knows at its best. A weaker player chooses among what he sees himself. */
-async function listIdeas(engine: SeatedEngine, color: StoneColor, visits: number) {
-  const ideas = await engine.listIdeas(color, visits, ideaCount)
-  return ideas.map((point): Line => ({ points: [point], visits, winrateBlack: 0.5 }))
-}
+const startsAt = ({ points: [first] }: Line, point: BoardPoint | undefined) =>
+  first?.column === point?.column && first?.row === point?.row
 
 const isLost = ({ winrateBlack }: EngineAnalysis, color: StoneColor) =>
   winrateBlack !== undefined && winRateFor(color, winrateBlack) < 0.02

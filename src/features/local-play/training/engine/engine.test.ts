@@ -37,6 +37,21 @@ test('a styled engine resigns only late, and passes when it has no idea', async 
   expect(await turn(4, { winrateBlack: 0.5 })).toEqual({ point: undefined, resign: false })
 })
 
+test('a sparring partner sees no more than his level does, and lets go of a lead', async () => {
+  const partner = async (winrates: readonly number[]) => {
+    const game = new TrainingGame({ ...usualTraining, style: 'sparring' }, 'white')
+    let ideas = 0
+    // The best move does not come to his mind.
+    const judged = [candidate(8, 8, { winrateBlack: 0.99 })]
+    judged.push(...winrates.map((winrateBlack, x) => candidate(x, 2, { winrateBlack })))
+    const choose = () => ({ x: ideas++ % winrates.length, y: 2 })
+    const table = testTable({ judge: () => ({ winrateBlack: 0.5, moves: judged }), choose }).newTable()
+    return (await table.ask(game.record, (engine) => chooseAiMove(engine, game)))?.point
+  }
+  expect(await partner([0.3, 0.4, 0.2])).toEqual({ column: 0, row: 2 })
+  expect(await partner([0.9, 0.8, 0.6])).toEqual({ column: 2, row: 2 })
+})
+
 test('each style has its taste among moves that are good enough', () => {
   const stones = [{ column: 15, row: 15, color: 'black' as const }]
   const board = new BoardPosition(19, { stones })
