@@ -27,6 +27,7 @@ export type AnswerName =
   | 'problem-grades'
   | 'problems'
   | 'progress'
+  | 'quiz-attempts'
   | 'rating'
   | 'releases'
   | 'review-problems'
