@@ -1,11 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { gunzipSync } from 'node:zlib'
 import { ownEngineTable } from '#core/engine/own-engine.ts'
+import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import { readSgf } from '#core/go/sgf-reader.ts'
 import { opponentOf } from '#core/go/stone.ts'
 import type { Figures } from '../../../../../tools/figure.ts'
-import { bestPointOverPass, passVisits } from './pass-check.ts'
+import { passVisits, questionPass } from './pass-check.ts'
 
 const fixture = (name: string) =>
   gunzipSync(readFileSync(`engine/fixtures/${name}`))
@@ -30,7 +31,8 @@ async function ends(): Promise<number> {
   for (const [index, record] of games.entries()) {
     const color = opponentOf(record.moves.at(-1)!.color)
     const seen = await table.ask(record, (engine) => engine.analyse(color, passVisits, 8))
-    const warning = bestPointOverPass(seen!.moves, color, record.size)
+    const { board, move: lastMove } = positionsOf(record).at(-1)!
+    const warning = questionPass({ board, lastMove }, color, seen)
     const afterPass = { ...record, moves: [...record.moves, { color }] }
     const reply = await table.ask(afterPass, (engine) => engine.chooseMove(opponentOf(color), 8))
     if (!warning && !reply?.point) good++

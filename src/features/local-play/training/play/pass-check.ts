@@ -1,4 +1,4 @@
-import type { Line } from '#core/engine/analysis.ts'
+import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
@@ -13,11 +13,24 @@ export interface PassWarning {
   readonly suggestion?: BoardPoint | undefined
 }
 
-/** The reasons that the board itself shows, without any reading. */
-export function listPassReasons(
-  { board, lastMove }: Pick<LocalGame, 'board' | 'lastMove'>,
+type Moment = Pick<LocalGame, 'board' | 'lastMove'>
+
+/** What to ask somebody who passes here, if anything; without an analysis only the board speaks. */
+export function questionPass(
+  moment: Moment,
   color: StoneColor,
-): TrainingPassReason[] {
+  analysis: EngineAnalysis | undefined,
+): PassWarning | undefined {
+  const suggestion = analysis && bestPointOverPass(analysis.moves, color, moment.board.size)
+  const isNothingLeft = analysis && !suggestion
+  // Dead stones stay in atari until the game is counted.
+  const seen = listPassReasons(moment, color).filter((reason) => reason === 'ko' || !isNothingLeft)
+  const reasons = suggestion ? [...seen, 'movesLeft' as const] : seen
+  return reasons.length ? { reasons, suggestion } : undefined
+}
+
+/** The reasons that the board itself shows, without any reading. */
+function listPassReasons({ board, lastMove }: Moment, color: StoneColor): TrainingPassReason[] {
   const groups = boardGroups(board)
   const inAtari = groups.filter(({ liberties }) => liberties.length === 1)
   const canCapture = inAtari.some(

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Line } from '#core/engine/analysis.ts'
 import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
@@ -243,10 +244,16 @@ test('stones in atari, stones to take and an open ko speak against a pass', asyn
   // White takes a ko with the last move; a black stone in the corner is in atari too.
   const points = [at(3, 2), at(4, 2), at(2, 3), at(5, 3), at(3, 4), at(4, 4), at(4, 3), at(8, 7), at(8, 8), at(3, 3)]
   const moves = points.map((point, index): RecordMove => ({ color: index % 2 ? 'white' : 'black', point }))
-  const { play } = await playing({ moves }, { judge: () => ({ moves: [candidate(-1, -1)] }), choose })
-  void play.pass()
-  await settle()
-  expect(play.passWarning).toEqual({ reasons: ['ownAtari', 'ko'], suggestion: undefined })
+  const ask = async (...candidates: Line[]) => {
+    const { play } = await playing({ moves }, { judge: () => ({ moves: candidates }), choose })
+    void play.pass()
+    await settle()
+    return play.passWarning
+  }
+  const suggestion = at(7, 8)
+  expect(await ask(candidate(7, 8))).toEqual({ reasons: ['ownAtari', 'ko', 'movesLeft'], suggestion })
+  // Where nothing is left to win, what is in atari is dead.
+  expect(await ask(candidate(-1, -1))).toEqual({ reasons: ['ko'], suggestion: undefined })
 })
 
 test('the engine speaks against a pass when a move gains enough', () => {

@@ -14,7 +14,7 @@ import { chooseAiMove } from '../engine/engine-turn.ts'
 import { GameFile, type GameStore } from './game-file.ts'
 import type { RetryCheckpoint, TrainingSnapshot } from './launch.ts'
 import { evaluateTrainingMove, type MistakeReport, mistakeRule, watchingVisits } from './move-check.ts'
-import { bestPointOverPass, listPassReasons, type PassWarning, passVisits } from './pass-check.ts'
+import { type PassWarning, passVisits, questionPass } from './pass-check.ts'
 import { StandingTracker, type TrainingStanding } from './standing.ts'
 
 export type TrainingPhase = 'loading' | 'idle' | 'aiThinking' | 'checking' | 'engineFailed'
@@ -143,7 +143,7 @@ export class TrainingGameController {
   async pass() {
     if (!this.canMove && !this.passWarning) return
     const { game, engine, isCurrent } = this
-    const { config, human, moves } = game
+    const { human, moves } = game
     if (this.checkedPass === moves.length) return this.commitTrainingPass()
     this.checkedPass = moves.length
     this.isSuggestionShown = false
@@ -151,12 +151,10 @@ export class TrainingGameController {
     this.phase = 'checking'
     const analysis = await engine.ask(game.record, (seated) => seated.analyse(human, passVisits, 8))
     if (!isCurrent()) return
-    const suggestion = analysis && bestPointOverPass(analysis.moves, human, config.boardSize)
-    const reasons = [...listPassReasons(game.local, human), ...(suggestion ? (['movesLeft'] as const) : [])]
     runInAction(() => {
       this.phase = 'idle'
-      if (reasons.length) this.passWarning = { reasons, suggestion }
-      else void this.commitTrainingPass()
+      this.passWarning = questionPass(game.local, human, analysis)
+      if (!this.passWarning) void this.commitTrainingPass()
     })
   }
 
