@@ -78,6 +78,12 @@ test('a game that was just lost online is analysed from its end', async () => {
   await analyse(page)
   await keyed(page, 'review.open_problem_moves').tap()
   await keyed(page, 'review.problem_moves').waitFor()
+
+  // What was found goes out with the engine's lines.
+  await keyed(page, 'review.share').tap()
+  const download = page.waitForEvent('download')
+  await keyed(page, 'review_share.sgf').tap()
+  expect((await download).suggestedFilename()).toMatch(/^kaloran-review-\w+\.sgf$/)
 })
 
 test('three hundred moves on 19 lines are opened and stepped through', async () => {

@@ -278,7 +278,7 @@ const routes: readonly Route[] = [
       game(
         page(
           () => import('#features/records/game-record-page.tsx'),
-          ({ params }) => ({ recordId: params.id!, showsAnalysis: true }),
+          ({ params }) => ({ recordId: params.id!, showsAnalysis: true, isReport: true }),
         ),
       ),
     ),

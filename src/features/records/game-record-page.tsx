@@ -9,9 +9,10 @@ import { LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import GameReportPage from './game-report-page.tsx'
 import { keptGamesProvider, sideIn } from './kept-game.ts'
 import RecordReplayPage from './record-replay-page.tsx'
-import { ShareGame } from './share-game.tsx'
+import { ShareReview, type ShareReviewProps } from './share-review.tsx'
 import { recordTexts } from './texts.ts'
 
 interface GameRecordPageProps {
@@ -19,18 +20,22 @@ interface GameRecordPageProps {
   readonly move?: number | undefined
   /** The analysis stands open at once. */
   readonly showsAnalysis?: boolean
+  /** Only the analysis is wanted. */
+  readonly isReport?: boolean
 }
 
 const patienceMs = 5000
 
 /** One of the player's finished games: in the review workspace, where the server has one, else only to step through. */
-const GameRecordPage = observer(function GameRecordPage({ recordId, move, showsAnalysis }: GameRecordPageProps) {
+const GameRecordPage = observer(function GameRecordPage(props: GameRecordPageProps) {
+  const { recordId, move, showsAnalysis, isReport } = props
   const texts = useTexts()
   const { notAmongYours } = useOwnTexts(recordTexts)
   const games = useService(keptGamesProvider)
   const { data: hasWorkspace } = useAnswer(['review-workspace'], () =>
     within(patienceMs, games.hasReviews(), new Error('The server takes too long')).catch(() => false),
   )
+  const [shared, setShared] = useState<Pick<ShareReviewProps, 'game' | 'analysis'>>()
   const [isSharing, setSharing] = useState(false)
   if (hasWorkspace === undefined) {
     return (
@@ -39,7 +44,7 @@ const GameRecordPage = observer(function GameRecordPage({ recordId, move, showsA
       </PageBackground>
     )
   }
-  if (!hasWorkspace) return <RecordReplayPage recordId={recordId} />
+  if (!hasWorkspace) return isReport ? <GameReportPage recordId={recordId} /> : <RecordReplayPage recordId={recordId} />
   return (
     <>
       <ReviewPage
@@ -51,10 +56,13 @@ const GameRecordPage = observer(function GameRecordPage({ recordId, move, showsA
         keep={saveAsProblem}
         firstMove={move}
         showsAnalysis={showsAnalysis}
-        onShare={() => setSharing(true)}
+        onShare={(game, analysis) => {
+          setShared({ game, analysis })
+          setSharing(true)
+        }}
         missing={notAmongYours}
       />
-      <ShareGame recordId={recordId} open={isSharing} onClose={() => setSharing(false)} />
+      {shared && <ShareReview {...shared} open={isSharing} onClose={() => setSharing(false)} />}
     </>
   )
 })

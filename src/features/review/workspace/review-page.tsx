@@ -15,9 +15,9 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-import type { ReviewKeyMove } from '../analysis.ts'
+import type { ReviewAnalysis, ReviewKeyMove } from '../analysis.ts'
 import { gameAnalysesProvider, type ReviewMode } from '../analysis-service.ts'
-import type { GameToReview } from '../reviewed-game.ts'
+import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
 import type { KeptMistake } from '../save-problem.ts'
 import { AnalysisRequest } from './analysis-request.tsx'
@@ -34,7 +34,7 @@ export interface ReviewPageProps {
   readonly firstMove?: number | undefined
   /** The analysis stands open at once. */
   readonly showsAnalysis?: boolean | undefined
-  readonly onShare?: ((game: GameToReview) => void) | undefined
+  readonly onShare?: ((game: ReviewedGame, analysis: ReviewAnalysis) => void) | undefined
   /** Keeps the position before a mistake, to be met again. */
   readonly keep?: ((get: Get, mistake: KeptMistake) => Promise<unknown>) | undefined
   /** Said when there is no such game for this person. */
@@ -136,7 +136,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
             isScoring={analysis.trying === 'running'}
             back={back}
             onBack={branch || mode === 'estimate' ? review.stepOut : undefined}
-            onShare={onShare && (() => onShare(game))}
+            onShare={onShare && (() => found && onShare(game, found))}
             onRules={() => setAbove('rules')}
             onSuggestions={review.suggest}
             isSuggesting={suggesting === 'running'}

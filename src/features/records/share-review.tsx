@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import { writeReviewSgf } from '#core/go/sgf-writer.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
+import { defaultWebHost, resolveWebOrigin } from '#core/net/web-origin.ts'
+import { shareSheetProvider } from '#core/platform/share.ts'
+import type { ReviewAnalysis } from '#features/review/analysis.ts'
+import type { ReviewedGame } from '#features/review/reviewed-game.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+import { useTexts } from '#ui/texts.ts'
+import { codeOf } from './poster-link.ts'
+import { type ReviewSharePosterProps, ShareReviewPoster } from './review-poster.tsx'
+import { type ReviewShareChoice, ReviewShareSheet } from './review-share-sheet.tsx'
+import { ShareGame } from './share-game.tsx'
+
+export interface ShareReviewProps {
+  readonly game: ReviewedGame
+  readonly analysis: ReviewAnalysis
+  readonly open: boolean
+  readonly onClose: () => void
+}
+
+/** Offers what can be sent of a reviewed game: two pictures, or the record with the engine's lines. */
+export function ShareReview({ game, analysis, open, onClose }: ShareReviewProps) {
+  const texts = useTexts()
+  const shareSheet = useService(shareSheetProvider)
+  const snackBars = useService(snackBarsProvider)
+  const [picture, setPicture] = useState<'poster' | 'resultPoster'>()
+  const shown = posterOf(game, analysis)
+  const choose = async (choice: ReviewShareChoice) => {
+    onClose()
+    if (choice !== 'sgf') return setPicture(choice)
+    const sgf = writeReviewSgf(analysis.keyMoves, texts, game.replayed)
+    const file = new File([sgf], `kaloran-review-${nameOf(game)}.sgf`, { type: 'application/x-go-sgf' })
+    const outcome = await shareSheet.share({ title: texts.shareReview, files: [file] })
+    if (outcome === 'failed') snackBars.show('actionFailedTryAgain')
+  }
+  return (
+    <>
+      <ReviewShareSheet
+        open={open}
+        onClose={onClose}
+        onChoose={(choice) => void choose(choice)}
+        boardSize={shown.boardSize}
+        cells={cellsOf(game, shown.moment?.moveNumber)}
+      />
+      <ShareReviewPoster
+        open={picture === 'poster'}
+        onClose={() => setPicture(undefined)}
+        recordId={nameOf(game)}
+        {...shown}
+      />
+      <ShareGame recordId={game.id} open={picture === 'resultPoster'} onClose={() => setPicture(undefined)} />
+    </>
+  )
+}
+
+/** What may stand in the name of a file. */
+const nameOf = ({ id }: ReviewedGame) => id.replace(/[^\w-]/g, '')
+
+/** The game at the move that lost most. */
+export function posterOf(
+  { record, names, positions }: ReviewedGame,
+  { curve, keyMoves, summary }: ReviewAnalysis,
+): ReviewSharePosterProps {
+  const [worst] = [...keyMoves].sort((a, b) => b.winrateLoss - a.winrateLoss)
+  const last = positions.length - 1
+  const position = positions[worst?.moveNumber ?? last]!
+  const playerOf = (color: StoneColor) => ({
+    name: names[color],
+    rank: record[`${color}Rank`],
+    accuracy: summary[color].accuracy,
+  })
+  return {
+    players: { black: playerOf('black'), white: playerOf('white') },
+    boardSize: record.size,
+    curve: curve.flatMap((outlook, move) => (outlook ? { move, winRate: outlook.winrateBlack } : [])),
+    last,
+    moment: worst && { moveNumber: worst.moveNumber, winrateLoss: worst.winrateLoss },
+    marks: keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, isGrave: grade === 'blunder' })),
+    stones: position.stones,
+    lastMove: position.move?.point,
+    code: codeOf(`${resolveWebOrigin(defaultRegionEndpoints.apiOrigin)}/`),
+    host: defaultWebHost().replace(/^www\./, ''),
+  }
+}
+
+/** A character for each point of the position that the poster shows. */
+const cellsOf = ({ replayed }: ReviewedGame, moveNumber = replayed.snapshots.length - 1) =>
+  Array.from(replayed.snapshots[moveNumber]!.cells, (cell) => '.BW'[cell]).join('')
