@@ -258,7 +258,22 @@ const routes: readonly Route[] = [
 
   ['/home', page(() => import('#app/home/home-page.tsx'))],
   ['/play', playHub],
-  ['/puzzle-path', planned('problem-modes/puzzle-path/puzzle-path')],
+  ['/puzzle-path', page(() => import('#features/problem-modes/puzzle-path/puzzle-path-page.tsx'))],
+  [
+    '/puzzle-path/:map/:node',
+    wide(
+      game(
+        page(
+          () => import('#features/problem-modes/puzzle-path/path-step-page.tsx'),
+          ({ params, query }) => ({
+            map: decodeSegment(params.map ?? ''),
+            node: decodeSegment(params.node ?? ''),
+            group: wholeNumber(query.get('group')),
+          }),
+        ),
+      ),
+    ),
+  ],
   ['/learn', page(() => import('#features/learn/tree/learn-tab-page.tsx'))],
   ['/more', page(() => import('#app/more/more-page.tsx'))],
 

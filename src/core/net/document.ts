@@ -18,6 +18,7 @@ export type AnswerName =
   | 'game-record'
   | 'game-records'
   | 'home'
+  | 'knowledge-maps'
   | 'knowledge-tags'
   | 'ladder'
   | 'ladder-rank'

@@ -2,7 +2,7 @@ import { contentLocaleOf } from '#core/l10n/locale.ts'
 import { textReadingTime } from '#core/narrator.ts'
 import { hasBlanks } from '../catalogue/catalogue.ts'
 import type { WeightedLine } from './line-picker.ts'
-import type { Happening } from './remark.ts'
+import type { Happening, PathHappening } from './remark.ts'
 import { type ChosenLine, GeneralLines, type Speaker } from './scene-lines.ts'
 import { type CoachEvent, type CoachExpression, type CoachUtterance, coachEvents } from './vocabulary.ts'
 
@@ -24,6 +24,12 @@ const pathMoments = {
 } as const satisfies Record<string, { event: CoachEvent; expression: CoachExpression }>
 
 export type CoachPathMoment = keyof typeof pathMoments
+
+export const onPath = (moment: CoachPathMoment): PathHappening => ({
+  about: 'path',
+  event: pathMoments[moment].event,
+  moment,
+})
 
 type LinesOfCoach = Readonly<Record<CoachPathMoment, readonly string[]>>
 

@@ -28,7 +28,14 @@ function setUp(answers: Record<string, unknown>, files = memoryFiles()) {
     input,
     answer: { state: 'COMPLETED', nextSlug: 'second', newlyUnlockedPractice: [] },
   }))
-  return { network, answers, sent, files, stored, learn: new LearnRepository(api, stored, { add }) }
+  return {
+    network,
+    answers,
+    sent,
+    files,
+    stored,
+    learn: new LearnRepository(api, stored, { add }, { add: async () => undefined }),
+  }
 }
 
 test('without a network everything is there as it was last seen', async () => {

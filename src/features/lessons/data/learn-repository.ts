@@ -22,6 +22,7 @@ import { layoutLearnCourse } from './course-layout.ts'
 import { type KnowledgeMap, parseKnowledgeMap, parsePublishedMap } from './knowledge-map.ts'
 import { type LearnOfflineStore, learnOfflineStoreProvider, type OfflineKind } from './offline-store.ts'
 import {
+  completeKnowledgeMapLesson,
   completeLesson,
   courseQuery,
   knowledgeMapLessonQuery,
@@ -52,6 +53,20 @@ export const lessonCompletionsProvider = outbox<FinishedLesson, LessonCompletion
   parse: parseLessonCompletion,
 })
 
+/** A lesson that was played on its step of a map. */
+export interface FinishedMapLesson extends KnowledgeMapLessonInput {
+  readonly lastStep: number
+}
+
+/** The same for steps of a map. */
+export const mapCompletionsProvider = outbox<FinishedMapLesson, void>('map-lessons', {
+  operation: completeKnowledgeMapLesson,
+  variables: (input) => ({ input }),
+  parse: (value) => {
+    if (readMap(value).state !== 'COMPLETED') throw new FormatError('Invalid knowledge map completion')
+  },
+})
+
 const olderServer = /Field '(stageJson|encounterJson)' in type 'LessonSegment' is undefined/
 
 const wireOf = (locale: AppUiLocale) => appUiLocales[locale].wireValue
@@ -65,6 +80,7 @@ const contentWireOf = (locale: AppUiLocale) => courseContentLocales[contentLocal
  *     await learn.loadLesson('forest-01', locale)          // at once when the device has it
  *     await learn.loadKnowledgeMaps(locale)                // the puzzle path is one of them
  *     await learn.complete({ slug, lastStep })             // undefined: it waits for the network
+ *     await learn.completeOnMap({ nodeKey, …, lastStep })  // the same on a map
  *
  * Where somebody stands in a lesson is kept by `learningProgressProvider`. Exams and exercises ask for their steps with
  * `segmentFragments` (operations.ts) and read them with `readLessonSegment`. Without a network everything comes from the
@@ -75,6 +91,7 @@ export class LearnRepository {
     private readonly api: ApiClient,
     private readonly stored: LearnOfflineStore,
     private readonly completions: Pick<Outbox<FinishedLesson, LessonCompletion>, 'add'>,
+    private readonly mapCompletions: Pick<Outbox<FinishedMapLesson, void>, 'add'>,
   ) {}
 
   async loadCourse(locale: AppUiLocale, title: string): Promise<LearnCourse> {
@@ -147,6 +164,11 @@ export class LearnRepository {
     return settled?.answer
   }
 
+  /** A step of a map is done. Without a network it waits as well. */
+  async completeOnMap(lesson: FinishedMapLesson): Promise<void> {
+    await this.mapCompletions.add(lesson, `${lesson.releaseId} ${lesson.nodeKey} ${lesson.lessonSlug}`)
+  }
+
   /** A recording: the device's own copy, else its whole address. */
   async findAudio(address: string): Promise<string | Blob | undefined> {
     const url = resolveMediaUrl(address, this.api.region.value.apiOrigin)
@@ -192,7 +214,13 @@ export class LearnRepository {
 }
 
 export const learnRepositoryProvider = provider(
-  (get) => new LearnRepository(get(apiClientProvider), get(learnOfflineStoreProvider), get(lessonCompletionsProvider)),
+  (get) =>
+    new LearnRepository(
+      get(apiClientProvider),
+      get(learnOfflineStoreProvider),
+      get(lessonCompletionsProvider),
+      get(mapCompletionsProvider),
+    ),
 )
 
 const isCaptureGame = ({ structure }: CourseLesson): boolean => structure?.activity?.kind === 'CAPTURE_GO'

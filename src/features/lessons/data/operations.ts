@@ -40,6 +40,11 @@ export const completeLesson = gql`
     completeLesson(input: $input) { state nextLessonSlug }
   }`.changes('course')
 
+export const completeKnowledgeMapLesson = gql`
+  mutation completeKnowledgeMapLesson($input: CompleteKnowledgeMapLessonInput!) {
+    completeKnowledgeMapLesson(input: $input) { releaseId state }
+  }`.changes('knowledge-maps')
+
 /** A step and its question, as lessons and exams ask for them. */
 const questionFields = `__typename kind prompt promptSpeechKey
   ... on LessonPointQuestion {

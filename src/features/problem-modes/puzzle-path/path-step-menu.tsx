@@ -1,0 +1,61 @@
+import { Check, ChevronDown } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { useRef, useState } from 'react'
+import { LateView } from '#ui/kit/overlay/late-view.tsx'
+import { menuView } from '#ui/kit/overlay/overlay-views.ts'
+import { useTexts } from '#ui/texts.ts'
+import type { PathStepSession } from './path-step-session.ts'
+import { practiceGroupOrder } from './step-problems.ts'
+
+/** What a step is called, and what else there is to play on it. */
+export const PathStepMenu = observer(function PathStepMenu({ session }: { session: PathStepSession }) {
+  const texts = useTexts()
+  const anchor = useRef<HTMLButtonElement>(null)
+  const [open, setOpen] = useState<boolean>()
+  const { group, groupCount, completedGroups, isDone, step } = session
+  const hasChoice = isDone && groupCount > 0
+  const nameOf = (shown: number | undefined) => (shown === undefined ? texts.teaching : texts.groupX(shown + 1))
+  const entryOf = (shown: number | undefined) => ({
+    key: `puzzle-session-${shown ?? 'lesson'}`,
+    label: (
+      <span className={shown === group ? 'font-semibold' : undefined}>
+        {nameOf(shown)}
+        {shown !== undefined && completedGroups.has(shown) && ' ✓'}
+      </span>
+    ),
+    icon: <Check aria-hidden className={shown === group ? undefined : 'invisible'} />,
+    disabled: shown === group,
+    onSelect: () => void session.open(shown),
+  })
+  return (
+    <>
+      <button
+        ref={anchor}
+        type="button"
+        disabled={!hasChoice}
+        aria-haspopup="menu"
+        aria-expanded={open ?? false}
+        data-key="puzzle-session-menu"
+        className="quiet flex min-h-11 min-w-0 items-center gap-1 rounded-md px-2"
+        onClick={() => setOpen(true)}
+      >
+        <span className="min-w-0 text-center">
+          <h1 className="truncate font-display text-lg/6 font-semibold">{step.node.title ?? ''}</h1>
+          {hasChoice && <span className="block truncate text-xs text-muted">{nameOf(group)}</span>}
+        </span>
+        {hasChoice && <ChevronDown aria-hidden className="size-4.5 flex-none text-muted" />}
+      </button>
+      {open !== undefined && (
+        <LateView
+          code={menuView}
+          props={{
+            open,
+            onClose: () => setOpen(false),
+            anchor,
+            items: [undefined, ...practiceGroupOrder(groupCount, completedGroups)].map(entryOf),
+          }}
+        />
+      )}
+    </>
+  )
+})
