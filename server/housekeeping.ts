@@ -3,6 +3,7 @@ import { retentionDays } from './accounts/leaving/deletion.ts'
 import { resumeTransfers } from './accounts/leaving/move.ts'
 import { workOnAnalyses } from './analysis/analysis.ts'
 import { logFault } from './log.ts'
+import { notificationDays } from './notifications/notifications.ts'
 import { keepRaces } from './ranks/titles/races.ts'
 import type { Region } from './region.ts'
 
@@ -30,6 +31,11 @@ const outdated: Readonly<Record<string, string>> = {
   rooms: `closed_at < now() - interval '30 days'`,
   match_tickets: `closed_at < now() - interval '7 days'`,
   game_shares: 'expires_at < now()',
+  notifications: `made_at < now() - interval '${notificationDays} days'`,
+  portrait_uploads: 'expires_at < now()',
+  // Boards of the last days may still show one that its player has changed.
+  portraits: `made_at < now() - interval '7 days' and not exists (
+    select 1 from players where players.id = player_id and avatar_url = '/api/portraits/' || portraits.id)`,
   gold_quotes: `expires_at < now() - interval '30 days'`,
   commands: `made_at < now() - interval '30 days'`,
   transfers: `phase in ('DONE', 'FAILED') and requested_at < now() - interval '7 days'`,

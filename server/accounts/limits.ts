@@ -27,6 +27,7 @@ const doors = {
   report: { times: 200, minutes: 60 },
   record: { times: 60, minutes: 60 },
   share: { times: 300, minutes: 60 },
+  portrait: { times: 30, minutes: 60 },
   /** Games, and series of problems: what is begun and left stays for weeks. */
   begin: { times: 300, minutes: 60 },
 } as const

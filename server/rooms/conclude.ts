@@ -3,6 +3,7 @@ import { escapeSgfText, sgfMoveNode, sgfSetupStones } from '#core/go/sgf-text.ts
 import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { lockPlayer } from '../accounts/players.ts'
 import { earn, isWholeGame } from '../gold/rewards.ts'
+import { notify } from '../notifications/notifications.ts'
 import { type RatedSide, settleRatings } from '../ranks/strength.ts'
 import { keepRecord } from '../records/records.ts'
 import type { Region } from '../region.ts'
@@ -40,10 +41,21 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
     },
     people,
   )
+  await tellWhoWasAway(region, room, end)
   const rated = isRated(room) ? await rate(region, room, end, [black, white]) : room
   const isWhole = isWholeGame({ size: room.size, moveCount: room.moves.length })
   for (const playerId of people.sort()) await earn(region, playerId, 'online-game', room.id, isWhole)
   return rated
+}
+
+/** Who sits at the board sees how the game ends. */
+async function tellWhoWasAway(region: Region, { id, seats }: Room, { winner }: End): Promise<void> {
+  for (const { color, playerId, isHouse, isOnline } of seats) {
+    const opponent = seats.find((seat) => seat.color !== color)
+    if (isHouse || isOnline || !opponent) continue
+    const outcome = winner === undefined ? 'DRAWN' : winner === color ? 'WON' : 'LOST'
+    await notify(region, playerId, { type: 'GAME_OVER', subject: id, otherId: opponent.playerId, outcome })
+  }
 }
 
 /** How many seconds each side took for a move. */

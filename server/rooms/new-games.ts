@@ -3,6 +3,7 @@ import { passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { sameBytes } from '../accounts/tokens.ts'
 import { type Context, signedIn } from '../context.ts'
+import { notify } from '../notifications/notifications.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
@@ -96,7 +97,11 @@ export const mutations = {
     if (sit(room, steadyNow()) !== room) {
       // Only now: where no seat is free, the player goes on waiting elsewhere.
       await stopWaiting(region, rooms, player.id)
-      await rooms.change(roomId, sit)
+      const { seats } = await rooms.change(roomId, sit)
+      const host = seats.find(({ playerId }) => playerId !== player.id)
+      if (host && !host.isOnline) {
+        await notify(region, host.playerId, { type: 'FRIEND_WAITS', subject: roomId, otherId: player.id })
+      }
     }
     return roomId
   },

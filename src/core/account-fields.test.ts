@@ -12,6 +12,12 @@ it.each([
   ['🏳️‍🌈', true],
   ['🦊'.repeat(24), true],
   ['🦊'.repeat(25), false],
+  ['Олена', true],
+  ['Олена Go', true],
+  ['Mei美怡さん', true],
+  ['Σοφία-Anna', true],
+  ['Sоra', false], // The o is Cyrillic.
+  ['Αnna', false], // The first A is Greek.
   ['   ', false],
   ['\u202EaroS', false],
   ['\u200B', false],

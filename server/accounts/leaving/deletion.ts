@@ -59,7 +59,9 @@ export async function closeAccount(region: Region, playerId: string): Promise<vo
        where id = $1`,
       [playerId],
     )
-    await database.query('delete from identities where player_id = $1', [playerId])
+    for (const table of ['identities', 'portraits']) {
+      await database.query(`delete from ${table} where player_id = $1`, [playerId])
+    }
     await endSessions(region, playerId)
   })
 }
