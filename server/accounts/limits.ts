@@ -28,6 +28,8 @@ const doors = {
   record: { times: 60, minutes: 60 },
   share: { times: 300, minutes: 60 },
   portrait: { times: 30, minutes: 60 },
+  group: { times: 10, minutes: 60 },
+  post: { times: 60, minutes: 60 },
   /** Games, and series of problems: what is begun and left stays for weeks. */
   begin: { times: 300, minutes: 60 },
 } as const

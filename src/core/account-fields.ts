@@ -50,12 +50,13 @@ const towering = /\p{M}{3}/u
 /** Their letters look alike: one word written in two of them passes for another one. */
 const alphabets = [/\p{Script=Latin}/u, /\p{Script=Cyrillic}/u, /\p{Script=Greek}/u]
 
-const isDisguised = (word: string) => alphabets.filter((letters) => letters.test(word)).length > 1
+export const mixesAlphabets = (name: string) =>
+  name.split(/[^\p{L}\p{M}]+/u).some((word) => alphabets.filter((letters) => letters.test(word)).length > 1)
 
 /** Whether a name is seen as it is, by everybody. */
 export function isDisplayName(text: string): boolean {
   const name = text.trim().normalize('NFC')
   const plain = name.replace(emojiParts, '')
-  if (name.split(/[^\p{L}\p{M}]+/u).some(isDisguised)) return false
+  if (mixesAlphabets(name)) return false
   return [...name].length <= longestDisplayName && seen.test(plain) && !unseen.test(plain) && !towering.test(plain)
 }

@@ -46,6 +46,8 @@ export const staying: readonly string[] = [
   'daily_progress',
   'follows',
   'game_shares',
+  'group_news',
+  'groups',
   'gold_quotes',
   'invites',
   'ladder_sessions',

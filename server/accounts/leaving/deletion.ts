@@ -2,6 +2,7 @@ import type { Context } from '../../context.ts'
 import { logEvent } from '../../log.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
+import { countOwnedGroups } from '../../social/groups/groups.ts'
 import { lockPlayer, playerOf } from '../players.ts'
 import { demandProof, type Proof, proofsOf } from '../proof/proof.ts'
 import { endSessions } from '../sessions.ts'
@@ -16,7 +17,7 @@ export const queries = {
     return {
       allowed: blockers.length === 0,
       reauth: await proofsOf(context.region, player),
-      ownedGroups: 0,
+      ownedGroups: await countOwnedGroups(context.region, player.id),
       retentionDays,
       blockers,
     }

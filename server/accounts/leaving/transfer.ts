@@ -1,6 +1,7 @@
 import type { Context } from '../../context.ts'
 import { endpointOf } from '../../regions/regions.ts'
 import { countFollows } from '../../social/follows.ts'
+import { countOwnedGroups } from '../../social/groups/groups.ts'
 import { passDoor } from '../limits.ts'
 import { playerOf } from '../players.ts'
 import { demandProof, type Proof } from '../proof/proof.ts'
@@ -22,7 +23,7 @@ export const queries = {
       sourceRetentionHours: retentionHours,
       followsCleared: await countFollows(region, player.id),
       blocksCleared: 0,
-      groupMembershipsCleared: 0,
+      groupMembershipsCleared: await countOwnedGroups(region, player.id),
       blockers,
     }
   },

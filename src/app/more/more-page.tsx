@@ -2,6 +2,7 @@ import { LogIn, LogOut } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { regionServiceProvider } from '#core/net/regions.ts'
+import { inviteServiceProvider } from '#features/account/invites/invite-service.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignOut } from '#features/account/sign-out.tsx'
 import { viewerDisplayLabel } from '#features/account/viewer.ts'
@@ -102,10 +103,16 @@ const Entries = observer(function Entries({ title, entries }: { title: string; e
   const regionCount = useService(regionServiceProvider).knownRegionCandidates.length
   const shop = useService(outfitShopProvider)
   const outfits = useAnswer(['coach-outfits'], () => shop.isOpen(), { enabled: viewer !== undefined })
+  const service = useService(inviteServiceProvider)
+  const invites = useAnswer(['invites'], () => service.myInvite(), { enabled: viewer !== undefined })
   return (
     <ListGroup title={title}>
       {entries
-        .filter(({ isFor }) => isFor?.({ viewer, regionCount, sellsOutfits: outfits.data === true }) ?? true)
+        .filter(
+          ({ isFor }) =>
+            isFor?.({ viewer, regionCount, sellsOutfits: outfits.data === true, invites: invites.data != null }) ??
+            true,
+        )
         .map(({ key, path, label, icon: Icon, accent }) => (
           <ListRow
             key={key}

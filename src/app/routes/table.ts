@@ -356,7 +356,7 @@ const routes: readonly Route[] = [
       ),
     ),
   ],
-  ['/notifications', planned('social/notifications')],
+  ['/notifications', page(() => import('#features/social/notifications/notifications-page.tsx'))],
   ['/challenge', page(() => import('#features/problem-modes/problem-mode-hub-page.tsx'))],
   ['/challenge/stages', wide(game(page(() => import('#features/problem-modes/stages/challenge-stages-page.tsx'))))],
   ['/challenge/endless', problemRun('endless')],
@@ -395,8 +395,14 @@ const routes: readonly Route[] = [
   ['/quiz/history', page(() => import('#features/learn/quiz/quiz-history-page.tsx'))],
   ['/ladder', wide(page(() => import('#features/problem-modes/ladder/ladder-page.tsx')))],
   ['/ladder/group/:groupNo', (route) => ({ ...ladderGroup(route), prefersImmersive: false })],
-  ['/groups', planned('social/groups/groups')],
-  ['/groups/:id', planned('social/groups/group', ({ params }) => ({ groupId: params.id }))],
+  ['/groups', page(() => import('#features/social/groups/groups-page.tsx'))],
+  [
+    '/groups/:id',
+    page(
+      () => import('#features/social/groups/group-page.tsx'),
+      ({ params }) => ({ groupId: decodeSegment(params.id ?? '') }),
+    ),
+  ],
   ['/rating', page(() => import('#features/ranks/rating/rating-page.tsx'))],
   ['/rating/leaderboard', page(() => import('#features/ranks/rating/leaderboard-page.tsx'))],
   ['/rating-calculator', page(() => import('#features/ranks/calculator/rating-calculator-page.tsx'))],
@@ -441,7 +447,7 @@ const routes: readonly Route[] = [
   ['/ai/local/setup', '/ai/training'],
   ['/ai/local/play', '/ai/training'],
 
-  ['/settings/edit-profile', planned('social/profile/profile-editor')],
+  ['/settings/edit-profile', page(() => import('#features/social/profile/edit-profile-page.tsx'))],
   ['/settings/change-password', page(() => import('#features/account/password/change-password-page.tsx'))],
   ['/settings/preferences', page(() => import('#features/settings/preferences-page.tsx'))],
   ['/settings/play-style', page(() => import('#features/ranks/style/play-style-page.tsx'))],
@@ -469,10 +475,17 @@ const routes: readonly Route[] = [
     ),
   ],
   ['/settings/data', page(() => import('#features/ranks/my-data/my-data-page.tsx'))],
-  ['/settings/social', planned('social/social')],
+  ['/settings/social', page(() => import('#features/social/profile/connections-page.tsx'))],
   [
     '/users/:userId',
-    planned('social/user-profile', ({ params, query }) => ({ ...params, ...queries(query, 'roomId', 'recordId') })),
+    page(
+      () => import('#features/online-room/opponent/player-page.tsx'),
+      ({ params, query }) => ({
+        userId: decodeSegment(params.userId ?? ''),
+        roomId: query.get('roomId') || undefined,
+        recordId: query.get('recordId') || undefined,
+      }),
+    ),
   ],
   ['/settings/devices', page(() => import('#features/account/devices/signed-in-devices-page.tsx'))],
   ['/settings/delete-account', page(() => import('#features/account/deletion/account-deletion-page.tsx'))],
@@ -482,7 +495,13 @@ const routes: readonly Route[] = [
     '/settings/region/transfer',
     (route) => (parseRegionEndpoints(route.payload) ? regionTransfer(route) : '/settings/region'),
   ],
-  ['/invite', planned('social/invites/invitation', ({ query }) => queries(query, 'claim'))],
+  [
+    '/invite',
+    page(
+      () => import('#features/social/invites/invite-page.tsx'),
+      ({ query }) => ({ claim: query.get('claim') ?? undefined }),
+    ),
+  ],
 
   // Addresses of earlier versions, which links out there still use.
   ['/plan', '/learn'],

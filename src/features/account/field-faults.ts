@@ -1,4 +1,10 @@
-import { isDisplayName, isEmailAddress, type PasswordFault, passwordFault } from '#core/account-fields.ts'
+import {
+  isDisplayName,
+  isEmailAddress,
+  mixesAlphabets,
+  type PasswordFault,
+  passwordFault,
+} from '#core/account-fields.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { accountTexts } from './texts.ts'
 
@@ -21,6 +27,7 @@ export function newPasswordFault(password: string, email?: string): Fault {
 }
 
 export function displayNameFault(name: string): Fault {
+  if (mixesAlphabets(name)) return accountTexts.nameMixesAlphabets
   return isDisplayName(name) ? undefined : 'enterADisplayNameWith1'
 }
 

@@ -63,4 +63,19 @@ export const accountTexts = {
     ja: 'アカウントを削除しても解約されません。先に Google Play で解約してください。',
     ko: '계정을 삭제해도 구독은 취소되지 않아요. 먼저 Google Play에서 취소해 주세요.',
   },
+  /** {count} is how many. */
+  ownedGroupsClose: {
+    en: 'Clubs that you have founded: {count}. They close with your account.',
+    ja: 'あなたが作ったグループ：{count}件。アカウントと一緒に閉じられます。',
+    ko: '회원님이 만든 그룹: {count}개. 계정과 함께 닫혀요.',
+    zhCn: '你创建的群：{count} 个，将随账号一起关闭。',
+    zhTw: '你建立的群組：{count} 個，將隨帳號一起關閉。',
+  },
+  nameMixesAlphabets: {
+    en: 'Write each word of the name in one alphabet',
+    ja: '名前の一つの単語には、一種類の文字だけを使ってください',
+    ko: '이름의 한 단어에는 한 가지 알파벳만 써 주세요',
+    zhCn: '名字的每个单词请只用一种字母',
+    zhTw: '名字的每個單字請只用一種字母',
+  },
 } satisfies Readonly<Record<string, OwnText>>

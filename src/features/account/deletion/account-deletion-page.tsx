@@ -68,6 +68,12 @@ const AccountDeletionPage = observer(function AccountDeletionPage() {
             ]}
             note={texts.yourDataIsKeptUnusableFor(preview.retentionDays)}
           />
+          {preview.ownedGroups > 0 && (
+            <Obstacle data-key="account_delete.groups">
+              <p>{own.ownedGroupsClose.replace('{count}', `${preview.ownedGroups}`)}</p>
+              <ObstacleLink onClick={() => navigation.push('/groups')}>{texts.goToMyGroups}</ObstacleLink>
+            </Obstacle>
+          )}
           {preview.storeSubscription && <Subscription store={preview.storeSubscription} />}
           {preview.allowed ? (
             <Consent

@@ -16,6 +16,8 @@ export interface AccountDeletionPreview extends AccountChangePreview {
   /** The store of a subscription that would go on; "APPLE" or Google's. */
   readonly storeSubscription?: string | undefined
   readonly retentionDays: number
+  /** Clubs that the player has founded: they close with the account. */
+  readonly ownedGroups: number
 }
 
 /** The backend would not delete the account. */
@@ -74,13 +76,14 @@ export class AccountDeletionService {
 }
 
 function parsePreview(value: unknown): AccountDeletionPreview {
-  const { allowed, blockers, reauth, storeSubscription, retentionDays } = jsonMapOrEmpty(value)
+  const { allowed, blockers, reauth, storeSubscription, retentionDays, ownedGroups } = jsonMapOrEmpty(value)
   return {
     allowed: allowed === true,
     blockers: parseBlockers(blockers),
     reauth: (optionalList(reauth, 'reauth') ?? []).map(textForm),
     storeSubscription: trimmedText(storeSubscription),
     retentionDays: optionalInt(retentionDays, 'retentionDays') ?? 7,
+    ownedGroups: optionalInt(ownedGroups, 'ownedGroups') ?? 0,
   }
 }
 

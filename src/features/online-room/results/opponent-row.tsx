@@ -1,10 +1,11 @@
 import { Check, UserPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { robotAvatarAsset } from '#core/house-players.ts'
-import { apiClientProvider } from '#core/net/api-client.ts'
+
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { OpponentFollow } from '#features/social/follow.ts'
+import { userApiProvider } from '#features/social/user-api.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
@@ -17,7 +18,7 @@ export const OpponentRow = observer(function OpponentRow({ session }: { session:
   const texts = useTexts()
   const { viewer } = useService(sessionControllerProvider)
   const { asking, isFollowing, follow } = useController(
-    (get) => new OpponentFollow(get(apiClientProvider), session.roomId),
+    (get) => new OpponentFollow(get(userApiProvider), session.roomId),
   )
   const seat = opponentSeat(session, viewer?.id ?? '')
   if (!seat) return null

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { closeAccount } from '../../accounts/leaving/deletion.ts'
+import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
+import { testServer } from '../../testing/test-server.ts'
+
+const server = testServer()
+
+const create = (player: SeatedPlayer, input: object) =>
+  player.ask('mutation createGroup($input: JSON!) { createGroup(input: $input) }', { input })
+const post = (player: SeatedPlayer, groupId: string, content: string) =>
+  player.ask(
+    'mutation publishGroupNews($groupId: ID!, $input: JSON!) { publishGroupNews(groupId: $groupId, input: $input) }',
+    { groupId, input: { content } },
+  )
+const names = async (player: SeatedPlayer) =>
+  (await player.ask('query groups { groups }')).data.map(({ name }: { name: string }) => name)
+const news = (player: SeatedPlayer, groupId: string) =>
+  player.ask('query groupNews($groupId: ID!) { groupNews(groupId: $groupId) }', { groupId })
+
+test('everybody reads and writes in a public club; a private one is its founder’s alone', async () => {
+  const [ann, bob] = [await newSeatedPlayer(server.home, { name: 'Ann' }), await newSeatedPlayer(server.home)]
+  const open = (await create(ann, { name: ' Tengen ', description: '', isPublic: true })).data.id
+  const own = (await create(ann, { name: 'Notes', description: 'Mine', isPublic: false })).data.id
+  expect(await names(ann)).toEqual(['Notes', 'Tengen'])
+  expect(await names(bob)).toEqual(['Tengen'])
+
+  expect((await post(bob, open, ' Hello ')).code).toBeUndefined()
+  expect((await news(ann, open)).data).toMatchObject([{ authorName: 'Ken', content: 'Hello', likes: 0 }])
+  expect((await news(bob, own)).code).toBe('GROUP_NOT_FOUND')
+  expect((await post(bob, own, 'Hello')).code).toBe('GROUP_NOT_FOUND')
+  expect((await bob.ask('query group($id: ID!) { group(id: $id) }', { id: own })).data).toBeNull()
+  const members = 'query groupMembers($groupId: ID!) { groupMembers(groupId: $groupId) }'
+  expect((await bob.ask(members, { groupId: open })).data).toMatchObject([{ displayName: 'Ann', role: 'owner' }])
+})
+
+test.each([
+  [{ name: '  ' }, 'INVALID_REQUEST'],
+  [{ name: 'x'.repeat(41) }, 'TEXT_TOO_LONG'],
+  ['Tengen', 'INVALID_REQUEST'],
+])('founds no club of %j', async (input, code) => {
+  expect((await create(await newSeatedPlayer(server.home), input as object)).code).toBe(code)
+})
+
+test('a founder is told that the clubs go with the account, and then they do', async () => {
+  const [ann, bob] = [await newSeatedPlayer(server.home), await newSeatedPlayer(server.home)]
+  await create(ann, { name: 'Short life' })
+  const preview = 'query accountDeletionPreview { accountDeletionPreview { allowed ownedGroups } }'
+  expect((await ann.ask(preview)).data).toEqual({ allowed: true, ownedGroups: 1 })
+  await closeAccount(server.home, ann.id)
+  expect(await names(bob)).not.toContain('Short life')
+})

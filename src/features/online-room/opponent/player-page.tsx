@@ -1,0 +1,43 @@
+import { observer } from 'mobx-react-lite'
+import { PlayerFollow } from '#features/social/profile/player-follow.ts'
+import { PlayerProfileView } from '#features/social/profile/player-profile-view.tsx'
+import { userApiProvider } from '#features/social/user-api.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { useController } from '#ui/controller.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { useService } from '#ui/services.ts'
+
+interface PlayerPageProps {
+  userId: string
+  /** Where the two have met. */
+  roomId?: string | undefined
+  recordId?: string | undefined
+}
+
+/** Another player. It knows boards, where the two may have met; that is why it lies here. */
+export default observer(function PlayerPage({ userId, roomId, recordId }: PlayerPageProps) {
+  const users = useService(userApiProvider)
+  const { data, state, refresh } = useAnswer(['people', 'profile', userId], () => users.publicPlayerProfile(userId))
+  const follow = useController(
+    (get) => new PlayerFollow(users, get(snackBarsProvider), { roomId, recordId }),
+    `${userId} ${roomId} ${recordId}`,
+  )
+  const profile = follow.changed ?? data
+  return (
+    <PlayerProfileView
+      profile={profile}
+      hasFailed={state === 'failed'}
+      onRetry={refresh}
+      hasMet={Boolean(roomId || recordId)}
+      busy={follow.changing.isRunning}
+      onFollow={() => profile && follow.toggle(profile)}
+      back={
+        recordId
+          ? `/game-records/${encodeURIComponent(recordId)}`
+          : roomId
+            ? `/play/${encodeURIComponent(roomId)}`
+            : '/home'
+      }
+    />
+  )
+})

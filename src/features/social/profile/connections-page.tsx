@@ -1,0 +1,40 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { useController } from '#ui/controller.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { usePagedList } from '#ui/kit/paged-list.ts'
+import { useService } from '#ui/services.ts'
+import { type FollowDirection, userApiProvider } from '../user-api.ts'
+import type { UserSummary } from '../user-summary.ts'
+import { ConnectionsView, type SocialConnection } from './connections-view.tsx'
+import { FollowChanges } from './follow-changes.ts'
+
+const keyOf = ({ userId }: UserSummary) => userId
+
+function useConnections(direction: FollowDirection): SocialConnection {
+  const users = useService(userApiProvider)
+  const [totalCount, setTotalCount] = useState(0)
+  const people = usePagedList({
+    key: ['people', direction],
+    load: async (after: string | undefined) => {
+      const part = await users.socialConnections(direction, after)
+      setTotalCount(part.totalCount)
+      return part
+    },
+    keyOf,
+  })
+  return { people, totalCount: Math.max(totalCount, people.items.length) }
+}
+
+export default observer(function ConnectionsPage() {
+  const changes = useController((get) => new FollowChanges(get(userApiProvider), get(snackBarsProvider)))
+  return (
+    <ConnectionsView
+      following={useConnections('FOLLOWING')}
+      followers={useConnections('FOLLOWERS')}
+      busyUserIds={new Set(changes.busyUserIds)}
+      onFollow={changes.follow}
+      onUnfollow={changes.unfollow}
+    />
+  )
+})
