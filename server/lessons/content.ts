@@ -119,10 +119,13 @@ export const examsIn = (locale: CourseContentLocale): readonly Exam[] => exams(l
 
 const practices: () => readonly Practice[] = () => fileOf('practices')
 
+/** The exercises of a lesson; undefined for a lesson that is something else. */
+export const practiceNamed = (slug: string) => practices().find((each) => each.slug === slug)
+
 const lessons = once((key) => {
   const [slug, locale] = key.split(' ') as [string, CourseContentLocale]
   const entry = courseIn(locale).lessons.find((lesson) => lesson.slug === slug)
-  const practice = practices().find((each) => each.slug === slug)
+  const practice = practiceNamed(slug)
   if (practice) return sealed(practiceLesson(practice, locale), locale)
   if (entry?.structure.role !== 'TEACHING') return undefined
   return sealed(inLanguage(fileOf(`teaching/${slug}`) as Lesson, locale), locale)

@@ -380,8 +380,24 @@ const routes: readonly Route[] = [
       ),
     ),
   ],
-  ['/learn/lesson-practice/:slug', game(planned('lessons/exam-practice/lesson-practice', ({ params }) => params))],
-  ['/learn/exam/:slug', game(planned('lessons/exam-practice/lesson-exam', ({ params }) => params))],
+  [
+    '/learn/lesson-practice/:slug',
+    game(
+      page(
+        () => import('#features/lessons/exam-practice/practice-page.tsx'),
+        ({ params }) => ({ slug: decodeSegment(params.slug ?? '') }),
+      ),
+    ),
+  ],
+  [
+    '/learn/exam/:slug',
+    game(
+      page(
+        () => import('#features/lessons/exam-practice/exam-page.tsx'),
+        ({ params }) => ({ slug: decodeSegment(params.slug ?? '') }),
+      ),
+    ),
+  ],
   [
     '/learn/activity/:slug',
     game(

@@ -3,6 +3,7 @@ import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
+import type { AnswerPath } from '#core/problems/judge.ts'
 import type { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import { type ContentLanguage, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import { isInteractive } from '../content/narration-script.ts'
@@ -26,6 +27,8 @@ export interface PuzzleSet {
   readonly isReview?: boolean | undefined
   /** Explanations are counted by the day. */
   readonly countsExplanations?: boolean | undefined
+  /** A puzzle has its answer: the player's own moves, or none where it was shown. */
+  readonly answered?: ((step: LessonSegment, path: AnswerPath, isFlawless: boolean) => void) | undefined
   /** The end is reached, for the first time in this visit. Where it fails, the player can try again. */
   readonly finished: (lastStep: number) => Promise<void>
   readonly showResults?: ((counts: LessonRunCounts) => void) | undefined
@@ -291,7 +294,14 @@ export class PuzzleSetPlayer {
   private endQuestion(isEarned: boolean) {
     const { play } = this
     if (!play?.question) return
-    const { quality } = play.question
+    const { quality, position, player, wrongCount } = play.question
+    const path = isEarned ? (position?.moves ?? []).filter(({ color }) => color === player) : []
+    const isFlawless = quality === 'independent' && wrongCount === 0
+    this.set.answered?.(
+      play.step,
+      path.map(({ point }) => point),
+      isFlawless,
+    )
     this.tally.pass(play.step, quality)
     this.save()
     this.coach.solved(isEarned, {

@@ -1,0 +1,78 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { examsIn } from '../server/lessons/content.ts'
+import { journeyApp, keyed } from './app.ts'
+import { tapBoard } from './board.ts'
+import { enter, newAccount } from './games.ts'
+
+const app = journeyApp({ housePlayers: false })
+const questions = examsIn('en')[0]!.segments
+
+interface Edge {
+  readonly evaluation: string
+  readonly toNodeId: string
+  readonly move: { readonly point: { readonly row: number; readonly col: number } }
+}
+
+/** The right moves of the question that stands, as the board names its points. */
+function rightMoves(prompt: string, index: number): string[] {
+  const { question, board } = questions[index]!
+  expect((question as unknown as { prompt: string }).prompt).toBe(prompt)
+  const { rootNodeId, nodes } = (
+    question as unknown as {
+      answerGraph: { rootNodeId: string; nodes: readonly { id: string; edges: readonly Edge[] }[] }
+    }
+  ).answerGraph
+  const labels: string[] = []
+  for (let id: string | undefined = rootNodeId, isOwn = true; id; isOwn = !isOwn) {
+    const edge: Edge | undefined = nodes
+      .find((node) => node.id === id)!
+      .edges.find(({ evaluation }) => evaluation === 'best')
+    if (edge && isOwn) labels.push(`${'ABCDEFGHJKLMNOPQRST'[edge.move.point.col]}${board.size - edge.move.point.row}`)
+    id = edge?.toNodeId
+  }
+  return labels
+}
+
+async function answer(page: Page, index: number, isRight = true) {
+  const { size } = questions[index]!.board
+  const prompt = keyed(page, 'lessonQuestion.prompt')
+  await page.getByText(`Question ${index + 1}/${questions.length}`).waitFor()
+  const labels = rightMoves(await prompt.innerText(), index)
+  const tap = (label: string) =>
+    tapBoard(keyed(page, 'lessonQuestion.board'), label, { size, margin: size < 13 ? 0.065 : 0.035 })
+  if (!isRight) return tap(labels[0] === 'A1' ? 'B1' : 'A1')
+  for (const label of labels) {
+    await tap(label)
+    await expect.poll(() => keyed(page, 'lessonQuestion.board').getAttribute('aria-busy')).not.toBe('true')
+    await page.waitForTimeout(700)
+  }
+}
+
+test('an exam is failed, taken again and passed, and the answer on its way counts', async () => {
+  const page = await app.openDevice()
+  await enter(page, app.origin, await newAccount(app.server, 'Ida'), '/learn/exam/exam-first-steps')
+  await keyed(page, 'lessonExam.start').tap()
+  await answer(page, 0, false)
+  await keyed(page, 'lessonExam.handIn').tap()
+  await keyed(page, 'lessonExam.confirmHandIn').tap()
+  await keyed(page, 'lessonExam.result').getByText('Almost there').waitFor()
+
+  await keyed(page, 'lessonExam.retake').tap()
+  for (let index = 0; index < questions.length; index++) {
+    // The last answer is slow, and the exam is handed in meanwhile.
+    const isLast = index === questions.length - 1
+    if (isLast) {
+      await page.route('**/graphql', async (route) => {
+        if (route.request().postData()?.includes('submitLessonExamAnswer'))
+          await new Promise((go) => setTimeout(go, 1500))
+        await route.continue()
+      })
+    }
+    await answer(page, index)
+    if (!isLast) await keyed(page, 'lessonExam.next').tap()
+  }
+  await keyed(page, 'lessonExam.handIn').tap()
+  await keyed(page, 'lessonExam.result').getByText(`${questions.length} points`).waitFor()
+  await keyed(page, 'lessonExam.result').getByText('Passed!').waitFor()
+})
