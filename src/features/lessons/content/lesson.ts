@@ -62,6 +62,10 @@ export interface LessonSegment {
   readonly encounter?: Readonly<Record<string, unknown>> | undefined
 }
 
+/** Whether a step is fought out, in the place of its question. */
+export const isBattle = ({ stage, encounter }: LessonSegment): boolean =>
+  stage?.theme === 'rpg-stage' && encounter !== undefined
+
 export interface LessonBoard {
   readonly size: number
   readonly stones: readonly Move[]

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import { newNarrator } from '#core/narrator.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
@@ -10,7 +10,7 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
-import { textIn } from '../content/lesson.ts'
+import { isBattle, textIn } from '../content/lesson.ts'
 import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '../data/learn-repository.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { LessonCompleteDialog } from '../lesson-complete-dialog.tsx'
@@ -25,6 +25,8 @@ import { choicesOf, tryPlayOf } from './lesson-step-props.ts'
 import { LessonStepSheet } from './lesson-step-sheet.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from './lesson-views.tsx'
 import type { StepPlay } from './step-play.ts'
+
+const BattleStep = lazy(() => import('../battle/battle-step.tsx'))
 
 interface LessonPlayerPageProps {
   readonly slug: string
@@ -82,15 +84,29 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
   const { next, practiceSlug } = player.onward
   return (
     <>
-      {player.play && (
-        <LessonStep
-          player={player}
-          play={player.play}
-          header={header}
-          coach={coach}
-          hints={hints}
-          onCoach={() => setAbove('coaches')}
-        />
+      {lesson && player.play && isBattle(player.play.step) ? (
+        <Suspense fallback={<LessonLoadingView />}>
+          <BattleStep
+            key={player.play.step.id}
+            lesson={lesson}
+            step={player.play.step}
+            coach={coach.speech.profile}
+            onWon={player.winBattle}
+            onNext={player.next}
+            onClose={leave}
+          />
+        </Suspense>
+      ) : (
+        player.play && (
+          <LessonStep
+            player={player}
+            play={player.play}
+            header={header}
+            coach={coach}
+            hints={hints}
+            onCoach={() => setAbove('coaches')}
+          />
+        )
       )}
       <CoachPicker speech={coach.speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
       <LessonStepSheet

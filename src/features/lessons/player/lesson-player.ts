@@ -6,7 +6,7 @@ import { type AppUiLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 import type { Narrator } from '#core/narrator.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
-import { type ContentLanguage, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
+import { type ContentLanguage, isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import { buildNarrationScript, type NarrationTrack } from '../content/narration-script.ts'
 import { lessonStepsToPlay } from '../content/steps-to-play.ts'
 import type { CourseLesson, LearnCourse } from '../data/course.ts'
@@ -14,6 +14,7 @@ import type { LearnRepository } from '../data/learn-repository.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonCoach } from './lesson-coach-remarks.ts'
 import type { LessonHelp } from './lesson-help.ts'
+import type { StepQuality } from './lesson-question.ts'
 import { LessonTally } from './lesson-tally.ts'
 import { StepPlay } from './step-play.ts'
 
@@ -210,6 +211,13 @@ export class LessonPlayer {
     else this.enter(this.stepIndex + 1)
   }
 
+  /** A step that is fought out is won. */
+  winBattle(quality: StepQuality): void {
+    if (!this.play) return
+    this.tally.pass(this.play.step, quality)
+    this.save()
+  }
+
   /** Goes on by itself, as long as nothing else has happened. */
   private advanceAfter(milliseconds: number) {
     this.onwardAlarm.set(milliseconds, () => {
@@ -359,7 +367,8 @@ export class LessonPlayer {
   private waitForMove() {
     this.nudgeAlarm.clear()
     const { question } = this.play ?? {}
-    if (question && !question.isClosed && !this.isNudged) this.nudgeAlarm.set(nudgeAfter, this.nudge)
+    const isAsked = question && !question.isClosed && !isBattle(this.play!.step)
+    if (isAsked && !this.isNudged) this.nudgeAlarm.set(nudgeAfter, this.nudge)
   }
 
   private nudge() {

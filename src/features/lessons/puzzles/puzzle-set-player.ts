@@ -11,6 +11,7 @@ import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
 import type { LessonHelp } from '../player/lesson-help.ts'
 import type { LessonSounds } from '../player/lesson-player.ts'
+import type { StepQuality } from '../player/lesson-question.ts'
 import { LessonTally } from '../player/lesson-tally.ts'
 import { StepPlay } from '../player/step-play.ts'
 import type { AutoAdvanceStore } from './auto-advance.ts'
@@ -311,6 +312,13 @@ export class PuzzleSetPlayer {
     if (!isEarned) return
     this.services.sounds.play('correct')
     this.celebrationCount += 1
+  }
+
+  /** A step that is fought out is won. */
+  winBattle(quality: StepQuality): void {
+    if (!this.play) return
+    this.tally.pass(this.play.step, quality)
+    this.save()
   }
 
   retry(): void {

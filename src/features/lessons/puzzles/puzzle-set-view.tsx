@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useEffect, useState } from 'react'
+import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
@@ -17,7 +17,7 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
-import { textIn } from '../content/lesson.ts'
+import { isBattle, textIn } from '../content/lesson.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { boardStateOf } from '../player/lesson-board-state.ts'
 import { LessonBody } from '../player/lesson-body.tsx'
@@ -31,6 +31,8 @@ import { AutoAdvanceStore } from './auto-advance.ts'
 import { lessonAiHelp } from './lesson-ai-help.ts'
 import { PuzzleCoachActions } from './puzzle-coach-actions.tsx'
 import { type PuzzleSet, PuzzleSetPlayer } from './puzzle-set-player.ts'
+
+const BattleStep = lazy(() => import('../battle/battle-step.tsx'))
 
 export interface PuzzleSetViewProps {
   readonly set: PuzzleSet
@@ -103,7 +105,21 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
   }
   return (
     <>
-      <Puzzle player={player} play={play} hints={hints} header={header} onCoach={() => setAbove('coaches')} />
+      {isBattle(play.step) ? (
+        <Suspense fallback={<LessonLoadingView />}>
+          <BattleStep
+            key={play.step.id}
+            lesson={play.lesson}
+            step={play.step}
+            coach={speech.profile}
+            onWon={player.winBattle}
+            onNext={player.next}
+            onClose={onLeave}
+          />
+        </Suspense>
+      ) : (
+        <Puzzle player={player} play={play} hints={hints} header={header} onCoach={() => setAbove('coaches')} />
+      )}
       <CoachPicker speech={speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
       <LessonStepSheet
         open={above === 'steps'}
