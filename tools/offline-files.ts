@@ -16,22 +16,26 @@ export function offlineFiles(): Plugin {
     buildStart() {
       this.emitFile({ type: 'chunk', id: 'src/app/offline/worker.ts', fileName: 'offline.js' })
     },
-    generateBundle(_, bundle) {
-      const worker = bundle['offline.js']
-      if (worker?.type !== 'chunk') throw new Error('The worker for the offline files was not built')
-      const files = Object.keys(bundle)
-        .filter((name) => name.startsWith('static/') && !name.endsWith('.map'))
-        .concat(firstSeen)
-        .sort()
-        .map((name) => `/${name}`)
-      const version = createHash('sha256')
-        .update(files.join())
-        .update(readFileSync('public/look.js'))
-        .digest('hex')
-        .slice(0, 12)
-      worker.code = worker.code
-        .replaceAll('__APP_FILES__', JSON.stringify(files))
-        .replaceAll('__APP_VERSION__', JSON.stringify(version))
+    generateBundle: {
+      // Files of styles alone have lost their scripts by then.
+      order: 'post',
+      handler(_, bundle) {
+        const worker = bundle['offline.js']
+        if (worker?.type !== 'chunk') throw new Error('The worker for the offline files was not built')
+        const files = Object.keys(bundle)
+          .filter((name) => name.startsWith('static/') && !name.endsWith('.map'))
+          .concat(firstSeen)
+          .sort()
+          .map((name) => `/${name}`)
+        const version = createHash('sha256')
+          .update(files.join())
+          .update(readFileSync('public/look.js'))
+          .digest('hex')
+          .slice(0, 12)
+        worker.code = worker.code
+          .replaceAll('__APP_FILES__', JSON.stringify(files))
+          .replaceAll('__APP_VERSION__', JSON.stringify(version))
+      },
     },
   }
 }
