@@ -28,7 +28,9 @@ const outdated: Readonly<Record<string, string>> = {
   daily_editions: 'day < current_date - 30',
   daily_progress: 'day < current_date - 400',
   room_events: `room_id in (select id from rooms where closed_at < now() - interval '1 day')`,
-  rooms: `closed_at < now() - interval '30 days'`,
+  // A game that was reported is kept for whoever looks into it.
+  rooms: `closed_at < now() - interval '30 days' and (closed_at < now() - interval '1 year'
+    or not exists (select 1 from opponent_feedback where room_id = rooms.id and kind = 'REPORT'))`,
   match_tickets: `closed_at < now() - interval '7 days'`,
   game_shares: 'expires_at < now()',
   notifications: `made_at < now() - interval '${notificationDays} days'`,

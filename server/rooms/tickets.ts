@@ -52,7 +52,7 @@ export const queries = {
     startExperience: true,
     handicap: false,
     timeline: false,
-    presetChat: false,
+    presetChat: true,
     share: true,
     poster: true,
     postGameBenefit: false,

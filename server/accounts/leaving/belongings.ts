@@ -17,6 +17,7 @@ export const moving: Readonly<Record<string, string>> = {
   medal_awards: 'player_id = $1',
   player_settings: 'player_id = $1',
   portraits: 'player_id = $1',
+  opponent_feedback: 'player_id = $1',
   coach_preferences: 'player_id = $1',
   problem_progress: 'player_id = $1',
   problem_attempts: 'player_id = $1',
@@ -43,6 +44,7 @@ export const moving: Readonly<Record<string, string>> = {
 export const staying: readonly string[] = [
   'app_handoffs',
   'arrivals',
+  'chat_mutes',
   'client_errors',
   'commands',
   'daily_progress',
@@ -64,6 +66,7 @@ export const staying: readonly string[] = [
   'push_devices',
   'quiz_drafts',
   'rematch_offers',
+  'room_chat',
   'room_seats',
   'resource_uses',
   'sessions',

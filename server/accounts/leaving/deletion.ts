@@ -63,6 +63,8 @@ export async function closeAccount(region: Region, playerId: string): Promise<vo
     for (const table of ['identities', 'portraits']) {
       await database.query(`delete from ${table} where player_id = $1`, [playerId])
     }
+    // What they wrote about others is theirs too; that they said something stays.
+    await database.query('update opponent_feedback set detail = null where giver_id = $1', [playerId])
     await endSessions(region, playerId)
   })
 }

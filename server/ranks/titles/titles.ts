@@ -80,9 +80,14 @@ async function count({ database }: Region, playerId: string): Promise<void> {
     ])
     if (known.length > 0) return
     const rows = await database.query<GameRow>(games, [playerId])
+    const [praise] = await database.query<{ count: number }>(
+      `select count(distinct giver_id)::integer as count from opponent_feedback
+       where player_id = $1 and kind = 'PRAISE' and game->>'result' is not null`,
+      [playerId],
+    )
     const items = progressOf(
       rows.map((row) => countedGame(playerId, row)),
-      0,
+      praise!.count,
     )
     await database.query(
       `insert into title_progress (player_id, day, items) values ($1, $2, $3)

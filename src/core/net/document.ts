@@ -28,6 +28,7 @@ export type AnswerName =
   | 'ladder-ranking'
   | 'learning-days'
   | 'notifications'
+  | 'opponent'
   | 'people'
   | 'play-style'
   | 'problem-grades'

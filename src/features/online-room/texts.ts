@@ -43,4 +43,18 @@ export const roomTexts = {
     zhCn: '撤回',
     zhTw: '撤回',
   },
+  speakSlower: {
+    en: 'You speak too fast. Wait a moment.',
+    ja: 'メッセージの間隔が短すぎます。少しお待ちください。',
+    ko: '메시지를 너무 빨리 보내고 있어요. 잠시만 기다려 주세요.',
+    zhCn: '说得太快了，请稍等一下。',
+    zhTw: '說得太快了，請稍等一下。',
+  },
+  enoughSaid: {
+    en: 'You have said enough in this game.',
+    ja: 'この対局ではこれ以上メッセージを送れません。',
+    ko: '이 대국에서는 더 보낼 수 없어요.',
+    zhCn: '这盘棋里你已经说得够多了。',
+    zhTw: '這盤棋裡你已經說得夠多了。',
+  },
 } satisfies Record<string, OwnText>

@@ -23,15 +23,21 @@ const socialConnections = gql`
   }`
 
 const target = `{ target { ${userSummaryFields} } }`
-const followUser = gql`mutation followUser($userId: ID!) { followUser(userId: $userId) ${target} }`.changes('people')
+const followUser = gql`mutation followUser($userId: ID!) { followUser(userId: $userId) ${target} }`.changes(
+  'people',
+  'opponent',
+)
 const unfollowUser = gql`
-  mutation unfollowUser($userId: ID!) { unfollowUser(userId: $userId) ${target} }`.changes('people')
+  mutation unfollowUser($userId: ID!) { unfollowUser(userId: $userId) ${target} }`.changes('people', 'opponent')
 const followRoomOpponent = gql`
-  mutation followRoomOpponent($roomId: ID!) { followRoomOpponent(roomId: $roomId) ${target} }`.changes('people')
+  mutation followRoomOpponent($roomId: ID!) { followRoomOpponent(roomId: $roomId) ${target} }`.changes(
+  'people',
+  'opponent',
+)
 const followGameRecordOpponent = gql`
   mutation followGameRecordOpponent($recordId: ID!) {
     followGameRecordOpponent(recordId: $recordId) ${target}
-  }`.changes('people')
+  }`.changes('people', 'opponent')
 
 /** Other players, and whom the player follows. */
 export class UserApi {

@@ -6,6 +6,10 @@ import { gql, type Operation } from '#core/net/document.ts'
 import { type GraphqlWsClient, graphqlWsClientProvider, type SubscriptionListener } from '#core/net/realtime.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import {
+  fetchGameExperienceCapabilities,
+  type GameExperienceCapabilities,
+} from '#features/online-room/game-experience.ts'
+import {
   type GameSession,
   isOver,
   lobbySessionFields,
@@ -73,19 +77,6 @@ const createRoomSession = gql`
 
 const startQuickGame = gql`
   mutation startQuickGame($input: StartQuickGameInput!) { startQuickGame(input: $input) { ${lobbySessionFields} } }`
-
-const gameExperienceCapabilities = gql`query gameExperienceCapabilities {
-  gameExperienceCapabilities {
-    revision startExperience handicap timeline presetChat share poster postGameBenefit minClientBuildNumber
-  }
-}`
-
-/** What the server lets the app offer around a game. */
-export interface GameExperienceCapabilities {
-  readonly startExperience: boolean
-  readonly presetChat: boolean
-  readonly share: boolean
-}
 
 const ticketStatuses: Readonly<Record<string, MatchTicketStatus>> = {
   MATCHED: 'matched',
@@ -191,10 +182,7 @@ export class MatchmakingService {
   }
 
   capabilities(): Promise<GameExperienceCapabilities> {
-    return this.ask(gameExperienceCapabilities, {}, (value) => {
-      const { startExperience, presetChat, share } = jsonMapOrEmpty(value)
-      return { startExperience: startExperience === true, presetChat: presetChat === true, share: share === true }
-    })
+    return fetchGameExperienceCapabilities(this.api)
   }
 
   private readTicket(json: JsonMap): MatchTicket {

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { robotAvatarAsset } from '#core/house-players.ts'
 import { PlayerFollow } from '#features/social/profile/player-follow.ts'
 import { PlayerProfileView } from '#features/social/profile/player-profile-view.tsx'
 import { userApiProvider } from '#features/social/user-api.ts'
@@ -6,6 +7,7 @@ import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
+import { OpponentFeedbackPanel } from './feedback-panel.tsx'
 
 interface PlayerPageProps {
   userId: string
@@ -31,6 +33,7 @@ export default observer(function PlayerPage({ userId, roomId, recordId }: Player
       hasMet={Boolean(roomId || recordId)}
       busy={follow.changing.isRunning}
       onFollow={() => profile && follow.toggle(profile)}
+      feedback={roomId && !robotAvatarAsset(userId) && <OpponentFeedbackPanel roomId={roomId} />}
       back={
         recordId
           ? `/game-records/${encodeURIComponent(recordId)}`

@@ -9,35 +9,49 @@ import { userApiProvider } from '#features/social/user-api.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
+import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
+import { OpponentFeedbackPanel } from '../opponent/feedback-panel.tsx'
 import { type GameSession, opponentSeat } from '../session/game-session.ts'
 
 /** Whom the game was against, and the way to see more of them. */
 export const OpponentRow = observer(function OpponentRow({ session }: { session: GameSession }) {
   const texts = useTexts()
+  const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
   const { asking, isFollowing, follow } = useController(
     (get) => new OpponentFollow(get(userApiProvider), session.roomId),
   )
   const seat = opponentSeat(session, viewer?.id ?? '')
   if (!seat) return null
+  const onProfile = () =>
+    navigation.push(`/users/${encodeURIComponent(seat.userId)}?roomId=${encodeURIComponent(session.roomId)}`)
   return (
     <div data-key="game_result.opponent">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
-        <PlayerAvatar
-          name={seat.displayName}
-          imageUrl={seat.avatarUrl}
-          asset={robotAvatarAsset(seat.userId)}
-          size={42}
-        />
-        {/* A long name has the line for itself, unless the screen is so short that the dialog would scroll. */}
-        <span className="max-w-[calc(100%-54px)] min-w-min flex-1">
-          <b className="line-clamp-2 font-semibold text-ink [@media(max-height:44rem)]:w-0 [@media(max-height:44rem)]:min-w-full">
-            {seat.displayName ?? texts.opponent}
-          </b>
-          {seat.goRank && <span className="text-sm whitespace-nowrap text-muted">{rankLabel(texts, seat.goRank)}</span>}
-        </span>
+        <button
+          type="button"
+          data-key="game_result.profile"
+          className="sinks flex min-w-min flex-1 items-center gap-3 text-start"
+          onClick={onProfile}
+        >
+          <PlayerAvatar
+            name={seat.displayName}
+            imageUrl={seat.avatarUrl}
+            asset={robotAvatarAsset(seat.userId)}
+            size={42}
+          />
+          {/* A long name has the line for itself, unless the screen is so short that the dialog would scroll. */}
+          <span className="max-w-[calc(100%-54px)] min-w-min flex-1">
+            <b className="line-clamp-2 font-semibold text-ink [@media(max-height:44rem)]:w-0 [@media(max-height:44rem)]:min-w-full">
+              {seat.displayName ?? texts.opponent}
+            </b>
+            {seat.goRank && (
+              <span className="text-sm whitespace-nowrap text-muted">{rankLabel(texts, seat.goRank)}</span>
+            )}
+          </span>
+        </button>
         <Button
           kind="secondary"
           size="small"
@@ -51,6 +65,11 @@ export const OpponentRow = observer(function OpponentRow({ session }: { session:
           {isFollowing ? texts.following : texts.follow}
         </Button>
       </div>
+      {!robotAvatarAsset(seat.userId) && (
+        <div className="pt-3">
+          <OpponentFeedbackPanel roomId={session.roomId} />
+        </div>
+      )}
       {asking.error !== undefined && (
         <p role="alert" className="mt-1 text-sm text-red">
           {texts.couldNotFollowTryAgain}

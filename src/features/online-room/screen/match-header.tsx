@@ -12,14 +12,15 @@ import { shownTime } from '../session/clock.ts'
 import { type GameSeat, isOver } from '../session/game-session.ts'
 
 /** Both players with their clocks: who is to move, and how long there is. */
-export const MatchHeader = observer(function MatchHeader({ room }: { room: RoomController }) {
+export const MatchHeader = observer(function MatchHeader(props: { room: RoomController; onOpponent: () => void }) {
+  const { room } = props
   const { session } = room
   if (!session) return null
   const { black, white } = session.captured
   return (
     <div className="match-header">
-      <MatchPlayer room={room} color="black" />
-      <MatchPlayer room={room} color="white" />
+      <MatchPlayer {...props} color="black" />
+      <MatchPlayer {...props} color="white" />
       {black + white > 0 && (
         // Beside each player lies what they have taken.
         <span data-key="match.captures_pill" className="match-captures">
@@ -31,7 +32,15 @@ export const MatchHeader = observer(function MatchHeader({ room }: { room: RoomC
   )
 })
 
-const MatchPlayer = observer(function MatchPlayer({ room, color }: { room: RoomController; color: StoneColor }) {
+const MatchPlayer = observer(function MatchPlayer({
+  room,
+  color,
+  onOpponent,
+}: {
+  room: RoomController
+  color: StoneColor
+  onOpponent: () => void
+}) {
   const texts = useTexts()
   const { session, link, myColor } = room
   const seat = session?.seats.find((other) => other.color === color)
@@ -62,6 +71,7 @@ const MatchPlayer = observer(function MatchPlayer({ room, color }: { room: RoomC
       isTurn={session?.status === 'playing' && session.toPlay === color}
       remainingMs={time?.ms}
       periods={time?.periods}
+      {...(seat && !isMe && { onTap: onOpponent })}
       {...(isAway && { badge: texts.offline, badgeTitle: absence })}
     />
   )

@@ -7,6 +7,7 @@ import {
   Hash,
   History,
   Map as MapIcon,
+  MessageCircle,
   ScanSearch,
   Trophy,
   Undo2,
@@ -23,6 +24,7 @@ import { Dialog, Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
+import type { GameChatFeed } from '../chat/chat-feed.ts'
 import { refereeMovesOn, type ScoreCount } from '../controller/counting.ts'
 import { countableMoves } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
@@ -31,12 +33,14 @@ import { mayEstimate } from '../session/estimate-state.ts'
 /** What a player can do beside placing stones. */
 export const RoomActions = observer(function RoomActions({
   room,
+  chat,
   onCount,
   onReview,
   onResult,
   onEstimate,
 }: {
   room: RoomController
+  chat: GameChatFeed
   onCount: () => void
   onReview: () => void
   onResult: () => void
@@ -108,7 +112,15 @@ export const RoomActions = observer(function RoomActions({
       icon: <Gavel />,
       run: when(mayAskReferee, callReferee),
     },
-    territory,
+    chat.isOpen
+      ? {
+          key: 'online.chat',
+          label: texts.chat,
+          icon: <MessageCircle />,
+          run: chat.openPanel,
+          badge: chat.unreadCount > 9 ? '9+' : chat.unreadCount || undefined,
+        }
+      : territory,
     {
       key: 'online.resign',
       label: texts.resign,
@@ -127,6 +139,7 @@ export const RoomActions = observer(function RoomActions({
       run: when(mayEstimateNow, onEstimate),
     },
     { key: 'online.more.pass', ...passing },
+    chat.isOpen && { ...territory, key: 'online.more.territory' },
     {
       key: 'online.more.draw',
       label: texts.draw,

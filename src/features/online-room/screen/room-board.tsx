@@ -19,10 +19,12 @@ interface RoomBoardProps {
   boardSize: number | undefined
   /** One line above the board. */
   status: ReactNode
+  /** Over the board's upper edge. */
+  overlay: ReactNode
 }
 
 /** The board of a game: to play on, to mark dead stones on, to look back on. */
-export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }: RoomBoardProps) {
+export const RoomBoard = observer(function RoomBoard({ room, boardSize, status, overlay }: RoomBoardProps) {
   const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
   const { session, lastStone, moveNumberMode, deadStones, unsentStone } = room
   const { showCoordinates, board3d } = useBoardAppearance()
@@ -61,6 +63,7 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status }
         canPlay={room.isLegal}
         placement={room.placement}
         loupe={moveOffsetLoupe}
+        overlay={overlay}
         {...(room.canMarkDeadStones && { onPointTap: room.toggleDeadStone })}
       />
     </RoomBoardFrame>

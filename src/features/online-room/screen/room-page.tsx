@@ -27,9 +27,12 @@ import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
+import { newGameChatFeed } from '../chat/chat-feed.ts'
+import { RoomBubbles, RoomChat } from '../chat/room-chat.tsx'
 import type { ScoreCount } from '../controller/counting.ts'
 import { PlacingChoice } from '../controller/placing-choice.ts'
 import { newRoomController, type RoomController } from '../controller/room.ts'
+import { RoomOpponent } from '../opponent/room-opponent.tsx'
 import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
 import { ResultDialog } from '../results/result-dialog.tsx'
 import { buildAuthoritativeGameState } from '../session/estimate-state.ts'
@@ -59,10 +62,11 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const placing = useController(
     (get) => new PlacingChoice(room.placement, get(onlineGamePreferencesProvider), get(userSettingsServiceProvider)),
   )
+  const chat = useController((get) => newGameChatFeed(get, roomId, room))
   useFailureNotice(room)
   const [ask, question] = useConfirm()
   const [isReviewing, setReviewing] = useState(false)
-  const [sheet, setSheet] = useState<'info' | 'board'>()
+  const [sheet, setSheet] = useState<'info' | 'board' | 'opponent'>()
   const [count, setCount] = useState<ScoreCount>()
   const [estimated, setEstimated] = useState<AuthoritativeGameState>()
   const snackBars = useService(snackBarsProvider)
@@ -128,13 +132,18 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   )
   const above = (
     <>
-      <MatchHeader room={room} />
+      <MatchHeader room={room} onOpponent={() => setSheet('opponent')} />
       <StartBanner room={room} />
       <ScoringPanel room={room} onCount={countNow} />
     </>
   )
   const board = (
-    <RoomBoard room={room} boardSize={boardSize} status={<RoomStatus room={room} isReviewing={isReviewing} />} />
+    <RoomBoard
+      room={room}
+      boardSize={boardSize}
+      status={<RoomStatus room={room} isReviewing={isReviewing} />}
+      overlay={<RoomBubbles feed={chat} />}
+    />
   )
   const below = (
     <div className="room-below">
@@ -150,6 +159,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       ) : (
         <RoomActions
           room={room}
+          chat={chat}
           onCount={countNow}
           onReview={() => review(true)}
           onResult={() => setResultClosed(false)}
@@ -197,6 +207,8 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       />
       <GameInfoSheet room={room} open={sheet === 'info'} onClose={() => setSheet(undefined)} />
       <BoardSettingsSheet room={room} placing={placing} open={sheet === 'board'} onClose={() => setSheet(undefined)} />
+      <RoomOpponent roomId={roomId} room={room} open={sheet === 'opponent'} onClose={() => setSheet(undefined)} />
+      <RoomChat feed={chat} roomId={roomId} />
       <CountSheet room={room} count={count} onClose={() => setCount(undefined)} />
       {question}
     </PageBackground>
