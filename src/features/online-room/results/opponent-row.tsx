@@ -33,7 +33,7 @@ export const OpponentRow = observer(function OpponentRow({ session }: { session:
         <button
           type="button"
           data-key="game_result.profile"
-          className="sinks flex min-w-min flex-1 items-center gap-3 text-start"
+          className="sinks -m-1 flex min-w-min flex-1 items-center gap-3 rounded-lg p-1 text-start"
           onClick={onProfile}
         >
           <PlayerAvatar
