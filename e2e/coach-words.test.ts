@@ -87,6 +87,7 @@ async function comeTo(
   await keyed(page, 'coach_play.status').getByText('Your turn').waitFor()
   return {
     page,
+    account,
     async play(label: string) {
       await tapBoard(keyed(page, 'coach_play.board'), label, { size: 9 })
       await page.locator(`[data-key="coach_play.status"][data-moves="${played.length + 2}"]`).waitFor()
@@ -136,4 +137,36 @@ test('lines that somebody has changed on the way are refused, and the app goes o
   await play('D8')
   await expect.poll(async () => own.includes(await spoken(page))).toBe(true)
   expect(fetched).toBeGreaterThan(0)
+})
+
+test('a review that a coach leads is left in the middle, taken up again and finished', async () => {
+  // Nobody needs stones in the corners while the middle is given away.
+  const { page, account } = await comeTo('E5 E4 A1 D5 J9 E6 A9 F5 J1 C3 A2 G3 B1 C7')
+  await keyed(page, 'coach_play.resign').tap()
+  await keyed(page, 'coach_play.resign.confirm').tap()
+  await keyed(page, 'coach_play.review').tap()
+  const guide = keyed(page, 'training.guide')
+  const next = keyed(page, 'review-guide-primary')
+  await guide.tap({ timeout: 60_000 })
+  await next.getByText('Start first position').tap()
+  await next.getByText('Try a move').tap()
+  await keyed(page, 'app_bar.back').tap()
+
+  await guide.tap()
+  await next.getByText('Resume guidance').tap()
+  await next.getByText('Try a move').tap()
+  await tapBoard(keyed(page, 'review_guide.board'), 'J5', { size: 9 })
+  await next.getByText('Try again').waitFor()
+  await keyed(page, 'review_guide.solution').tap()
+  await keyed(page, 'review_guide.line_next').tap()
+  const finish = keyed(page, 'review_guide.finish')
+  // Who is asked for a move has no other button than the one that shows it.
+  while (!(await finish.isVisible())) await next.or(keyed(page, 'review_guide.solution')).first().tap()
+  await finish.tap()
+  await guide.waitFor()
+  await expect
+    .poll(() =>
+      app.server.home.database.query('select provenance from coach_reviews where player_id = $1', [account.id]),
+    )
+    .toEqual([{ provenance: 'OFFLINE_REVIEW' }])
 })

@@ -16,7 +16,7 @@ const rewardsAtOnce = 20
 /** A place in the ledger, as the app kept it. */
 const versionOf = (cursor: string | null | undefined) => (/^\d{1,9}$/.test(cursor ?? '') ? Number(cursor) : undefined)
 
-export const longestRequestId = 200
+const longestRequestId = 200
 
 /** What a purchase goes by: the same one again is the same purchase. */
 export function purchaseKey(clientRequestId: string): string {

@@ -13,8 +13,8 @@ beforeAll(async () => {
   bob = await newSeatedPlayer(server.home, { name: 'Bob' })
 })
 
-async function game(): Promise<string> {
-  const roomId = await beginGame(ann, bob)
+async function game(setting?: object): Promise<string> {
+  const roomId = await beginGame(ann, bob, setting)
   await roomsOf(server.home).change(roomId, startGame)
   return roomId
 }
@@ -81,6 +81,25 @@ test('the referee ends a settled game only, and takes dead stones for dead', asy
     result: 'B+1.5',
     finishReason: 'ADMIN_ADJUDICATED',
   })
+})
+
+// Three black stones in the upper left corner and the white ones around them: who attacks is taken himself.
+const seki =
+  'J5 J2 H5 H2 G5 G2 F5 F2 E5 E2 D5 D2 C5 C2 B5 B2 A5 A2 H6 H3 F6 F3 D6 D3 B6 B3 J7 J4 G7 H4 F7 G4 E7 F4 D7 E4 C7 D4 ' +
+  'B7 C4 A7 B4 H8 A4 G8 F8 J9 E8 G9 D8 D9 C8 C9 B8 B9 A8 - F9 - -'
+
+test.each([
+  ['chinese', 'W+14.5'],
+  ['japanese', 'W+12.5'],
+])('nobody loses the stones of a seki by %s rules', async (rules, result) => {
+  const roomId = await game({ rules })
+  await play(roomId, seki)
+  await expect.poll(async () => (await ann.session(roomId)).score?.result).toBe(result)
+  for (const player of [ann, bob]) {
+    const { gameVersion: expectedGameVersion } = await player.session(roomId)
+    await player.send('confirmScore', { roomId, expectedGameVersion, clientCommandId: 'agreed' })
+  }
+  expect(await ann.session(roomId)).toMatchObject({ status: 'FINISHED', result })
 })
 
 test('after a game the two may play again, with the colours exchanged', async () => {

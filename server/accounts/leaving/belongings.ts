@@ -62,6 +62,7 @@ export const staying: readonly string[] = [
   'practice_sessions',
   'problem_questions',
   'coach_games',
+  'coach_reviews',
   'provider_nonces',
   'push_devices',
   'quiz_drafts',

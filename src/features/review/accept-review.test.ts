@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { readAndReplaySgf } from '#core/go/game-replay.ts'
 import type { JsonMap } from '#core/json.ts'
+import { reviewQuickly } from '../../../server/analysis/quick.ts'
 import { reviewGame } from '../../../server/analysis/review.ts'
 import { acceptsAnalysis } from './accept-review.ts'
 import { parseGameAnalysisResult } from './analysis-result.ts'
@@ -21,15 +22,15 @@ const look = async (position: number): Promise<EngineAnalysis> => ({
 const digest = 'a'.repeat(64)
 const fingerprint = { engineName: 'An engine', modelSha256: digest, configSha256: digest, binarySha256: digest }
 
-const analysed = async (): Promise<JsonMap> => ({
-  ...(await reviewGame(game, look, async () => {})),
+const analysed = async (review: typeof reviewGame | typeof reviewQuickly = reviewGame): Promise<JsonMap> => ({
+  ...(await review(game, look, async () => {})),
   gameRecordId: 'game',
   cached: false,
   engineFingerprint: fingerprint,
 })
 
-test('what the server says of a game is accepted', async () => {
-  const result = parseGameAnalysisResult(await analysed())
+test.each([reviewGame, reviewQuickly])('what the server says of a game is accepted', async (review) => {
+  const result = parseGameAnalysisResult(await analysed(review))
   expect(acceptsAnalysis(result, game)).toBe(true)
   expect(result.keyMoves).toMatchObject([{ moveNumber: 3, severity: 'blunder', scoreLoss: 5.5 }])
 })

@@ -67,6 +67,14 @@ export class GameLines extends GeneralLines {
   }
 }
 
+/** Where nobody settles in the corners first. */
+export const isSmallBoard = (boardSize: number): boolean => boardSize < 13
+const aboutCorners = ['opening', 'joseki', 'base', 'invasion']
+
+/** What sayings there are for a board: those about corners and sides are for larger ones. */
+export const topicsOnBoard = (boardSize: number, topics: readonly string[]): readonly string[] =>
+  isSmallBoard(boardSize) ? topics.filter((topic) => !aboutCorners.includes(topic)) : topics
+
 export function maximLines(lines: readonly CoachLine[], topics: readonly string[]): readonly CoachLine[] {
   return lines.filter(
     (line) =>

@@ -198,7 +198,8 @@ export class CoachSpeechController {
         },
         onEnd: () => {
           this.outcome = 'completed'
-          this.dismissal.set(2000, this.stopSpeaking)
+          // A review is there for what is said of its positions.
+          if (this.scene !== 'gameReview') this.dismissal.set(2000, this.stopSpeaking)
         },
       },
     )

@@ -70,7 +70,7 @@ const hintOperation = gql`
 const endOperation = gql`
   mutation endCoachGame($input: EndCoachGameInput!) {
     endCoachGame(input: $input) { sessionKey gameRecordId replayed }
-  }`
+  }`.changes('game-records')
 
 const colorOfName: Readonly<Record<string, StoneColor>> = { BLACK: 'black', WHITE: 'white' }
 

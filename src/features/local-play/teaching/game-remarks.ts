@@ -3,8 +3,9 @@ import { type BoardGroup, boardGroups, groupFrom, groupKey, neighbourPoints } fr
 import { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { isSmallBoard } from '#features/coach/speech/game-lines.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
-import { isSmall, type RemarkCandidate } from './remark-pacer.ts'
+import type { RemarkCandidate } from './remark-pacer.ts'
 
 /** Something that a move has done, with the stones to point at. */
 export interface BoardRemark extends RemarkCandidate {
@@ -160,7 +161,7 @@ export function remarkOnOpening({ board, moves, settings: { size } }: LocalGame)
       !stones.some(({ column, row }) => column >= left && column < left + side && row >= top && row < top + side),
   )
   const remark = general('opening_corner', 'gameStarted')
-  return isFree ? [isSmall(size) ? { ...remark, words: 'opening_middle' } : remark] : []
+  return isFree ? [isSmallBoard(size) ? { ...remark, words: 'opening_middle' } : remark] : []
 }
 
 const nameOfGroup = ({ stones }: BoardGroup) =>

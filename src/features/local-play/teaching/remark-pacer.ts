@@ -9,6 +9,7 @@ import {
   readMap,
   readText,
 } from '#core/json.ts'
+import { topicsOnBoard } from '#features/coach/speech/game-lines.ts'
 
 /** What a coach has said in a game, so that they neither chatter nor repeat themselves. It is stored with the game. */
 export interface RemarkPacer {
@@ -60,10 +61,6 @@ const topicsOf: Readonly<Record<string, readonly string[]>> = {
   endgame_start: ['endgame', 'sente'],
   opening_corner: ['opening', 'joseki'],
 }
-
-/** Here nobody settles in the corners first. */
-export const isSmall = (boardSize: number): boolean => boardSize < 13
-const aboutCorners = ['opening', 'joseki']
 
 const generalTopics = ['purpose', 'calculation', 'opponent', 'judgment']
 
@@ -127,7 +124,7 @@ export function maximTopicsFor(
   if (!isQuietLongEnough(pacer, moveNumber)) return undefined
   if (maxims >= mostMaxims || moveNumber - lastMaximMove < pause.maxims) return undefined
   if (lastRemark && lastRemarkMove !== undefined && moveNumber - lastRemarkMove <= pause.followUp) {
-    return topicsOf[lastRemark]?.filter((topic) => !(isSmall(boardSize) && aboutCorners.includes(topic)))
+    return topicsOnBoard(boardSize, topicsOf[lastRemark] ?? [])
   }
   return moveNumber < pause.generalMaxims ? undefined : generalTopics
 }

@@ -2,6 +2,8 @@ import { clamp } from '#core/clamp.ts'
 import './results.css'
 import type { CSSProperties } from 'react'
 import { rankLabel } from '#features/ranks/rank.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { RatingSettlement } from '../session/game-session.ts'
 import { formatRatingDelta } from './outcome.ts'
@@ -11,6 +13,7 @@ const share = (points: number | undefined) => clamp((points ?? 0) / 100)
 /** What the game has done to the player's rating; the bar moves from before to after. */
 export function RatingChangePanel({ settlement }: { settlement: RatingSettlement }) {
   const texts = useTexts()
+  const navigation = useNavigation()
   const { delta, goRankAfter, rankPointsBefore, rankPointsAfter, rankChange } = settlement
   const from = { UP: 0, DOWN: 1 }[rankChange ?? ''] ?? share(rankPointsBefore)
   return (
@@ -39,6 +42,15 @@ export function RatingChangePanel({ settlement }: { settlement: RatingSettlement
             : texts.downToX(rankLabel(texts, goRankAfter))}
         </p>
       )}
+      <Button
+        kind="quiet"
+        size="small"
+        className="self-end"
+        data-key="game_result.rating_history"
+        onClick={() => navigation.push('/rating')}
+      >
+        {texts.ratingHistory}
+      </Button>
     </div>
   )
 }

@@ -39,7 +39,7 @@ const summary = buildProgressSummary({ levels, streakDays: 3 }, attempts, known)
 describe('the progress of a player', () => {
   it('counts problems once, and shows those solved last', () => {
     expect(summary).toMatchObject({
-      rank: '23k',
+      rank: '30k',
       totalSolved: 15,
       totalAttempted: 3,
       totalProblems: 30,
@@ -59,11 +59,14 @@ describe('the progress of a player', () => {
   })
 
   it.each([
-    [0, '30k'],
-    [58, '1k'],
-    [60, '1d'],
-    [4000, '9d'],
-  ])('%i solved problems make %s', (solved, rank) => expect(progressRankText(solved)).toBe(rank))
+    [0, [], '30k'],
+    [84, ['8k', '30k'], '8k'],
+    [58, ['4-6d'], '1k'],
+    [4000, ['4-6d'], '4d'],
+  ])('%i solved problems, ten of %j each, make %s', (solved, grades, rank) => {
+    const practised = grades.map((difficulty) => ({ difficulty, total: 40, solved: 10 }))
+    expect(progressRankText(solved, [...practised, { difficulty: '9d', total: 40, solved: 9 }])).toBe(rank)
+  })
 
   it.each([
     ['submitProblemAttemptV2', { outcome: 'CORRECT' }, true],

@@ -1,7 +1,7 @@
 import { clamp } from '#core/clamp.ts'
 import { isJsonMap, type JsonMap, optionalInt, optionalText, readInt, readList, readMap } from '#core/json.ts'
 import { type ProblemSummary, parseProblemSummary } from '#core/problems/lists.ts'
-import { ranks } from '#core/rating/ranks.ts'
+import { rankIndex, ranks } from '#core/rating/ranks.ts'
 import type { ProblemAttempt } from '../service.ts'
 
 /** How far a player has come with problems. */
@@ -59,10 +59,18 @@ export function recentlySolvedKeys(attempts: readonly ProblemAttempt[]): readonl
   return newestFirst.slice(0, mostRecent).map(([key]) => key)
 }
 
-/** A rough rank for the problems solved: two for each step, from 30 kyu. */
-export function progressRankText(solved: number): string {
-  return ranks[Math.floor(solved / 2)] ?? ranks.at(-1)!
+const solvedForGrade = 10
+
+/** A rough rank for the problems solved: two for each step, from 30 kyu up to the hardest grade that was practised. */
+export function progressRankText(solved: number, grades: readonly DifficultyProgress[]): string {
+  const practised = grades
+    .filter((grade) => grade.solved >= solvedForGrade)
+    .map(({ difficulty }) => weakestOf(difficulty))
+  return ranks[Math.min(Math.floor(solved / 2), Math.max(0, ...practised))]!
 }
+
+/** Of a grade that spans several ranks, as "4-6d", the lowest. */
+const weakestOf = (grade: string) => rankIndex(grade.replace(/-\d+/, '')) ?? 0
 
 /** `recent` are the problems of `recentlySolvedKeys`, as far as they still exist. */
 export function buildProgressSummary(
@@ -80,7 +88,7 @@ export function buildProgressSummary(
   const sum = (field: 'total' | 'solved') => difficultyProgress.reduce((whole, level) => whole + level[field], 0)
   const keys = recentlySolvedKeys(attempts ?? [])
   return {
-    rank: progressRankText(sum('solved')),
+    rank: progressRankText(sum('solved'), difficultyProgress),
     totalSolved: sum('solved'),
     totalAttempted: attempts && new Set(attempts.map(keyOf).filter(Boolean)).size,
     currentStreak: streakDays,

@@ -39,7 +39,7 @@ const capabilities = gql`query gameAnalysisCapabilities { gameAnalysisCapabiliti
 
 const upload = gql`mutation updateGameRecord($id: ID!, $input: GameRecordUpdateInput!) {
   updateGameRecord(id: $id, input: $input) { id }
-}`
+}`.changes('game-records')
 
 const known = gql`query gameAnalysisForRecord($recordId: ID!, $spec: GameAnalysisSpec!) {
   gameAnalysisForRecord(recordId: $recordId, spec: $spec) { ${jobFields} }

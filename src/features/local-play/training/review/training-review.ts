@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
+import { digestOf } from '#core/digest.ts'
 import { judgeClosely, judgeGame } from '#core/engine/judge-game.ts'
 import { bestPointOf, isBestMove, isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
@@ -10,6 +11,7 @@ import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
+import type { ReviewedGame } from '#features/review/guided/plan.ts'
 import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
 import { settleGrades, type TrainingAnalysis } from '../data/analysis.ts'
 import { recordOf } from '../data/config.ts'
@@ -117,6 +119,23 @@ export class TrainingReviewController {
 
   get ownMistakes(): readonly JudgedMove[] {
     return this.analysis?.moves.filter((move) => move.color === this.input.human && isMistake(move)) ?? []
+  }
+
+  /** The game for a coach to lead through. */
+  get reviewedGame(): ReviewedGame | undefined {
+    const { config, human, moves } = this.input
+    const record = recordOf(config, moves)
+    return (
+      this.analysis && {
+        // Nobody else has this game.
+        id: `device:${digestOf(JSON.stringify(record))}`,
+        record,
+        analysis: this.analysis,
+        side: human,
+        provenance: 'OFFLINE_REVIEW',
+        specKey: 'offline-adjacent-r2',
+      }
+    )
   }
 
   select(position: number) {

@@ -1,0 +1,141 @@
+import { observer } from 'mobx-react-lite'
+import { useState } from 'react'
+import { type GamePosition, numbersOf } from '#core/go/game-position.ts'
+import { boardText, formatPointLabel } from '#core/go/notation.ts'
+import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
+import { CoachPicker } from '#features/coach/coach-picker.tsx'
+import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
+import { type BoardMark, BoardView } from '#ui/board/board-view.tsx'
+import { useController } from '#ui/controller.ts'
+import { LoadingState } from '#ui/kit/message.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
+import { useAppLocale, useOwnTexts, useTexts } from '#ui/texts.ts'
+import { useReviewPhrases } from '../phrases.ts'
+import { newReviewGuide, type ReviewGuide } from './guide.ts'
+import { GuidedReview } from './guided-review.tsx'
+import type { ReviewedGame, ReviewStop } from './plan.ts'
+import type { GuidedReviewSession } from './session.ts'
+import { guideTexts } from './texts.ts'
+
+interface GuidedReviewScreenProps {
+  readonly game: ReviewedGame
+  readonly onBack: () => void
+}
+
+/** A finished game with a coach who leads through it. */
+export const GuidedReviewScreen = observer(function GuidedReviewScreen({ game, onBack }: GuidedReviewScreenProps) {
+  useCoachSpeech('gameReview')
+  const guide = useController((get) => newReviewGuide(get, game))
+  if (guide.session) return <Session guide={guide} session={guide.session} onBack={onBack} />
+  return (
+    <PageBackground className="h-full">
+      <LoadingState />
+    </PageBackground>
+  )
+})
+
+interface SessionProps {
+  readonly guide: ReviewGuide
+  readonly session: GuidedReviewSession
+  readonly onBack: () => void
+}
+
+const Session = observer(function Session({ guide, session, onBack }: SessionProps) {
+  const texts = useTexts()
+  const own = useOwnTexts(guideTexts)
+  const locale = useAppLocale()
+  const [picksCoach, setPicksCoach] = useState(false)
+  const { speech } = guide
+  const { phase, stops, solved, shown, instruction, line, step } = session
+  const phrases = useReviewPhrases()
+  const lessonOf = ({ best, why, position }: ReviewStop) => {
+    const [point] = best?.points ?? []
+    if (!point) return undefined
+    const better = formatPointLabel(position.board.size, point.column, point.row)
+    return phrases.why({ reason: why.reason, count: why.stones.length, better, own: true })
+  }
+  const item = speech.currentItem
+  const isSteppable = (phase === 'solution' || phase === 'paused') && line.length > 1
+  return (
+    <>
+      <GuidedReview
+        onBack={onBack}
+        coach={{
+          figure: speech.profile,
+          name: nameOfCoach(speech.profile, locale),
+          expression: speech.expression,
+          line: item && { id: item.sequenceNo, text: item.text },
+          isTalking: speech.isTalking,
+          sound: speech.audioStatus,
+          isRecorded: speech.isRecorded,
+          isMuted: speech.textOnlyMode,
+        }}
+        phase={phase}
+        task={instruction === 'worse' ? own.worse : texts.coachReviewPhase(instruction)}
+        isChoosingSide={instruction === 'chooseSide'}
+        primary={session.primary}
+        side={session.side ?? 'black'}
+        stops={stops.map((stop, index) => ({
+          moveNumber: stop.move.moveNumber,
+          outcome: solved.includes(index) ? 'found' : shown.includes(index) ? 'shown' : 'open',
+          lesson: lessonOf(stop),
+          cells: boardText(stop.position.board),
+        }))}
+        current={Math.max(session.index, 0)}
+        boardSize={session.position.board.size}
+        board={<Board guide={guide} session={session} />}
+        steps={
+          isSteppable
+            ? { at: step, last: line.length - 1, first: phase === 'solution' ? 1 : 0, onStep: session.stepTo }
+            : undefined
+        }
+        canShowSolution={session.canShowSolution}
+        onSide={session.chooseSide}
+        onPrimary={session.advance}
+        onHint={session.hint}
+        onSolution={session.reveal}
+        onTakeaway={session.canRecap ? session.recap : undefined}
+        onFinish={phase === 'summary' ? onBack : undefined}
+        onFree={['idle', 'paused', 'summary'].includes(phase) ? undefined : session.pause}
+        onPick={(moveNumber) => session.goTo(stops.findIndex(({ move }) => move.moveNumber === moveNumber))}
+        onRestart={session.restart}
+        onReplay={session.repeat}
+        onSound={guide.toggleSound}
+        onCoach={() => setPicksCoach(true)}
+      />
+      <CoachPicker speech={speech} open={picksCoach} onClose={() => setPicksCoach(false)} />
+    </>
+  )
+})
+
+const better = '#047857'
+
+/** Counted from the first move of the line. */
+const numbersIn = (line: readonly GamePosition[]) => new Map([...numbersOf(line)].filter(([, number]) => number > 0))
+
+/** The position, with the stones that the coach speaks of, and in the end the two moves to compare. */
+const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'guide' | 'session'>) {
+  const { phase, position, line, step, stop } = session
+  const pointedAt = guide.speech.currentItem?.stones ?? []
+  const inView = session.isHinted && stop && !pointedAt.length ? stop.near : pointedAt
+  const marks: BoardMark[] = inView.map((point) => ({ ...point, type: 'circle' }))
+  if (phase === 'takeaway' && stop) {
+    const [best] = stop.best?.points ?? []
+    if (best) marks.push({ ...best, type: 'label', label: 'A', color: better })
+    if (stop.move.point) marks.push({ ...stop.move.point, type: 'cross' })
+  }
+  const isPlayed = phase === 'challenging' || phase === 'paused'
+  return (
+    <BoardView
+      dataKey="review_guide.board"
+      boardSize={position.board.size}
+      stones={position.stones}
+      lastMove={phase === 'solution' ? null : (position.move?.point ?? null)}
+      marks={marks}
+      {...(phase === 'solution' && { moveNumbers: numbersIn(line.slice(0, step + 1)) })}
+      placementAnimation={phase === 'solution' || isPlayed || phase === 'judged' ? 'drop' : 'current'}
+      focusZoom
+      onPointTap={isPlayed ? (column, row) => session.play({ column, row }) : undefined}
+    />
+  )
+})

@@ -1,0 +1,114 @@
+import type { Line } from '#core/engine/analysis.ts'
+import { bestPointOf, isMistake, type JudgedGame, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { classifyKeyMove, type KeyMoveDetail, nearestPoints, type ReviewKeyPoint } from '#core/engine/key-move.ts'
+import { gamePhaseOf } from '#core/engine/review-formulas.ts'
+import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
+import type { GameRecord } from '#core/go/game-record.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { topicsOnBoard } from '#features/coach/speech/game-lines.ts'
+import { type Why, whyOf } from '../why.ts'
+
+/** A finished game with what is known of its moves. */
+export interface ReviewedGame {
+  /** Names the game, on the server or on this device. */
+  readonly id: string
+  readonly record: GameRecord
+  readonly analysis: JudgedGame
+  /** Whose moves are looked at; without it the player is asked. */
+  readonly side?: StoneColor | undefined
+  readonly provenance: 'OFFLINE_REVIEW' | 'CLOUD_REVIEW' | 'CLOUD_QUICK_V2'
+  readonly specKey: string
+  readonly analysisId?: string | undefined
+}
+
+/** A mistake at which the coach stops. */
+export interface ReviewStop {
+  readonly move: JudgedMove
+  /** Before the mistake. */
+  readonly position: GamePosition
+  /** What to play instead; without it there is nothing to find. */
+  readonly best?: Line | undefined
+  /** Moves that would have been as good. */
+  readonly good: KeyMoveDetail['bestArea']
+  readonly keyPoints: readonly ReviewKeyPoint[]
+  /** Why it was a mistake, in a word. */
+  readonly why: Why
+  /** Stones where the better move is. */
+  readonly near: readonly BoardPoint[]
+  /** What a saying could be about. */
+  readonly topics: readonly string[]
+}
+
+const mostStops = 4
+
+/** The player's worst mistakes, in the order of the game. */
+export function planReview({ record, analysis }: ReviewedGame, side: StoneColor): readonly ReviewStop[] {
+  const positions = positionsOf(record)
+  return analysis.moves
+    .filter((move) => move.color === side && isMistake(move))
+    .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
+    .slice(0, mostStops)
+    .sort((a, b) => a.moveNumber - b.moveNumber)
+    .map((move) => stopAt(move, positions))
+}
+
+function stopAt(move: JudgedMove, positions: readonly GamePosition[]): ReviewStop {
+  const before = move.moveNumber - 1
+  const position = positions[before]!
+  const detail = classifyKeyMove(move, {
+    board: position.board,
+    earlier: positions[before - 1]?.board,
+    lastPoint: position.move?.point,
+  })
+  const best = bestPointOf(move)
+  const keyPoints = keyPointsOf(detail, position)
+  return {
+    move,
+    position,
+    best: best && move.candidates[0],
+    good: best ? [best, ...detail.bestArea] : [],
+    keyPoints,
+    why: whyOf(detail),
+    near: best ? nearestPoints(position.stones, best) : [],
+    topics: topicsOf(keyPoints, position.board.size, move.moveNumber),
+  }
+}
+
+/** What the coach can give as reasons, the plainest first. */
+function keyPointsOf(
+  { savable, capturable, endangered, kind }: KeyMoveDetail,
+  { board }: GamePosition,
+): readonly ReviewKeyPoint[] {
+  const about = (code: string, stones: KeyMoveDetail['savable'], ...exposures: ReviewKeyPoint['exposure'][]) =>
+    stones.length ? exposures.map((exposure) => ({ code, exposure, stoneCount: stones.length, stones })) : []
+  const standing = endangered.filter(({ column, row }) => board.stoneAt(column, row))
+  return [
+    ...about('OWN_IN_ATARI', savable, 'OBSERVE', 'REVEAL'),
+    ...about('BEST_CAPTURES', capturable, 'HINT', 'REVEAL'),
+    ...about('OWN_ATARI_AFTER', standing, 'OBSERVE'),
+    ...(kind === 'missedUrgent'
+      ? (['HINT', 'REVEAL'] as const).map((exposure) => ({ code: 'REPEAT_URGENT', exposure, stones: [] }))
+      : []),
+  ]
+}
+
+const topicsOfCode: Readonly<Record<string, readonly string[]>> = {
+  OWN_IN_ATARI: ['liberties', 'safety'],
+  OWN_ATARI_AFTER: ['liberties', 'safety'],
+  BEST_CAPTURES: ['tesuji', 'value'],
+  REPEAT_URGENT: ['judgment', 'tenuki', 'value'],
+}
+
+const topicsOfPhase = {
+  opening: ['opening', 'base', 'joseki'],
+  middleGame: ['attack', 'connect_cut', 'shape', 'invasion', 'safety'],
+  endgame: ['endgame', 'sente', 'counting'],
+} as const
+
+const generalTopics = ['purpose', 'calculation', 'opponent', 'value']
+
+function topicsOf([reason]: readonly ReviewKeyPoint[], boardSize: number, moveNumber: number): readonly string[] {
+  const topics = reason ? topicsOfCode[reason.code]! : topicsOfPhase[gamePhaseOf(boardSize, moveNumber)]
+  const fitting = topicsOnBoard(boardSize, topics)
+  return fitting.length ? fitting : generalTopics
+}

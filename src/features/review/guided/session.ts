@@ -1,0 +1,382 @@
+import { makeAutoObservable } from 'mobx'
+import { isSamePlace } from '#core/engine/judged-move.ts'
+import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
+import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
+import type { CoachRemarkEngine } from '#features/coach/feature-speech/remark-engine.ts'
+import type { FeatureExposure, FeatureIntent } from '#features/coach/feature-speech/speech-context.ts'
+import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
+import type { ReviewStep, SeenPosition } from '#features/coach/speech/remark.ts'
+import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
+import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
+import { planReview, type ReviewedGame, type ReviewStop } from './plan.ts'
+
+export type ReviewCoachPhase =
+  'idle' | 'opening' | 'explaining' | 'challenging' | 'judged' | 'solution' | 'takeaway' | 'paused' | 'summary'
+
+/** What has become of a move that the player tried. */
+export type Verdict = 'correct' | 'miss' | 'worse' | 'uncovered'
+
+/** How far a review has come, so that it can be taken up again. */
+export interface ReviewProgress {
+  readonly side: StoneColor
+  readonly index: number
+  /** Stops where the player found the move, and those where it was shown. */
+  readonly solved: readonly number[]
+  readonly shown: readonly number[]
+}
+
+interface ReviewSessionServices {
+  readonly speech: CoachSpeechController
+  readonly remarks: CoachRemarkEngine
+  readonly keep: (progress: ReviewProgress | undefined) => void
+  readonly complete: (session: GuidedReviewSession) => void
+}
+
+const mostAttempts = 2
+const covers = 3
+
+/** A coach goes through a game with the player: look here, try, this is what happens, remember that. */
+export class GuidedReviewSession {
+  readonly id = ulid()
+  phase: ReviewCoachPhase = 'idle'
+  side: StoneColor | undefined
+  stops: readonly ReviewStop[] = []
+  /** Which stop it is at; -1 before the first. */
+  index = -1
+  verdict: Verdict | undefined
+  /** What lies on the board: the positions that one can step through, and the one that is shown. */
+  line: readonly GamePosition[]
+  step: number
+  solved: readonly number[] = []
+  shown: readonly number[] = []
+  /** The player has asked where to look. */
+  isHinted = false
+
+  private attempts = 0
+  private resumeTo: ReviewCoachPhase | undefined
+  private count = 0
+  private isReported = false
+  private readonly positions: readonly GamePosition[]
+  private readonly coordinator: CoachSpeechCoordinator
+
+  constructor(
+    readonly game: ReviewedGame,
+    private readonly services: ReviewSessionServices,
+    progress?: ReviewProgress,
+  ) {
+    this.coordinator = new CoachSpeechCoordinator(services.speech, services.remarks)
+    this.positions = positionsOf(game.record)
+    this.line = this.positions
+    this.step = this.positions.length - 1
+    this.side = game.side ?? progress?.side
+    if (this.side) this.stops = planReview(game, this.side)
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+    if (progress && progress.index < this.stops.length) this.restore(progress)
+  }
+
+  start() {
+    const ends = [this.coordinator.start(), this.services.remarks.start()]
+    if (this.phase === 'idle') this.begin()
+    return () => {
+      this.pause()
+      for (const end of ends) end()
+    }
+  }
+
+  get stop(): ReviewStop | undefined {
+    return this.stops[this.index]
+  }
+
+  get position(): GamePosition {
+    return this.line[this.step]!
+  }
+
+  get isLastStop(): boolean {
+    return this.index === this.stops.length - 1
+  }
+
+  private get canTryAgain(): boolean {
+    return this.verdict !== 'correct' && this.attempts < mostAttempts
+  }
+
+  /** Names what there is to do, as the texts do. */
+  get instruction(): string {
+    if (!this.side) return 'chooseSide'
+    if (!this.stops.length) return 'empty'
+    switch (this.phase) {
+      case 'idle':
+      case 'opening':
+        return 'ready'
+      case 'explaining':
+        return this.stop?.best ? 'observe' : 'explainOnly'
+      case 'challenging':
+        return 'challenge'
+      case 'judged':
+        return this.verdict!
+      default:
+        return this.phase
+    }
+  }
+
+  /** The one thing to do next. */
+  get primary(): string | undefined {
+    if (!this.stops.length) return undefined
+    switch (this.phase) {
+      case 'opening':
+        return 'start'
+      case 'explaining':
+        return this.stop?.best ? 'tryMove' : 'takeaway'
+      case 'judged':
+        return this.verdict === 'correct' ? 'takeaway' : this.canTryAgain ? 'retry' : 'solution'
+      case 'solution':
+        return 'takeaway'
+      case 'takeaway':
+        return this.isLastStop ? 'finish' : 'next'
+      case 'paused':
+        return 'resume'
+      default:
+        return undefined
+    }
+  }
+
+  get canShowSolution(): boolean {
+    return this.stop?.best !== undefined && ['explaining', 'challenging', 'judged'].includes(this.phase)
+  }
+
+  /** The player knows the better move. */
+  get canRecap(): boolean {
+    const { phase, index, solved, shown } = this
+    return ['explaining', 'challenging', 'judged', 'solution'].includes(phase) && [...solved, ...shown].includes(index)
+  }
+
+  chooseSide(side: StoneColor) {
+    this.side = side
+    this.stops = planReview(this.game, side)
+    this.begin()
+  }
+
+  /** Does what `primary` names. */
+  advance() {
+    switch (this.phase) {
+      case 'idle':
+        return this.begin()
+      case 'paused':
+        return this.resume()
+      case 'explaining':
+        return this.stop?.best ? this.challenge() : this.recap()
+      case 'judged':
+        if (this.verdict === 'correct') return this.recap()
+        return this.canTryAgain ? this.challenge() : this.reveal()
+      case 'solution':
+        return this.recap()
+      case 'opening':
+      case 'takeaway':
+        return this.goTo(this.index + 1)
+    }
+  }
+
+  /** Looks at one of the stops, whatever came before. */
+  goTo(index: number) {
+    this.index = index
+    this.attempts = 0
+    this.verdict = undefined
+    if (!this.stop) return this.finish()
+    this.explain()
+    this.keepProgress()
+  }
+
+  /** The player puts a stone: an answer, or while the guidance is paused anything they like. */
+  play(point: BoardPoint) {
+    const next = this.position.after({ point })
+    if (!next || (this.phase !== 'challenging' && this.phase !== 'paused')) return
+    this.line = [...this.line.slice(0, this.step + 1), next]
+    this.step++
+    if (this.phase === 'challenging') this.judge(point)
+  }
+
+  stepTo(step: number) {
+    this.step = step
+  }
+
+  hint() {
+    if (this.phase !== 'challenging') return
+    this.isHinted = true
+    this.say('hintRequested', this.seen('challenging', 'hint', 'visible'))
+  }
+
+  /** Plays out what would have been better. */
+  reveal() {
+    const { stop } = this
+    if (!stop || !this.canShowSolution) return
+    if (!this.solved.includes(this.index)) this.shown = [...new Set([...this.shown, this.index])]
+    this.playOut(stop)
+    this.keepProgress()
+  }
+
+  /** What to remember of this stop. */
+  recap() {
+    const { stop } = this
+    if (!stop) return
+    this.show('takeaway', [stop.position])
+    this.introduce('takeaway')
+  }
+
+  /** The player looks around alone, and can come back. */
+  pause() {
+    if (['idle', 'paused', 'summary'].includes(this.phase)) return
+    this.resumeTo = this.phase
+    this.phase = 'paused'
+    this.coordinator.cancelSpeech()
+    const { move } = this.stop ?? {}
+    this.line = this.positions
+    this.step = move ? move.moveNumber - 1 : this.positions.length - 1
+  }
+
+  restart() {
+    this.index = -1
+    this.solved = []
+    this.shown = []
+    this.begin()
+    this.services.keep(undefined)
+  }
+
+  /** Says the line that stands there once more. */
+  repeat() {
+    this.services.speech.replay()
+  }
+
+  private begin() {
+    if (!this.stops.length) return
+    this.index = -1
+    this.show('opening', this.positions, this.positions.length - 1)
+    this.say('reviewStarted')
+  }
+
+  private explain() {
+    this.show('explaining', [this.stop!.position])
+    if (this.stop!.best) this.say('keyMoveSelected', this.seen('explaining', 'observe', 'visible'))
+    else this.introduce('explainOnly')
+  }
+
+  private challenge() {
+    this.verdict = undefined
+    this.show('challenging', [this.stop!.position])
+    this.introduce('challenge')
+  }
+
+  private judge(point: BoardPoint) {
+    const { move, good } = this.stop!
+    const isKnown = move.candidates.some(({ points, visits }) => visits >= covers && isSamePlace(points[0], point))
+    this.attempts++
+    this.coordinator.cancelSpeech()
+    this.phase = 'judged'
+    this.verdict = good.some((better) => samePoint(better, point))
+      ? 'correct'
+      : isSamePlace(move.point, point)
+        ? 'miss'
+        : isKnown
+          ? 'worse'
+          : 'uncovered'
+    if (this.verdict === 'uncovered') return this.introduce('uncovered')
+    if (this.verdict === 'correct' && !this.shown.includes(this.index)) {
+      this.solved = [...new Set([...this.solved, this.index])]
+      this.keepProgress()
+    }
+    this.say(this.verdict === 'correct' ? 'answerCorrect' : 'wrongMove', this.seen('judged', 'explain', 'played'))
+  }
+
+  private playOut({ position, best }: ReviewStop) {
+    this.show('solution', position.along(best!.points.map((point) => ({ point }))), 1)
+    this.say('solutionRevealed', this.seen('solution', 'explain', 'revealed'))
+  }
+
+  private resume() {
+    const phase = this.resumeTo
+    if (!this.stop) return this.begin()
+    if (phase === 'solution') return this.playOut(this.stop)
+    if (phase === 'takeaway') return this.recap()
+    if (phase === 'challenging') return this.challenge()
+    this.explain()
+  }
+
+  private finish() {
+    this.show('summary', this.positions, this.positions.length - 1)
+    this.say('reviewCompleted')
+    this.services.keep(undefined)
+    if (this.isReported) return
+    this.isReported = true
+    this.services.complete(this)
+  }
+
+  private restore({ index, solved, shown }: ReviewProgress) {
+    this.index = index
+    this.solved = solved
+    this.shown = shown
+    this.phase = 'explaining'
+    this.pause()
+  }
+
+  private keepProgress() {
+    const { side, index, solved, shown } = this
+    this.services.keep({ side: side!, index, solved, shown })
+  }
+
+  private show(phase: ReviewCoachPhase, line: readonly GamePosition[], step = 0) {
+    this.coordinator.cancelSpeech()
+    this.isHinted = false
+    this.phase = phase
+    this.line = line
+    this.step = Math.min(step, line.length - 1)
+  }
+
+  private introduce(step: ReviewStep) {
+    this.say('segmentStarted', undefined, step)
+  }
+
+  private say(event: CoachEvent, seen?: SeenPosition, step?: ReviewStep) {
+    const { stop, stops, index, attempts } = this
+    this.coordinator.submitSpeechRequest({
+      about: 'review',
+      id: `review:${this.id}:${++this.count}`,
+      event,
+      evidenceSource: 'localEvaluation',
+      step,
+      seen,
+      hasRetry: this.canTryAgain,
+      keyPoints: stop?.keyPoints,
+      topics: stop?.topics,
+      facts: {
+        stopIndex: index + 1,
+        stopCount: stops.length,
+        moveNumber: stop?.move.moveNumber,
+        winrateLossPct: stop && (100 * stop.move.winrateLoss).toFixed(1),
+        scoreLoss: stop?.move.scoreLoss && Math.max(1, Math.round(stop.move.scoreLoss)),
+        attempt: attempts,
+      },
+    })
+  }
+
+  /** What the coach looks at: the position of the stop, or the move that was just made in it. */
+  private seen(phase: string, intent: FeatureIntent, exposure: FeatureExposure): SeenPosition {
+    const { index, side, phase: now, position } = this
+    const { record } = this.game
+    const { moveNumber } = this.stop!.move
+    const candidate = exposure === 'visible' ? undefined : this.line[1]?.move
+    const withoutCaptures = ({ color, point }: RecordMove) => (point ? { color, point } : { color })
+    return {
+      position: {
+        ...record,
+        moves: record.moves.slice(0, moveNumber - 1).map(withoutCaptures),
+        candidate: candidate && withoutCaptures(candidate),
+      },
+      phase,
+      intent,
+      exposure,
+      perspective: side ?? opponentOf(position.toPlay),
+      branch: `review.${index}`,
+      isStillRelevant: () => this.phase === now && this.index === index,
+    }
+  }
+}
