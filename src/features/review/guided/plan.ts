@@ -69,7 +69,7 @@ function stopAt(move: JudgedMove, positions: readonly GamePosition[]): ReviewSto
     good: best ? [best, ...detail.bestArea] : [],
     keyPoints,
     why: whyOf(detail),
-    near: best ? nearestPoints(position.stones, best) : [],
+    near: best ? nearestPoints(position.stones, best).map(({ column, row }) => ({ column, row })) : [],
     topics: topicsOf(keyPoints, position.board.size, move.moveNumber),
   }
 }

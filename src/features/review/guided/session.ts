@@ -270,6 +270,7 @@ export class GuidedReviewSession {
     const { move, good } = this.stop!
     const isKnown = move.candidates.some(({ points, visits }) => visits >= covers && isSamePlace(points[0], point))
     this.attempts++
+    this.isHinted = false
     this.coordinator.cancelSpeech()
     this.phase = 'judged'
     this.verdict = good.some((better) => samePoint(better, point))
