@@ -57,6 +57,11 @@ test('the coach says what the last move did, and points at the stones', async ()
   expect(second?.text).not.toBe(first?.text)
 })
 
+test('a hint says nothing of stones elsewhere on the board', async () => {
+  const near = async (column: number) => (await setUp().hear({ near: { column, row: 1 } }))?.stones
+  expect([await near(6), await near(7)]).toEqual([[{ column: 4, row: 1 }], undefined])
+})
+
 test.each<[string, (coach: ReturnType<typeof setUp>) => void]>([
   ['the player has moved on', ({ submit }) => submit({ isStillRelevant: () => false })],
   ['the game does not let them', ({ submit }) => submit({ claim: async () => false })],

@@ -99,7 +99,7 @@ export class CoachRemarkEngine {
   private async look(contentSha256: string, { id, event }: Remark, seen: SeenPosition, { coach, locale }: Speaker) {
     const { desk, evidence, strengthIndex } = this.services
     const { scope, id: recordId } = this.owner
-    const { position, phase, intent, exposure, perspective, branch } = seen
+    const { position, phase, intent, exposure, perspective, branch, near } = seen
     const question = {
       contentSha256,
       position,
@@ -123,7 +123,7 @@ export class CoachRemarkEngine {
     } as const
     if (!(await desk.mayAnswer(question))) return undefined
     const known = await evidence.look(position)
-    return desk.answer({ ...question, memory: this.memory, strengthIndex: strengthIndex(), evidence: known })
+    return desk.answer({ ...question, memory: this.memory, strengthIndex: strengthIndex(), evidence: known, near })
   }
 }
 

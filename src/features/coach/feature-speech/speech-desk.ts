@@ -1,3 +1,4 @@
+import { pointDistance } from '#core/engine/key-move.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import type { JsonMap } from '#core/json.ts'
 import { type RuntimePosition, runtimePositionKey } from '#core/position-features/runtime-position.ts'
@@ -28,6 +29,8 @@ export interface SpeechQuestion {
 export interface OpenQuestion extends SpeechQuestion {
   readonly memory: SelectionMemory
   readonly strengthIndex?: number | undefined
+  /** Only facts about stones around this point are spoken of. */
+  readonly near?: BoardPoint | undefined
   /** What a server has found out about the position; else it is looked for here. */
   readonly evidence?: JsonMap | undefined
 }
@@ -40,6 +43,8 @@ export interface FoundSpeech {
   /** The stones that it speaks of. */
   readonly stones: readonly BoardPoint[]
 }
+
+const around = 2
 
 const contextOf = ({ position, request }: SpeechQuestion): RuntimeSpeechContext =>
   makeRuntimeSpeechContext({
@@ -67,13 +72,19 @@ export class SpeechDesk {
   }
 
   answer(question: OpenQuestion): FoundSpeech | undefined {
-    const { position, evidence, memory, strengthIndex } = question
+    const { position, evidence, memory, strengthIndex, near } = question
     const speechPackage = this.packages.get(question.contentSha256)
     if (!speechPackage) return undefined
     const context = contextOf(question)
-    const known = evidence
+    const all = evidence
       ? parseFeatureEvidence(evidence, position, context)
       : { position, context, facts: positionFeatures(position).facts }
+    const known = near
+      ? {
+          ...all,
+          facts: all.facts.filter(({ stones }) => stones.some((stone) => pointDistance(stone, near) <= around)),
+        }
+      : all
     const { resolved } = resolveFeatureSpeech(speechPackage, known, context, memory, strengthIndex)
     if (!resolved) return undefined
     const { ruleKey, variant, binding } = resolved

@@ -1,5 +1,5 @@
 import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import type { RuntimePosition } from '#core/position-features/runtime-position.ts'
 import type { FeatureExposure, FeatureIntent } from '../feature-speech/speech-context.ts'
 import type { CoachPathMoment } from './path-lines.ts'
@@ -23,6 +23,8 @@ export interface SeenPosition {
   readonly intent: FeatureIntent
   readonly exposure: FeatureExposure
   readonly perspective: StoneColor
+  /** Only what stands around this point matters. */
+  readonly near?: BoardPoint | undefined
   /** The line of play; what was said in another one is forgotten. */
   readonly branch: string
   /** Names a moment of which the coach speaks once. */
@@ -82,6 +84,8 @@ export type ReviewStep =
   | 'ready'
   | 'resume'
   | 'observe'
+  | 'hint'
+  | 'openHint'
   | 'challenge'
   | 'correct'
   | 'miss'

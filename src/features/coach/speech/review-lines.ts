@@ -70,6 +70,9 @@ const stepOfEvent: Partial<Readonly<Record<CoachEvent, ReviewStep>>> = {
   reviewCompleted: 'summary',
 }
 
+/** Steps that have no text of their own. */
+const likeObserve: readonly ReviewStep[] = ['resume', 'hint', 'openHint']
+
 const maximsInReview = 3
 
 /** What a coach says in one review. */
@@ -89,7 +92,7 @@ export class ReviewLines extends GeneralLines {
     if (!step) return undefined
     const line = (step === 'takeaway' && this.saying(happening, speaker)) || this.introduction(step, facts, speaker)
     if (line) return line
-    const text = speaker.texts?.coachReviewPhase(step === 'resume' ? 'observe' : step)
+    const text = speaker.texts?.coachReviewPhase(likeObserve.includes(step) ? 'observe' : step)
     return text ? { text, expression: 'thinking', isMissing: true } : undefined
   }
 

@@ -1,6 +1,12 @@
 import type { Line } from '#core/engine/analysis.ts'
 import { bestPointOf, isMistake, type JudgedGame, type JudgedMove, worth } from '#core/engine/judged-move.ts'
-import { classifyKeyMove, type KeyMoveDetail, nearestPoints, type ReviewKeyPoint } from '#core/engine/key-move.ts'
+import {
+  classifyKeyMove,
+  type KeyMoveDetail,
+  nearestPoints,
+  pointDistance,
+  type ReviewKeyPoint,
+} from '#core/engine/key-move.ts'
 import { gamePhaseOf } from '#core/engine/review-formulas.ts'
 import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
@@ -33,19 +39,24 @@ export interface ReviewStop {
   readonly keyPoints: readonly ReviewKeyPoint[]
   /** Why it was a mistake, in a word. */
   readonly why: Why
-  /** Stones where the better move is. */
+  /** The stones around the better move. */
   readonly near: readonly BoardPoint[]
   /** What a saying could be about. */
   readonly topics: readonly string[]
 }
 
 const mostStops = 4
+/** On an emptier board there is little to look at. */
+const fewestStones = 4
+const around = 2
 
 /** The player's worst mistakes, in the order of the game. */
 export function planReview({ record, analysis }: ReviewedGame, side: StoneColor): readonly ReviewStop[] {
   const positions = positionsOf(record)
   return analysis.moves
-    .filter((move) => move.color === side && isMistake(move))
+    .filter(
+      (move) => move.color === side && isMistake(move) && positions[move.moveNumber - 1]!.stones.length >= fewestStones,
+    )
     .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
     .slice(0, mostStops)
     .sort((a, b) => a.moveNumber - b.moveNumber)
@@ -69,9 +80,14 @@ function stopAt(move: JudgedMove, positions: readonly GamePosition[]): ReviewSto
     good: best ? [best, ...detail.bestArea] : [],
     keyPoints,
     why: whyOf(detail),
-    near: best ? nearestPoints(position.stones, best).map(({ column, row }) => ({ column, row })) : [],
+    near: best ? stonesAround(best, position) : [],
     topics: topicsOf(keyPoints, position.board.size, move.moveNumber),
   }
+}
+
+function stonesAround(point: BoardPoint, { stones }: GamePosition): readonly BoardPoint[] {
+  const close = stones.filter((stone) => pointDistance(stone, point) <= around)
+  return nearestPoints(close, point).map(({ column, row }) => ({ column, row }))
 }
 
 /** What the coach can give as reasons, the plainest first. */

@@ -34,10 +34,10 @@ const game: ReviewedGame = {
   analysis: {
     winRates: [],
     moves: [
-      judged(1, 0, []),
-      judged(2, 0.5, []),
+      judged(1, 0.4, []),
       judged(3, 0.01, []),
       judged(5, 0.3, [line('ef fe'), { ...line('fe'), scoreLeadBlack: -12 }]),
+      judged(6, 0.5, []),
       judged(7, 0.2, []),
     ],
   },
@@ -67,7 +67,7 @@ function open(changes: Partial<ReviewedGame> = {}, progress?: ReviewProgress) {
   return { session, complete, leave, now, kept: () => kept, speech: coach.speech }
 }
 
-test('the player looks, finds the move, and hears what to remember', () => {
+test('the player looks at mistakes on a board that has stones, finds the move, and hears what to remember', () => {
   const { session, now, complete } = open()
   expect([now(), session.stops.map(({ move }) => move.moveNumber)]).toEqual(['opening ready start', [5, 7]])
   session.advance()

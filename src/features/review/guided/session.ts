@@ -34,6 +34,9 @@ interface ReviewSessionServices {
   readonly complete: (session: GuidedReviewSession) => void
 }
 
+/** A game that was lost or won before lets a bad move cost nothing. */
+const lossWorthTelling = (loss: number) => (loss >= 0.03 ? (100 * loss).toFixed(1) : undefined)
+
 const mostAttempts = 2
 const covers = 3
 
@@ -203,7 +206,7 @@ export class GuidedReviewSession {
   hint() {
     if (this.phase !== 'challenging') return
     this.isHinted = true
-    this.say('hintRequested', this.seen('challenging', 'hint', 'visible'))
+    this.say('hintRequested', this.seen('challenging', 'hint', 'visible'), this.stop!.near.length ? 'hint' : 'openHint')
   }
 
   /** Plays out what would have been better. */
@@ -352,7 +355,7 @@ export class GuidedReviewSession {
         stopIndex: index + 1,
         stopCount: stops.length,
         moveNumber: stop?.move.moveNumber,
-        winrateLossPct: stop && (100 * stop.move.winrateLoss).toFixed(1),
+        winrateLossPct: stop && lossWorthTelling(stop.move.winrateLoss),
         scoreLoss: stop?.move.scoreLoss && Math.max(1, Math.round(stop.move.scoreLoss)),
         attempt: attempts,
       },
@@ -363,19 +366,20 @@ export class GuidedReviewSession {
   private seen(phase: string, intent: FeatureIntent, exposure: FeatureExposure): SeenPosition {
     const { index, side, phase: now, position } = this
     const { record } = this.game
-    const { moveNumber } = this.stop!.move
+    const { move, best } = this.stop!
     const candidate = exposure === 'visible' ? undefined : this.line[1]?.move
     const withoutCaptures = ({ color, point }: RecordMove) => (point ? { color, point } : { color })
     return {
       position: {
         ...record,
-        moves: record.moves.slice(0, moveNumber - 1).map(withoutCaptures),
+        moves: record.moves.slice(0, move.moveNumber - 1).map(withoutCaptures),
         candidate: candidate && withoutCaptures(candidate),
       },
       phase,
       intent,
       exposure,
       perspective: side ?? opponentOf(position.toPlay),
+      near: exposure === 'visible' ? best?.points[0] : undefined,
       branch: `review.${index}`,
       isStillRelevant: () => this.phase === now && this.index === index,
     }
