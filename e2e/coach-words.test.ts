@@ -145,7 +145,7 @@ test('a review that a coach leads is left in the middle, taken up again and fini
   await keyed(page, 'coach_play.resign').tap()
   await keyed(page, 'coach_play.resign.confirm').tap()
   await keyed(page, 'coach_play.review').tap()
-  const guide = keyed(page, 'training.guide')
+  const guide = keyed(page, 'review.with_coach')
   const next = keyed(page, 'review-guide-primary')
   await guide.tap({ timeout: 60_000 })
   await next.getByText('Start first position').tap()

@@ -4,7 +4,7 @@ import { ownEngineTable } from '#core/engine/own-engine.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
 import { strengthIndexForRank } from '#features/coach/feature-speech/strength.ts'
 import { testRemarkEngine } from '#features/coach/feature-speech/test-engine.ts'
-import type { ReviewedGame } from '#features/review/guided/plan.ts'
+import type { GuidedGame } from '#features/review/guided/plan.ts'
 import { GuidedReviewSession } from '#features/review/guided/session.ts'
 import { callCoach, draw, gamesOf } from './board.ts'
 import { speakerNames } from './source.ts'
@@ -12,7 +12,7 @@ import { speakerNames } from './source.ts'
 // Plays games, and prints what each of the four coaches would say as they lead through them: lead.ts RANK COUNT SEED SIZE
 const [rank = '20k', count = '2', seed = '1', size = '9'] = process.argv.slice(2)
 
-async function sitDown(coach: (typeof speakerNames)[number], game: ReviewedGame) {
+async function sitDown(coach: (typeof speakerNames)[number], game: GuidedGame) {
   const speech = await callCoach(coach, 'gameReview')
   const { engine } = testRemarkEngine('gameReview', strengthIndexForRank(rank))
   const session = new GuidedReviewSession(game, { speech, remarks: engine, keep: () => {}, complete: () => {} })
@@ -24,14 +24,12 @@ const table = ownEngineTable()
 let number = 0
 for await (const record of gamesOf(rank, Number(count), Number(seed), Number(size))) {
   const judged = await judgeGame(table, record)
-  const analysis = { ...judged!, moves: judgeTogether(judged!.moves) }
   const game = {
     id: `${++number}`,
     record,
-    analysis,
+    moves: judgeTogether(judged!.moves),
     side: 'black',
-    provenance: 'OFFLINE_REVIEW',
-    specKey: '',
+    by: 'device',
   } as const
   const coaches = await Promise.all(speakerNames.map((name) => sitDown(name, game)))
   const { stops } = coaches[0]!.session

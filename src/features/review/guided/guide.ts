@@ -14,7 +14,7 @@ import { type CoachRemarkEngine, newCoachRemarkEngine } from '#features/coach/fe
 import { strengthIndexForRank } from '#features/coach/feature-speech/strength.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
-import type { ReviewedGame } from './plan.ts'
+import type { GuidedGame } from './plan.ts'
 import { GuidedReviewSession, type ReviewProgress } from './session.ts'
 
 const completeOperation = gql`
@@ -25,17 +25,23 @@ const completeOperation = gql`
 const keys = { muted: 'review.coach.muted', progress: 'review.coach.progress' }
 const patience = 10_000
 
+/** Who has judged a game, in the words of the server. */
+const origins = {
+  device: { provenance: 'OFFLINE_REVIEW', specKey: 'offline-adjacent-r2' },
+  review: { provenance: 'CLOUD_REVIEW', specKey: 'review-full-v1' },
+  quick: { provenance: 'CLOUD_QUICK_V2', specKey: 'quick-v2' },
+} as const
+
 /** The server takes notice of it, or does not: the player has finished either way. */
 async function reportCompletion(api: ApiClient, { id, game, stops, solved, shown }: GuidedReviewSession, coach: Coach) {
   const input = {
     clientSessionId: id,
     gameRecordId: game.id,
     analysisId: game.analysisId ?? null,
-    specKey: game.specKey,
     stopCount: stops.length,
     visitedStopCount: new Set([...solved, ...shown]).size,
     challengePassedCount: solved.length,
-    provenance: game.provenance,
+    ...origins[game.by],
     coachSlug: coach.coach,
     locale: contentLocaleOf(coach.locale) === 'zhCn' ? 'ZH_CN' : 'EN',
   }
@@ -73,7 +79,7 @@ export class ReviewGuide {
   session: GuidedReviewSession | undefined
 
   constructor(
-    readonly game: ReviewedGame,
+    readonly game: GuidedGame,
     private readonly services: Services,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
@@ -141,7 +147,7 @@ export class ReviewGuide {
   }
 }
 
-export const newReviewGuide = (get: Get, game: ReviewedGame) =>
+export const newReviewGuide = (get: Get, game: GuidedGame) =>
   new ReviewGuide(game, {
     api: get(apiClientProvider),
     preferences: get(preferencesProvider),

@@ -13,12 +13,12 @@ import { useAppLocale, useOwnTexts, useTexts } from '#ui/texts.ts'
 import { useReviewPhrases } from '../phrases.ts'
 import { newReviewGuide, type ReviewGuide } from './guide.ts'
 import { GuidedReview } from './guided-review.tsx'
-import type { ReviewedGame, ReviewStop } from './plan.ts'
+import type { GuidedGame, ReviewStop } from './plan.ts'
 import type { GuidedReviewSession } from './session.ts'
 import { guideTexts } from './texts.ts'
 
 interface GuidedReviewScreenProps {
-  readonly game: ReviewedGame
+  readonly game: GuidedGame
   readonly onBack: () => void
 }
 

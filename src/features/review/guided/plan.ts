@@ -1,5 +1,5 @@
 import type { Line } from '#core/engine/analysis.ts'
-import { bestPointOf, isMistake, type JudgedGame, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { bestPointOf, isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import {
   classifyKeyMove,
   type KeyMoveDetail,
@@ -12,18 +12,21 @@ import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { topicsOnBoard } from '#features/coach/speech/game-lines.ts'
+import type { ReviewAnalysis } from '../analysis.ts'
 import { type Why, whyOf } from '../why.ts'
 
-/** A finished game with what is known of its moves. */
-export interface ReviewedGame {
+/** A finished game for a coach to lead through. */
+export interface GuidedGame {
   /** Names the game, on the server or on this device. */
   readonly id: string
   readonly record: GameRecord
-  readonly analysis: JudgedGame
+  /** Those that are known to be mistakes must be among them. */
+  readonly moves: readonly (JudgedMove & { readonly why?: Why })[]
   /** Whose moves are looked at; without it the player is asked. */
   readonly side?: StoneColor | undefined
-  readonly provenance: 'OFFLINE_REVIEW' | 'CLOUD_REVIEW' | 'CLOUD_QUICK_V2'
-  readonly specKey: string
+  /** Who has judged them. */
+  readonly by: ReviewAnalysis['by']
+  /** The server's name for it. */
   readonly analysisId?: string | undefined
 }
 
@@ -51,9 +54,9 @@ const fewestStones = 4
 const around = 2
 
 /** The player's worst mistakes, in the order of the game. */
-export function planReview({ record, analysis }: ReviewedGame, side: StoneColor): readonly ReviewStop[] {
+export function planReview({ record, moves }: GuidedGame, side: StoneColor): readonly ReviewStop[] {
   const positions = positionsOf(record)
-  return analysis.moves
+  return moves
     .filter(
       (move) => move.color === side && isMistake(move) && positions[move.moveNumber - 1]!.stones.length >= fewestStones,
     )
@@ -63,7 +66,7 @@ export function planReview({ record, analysis }: ReviewedGame, side: StoneColor)
     .map((move) => stopAt(move, positions))
 }
 
-function stopAt(move: JudgedMove, positions: readonly GamePosition[]): ReviewStop {
+function stopAt(move: GuidedGame['moves'][number], positions: readonly GamePosition[]): ReviewStop {
   const before = move.moveNumber - 1
   const position = positions[before]!
   const detail = classifyKeyMove(move, {
@@ -79,7 +82,7 @@ function stopAt(move: JudgedMove, positions: readonly GamePosition[]): ReviewSto
     best: best && move.candidates[0],
     good: best ? [best, ...detail.bestArea] : [],
     keyPoints,
-    why: whyOf(detail),
+    why: move.why ?? whyOf(detail),
     near: best ? stonesAround(best, position) : [],
     topics: topicsOf(keyPoints, position.board.size, move.moveNumber),
   }

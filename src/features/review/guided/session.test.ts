@@ -4,7 +4,7 @@ import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { testRemarkEngine } from '#features/coach/feature-speech/test-engine.ts'
 import { testCoach } from '#features/coach/speech/test-coach.ts'
-import type { ReviewedGame } from './plan.ts'
+import type { GuidedGame } from './plan.ts'
 import { GuidedReviewSession, type ReviewProgress } from './session.ts'
 
 const pointOf = (name: string): BoardPoint => ({ column: name.charCodeAt(0) - 97, row: name.charCodeAt(1) - 97 })
@@ -28,25 +28,21 @@ const judged = (moveNumber: number, winrateLoss: number, candidates: JudgedMove[
   rechecked: false,
 })
 
-const game: ReviewedGame = {
+const game: GuidedGame = {
   id: 'game',
   record: { size: 9, rules: 'japanese', komi: 6.5, firstStones: [], firstPlayer: 'black', moves },
-  analysis: {
-    winRates: [],
-    moves: [
-      judged(1, 0.4, []),
-      judged(3, 0.01, []),
-      judged(5, 0.3, [line('ef fe'), { ...line('fe'), scoreLeadBlack: -12 }]),
-      judged(6, 0.5, []),
-      judged(7, 0.2, []),
-    ],
-  },
+  moves: [
+    judged(1, 0.4, []),
+    judged(3, 0.01, []),
+    judged(5, 0.3, [line('ef fe'), { ...line('fe'), scoreLeadBlack: -12 }]),
+    judged(6, 0.5, []),
+    judged(7, 0.2, []),
+  ],
   side: 'black',
-  provenance: 'OFFLINE_REVIEW',
-  specKey: 'offline-adjacent-r2',
+  by: 'device',
 }
 
-function open(changes: Partial<ReviewedGame> = {}, progress?: ReviewProgress) {
+function open(changes: Partial<GuidedGame> = {}, progress?: ReviewProgress) {
   const coach = testCoach('gameReview')
   let kept: ReviewProgress | undefined
   const complete = vi.fn()
@@ -137,5 +133,5 @@ test('whose moves it is about is asked where nobody knows', () => {
   expect(now()).toBe('idle chooseSide undefined')
   session.chooseSide('white')
   expect([now(), session.stops.length]).toEqual(['opening ready start', 1])
-  expect(open({ side: 'white', analysis: { winRates: [], moves: [] } }).now()).toBe('idle empty undefined')
+  expect(open({ side: 'white', moves: [] }).now()).toBe('idle empty undefined')
 })

@@ -10,7 +10,7 @@ import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import type { ReviewStep, SeenPosition } from '#features/coach/speech/remark.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
-import { planReview, type ReviewedGame, type ReviewStop } from './plan.ts'
+import { type GuidedGame, planReview, type ReviewStop } from './plan.ts'
 
 export type ReviewCoachPhase =
   'idle' | 'opening' | 'explaining' | 'challenging' | 'judged' | 'solution' | 'takeaway' | 'paused' | 'summary'
@@ -65,7 +65,7 @@ export class GuidedReviewSession {
   private readonly coordinator: CoachSpeechCoordinator
 
   constructor(
-    readonly game: ReviewedGame,
+    readonly game: GuidedGame,
     private readonly services: ReviewSessionServices,
     progress?: ReviewProgress,
   ) {

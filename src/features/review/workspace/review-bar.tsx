@@ -1,4 +1,5 @@
-import { Calculator, Lightbulb, Scale, Share2, UsersRound } from 'lucide-react'
+import { Calculator, Lightbulb, Scale, Share2 } from 'lucide-react'
+import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { IconButton } from '#ui/kit/button.tsx'
@@ -8,9 +9,9 @@ import { useTexts } from '#ui/texts.ts'
 
 export interface ReviewBarProps {
   readonly names: Readonly<Partial<Record<StoneColor, string>>>
-  /** Where a coach accompanies the review. */
-  readonly onCoach?: (() => void) | undefined
-  /** Only the coach can be changed until the game and its analysis are there. */
+  /** Leads to a review with the coach. */
+  readonly coach?: ReactNode
+  /** The analysis is there. */
   readonly isReady: boolean
   /** Counts the final position anew; only where that is allowed. */
   readonly onScore?: (() => void) | undefined
@@ -26,7 +27,7 @@ export interface ReviewBarProps {
 
 /** Who played, and what can be done with the whole game. */
 export function ReviewBar(props: ReviewBarProps) {
-  const { names, onCoach, isReady, onScore, isScoring = false, onShare, onRules, onSuggestions, onBack } = props
+  const { names, coach, isReady, onScore, isScoring = false, onShare, onRules, onSuggestions, onBack } = props
   const texts = useTexts()
   return (
     <AppBar
@@ -36,11 +37,7 @@ export function ReviewBar(props: ReviewBarProps) {
       {...(onBack && { onBack })}
       actions={
         <>
-          {onCoach && (
-            <IconButton label={texts.changeCoach} data-key="review.coach" onClick={onCoach}>
-              <UsersRound />
-            </IconButton>
-          )}
+          {coach}
           {onScore && (
             <IconButton
               label={texts.finalPositionSummary}

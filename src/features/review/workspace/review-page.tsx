@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import type { Get } from '#core/container.ts'
 import { positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
+import { isMistake } from '#core/engine/judged-move.ts'
 import { strongestEngineProvider } from '#core/engine/offline-engines.ts'
 import { EngineTable } from '#core/engine/table.ts'
 import type { StoneColor } from '#core/go/stone.ts'
@@ -13,10 +14,14 @@ import { AppBar } from '#ui/kit/app-bar.tsx'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
+import { useHoldBack } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { ReviewAnalysis, ReviewKeyMove } from '../analysis.ts'
 import { gameAnalysesProvider, type ReviewMode } from '../analysis-service.ts'
+import { CoachButton } from '../guided/coach-button.tsx'
+import { GuidedReviewScreen } from '../guided/guided-review-screen.tsx'
+import type { GuidedGame } from '../guided/plan.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
 import type { KeptMistake } from '../save-problem.ts'
@@ -105,12 +110,17 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
   const { game, analysis, found, mode, branch, at, suggesting, challenge } = review
   const [above, setAbove] = useState<Above>()
   const [isList, setList] = useState(false)
+  const [isGuided, setGuided] = useState(false)
+  const endGuide = () => setGuided(false)
+  useHoldBack(isGuided, endGuide)
   // Until there is an analysis, it is what one looks for.
   const [isOpen, setOpen] = useState(showsAnalysis || !found)
   useEffect(() => {
     if (found && !showsAnalysis) setOpen(false)
   }, [found, showsAnalysis])
   if (!game || !analysis) return null
+  const guided = found && gameToLead(game, found, analysis.analysisId)
+  if (isGuided && guided) return <GuidedReviewScreen game={guided} onBack={endGuide} />
   const close = () => setAbove(undefined)
   const nameOf = (color: StoneColor) => game.names[color] ?? texts[color]
   const names = { black: nameOf('black'), white: nameOf('white') }
@@ -132,6 +142,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
         bar={
           <ReviewBar
             names={names}
+            coach={guided && <CoachButton onTap={() => setGuided(true)} />}
             isReady={found !== undefined}
             isScoring={analysis.trying === 'running'}
             back={back}
@@ -195,3 +206,14 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
     </>
   )
 })
+
+/** Nothing where there is no mistake to stop at. */
+function gameToLead(
+  { id, record, viewer }: ReviewedGame,
+  { by, keyMoves }: ReviewAnalysis,
+  analysisId: string | undefined,
+): GuidedGame | undefined {
+  return keyMoves.some((move) => isMistake(move) && (!viewer || move.color === viewer))
+    ? { id, record, moves: keyMoves, side: viewer, by, analysisId }
+    : undefined
+}

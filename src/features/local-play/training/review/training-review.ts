@@ -11,7 +11,7 @@ import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
-import type { ReviewedGame } from '#features/review/guided/plan.ts'
+import type { GuidedGame } from '#features/review/guided/plan.ts'
 import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
 import { settleGrades, type TrainingAnalysis } from '../data/analysis.ts'
 import { recordOf } from '../data/config.ts'
@@ -122,7 +122,7 @@ export class TrainingReviewController {
   }
 
   /** The game for a coach to lead through. */
-  get reviewedGame(): ReviewedGame | undefined {
+  get guidedGame(): GuidedGame | undefined {
     const { config, human, moves } = this.input
     const record = recordOf(config, moves)
     return (
@@ -130,10 +130,9 @@ export class TrainingReviewController {
         // Nobody else has this game.
         id: `device:${digestOf(JSON.stringify(record))}`,
         record,
-        analysis: this.analysis,
+        moves: this.analysis.moves,
         side: human,
-        provenance: 'OFFLINE_REVIEW',
-        specKey: 'offline-adjacent-r2',
+        by: 'device',
       }
     )
   }
