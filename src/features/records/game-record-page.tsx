@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
 import { within } from '#core/engine/time-limit.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { saveAsProblem } from '#features/review/save-problem.ts'
@@ -12,7 +11,7 @@ import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import GameReportPage from './game-report-page.tsx'
 import { keptGamesProvider, sideIn } from './kept-game.ts'
 import RecordReplayPage from './record-replay-page.tsx'
-import { ShareReview, type ShareReviewProps } from './share-review.tsx'
+import { useShareReview } from './share-review.tsx'
 import { recordTexts } from './texts.ts'
 
 interface GameRecordPageProps {
@@ -35,8 +34,7 @@ const GameRecordPage = observer(function GameRecordPage(props: GameRecordPagePro
   const { data: hasWorkspace } = useAnswer(['review-workspace'], () =>
     within(patienceMs, games.hasReviews(), new Error('The server takes too long')).catch(() => false),
   )
-  const [shared, setShared] = useState<Pick<ShareReviewProps, 'game' | 'analysis'>>()
-  const [isSharing, setSharing] = useState(false)
+  const [share, shareView] = useShareReview(recordId)
   if (hasWorkspace === undefined) {
     return (
       <PageBackground className="flex h-full flex-col">
@@ -56,13 +54,10 @@ const GameRecordPage = observer(function GameRecordPage(props: GameRecordPagePro
         keep={saveAsProblem}
         firstMove={move}
         showsAnalysis={showsAnalysis}
-        onShare={(game, analysis) => {
-          setShared({ game, analysis })
-          setSharing(true)
-        }}
+        onShare={share}
         missing={notAmongYours}
       />
-      {shared && <ShareReview {...shared} open={isSharing} onClose={() => setSharing(false)} />}
+      {shareView}
     </>
   )
 })

@@ -14,15 +14,29 @@ import { type ReviewSharePosterProps, ShareReviewPoster } from './review-poster.
 import { type ReviewShareChoice, ReviewShareSheet } from './review-share-sheet.tsx'
 import { ShareGame } from './share-game.tsx'
 
-export interface ShareReviewProps {
+/** For a page with a review: what its share button does, and the view that belongs to it. */
+export function useShareReview(recordId?: string) {
+  const [shared, setShared] = useState<Pick<ShareReviewProps, 'game' | 'analysis'>>()
+  const [isOpen, setOpen] = useState(false)
+  const share = (game: ReviewedGame, analysis: ReviewAnalysis) => {
+    setShared({ game, analysis })
+    setOpen(true)
+  }
+  const view = shared && <ShareReview {...shared} recordId={recordId} open={isOpen} onClose={() => setOpen(false)} />
+  return [share, view] as const
+}
+
+interface ShareReviewProps {
   readonly game: ReviewedGame
   readonly analysis: ReviewAnalysis
+  /** Missing for a game that lies on this device only: nobody else can be shown it. */
+  readonly recordId: string | undefined
   readonly open: boolean
   readonly onClose: () => void
 }
 
 /** Offers what can be sent of a reviewed game: two pictures, or the record with the engine's lines. */
-export function ShareReview({ game, analysis, open, onClose }: ShareReviewProps) {
+function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewProps) {
   const texts = useTexts()
   const shareSheet = useService(shareSheetProvider)
   const snackBars = useService(snackBarsProvider)
@@ -41,6 +55,7 @@ export function ShareReview({ game, analysis, open, onClose }: ShareReviewProps)
       <ReviewShareSheet
         open={open}
         onClose={onClose}
+        hasResult={recordId !== undefined}
         onChoose={(choice) => void choose(choice)}
         boardSize={shown.boardSize}
         cells={cellsOf(game, shown.moment?.moveNumber)}
@@ -51,7 +66,9 @@ export function ShareReview({ game, analysis, open, onClose }: ShareReviewProps)
         recordId={nameOf(game)}
         {...shown}
       />
-      <ShareGame recordId={game.id} open={picture === 'resultPoster'} onClose={() => setPicture(undefined)} />
+      {recordId !== undefined && (
+        <ShareGame recordId={recordId} open={picture === 'resultPoster'} onClose={() => setPicture(undefined)} />
+      )}
     </>
   )
 }

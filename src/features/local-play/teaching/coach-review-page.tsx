@@ -3,6 +3,7 @@ import { sgfResult } from '#core/go/sgf-text.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { builtInProfileOrDefault, nameOfCoach } from '#features/coach/catalogue/coach.ts'
+import { useShareReview } from '#features/records/share-review.tsx'
 import type { GameToReview } from '#features/review/reviewed-game.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
 import { useService } from '#ui/services.ts'
@@ -16,19 +17,24 @@ import { writeTeachingSgf } from './teaching-report.ts'
 const CoachReviewPage = observer(function CoachReviewPage({ gameId }: { gameId: string }) {
   const { viewer } = useService(sessionControllerProvider)
   const locale = useAppLocale()
+  const [share, shareView] = useShareReview()
   if (!viewer) return null
   return (
-    <ReviewPage
-      key={viewer.id}
-      isKept={false}
-      back="/coach/play"
-      load={async (get) => {
-        const record = await get(teachingJournalProvider).findTeachingRecord(`user:${viewer.id}`, gameId)
-        if (!record) throw new Error('There is no such game on this device')
-        return gameToReview(record, viewer.displayName, locale)
-      }}
-      keep={(get, { game, move }) => keepMistake(get, viewer.id, game.record, move)}
-    />
+    <>
+      <ReviewPage
+        key={viewer.id}
+        isKept={false}
+        back="/coach/play"
+        load={async (get) => {
+          const record = await get(teachingJournalProvider).findTeachingRecord(`user:${viewer.id}`, gameId)
+          if (!record) throw new Error('There is no such game on this device')
+          return gameToReview(record, viewer.displayName, locale)
+        }}
+        keep={(get, { game, move }) => keepMistake(get, viewer.id, game.record, move)}
+        onShare={share}
+      />
+      {shareView}
+    </>
   )
 })
 
