@@ -206,9 +206,16 @@ export class Engine {
 
   private playerOf(sight: Sight): FirstSight {
     const { networks, random, game } = this
-    const { network, ...taste } = sight.network < OPENING.network && isOpening(game) ? OPENING : sight
+    const isBeginner = sight.network < OPENING.network
+    const { network, ...taste } = isBeginner && isOpening(game) ? OPENING : sight
     const below = Math.floor(network)
-    return new FirstSight(networks[below]!, networks[Math.ceil(network)]!, network - below, taste, random)
+    return new FirstSight(
+      networks[below]!,
+      networks[Math.ceil(network)]!,
+      network - below,
+      { ...taste, isBeginner },
+      random,
+    )
   }
 
   /**

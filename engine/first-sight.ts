@@ -1,6 +1,6 @@
 import type { Game } from './game.ts'
 import type { Network } from './network/network.ts'
-import { EMPTY, PASS, POINTS, pointAt, STEPS } from './points.ts'
+import { columnOf, EMPTY, PASS, POINTS, pointAt, rowOf, STEPS } from './points.ts'
 import type { Random } from './random.ts'
 import { EYES } from './surroundings.ts'
 
@@ -10,6 +10,8 @@ export interface Taste {
   readonly clarity: number
   /** Moves that are less likely than this share of the likeliest do not come to his mind. */
   readonly floor: number
+  /** Who has seen few games answers every move, and tires of it. */
+  readonly isBeginner?: boolean
 }
 
 /** On boards larger than this people begin in the corners, and play so many moves as they have seen others do. */
@@ -35,6 +37,12 @@ export function isOpening({ board, size, moves }: Game): boolean {
 const LONGEST_PUSH = 3
 const WEARINESS = 1.2
 
+/** After so many moves in one place a player looks up, unless a stone is in atari, and sees the rest of a large board. */
+const LONGEST_FIGHT = 4
+const FIGHT_SIZE = 4
+const RESTLESSNESS = 0.4
+const MOST_RESTLESS = 3
+
 /**
  * Plays at first sight. How well depends on the network: one that has seen few games plays like somebody who has. Between
  * two networks there are players who know more than the one and less than the other.
@@ -56,6 +64,7 @@ export class FirstSight {
     const { board } = game
     this.look(game, colour)
     this.tireOfPushing(game, colour)
+    if (taste.isBeginner) this.tireOfFighting(game, colour)
     const points = Array.from(board.empty.subarray(0, board.emptyCount))
     const isSensible = (point: number) => !(EYES[board.around[point]!]! & colour) && !game.refusal(point, colour)
     const moves = points.filter(isSensible)
@@ -82,6 +91,25 @@ export class FirstSight {
     let stones = 1
     while (own.at(-stones)! - own.at(-stones - 1)! === step) stones++
     this.appeal[last + step]! -= WEARINESS * Math.max(0, stones - LONGEST_PUSH)
+  }
+
+  /** Where one answer calls for the next, weak players never get to the other side of the board. */
+  private tireOfFighting({ board, size, moves }: Game, colour: number): void {
+    const last = moves.at(-1)?.point ?? PASS
+    if (size <= SMALL_BOARD || last === PASS) return
+    const isNear = (a: number, b: number) =>
+      Math.max(Math.abs(columnOf(a) - columnOf(b)), Math.abs(rowOf(a) - rowOf(b))) <= FIGHT_SIZE
+    const away = moves.findLastIndex(({ point }) => point === PASS || !isNear(point, last))
+    const length = moves.length - 1 - away
+    const isUrgent = STEPS.subarray(0, 4).some((step) => {
+      const stone = board.stones[last + step]!
+      return (stone === colour || stone === 3 - colour) && board.countLiberties(last + step, 2) < 2
+    })
+    if (length <= LONGEST_FIGHT || isUrgent || board.countLiberties(last, 2) < 2) return
+    const restless = Math.min(MOST_RESTLESS, RESTLESSNESS * (length - LONGEST_FIGHT))
+    for (const point of board.empty.subarray(0, board.emptyCount)) {
+      if (isNear(point, last)) this.appeal[point]! -= restless
+    }
   }
 
   private look(game: Game, colour: number): void {
