@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { clientOf, networkOf } from './context.ts'
+import { clientOf, networkOf, networksAround } from './context.ts'
 
 test.each([
   ['203.0.113.9', '203.0.113.9'],
@@ -10,6 +10,14 @@ test.each([
   ['a:made:up::header', 'a:made:up::header'],
 ])('%s calls from the network %s', (address, network) => {
   expect(networkOf(address)).toBe(network)
+})
+
+test.each([
+  ['203.0.113.9', ['203.0.113.9']],
+  ['2001:db8:1:2f03', ['2001:db8:1/48', '2001:db8:1:2f/56', '2001:db8:1:2f03']],
+  ['2001:db8:1:3', ['2001:db8:1/48', '2001:db8:1:0/56', '2001:db8:1:3']],
+])('around %s lie %j', (address, networks) => {
+  expect(networksAround(address)).toEqual(networks)
 })
 
 const chrome = 'AppleWebKit/537.36 (KHTML, like Gecko) Chrome/149.0.0.0'

@@ -84,6 +84,18 @@ export function networkOf(address: string): string {
   return [...left, ...zeros, ...right].slice(0, 4).join(':')
 }
 
+/**
+ * The networks that an address of a `Client` lies in, the widest first. Many hosts hand out 256 or 65,536 of the smallest
+ * with each machine: what is counted for those alone has no end.
+ */
+export function networksAround(address: string): readonly string[] {
+  const groups = address.split(':')
+  if (groups.length !== 4) return [address]
+  const site = groups.slice(0, 3).join(':')
+  const block = (Number.parseInt(groups[3]!, 16) >> 8).toString(16)
+  return [`${site}/48`, `${site}:${block}/56`, address]
+}
+
 /** A "Host" header without its port; empty when it names none. */
 export function hostName(host = ''): string {
   const address = `http://${host}`

@@ -317,16 +317,37 @@ describe('passwords and codes', () => {
         { input: { email, password: typed } },
         { device, headers: { 'X-Forwarded-For': `10.0.0.1, ${address}` } },
       )
-    const networks = Array.from({ length: 8 }, (_, n) => `2001:db8:1:${n}::1`)
+    const networks = Array.from({ length: 8 }, (_, n) => `2001:db8:${n}:1::1`)
     await Promise.all(networks.flatMap((address) => Array.from({ length: 10 }, (_, n) => enter(`guess ${n}`, address))))
     expect((await enter(password, networks[0]!)).code).toBe('RATE_LIMITED')
     // A device of the owner, even in the same network, and a new one elsewhere.
     expect((await enter(password, networks[0]!, own)).code).toBeUndefined()
-    expect((await enter(password, '2001:db8:1:99::1')).code).toBeUndefined()
+    expect((await enter(password, '2001:db8:99:1::1')).code).toBeUndefined()
     // By now each further network has two tries, not ten.
-    const further = [await enter('x', '2001:db8:1:98::1'), await enter('x', '2001:db8:1:98::1')]
+    const further = [await enter('x', '2001:db8:98:1::1'), await enter('x', '2001:db8:98:1::1')]
     expect(further.map(({ code }) => code)).toEqual(['INVALID_CREDENTIALS', 'INVALID_CREDENTIALS'])
-    expect((await enter('x', '2001:db8:1:98::1')).code).toBe('RATE_LIMITED')
+    expect((await enter('x', '2001:db8:98:1::1')).code).toBe('RATE_LIMITED')
+  })
+
+  test('whoever owns a whole range of addresses has few guesses at a password, and orders few codes', async () => {
+    const { email, device: own } = await join()
+    const from = (site: number, n: number) => ({
+      headers: { 'X-Forwarded-For': `2001:db9:${site}:${n.toString(16)}::1` },
+    })
+    const guess = (site: number) => async (_: unknown, n: number) =>
+      (await ask(server.home, login, { input: { email, password: `guess ${n}` } }, from(site, n * 257))).code
+    const count = (codes: unknown[], wanted: string) => codes.filter((code) => code === wanted).length
+    const one = await Promise.all(Array.from({ length: 100 }, guess(1)))
+    expect(count(one, 'INVALID_CREDENTIALS')).toBeLessThanOrEqual(40)
+    for (let site = 2; site < 40; site++) await Promise.all(Array.from({ length: 10 }, guess(site)))
+    expect(await guess(99)(undefined, 0)).toBe('RATE_LIMITED')
+    const known = await ask(server.home, login, { input: { email, password } }, { device: own })
+    expect(known.code).toBeUndefined()
+
+    const order = (_: unknown, n: number) =>
+      ask(server.home, requestReset, { input: { email } }, from(n, n)).then(({ code }) => code ?? 'SENT')
+    expect(count(await Promise.all(Array.from({ length: 100 }, order)), 'SENT')).toBeLessThanOrEqual(20)
+    expect((await ask(server.home, requestReset, { input: { email } }, { device: own })).code).toBeUndefined()
   })
 
   test('a class signs in behind one address', async () => {

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import type { Client } from '../context.ts'
+import { type Client, networksAround } from '../context.ts'
 import { logEvent } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
@@ -13,10 +13,10 @@ import { isKnownDevice } from './sessions.ts'
 const doors = {
   login: { times: 10, minutes: 15 },
   loginFromNetwork: { times: 300, minutes: 15 },
-  loginFromAnywhere: { times: Number.POSITIVE_INFINITY, minutes: 15 },
+  loginFromAnywhere: { times: 200, minutes: 15 },
   mail: { times: 5, minutes: 60 },
   mailFromNetwork: { times: 300, minutes: 60 },
-  mailFromAnywhere: { times: Number.POSITIVE_INFINITY, minutes: 60 },
+  mailFromAnywhere: { times: 20, minutes: 60 },
   proof: { times: 10, minutes: 15 },
   register: { times: 300, minutes: 60 },
   code: { times: 300, minutes: 60 },
@@ -50,6 +50,22 @@ function keyOf({ door, who }: Count): string {
 
 /** Counts one more try and refuses when there were too many. Not for use in a transaction: a refusal would undo the count. */
 export const passDoor = (region: Region, door: Door, who: string): Promise<void> => count(region, { door, who })
+
+/** A /56 may do so many times what a /64 may, and a /48 as many more. */
+const shareOfWider = 2
+
+/** The same count for a network and for those around it. */
+const inNetworks = (door: Door, client: Client, who = '', times: number = doors[door].times): readonly Count[] =>
+  networksAround(client.address).map((network, index, { length }) => ({
+    door,
+    who: `${who}${network}`,
+    times: times * shareOfWider ** (length - 1 - index),
+  }))
+
+/** Counts one more try of whoever calls from this network. */
+export async function passDoorFrom(region: Region, door: Door, client: Client): Promise<void> {
+  for (const one of inNetworks(door, client)) await count(region, one)
+}
 
 async function count(region: Region, one: Count): Promise<void> {
   const { times, minutes } = doors[one.door]
@@ -100,12 +116,19 @@ export async function countTry(
 }
 
 /** So many tries at one account within the door's minutes are no longer a person who forgot something. */
-const crowd = { login: 60, mail: 20 }
+const crowd = { login: 60, mail: 10 }
 const timesInCrowd = { login: 2, mail: 1 }
+
+export interface Tries {
+  readonly counts: readonly Count[]
+  /** The player has signed in on this device before. */
+  readonly isKnown: boolean
+}
 
 /**
  * The counts for a try at somebody's account or address. A device that the player has signed in on counts for itself,
- * so that no stranger can lock them out. Others count by network; while a crowd tries, each has few tries, but never none.
+ * so that no stranger can lock them out. Others count by network, and all of them together: however many networks
+ * somebody owns, a code or a password is not guessed there.
  */
 export async function triesAt(
   region: Region,
@@ -113,9 +136,9 @@ export async function triesAt(
   account: string,
   client: Client,
   player: Player | undefined,
-): Promise<readonly Count[]> {
+): Promise<Tries> {
   if (player && (await isKnownDevice(region, player.id, client.deviceId))) {
-    return [{ door, who: `${account} on ${client.deviceId}` }]
+    return { counts: [{ door, who: `${account} on ${client.deviceId}` }], isKnown: true }
   }
   const anywhere: Count = { door: `${door}FromAnywhere`, who: account }
   const [row] = await region.database.query<{ used: number }>(
@@ -123,9 +146,12 @@ export async function triesAt(
     [keyOf(anywhere)],
   )
   const times = (row?.used ?? 0) >= crowd[door] ? timesInCrowd[door] : undefined
-  return [
-    { door: `${door}FromNetwork`, who: client.address },
-    { door, who: `${account} from ${client.address}`, times },
-    anywhere,
-  ]
+  return {
+    counts: [
+      ...inNetworks(`${door}FromNetwork`, client),
+      ...inNetworks(door, client, `${account} from `, times),
+      anywhere,
+    ],
+    isKnown: false,
+  }
 }

@@ -1,5 +1,5 @@
 import { isDisplayName, longestDisplayName } from '#core/account-fields.ts'
-import { type Client, type Context, signedIn } from '../context.ts'
+import { type Client, type Context, networksAround, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
 import { mailCode, sentTooSoon } from '../mail/send-code.ts'
@@ -8,7 +8,7 @@ import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { readDisplayName, readEmail, readNewPassword } from './fields.ts'
 import { bindInvite } from './invites.ts'
-import { passDoor } from './limits.ts'
+import { passDoorFrom } from './limits.ts'
 import { addressKey, createAccount, emailTaken, findOtherRegion, findPlayerByEmail, type Player } from './players.ts'
 import type { Provider, ProviderIdentity } from './proof/identity-tokens.ts'
 import { askerOf, type CodeUse, spendCode } from './proof/mail-codes.ts'
@@ -59,7 +59,7 @@ export const mutations = {
     { provider, purpose }: { provider: Provider; purpose: 'LOGIN' | 'REAUTH' },
     context: Context,
   ) {
-    await passDoor(context.region, 'provider', context.client.address)
+    await passDoorFrom(context.region, 'provider', context.client)
     const playerId = purpose === 'REAUTH' ? signedIn(context).id : undefined
     return { nonce: await beginProviderAuth(context.region, provider, playerId) }
   },
@@ -69,7 +69,7 @@ export const mutations = {
 }
 
 export async function register(region: Region, client: Client, input: Registration) {
-  await passDoor(region, 'register', client.address)
+  await passDoorFrom(region, 'register', client)
   const email = readEmail(input.email)
   const password = readNewPassword(input.password, email)
   const displayName = readDisplayName(input.displayName)
@@ -87,7 +87,7 @@ export async function register(region: Region, client: Client, input: Registrati
   }
   if (await findPlayerByEmail(region, email)) throw emailTaken()
 
-  const passwordHash = await region.passwords.hash(password)
+  const passwordHash = await region.passwords.hash(password, { groups: networksAround(client.address) })
   const { id } = await createAccount(region, client, { email, emailVerified, passwordHash, displayName })
   logEvent(region, 'registered', { player: id, network: client.address })
   const inviteRejected = input.inviteCode ? await bindInvite(region, id, input.inviteCode) : undefined
@@ -101,7 +101,9 @@ async function justRegistered(region: Region, client: Client, email: string, pas
      where lower(email) = $1 and sessions.device_id = $2 and players.created_at > now() - interval '10 minutes'`,
     [addressKey(email), client.deviceId ?? null],
   )
-  return player && (await region.passwords.isRight(password, player.password_hash)) ? player : undefined
+  if (!player) return undefined
+  const asker = { isKnown: true, groups: [player.id] }
+  return (await region.passwords.isRight(password, player.password_hash, asker)) ? player : undefined
 }
 
 export interface ProviderLogin {
@@ -114,7 +116,7 @@ export interface ProviderLogin {
 
 /** Signs in with Google or Apple. Who comes for the first time gets an account. */
 export async function loginWithProvider(region: Region, client: Client, input: ProviderLogin) {
-  await passDoor(region, 'provider', client.address)
+  await passDoorFrom(region, 'provider', client)
   const identity = await identify(region, input)
   const { playerId, isNew } = await region.database.transaction(() => accountOf(region, client, identity, input))
   logEvent(region, isNew ? 'registered' : 'signed in', { player: playerId, network: client.address })

@@ -1,8 +1,8 @@
-import { type Context, signedIn } from '../context.ts'
+import { type Context, networksAround, signedIn } from '../context.ts'
 import { logEvent } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { issueGuestToken } from './guests.ts'
-import { countTry, passDoor, triesAt } from './limits.ts'
+import { countTry, passDoorFrom, triesAt } from './limits.ts'
 import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from './players.ts'
 import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from './sessions.ts'
 
@@ -18,16 +18,20 @@ export const mutations = {
     if (!/^[\w-]{16,64}$/.test(input.installId)) {
       throw new Refusal('INVALID_INSTALL_ID', 'This installation has no proper id')
     }
-    await passDoor(region, 'guest', client.address)
+    await passDoorFrom(region, 'guest', client)
     return issueGuestToken(region, client, input.installId)
   },
 
   async login({ input }: { input: { email: string; password: string } }, { region, client }: Context) {
     const email = addressKey(input.email)
     const player = await findPlayerByEmail(region, email)
-    const isWrong = await countTry(region, await triesAt(region, 'login', email, client, player), async () => {
-      return !(await region.passwords.isRight(input.password, player?.password_hash))
-    })
+    const { counts, isKnown } = await triesAt(region, 'login', email, client, player)
+    const asker = { isKnown, groups: isKnown ? [email] : networksAround(client.address) }
+    const isWrong = await countTry(
+      region,
+      counts,
+      async () => !(await region.passwords.isRight(input.password, player?.password_hash, asker)),
+    )
     if (isWrong || !player) {
       logEvent(region, 'sign-in refused', { player: player?.id, network: client.address })
       throw wrongCredentials()

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
 import { parseIsoDate } from '#core/json.ts'
-import { passDoor } from '../accounts/limits.ts'
+import { passDoorFrom } from '../accounts/limits.ts'
 import type { Context } from '../context.ts'
 import { Refusal } from '../refusal.ts'
 
@@ -29,7 +29,7 @@ const longestText = 8000
 
 export const mutations = {
   async reportClientError({ input }: { input: Report }, { region, client, caller }: Context) {
-    await passDoor(region, 'report', client.address)
+    await passDoorFrom(region, 'report', client)
     const occurredAt = parseIsoDate(input.clientOccurredAt)
     if (!occurredAt) throw new Refusal('INVALID_REPORT', 'The report has no proper time')
     const cut = (text?: string, length = longest) => text?.slice(0, length) ?? null

@@ -3,24 +3,23 @@ import { Refusal } from '../refusal.ts'
 
 const deepest = 12
 const mostFields = 600
-/** Asking for one field under many names makes a short text do the work of hundreds. */
-const mostRepeats = 20
-
-/** Refuses a text that asks for more than any screen does. Fragments count each time they are spread. */
+/**
+ * Refuses a text that asks for more than any screen does. Fragments count each time they are spread. One list asked for
+ * under twenty names would make a short text do the work of twenty.
+ */
 export function refuseExcess({ definitions }: DocumentNode): void {
   const fragments = new Map<string, FragmentDefinitionNode>()
   for (const definition of definitions) {
     if (definition.kind === Kind.FRAGMENT_DEFINITION) fragments.set(definition.name.value, definition)
   }
   let fields = 0
-  let repeats = 0
   const count = ({ selections }: SelectionSetNode, depth: number, asked = new Set<string>()): void => {
     if (depth > deepest) throw new GraphQLError('The query is too deep')
     for (const selection of selections) {
       if (++fields > mostFields) throw new GraphQLError('The query has too many fields')
       if (selection.kind === Kind.FIELD) {
         const name = selection.name.value
-        if (asked.has(name) && ++repeats > mostRepeats) throw new GraphQLError('The query repeats too many fields')
+        if (asked.has(name)) throw new GraphQLError('The query asks for one field twice')
         asked.add(name)
         if (selection.selectionSet) count(selection.selectionSet, depth + 1)
       } else {

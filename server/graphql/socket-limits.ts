@@ -9,11 +9,20 @@ const mostOfSession = 8
 /** A connection may send a burst, as after a reconnection, and then so much a second. */
 const messages = { atOnce: 100, aSecond: 20 }
 
+/** What the app is told at once is far less. Whoever does not read it would have it lie in memory. */
+const mostUnread = 1_000_000
+/** A phone in a tunnel connects anew. */
+const longestUnreadMs = 30_000
+const lookMs = 1000
+
 /** Keeps anybody from holding or opening so many live connections that others wait. */
 export class SocketLimits {
   private readonly open = new Map<string, number>()
   private readonly opened = new Map<string, number>()
   private readonly window = setInterval(() => this.opened.clear(), windowMs).unref()
+  /** Since when something lies unread on a connection. */
+  private readonly unreadSince = new Map<WebSocket, number>()
+  private readonly looks = setInterval(() => this.endUnread(), lookMs).unref()
 
   constructor(private readonly networkOf: (request: IncomingMessage) => string) {}
 
@@ -28,6 +37,8 @@ export class SocketLimits {
   /** Counts a connection while it stands, and ends it when it sends too much. */
   watch(socket: WebSocket, request: IncomingMessage): void {
     socket.once('close', this.hold(this.networkOf(request)))
+    this.unreadSince.set(socket, performance.now())
+    socket.once('close', () => this.unreadSince.delete(socket))
     let allowance = messages.atOnce
     let last = performance.now()
     socket.on('message', () => {
@@ -45,6 +56,15 @@ export class SocketLimits {
 
   close(): void {
     clearInterval(this.window)
+    clearInterval(this.looks)
+  }
+
+  private endUnread(): void {
+    const now = performance.now()
+    for (const [socket, since] of this.unreadSince) {
+      if (socket.bufferedAmount === 0) this.unreadSince.set(socket, now)
+      else if (socket.bufferedAmount > mostUnread || now - since > longestUnreadMs) socket.terminate()
+    }
   }
 
   private hold(who: string): () => void {

@@ -21,7 +21,8 @@ export async function mailCode(
   if (!outbox) {
     throw new Refusal('REGISTRATION_EMAIL_UNAVAILABLE', 'Mails cannot be sent right now', { httpStatus: 503 })
   }
-  return countTry(region, await triesAt(region, 'mail', use.email, client, owner), async () => {
+  const { counts } = await triesAt(region, 'mail', use.email, client, owner)
+  return countTry(region, counts, async () => {
     const code = await makeCode(region, use)
     const mail = code && write(code)
     if (mail) outbox.send(mail)

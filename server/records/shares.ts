@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { ulid } from '#core/ids.ts'
 import { sharedGamePath } from '#core/net/web-origin.ts'
-import { passDoor } from '../accounts/limits.ts'
+import { passDoor, passDoorFrom } from '../accounts/limits.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
@@ -19,7 +19,7 @@ const daysShown = 90
 
 export const queries = {
   async sharedGame({ token }: { token: string }, { region, client }: Context): Promise<GameRecord> {
-    await passDoor(region, 'share', client.address)
+    await passDoorFrom(region, 'share', client)
     // The page may have been opened in any region.
     for (const { database } of region.all) {
       const [game] = await database.query<GameRecord>(

@@ -1,4 +1,4 @@
-import { passDoor } from '../accounts/limits.ts'
+import { passDoorFrom } from '../accounts/limits.ts'
 import { findOtherRegion } from '../accounts/players.ts'
 import { type Client, type Context, known } from '../context.ts'
 import type { Region } from '../region.ts'
@@ -37,7 +37,7 @@ export const queries = {
 
   async lookupAccountRegion({ input }: { input: { email?: string } }, context: Context) {
     const { region, client } = context
-    await passDoor(region, 'lookup', client.address)
+    await passDoorFrom(region, 'lookup', client)
     return endpointOf((await findOtherRegion(region, input.email ?? '')) ?? region, context)
   },
 }

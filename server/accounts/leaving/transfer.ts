@@ -2,7 +2,7 @@ import type { Context } from '../../context.ts'
 import { endpointOf } from '../../regions/regions.ts'
 import { countFollows } from '../../social/follows.ts'
 import { countOwnedGroups } from '../../social/groups/groups.ts'
-import { passDoor } from '../limits.ts'
+import { passDoorFrom } from '../limits.ts'
 import { playerOf } from '../players.ts'
 import { demandProof, type Proof } from '../proof/proof.ts'
 import { cooldownHours, retentionHours, transferBlockers } from './blockers.ts'
@@ -43,7 +43,7 @@ export const mutations = {
   },
 
   async completeRegionTransfer({ input }: { input: { handoffCode: string } }, { region, client }: Context) {
-    await passDoor(region, 'code', client.address)
+    await passDoorFrom(region, 'code', client)
     return completeTransfer(region, client, input.handoffCode)
   },
 }

@@ -23,3 +23,15 @@ test('a crowd waits in a short queue, and files are read meanwhile', async () =>
   expect(refused[0]).toMatchObject({ reason: { extensions: { code: 'SERVER_BUSY' } } })
   expect(await passwords.hash('play-go-today')).toContain('scrypt$')
 })
+
+test('whoever sends thousands of guesses keeps nobody else waiting', async () => {
+  const passwords = new Passwords(2 ** 13)
+  let guesses = 0
+  const guess = () => passwords.hash('play-go-today', { groups: ['attacker'] }).then(() => guesses++)
+  const crowd = Promise.allSettled(Array.from({ length: 200 }, guess))
+  await passwords.hash('play-go-today', { groups: ['elsewhere'] })
+  expect(guesses).toBeLessThan(8)
+  await passwords.hash('play-go-today', { isKnown: true, groups: ['player'] })
+  expect(guesses).toBeLessThan(12)
+  await crowd
+})

@@ -25,7 +25,10 @@ export async function demandProof(region: Region, player: Player, given: Proof):
 async function faultIn(region: Region, player: Player, given: Proof): Promise<string | undefined> {
   const { password, provider, proof, nonce } = given
   if (password != null) {
-    return (await region.passwords.isRight(password, player.password_hash)) ? undefined : 'CURRENT_PASSWORD_INVALID'
+    const asker = { isKnown: true, groups: [player.id] }
+    return (await region.passwords.isRight(password, player.password_hash, asker))
+      ? undefined
+      : 'CURRENT_PASSWORD_INVALID'
   }
   if (!provider || !proof || !nonce) return 'REAUTH_FAILED'
   const identity = await identify(region, { provider, proof, nonce }, player.id).catch((error: unknown) => {
