@@ -1,25 +1,47 @@
 import { spawn } from 'node:child_process'
-import { WebSocket } from 'ws'
+import { pause } from '#core/alarm.ts'
 import type { Figures } from '../tools/figure.ts'
-import { testPlayer } from './accounts/test-player.ts'
+import type { Target } from './testing/attack-process.ts'
 import { freePort, startPostgres, startRelay } from './testing/postgres.ts'
-import { ask, device } from './testing/server.ts'
+import { type Asking, ask, device } from './testing/server.ts'
 
-const connections = 1000
-const subscriptions = 100
-const wrongSignInsAMinute = 100
 const silentMs = 30_000
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 
 const login = 'mutation login($input: LoginInput!) { login(input: $input) { accessToken } }'
 const register = 'mutation register($input: RegisterInput!) { register(input: $input) { accessToken } }'
-const follow = 'subscription { matchEvents { type } }'
 const viewer = 'query viewer { viewer { id } }'
+
+type Tell = (query: string, variables?: object, asking?: Asking) => ReturnType<typeof ask>
+
+/** A game between two accounts of one person, long enough to make long answers. */
+async function playLongGame(tell: Tell, black: Asking, white: Asking): Promise<string> {
+  const input = { mode: 'CASUAL', creatorColor: 'BLACK', boardSize: 19, rules: 'chinese' }
+  const create =
+    'mutation createRoomSession($input: CreateRoomSessionInput!) { createRoomSession(input: $input) { roomId } }'
+  const { roomId } = (await tell(create, { input }, black)).data
+  const invite = 'mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }'
+  const token = (await tell(invite, { roomId }, black)).data
+  await tell('mutation joinFriendRoomInvite($token: String!) { joinFriendRoomInvite(token: $token) }', { token }, white)
+  const ready = 'mutation setGameReady($input: SetGameReadyInput!) { setGameReady(input: $input) { id } }'
+  for (const player of [black, white]) {
+    await tell(ready, { input: { roomId, ready: true, startRevision: 2, idempotencyKey: 'ready' } }, player)
+  }
+  await pause(3500)
+  const play = 'mutation playMove($input: PlayMoveInput!) { playMove(input: $input) { gameVersion } }'
+  for (let move = 0; move < 280; move++) {
+    const place = Math.floor(move / 2)
+    const vertex = `${(move % 2 ? 'LMNOPQRST' : 'ABCDEFGH')[Math.floor(place / 18)]}${(place % 18) + 1}`
+    const turn = { expectedMoveNo: move, expectedTurnSequence: move + 1, clientCommandId: `${move}` }
+    await tell(play, { input: { roomId, vertex, ...turn } }, move % 2 ? white : black)
+  }
+  return roomId
+}
 
 export const figures: Figures = {
   /**
-   * How long after a silence of its database the server answers a player, while somebody else wants 1,000 connections
-   * with 100 subscriptions each for one account, and guesses 100 passwords a minute.
+   * The longest that a player waits for an answer, also for the first one after a silence of the database, while
+   * somebody else wants 1,000 connections with 100 subscriptions each, reads nothing on 50 others, asks for a long game
+   * on 100 lines without end, and guesses passwords from a range of addresses as fast as they are refused.
    */
   async 'server.under-attack'() {
     const postgres = await startPostgres()
@@ -34,56 +56,60 @@ export const figures: Figures = {
         ...process.env,
         PORT: `${port}`,
         REGIONS: 'sg-main',
+        TRUST_PROXY: '1',
         DATABASE_URL: `postgres://postgres@localhost:${relay.port}/postgres`,
       },
       stdio: 'ignore',
     })
-    const tell = (query: string, variables: object = {}, token?: string) =>
-      ask({ port }, query, { ...variables }, { token }).catch(() => undefined)
-
-    const { email, password } = testPlayer
-    let attacker: string | undefined
-    while (!attacker) {
-      await pause(200)
-      attacker = (await tell(login, { input: { email, password } }))?.data?.accessToken
+    const tell: Tell = (query, variables = {}, asking = {}) => ask({ port }, query, { ...variables }, asking)
+    const from = (address: string) => ({ 'X-Forwarded-For': address })
+    const join = async (address: string): Promise<Asking & { email: string }> => {
+      const asking = { device: device(), headers: from(address) }
+      const email = `${asking.device}@example.org`
+      const input = { email, password: 'play-go-today', displayName: 'Mina' }
+      return { ...asking, email, token: (await tell(register, { input }, asking)).data.accessToken }
     }
-    const own = { email: `${device()}@example.org`, password: 'play-go-today', displayName: 'Mina' }
-    const player = (await tell(register, { input: own }))?.data.accessToken
 
-    let isOver = false
-    const hold = async () => {
-      while (!isOver) {
-        const socket = new WebSocket(`ws://localhost:${port}/graphql/ws`)
-        const payload = { protocolVersion: 2, Authorization: `Bearer ${attacker}` }
-        const send = (message: object) => socket.send(JSON.stringify(message))
-        socket.on('open', () => send({ type: 'connection_init', payload }))
-        socket.once('message', () => {
-          for (let id = 0; id < subscriptions; id++)
-            send({ id: `${id}`, type: 'subscribe', payload: { query: follow } })
-        })
-        await new Promise<void>((closed) => socket.on('error', () => closed()).on('close', () => closed()))
-        await pause(1000)
+    while (!(await tell('query businessDay { businessDay { date } }').catch(() => undefined))?.data) await pause(200)
+    const [attacker, friend, player] = [await join('2001:db8::1'), await join('2001:db8::1'), await join('203.0.113.9')]
+    const roomId = await playLongGame(tell, attacker, friend)
+
+    const target: Target = { port, attacker, roomId }
+    const attack = spawn(process.execPath, ['--import', 'tsx', 'server/testing/attack-process.ts'], {
+      env: { ...process.env, TARGET: JSON.stringify(target) },
+      stdio: 'ignore',
+    })
+
+    let longest = 0
+    const measure = async (question: () => ReturnType<Tell>) => {
+      const start = performance.now()
+      let answer = await question().catch(() => undefined)
+      while (!answer?.data) {
+        await pause(10)
+        await pause(10)
+        answer = await question().catch(() => undefined)
       }
+      longest = Math.max(longest, performance.now() - start)
+      return answer.data
     }
-    for (let n = 0; n < connections; n++) void hold()
-    const guess = () => void tell(login, { input: { email: `${device()}@example.org`, password: 'guessed-wrong' } })
-    const guessing = setInterval(guess, 60_000 / wrongSignInsAMinute)
-    const asking = setInterval(() => void tell(viewer, {}, player), 1000)
-
-    await pause(5000)
+    let { token } = player
+    const input = { email: player.email, password: 'play-go-today' }
+    for (let second = 0; second < 10; second++) {
+      await measure(() => tell(viewer, {}, { ...player, token }))
+      token = (await measure(() => tell(login, { input }, { ...player, token: '' }))).accessToken
+      await pause(1000)
+    }
+    const inPeace = longest
     relay.fallSilent()
     await pause(silentMs)
     relay.workAgain()
-    const start = performance.now()
-    while (!(await tell(viewer, {}, player))?.data?.id) await pause(10)
-    const value = performance.now() - start
+    await measure(() => tell(viewer, {}, { ...player, token }))
 
-    isOver = true
-    clearInterval(guessing)
-    clearInterval(asking)
-    server.kill()
+    attack.kill('SIGKILL')
+    server.kill('SIGKILL')
     relay.close()
     await postgres.stop()
-    return { value, unit: 'ms' }
+    console.log(`  ${Math.round(inPeace)} ms while the database answers`)
+    return { value: longest, unit: 'ms' }
   },
 }

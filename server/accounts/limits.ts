@@ -48,6 +48,12 @@ function keyOf({ door, who }: Count): string {
   return createHash('sha256').update(`${door}:${who.trim().toLowerCase()}`).digest('base64url')
 }
 
+/** Where a player calls from, to be kept with what there is little of: see `Turns`. */
+export const networkDigests = (client: Client): string =>
+  networksAround(client.address)
+    .map((network) => createHash('sha256').update(network).digest('base64url').slice(0, 12))
+    .join(' ')
+
 /** Counts one more try and refuses when there were too many. Not for use in a transaction: a refusal would undo the count. */
 export const passDoor = (region: Region, door: Door, who: string): Promise<void> => count(region, { door, who })
 

@@ -1,8 +1,10 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
+import type { EngineClient } from '#core/engine/engine-client.ts'
 import { readAndReplaySgf } from '#core/go/game-replay.ts'
 import { opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
+import { networkDigests } from '../accounts/limits.ts'
 import { type Context, signedIn } from '../context.ts'
 import { setUp } from '../engine/position.ts'
 import { logFault } from '../log.ts'
@@ -20,6 +22,7 @@ interface Job {
   readonly record_id: string
   readonly spec: string
   readonly source_hash: string
+  readonly networks: string | null
   readonly status: 'QUEUED' | 'RUNNING' | 'SUCCEEDED' | 'FAILED'
   readonly progress: number
   readonly attempts: number
@@ -100,13 +103,14 @@ async function request(context: Context, recordId: string, spec: string, isConfi
     await region.database.hold(`analysis:${playerId}`)
     const known = await newestJob(region, record, spec)
     if (known && known.status !== 'FAILED') return known
-    return newJob(region, record, spec, isConfirmed)
+    return newJob(context, record, spec, isConfirmed)
   })
   void workOnAnalyses(region).catch((error: unknown) => logFault('An analysis', error))
   return { analysisId: job.id, status: job.status, quota: await quotaOf(region, playerId, 'GAME_ANALYSIS') }
 }
 
-async function newJob(region: Region, record: GameRecord, spec: string, isConfirmed: boolean): Promise<Job> {
+async function newJob(context: Context, record: GameRecord, spec: string, isConfirmed: boolean): Promise<Job> {
+  const { region, client } = context
   const { player_id: playerId, id: recordId } = record
   const [other] = await region.database.query(
     `select 1 from game_analyses where player_id = $1 and status in ('QUEUED', 'RUNNING')`,
@@ -121,8 +125,9 @@ async function newJob(region: Region, record: GameRecord, spec: string, isConfir
     throw new Refusal('RESOURCE_QUOTA_EXHAUSTED', "Today's analyses are used up", { httpStatus: 429 })
   }
   const [job] = await region.database.query<Job>(
-    'insert into game_analyses (id, player_id, record_id, spec, source_hash) values ($1, $2, $3, $4, $5) returning *',
-    [id, playerId, recordId, spec, hashOf(record)],
+    `insert into game_analyses (id, player_id, record_id, spec, source_hash, networks)
+     values ($1, $2, $3, $4, $5, $6) returning *`,
+    [id, playerId, recordId, spec, hashOf(record), networkDigests(client)],
   )
   return job!
 }
@@ -186,7 +191,7 @@ async function work(region: Region, job: Job): Promise<void> {
     database.query('update game_analyses set worked_at = now() where id = $1', [job.id]).catch(() => {})
   }, signMs).unref()
   try {
-    const result = await analyse(region, record, reviews[job.spec]!, async (share) => {
+    const result = await analyse(region, job, record, reviews[job.spec]!, async (share) => {
       await database.query('update game_analyses set progress = $2 where id = $1', [
         job.id,
         Math.min(Math.floor(100 * share), 99),
@@ -206,6 +211,7 @@ async function work(region: Region, job: Job): Promise<void> {
 
 async function analyse(
   region: Region,
+  { player_id: playerId, networks }: Job,
   { sgf }: GameRecord,
   review: typeof reviewGame | typeof reviewQuickly,
   onProgress: (share: number) => Promise<void>,
@@ -214,14 +220,16 @@ async function analyse(
   const { size, rules, komi, firstStones: stones, moves, firstPlayer } = game.record
   const after = (count: number) => ({ size, rules, komi, stones, moves: moves.slice(0, count) })
   // A game that the engine will not play to its end costs nothing: it must fail before the long work, not after it.
-  await region.engines.run('analysis', (engine) => setUp(engine, after(moves.length)))
+  const groups = [...(networks?.split(' ') ?? []), playerId]
+  await region.engines.run('analysis', (engine) => setUp(engine, after(moves.length)), { groups })
   const look = (count: number, visits: number) => {
     const last = moves[count - 1]
     // One position for each task: live games go in between.
-    return region.engines.run('analysis', async (engine) => {
+    const judge = async (engine: EngineClient) => {
       await setUp(engine, after(count))
       return engine.analyse(last ? opponentOf(last.color) : firstPlayer, visits, { moves: 8 })
-    })
+    }
+    return region.engines.run('analysis', judge, { groups })
   }
   return { ...(await review(game, look, onProgress)), engineFingerprint: engineFingerprint() }
 }

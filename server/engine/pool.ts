@@ -5,14 +5,18 @@ import type { EngineClient, EngineWorker } from '#core/engine/engine-client.ts'
 import { spawnEngine } from '#core/engine/spawn-engine.ts'
 
 import { logFault } from '../log.ts'
+import { Turns } from '../turns.ts'
 
 /** What the work is for. Earlier ones go first. */
 const purposes = ['game', 'help', 'analysis'] as const
 export type Purpose = (typeof purposes)[number]
 
-interface Job {
-  readonly purpose: Purpose
-  readonly start: (thread: EngineThread) => void
+type Job = (thread: EngineThread) => void
+
+interface Order {
+  readonly signal?: AbortSignal
+  /** For whom it is, the widest group first: see `Turns`. */
+  readonly groups?: readonly string[]
 }
 
 const idleMs = 60_000
@@ -29,14 +33,14 @@ const threadStart = `import('tsx/esm/api').then(({ register }) => {
  */
 export class EnginePool {
   private readonly threads = new Set<EngineThread>()
-  private readonly queue: Job[] = []
+  private readonly queues = { game: new Turns<Job>(), help: new Turns<Job>(), analysis: new Turns<Job>() }
   private isClosed = false
 
   constructor(readonly limit: number) {}
 
   /** How many wait for a thread. */
   get waiting(): number {
-    return this.queue.length
+    return purposes.reduce((sum, purpose) => sum + this.queues[purpose].size, 0)
   }
 
   /**
@@ -46,9 +50,9 @@ export class EnginePool {
   async run<T>(
     purpose: Purpose,
     work: (engine: EngineClient) => Promise<T>,
-    { signal }: { signal?: AbortSignal } = {},
+    { signal, groups = [''] }: Order = {},
   ): Promise<T> {
-    const thread = await this.acquire(purpose, signal)
+    const thread = await this.acquire(purpose, groups, signal)
     let engine: EngineClient | undefined
     const interrupt = () => engine?.interrupt()
     signal?.addEventListener('abort', interrupt)
@@ -67,22 +71,19 @@ export class EnginePool {
     await Promise.all([...this.threads].map((thread) => thread.stop()))
   }
 
-  private acquire(purpose: Purpose, signal?: AbortSignal): Promise<EngineThread> {
+  private acquire(purpose: Purpose, groups: readonly string[], signal?: AbortSignal): Promise<EngineThread> {
     return new Promise((resolve, reject) => {
-      const job: Job = {
-        purpose,
-        start(thread) {
-          signal?.removeEventListener('abort', leave)
-          resolve(thread)
-        },
+      const job: Job = (thread) => {
+        signal?.removeEventListener('abort', leave)
+        resolve(thread)
       }
       const leave = () => {
-        this.queue.splice(this.queue.indexOf(job), 1)
+        this.queues[purpose].remove(job)
         reject(signal?.reason)
       }
       if (signal?.aborted) return reject(signal.reason)
       signal?.addEventListener('abort', leave, { once: true })
-      this.queue.push(job)
+      this.queues[purpose].add(groups, job)
       this.startNext()
     })
   }
@@ -90,13 +91,11 @@ export class EnginePool {
   private startNext(): void {
     if (this.isClosed) return
     for (const purpose of purposes) {
-      const index = this.queue.findIndex((job) => job.purpose === purpose)
-      if (index < 0) continue
+      if (this.queues[purpose].size === 0) continue
       const thread = this.freeThread(purpose)
       if (!thread) return
       thread.take(purpose)
-      const [job] = this.queue.splice(index, 1)
-      job!.start(thread)
+      this.queues[purpose].next()!(thread)
       return
     }
   }

@@ -11,13 +11,15 @@ import {
   specifiedRules,
   validate,
 } from 'graphql'
-import type { Caller, Context } from '../context.ts'
+import { pause } from '#core/alarm.ts'
+import { type Caller, type Context, networksAround } from '../context.ts'
 import { isUnkeepable } from '../database/database.ts'
 import { localeOf } from '../languages.ts'
 import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { refusalTexts } from '../refusal-texts.ts'
 import { CommandLimit, refuseExcess } from './limits.ts'
+import { ThreadTime } from './thread-time.ts'
 
 export interface Envelope {
   readonly operationName?: string
@@ -25,6 +27,8 @@ export interface Envelope {
   readonly variables?: Readonly<Record<string, unknown>>
 }
 
+/** Refusing costs something as well. */
+const refusalPause = 300
 const mostTokens = 4000
 /** Characters of remembered texts. What is kept of a text takes a hundred times its length. */
 const mostRemembered = 1_000_000
@@ -35,6 +39,7 @@ export class Operations {
   private readonly documents = new Map<string, DocumentNode>()
   private remembered = 0
   private readonly commands = new CommandLimit()
+  private readonly time = new ThreadTime()
 
   constructor(readonly schema: GraphQLSchema) {}
 
@@ -64,6 +69,28 @@ export class Operations {
   }
 
   async answer(envelope: Envelope, context: Context): Promise<ExecutionResult> {
+    const { caller, client } = context
+    const carryOut = async () => {
+      const result = await this.carryOut(envelope, context)
+      // Whoever asks again at once has to wait for this one first.
+      if (result.errors?.[0]?.extensions.code === 'RATE_LIMITED') await pause(refusalPause)
+      return result
+    }
+    try {
+      return await this.time.run(caller?.id ?? networksAround(client.address)[0]!, carryOut, !caller)
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      await pause(refusalPause)
+      return { errors: [translate(error, client.languages)] }
+    }
+  }
+
+  /** What comes over a live connection counts for its caller as well. */
+  enter({ id }: Caller): void {
+    this.time.enter(id)
+  }
+
+  private async carryOut(envelope: Envelope, context: Context): Promise<ExecutionResult> {
     const { operationName, variables } = envelope
     let document: DocumentNode
     try {

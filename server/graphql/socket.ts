@@ -83,6 +83,7 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
           return [new Refusal('TOO_MANY_SUBSCRIPTIONS', 'This connection follows too much already')]
         }
         try {
+          operations.enter(extra.caller!)
           return {
             schema: operations.schema,
             document: operations.admit({ query, operationName: operationName ?? undefined }, extra.caller),

@@ -1,7 +1,7 @@
 import { housePlayers, robotAvatarAsset } from '#core/house-players.ts'
 import { ulid } from '#core/ids.ts'
 import { rankIndex, recommendedBoardSize } from '#core/rating/ranks.ts'
-import { passDoor } from '../accounts/limits.ts'
+import { networkDigests, passDoor } from '../accounts/limits.ts'
 import { getPlayer, playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
@@ -11,7 +11,7 @@ import type { Region } from '../region.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { refused } from '../rooms/game/room.ts'
 import { startGame } from '../rooms/game/seats.ts'
-import { freeHouseGames } from '../rooms/house/players.ts'
+import { FreeHousePlayers, keepHouseNetworks } from '../rooms/house/players.ts'
 import { drawLots, seat, sitterOf } from '../rooms/seating.ts'
 import { type Evidence, rangeOf } from './assessment-range.ts'
 
@@ -143,7 +143,7 @@ export const mutations = {
       )
       return { id, roomId }
     })
-    await begin(region, player.id, opponentId, answer)
+    await begin(context, player.id, opponentId, answer)
     const opponent = opponentsAfter(await playedBy(region, player.id)).find(({ id }) => id === opponentId)!
     const game = { roomId: answer.roomId, status: 'PLAYING', boardSize: recommendedBoardSize(opponent.rank) }
     return { opponent, game, idempotentReplay: replayed }
@@ -151,10 +151,18 @@ export const mutations = {
 }
 
 /** Opens the game, unless it is open. Where that cannot be now, the same command may try again. */
-async function begin(region: Region, playerId: string, opponentId: string, made: { id: string; roomId: string }) {
+async function begin(
+  { region, client }: Context,
+  playerId: string,
+  opponentId: string,
+  made: { id: string; roomId: string },
+) {
   const rooms = roomsOf(region)
   if (await rooms.find(made.roomId)) return
-  if ((await freeHouseGames(region)) === 0) throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
+  const networks = networkDigests(client)
+  if (!(await FreeHousePlayers.count(region)).take(networks)) {
+    throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
+  }
   const [player, opponent] = [await getPlayer(region, playerId), await getPlayer(region, opponentId)]
   const both = [sitterOf(player), sitterOf(opponent, true)] as const
   await seat(
@@ -171,6 +179,7 @@ async function begin(region: Region, playerId: string, opponentId: string, made:
     },
     ...(drawLots() ? both : ([both[1], both[0]] as const)),
   )
+  await keepHouseNetworks(region, made.roomId, networks)
   await region.database.query('update assessment_challenges set is_begun = true where id = $1', [made.id])
   await rooms.change(made.roomId, startGame)
 }

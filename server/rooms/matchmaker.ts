@@ -5,7 +5,7 @@ import { getPlayer } from '../accounts/players.ts'
 import { logFault } from '../log.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
-import { freeHouseGames, housePlayerFor } from './house/players.ts'
+import { FreeHousePlayers, housePlayerFor, keepHouseNetworks } from './house/players.ts'
 import { drawLots, seat, sitterOf } from './seating.ts'
 
 /** A row of the table `match_tickets`. */
@@ -21,6 +21,7 @@ export interface Ticket {
   readonly expires_at: Date
   readonly house_at: Date
   readonly room_id: string | null
+  readonly networks: string | null
 }
 
 /** The topic of a player's match tickets. */
@@ -101,8 +102,8 @@ export async function findOpponents(region: Region): Promise<void> {
     const open = queued.filter((ticket) => !isLate(ticket))
     const pairs = pairUp(open, now)
     const alone = open.filter((ticket) => !pairs.flat().includes(ticket) && ticket.house_at.getTime() <= now)
-    const free = region.settings.housePlayers && alone.length > 0 ? await freeHouseGames(region) : 0
-    const seated = alone.slice(0, free).map((ticket) => [ticket])
+    const house = region.settings.housePlayers && alone.length > 0 ? await FreeHousePlayers.count(region) : undefined
+    const seated = alone.filter((ticket) => house?.take(ticket.networks ?? '')).map((ticket) => [ticket])
     const matched = [...pairs, ...seated].map((tickets) => ({ roomId: ulid(), tickets }))
     for (const { roomId, tickets } of matched) {
       for (const ticket of tickets) {
@@ -140,6 +141,7 @@ async function begin(region: Region, { roomId: id, tickets }: Match): Promise<vo
       { id, mode: 'RANKED', size, rules: parseGameRules(rules), estimate: 'DISABLED', byHand: false },
       ...(drawLots() ? both : ([both[1], both[0]] as const)),
     )
+    if (!second) await keepHouseNetworks(region, id, first!.networks)
     for (const ticket of tickets) await tellOfTicket(region, { ...ticket, status: 'MATCHED', room_id: id })
   } catch (error) {
     // One of them has begun another game at this very moment.

@@ -1,5 +1,5 @@
 import { createHmac, randomBytes } from 'node:crypto'
-import { passDoor } from '../accounts/limits.ts'
+import { networkDigests, passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { sameBytes } from '../accounts/tokens.ts'
 import { type Context, signedIn } from '../context.ts'
@@ -10,7 +10,7 @@ import { roomsOf } from './all.ts'
 import { ownSeat, type Room, refused } from './game/room.ts'
 import { sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
-import { freeHouseGames, housePlayerFor } from './house/players.ts'
+import { FreeHousePlayers, housePlayerFor, keepHouseNetworks } from './house/players.ts'
 import { drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
 import { steadyNow } from './steady-now.ts'
 
@@ -60,8 +60,10 @@ export const mutations = {
     const size = readSize(input.boardSize)
     const rules = readRules(input.rules)
     await passDoor(region, 'begin', player.id)
-    if ((await freeHouseGames(region)) === 0)
+    const networks = networkDigests(context.client)
+    if (!(await FreeHousePlayers.count(region)).take(networks)) {
       throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
+    }
     const opponent = await housePlayerFor(region, input.opponentRank)
     const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
     const both = [sitterOf(player), sitterOf(opponent, true)] as const
@@ -72,6 +74,7 @@ export const mutations = {
       { mode: 'CASUAL', size, rules, estimate: 'AI_CASUAL', byHand: false },
       ...(isBlack ? both : ([both[1], both[0]] as const)),
     )
+    await keepHouseNetworks(region, room.id, networks)
     return sessionOf(await rooms.change(room.id, startGame), player.id, steadyNow())
   },
 

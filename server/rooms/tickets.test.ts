@@ -19,6 +19,7 @@ const ticket = (id: string, rank: string, waited: number, size = 19, rules = 'ch
   expires_at: new Date(now + 60_000),
   house_at: new Date(now + 60_000),
   room_id: null,
+  networks: null,
 })
 
 test.each<[string, Ticket[], string]>([

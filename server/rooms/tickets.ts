@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { ulid } from '#core/ids.ts'
 import { rankIndex } from '#core/rating/ranks.ts'
-import { passDoor } from '../accounts/limits.ts'
+import { networkDigests, passDoor } from '../accounts/limits.ts'
 import { playerOf } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { strengthOf } from '../ranks/strength.ts'
@@ -67,7 +67,7 @@ interface Search {
 
 export const mutations = {
   async enqueueMatch({ input }: { input: Search }, context: Context) {
-    const { region } = context
+    const { region, client } = context
     const { database } = region
     const player = await playerOf(context)
     if (input.kind !== 'RANKED') throw new Refusal('INVALID_REQUEST', 'Only ranked games are matched')
@@ -88,9 +88,19 @@ export const mutations = {
         [player.id],
       )
       const [ticket] = await database.query<Ticket>(
-        `insert into match_tickets (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at)
-           values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8) returning *`,
-        [ulid(), player.id, size, rules, player.go_rank ?? unranked, rating, searchSeconds, house],
+        `insert into match_tickets (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at, networks)
+           values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8, $9) returning *`,
+        [
+          ulid(),
+          player.id,
+          size,
+          rules,
+          player.go_rank ?? unranked,
+          rating,
+          searchSeconds,
+          house,
+          networkDigests(client),
+        ],
       )
       return ticket!
     })

@@ -19,8 +19,12 @@ const eventFields = `sequence type gameVersion presenceVersion clientCommandId
 /** Somebody who sits at a game, and asks as the app does. */
 export type SeatedPlayer = Awaited<ReturnType<typeof newSeatedPlayer>>
 
-export async function newSeatedPlayer(region: Region, about: { name?: string; rank?: string } = {}) {
-  const player = await newPlayer(region, about)
+export async function newSeatedPlayer(
+  region: Region,
+  { address, ...about }: { name?: string; rank?: string; address?: string } = {},
+) {
+  const headers = address === undefined ? undefined : { 'X-Forwarded-For': address }
+  const player = { ...(await newPlayer(region, about)), headers }
   let commands = 0
 
   const send = (name: string, input: object, selection = `{ ${fields} }`): Promise<Answer> => {

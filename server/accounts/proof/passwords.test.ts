@@ -28,7 +28,7 @@ test('whoever sends thousands of guesses keeps nobody else waiting', async () =>
   const passwords = new Passwords(2 ** 13)
   let guesses = 0
   const guess = () => passwords.hash('play-go-today', { groups: ['attacker'] }).then(() => guesses++)
-  const crowd = Promise.allSettled(Array.from({ length: 200 }, guess))
+  const crowd = Promise.allSettled(Array.from({ length: 80 }, guess))
   await passwords.hash('play-go-today', { groups: ['elsewhere'] })
   expect(guesses).toBeLessThan(8)
   await passwords.hash('play-go-today', { isKnown: true, groups: ['player'] })

@@ -9,7 +9,7 @@ import { openRoom, startGame } from '../game/seats.ts'
 import { kindOf, paceOf } from './pace.ts'
 
 // Short periods make the server's players quick. With one engine, tasks come one after another.
-const server = testServer({ gameTime: '0+1000x2', engineThreads: 1 })
+const server = testServer({ gameTime: '0+1000x2', engineThreads: 1, trustProxy: true })
 let ann: SeatedPlayer
 beforeAll(async () => {
   ann = await newSeatedPlayer(server.home)
@@ -115,10 +115,14 @@ test('games that are begun and left keep no engine from others', async () => {
   thinking.mockRestore()
 })
 
+/** Everybody calls from somewhere else. */
+let networks = 0
+const elsewhere = () => newSeatedPlayer(server.home, { address: `198.51.100.${++networks}` })
+
 test('games that sleep keep nobody from the server’s players', async () => {
   const { home } = server
   const quick = { boardSize: 9, playerColor: 'BLACK', opponentRank: '18k', rules: 'chinese' }
-  const begin = async () => (await newSeatedPlayer(home)).send('startQuickGame', quick)
+  const begin = async () => (await elsewhere()).send('startQuickGame', quick)
   const codes = await Promise.all(Array.from({ length: 6 }, begin))
   expect(codes.map(({ code }) => code)).toEqual(Array(6).fill(undefined))
   expect((await begin()).code).toBe('NOBODY_FREE')
@@ -130,15 +134,27 @@ test('no more of the server’s players sit down at once than the engines can ca
   const { database } = server.home
   await database.query(`update rooms set played_at = now() - interval '2 minutes'`)
   const quick = { boardSize: 9, playerColor: 'BLACK', opponentRank: '18k', rules: 'chinese' }
-  for (let game = 0; game < 5; game++) await (await newSeatedPlayer(server.home)).send('startQuickGame', quick)
+  for (let game = 0; game < 5; game++) await (await elsewhere()).send('startQuickGame', quick)
   for (const boardSize of [9, 13, 19]) {
-    const player = await newSeatedPlayer(server.home)
+    const player = await elsewhere()
     await player.send('enqueueMatch', { kind: 'RANKED', boardSize, rules: 'chinese' }, '{ ticketId }')
   }
   await database.query('update match_tickets set house_at = now()')
   const waiting = async () => (await database.query(`select 1 from match_tickets where status = 'QUEUED'`)).length
   await expect.poll(waiting).not.toBe(3)
   expect(await waiting()).toBe(2)
+})
+
+test('one network cannot take all of the server’s players', async () => {
+  const { database } = server.home
+  await database.query(`update rooms set played_at = now() - interval '2 minutes'`)
+  const quick = { boardSize: 9, playerColor: 'BLACK', opponentRank: '18k', rules: 'chinese' }
+  const from = async (address: string) =>
+    (await newSeatedPlayer(server.home, { address })).send('startQuickGame', quick).then(({ code }) => code ?? 'PLAYS')
+  const codes: string[] = []
+  for (let game = 0; game < 6; game++) codes.push(await from(`2001:db8:7:${game}::1`))
+  expect(codes).toEqual([...Array(4).fill('PLAYS'), 'NOBODY_FREE', 'NOBODY_FREE'])
+  expect(await from('203.0.113.20')).toBe('PLAYS')
 })
 
 test('a move takes as long as it deserves, and never the time that is left', () => {

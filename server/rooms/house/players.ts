@@ -26,14 +26,46 @@ export async function makeHousePlayers({ database }: Region): Promise<void> {
 /** Games that one engine thread can play at the pace of people. */
 const gamesPerThread = 6
 
-/** How many more games of the server's players this machine can carry. Who lets one sleep keeps nobody else from theirs. */
-export async function freeHouseGames({ database, engines }: Region): Promise<number> {
-  const [games] = await database.query<{ count: number }>(
-    `select count(*) as count from room_seats join rooms on rooms.id = room_id
-     where is_house and is_open and played_at > now() - interval '1 minute'`,
-  )
-  return Math.max(engines.limit * gamesPerThread - (games?.count ?? 0), 0)
+/** While more than half of them play, no network may have more than so many; those around it twice and four times that. */
+const gamesPerNetwork = 2
+
+/** The server's own players who could sit down now, and who keeps them busy. Who lets a game sleep keeps nobody. */
+export class FreeHousePlayers {
+  private constructor(
+    private readonly most: number,
+    private readonly taken: string[],
+  ) {}
+
+  static async count({ database, engines }: Region): Promise<FreeHousePlayers> {
+    const games = await database.query<{ house_networks: string | null }>(
+      `select house_networks from room_seats join rooms on rooms.id = room_id
+       where is_house and is_open and played_at > now() - interval '1 minute'`,
+    )
+    return new FreeHousePlayers(
+      engines.limit * gamesPerThread,
+      games.map((game) => game.house_networks ?? ''),
+    )
+  }
+
+  /** Takes one for whoever calls from these networks, if there is one. */
+  take(networks: string): boolean {
+    const isFree = this.taken.length < this.most && (this.taken.length < this.most / 2 || !this.hasMany(networks))
+    if (isFree) this.taken.push(networks)
+    return isFree
+  }
+
+  private hasMany(networks: string): boolean {
+    const groups = networks.split(' ')
+    return groups.some((group, index) => {
+      const share = gamesPerNetwork * 2 ** (groups.length - 1 - index)
+      return this.taken.filter((other) => other.split(' ').includes(group)).length >= share
+    })
+  }
 }
+
+/** Notes for whom one of the server's players sits in a room. */
+export const keepHouseNetworks = ({ database }: Region, roomId: string, networks: string | null) =>
+  database.query('update rooms set house_networks = $2 where id = $1', [roomId, networks])
 
 /** How many of the nearest are drawn from, so that one meets different people. */
 const choice = 3

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { pause } from '#core/alarm.ts'
+import { ThreadTime } from './thread-time.ts'
+
+/** Keeps the thread, as a large answer does. */
+function work(milliseconds: number) {
+  const end = performance.now() + milliseconds
+  while (performance.now() < end);
+}
+
+test('whoever keeps the thread busy has to wait, also for work after a look at the database; others go on', async () => {
+  const time = new ThreadTime()
+  const ask = (who: string, milliseconds: number) =>
+    time.run(who, async () => {
+      await pause(1)
+      work(milliseconds)
+      return 'answer'
+    })
+  expect(await ask('greedy', 1000)).toBe('answer')
+  expect(await ask('greedy', 1100)).toBe('answer')
+  await expect(ask('greedy', 1)).rejects.toThrow('Too much')
+  expect(await ask('other', 1)).toBe('answer')
+})
+
+test('whoever asks a hundred things at once waits for their own answers, and nobody else does', async () => {
+  const time = new ThreadTime()
+  const order: string[] = []
+  const ask = (who: string) =>
+    time.run(who, async () => {
+      await pause(5)
+      order.push(who)
+    })
+  await Promise.all([...Array.from({ length: 100 }, () => ask('greedy')), ask('other')])
+  expect(order.indexOf('other')).toBeLessThanOrEqual(8)
+  expect(order).toHaveLength(101)
+})

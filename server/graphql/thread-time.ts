@@ -1,0 +1,95 @@
+import { AsyncLocalStorage, createHook } from 'node:async_hooks'
+import { Refusal } from '../refusal.ts'
+
+/** All requests are answered on one thread: what one caller takes of it, the others wait for. */
+const windowMs = 10_000
+const mostMs = 2000
+/** What a caller asks beyond this waits for the caller's own answers, not for everybody's. */
+const mostAtOnce = 8
+const mostWaiting = 200
+
+interface Account {
+  usedMs: number
+  running: number
+  readonly waiting: (() => void)[]
+}
+
+const current = new AsyncLocalStorage<Account>()
+let depth = 0
+let since = 0
+
+/** Counts everything that runs for an account, also after it has waited for the database. */
+const clock = createHook({
+  before() {
+    if (depth++ === 0) since = performance.now()
+  },
+  after() {
+    if (depth > 0 && --depth > 0) return
+    const account = current.getStore()
+    if (account) account.usedMs += performance.now() - since
+  },
+})
+
+/** How long each caller has kept the thread busy lately. Whoever took too much of it waits. */
+export class ThreadTime {
+  private readonly accounts = new Map<string, Account>()
+  private endsAt = 0
+
+  constructor() {
+    clock.enable()
+  }
+
+  /** Runs the work at the caller's expense, when it is this caller's turn. A whole network only has to wait for its turns. */
+  async run<T>(who: string, work: () => Promise<T>, isNetwork = false): Promise<T> {
+    const account = this.accountOf(who)
+    if (!isNetwork) this.admit(account)
+    if (account.running >= mostAtOnce) {
+      if (account.waiting.length >= mostWaiting) throw this.tooMuch()
+      await new Promise<void>((start) => account.waiting.push(start))
+    } else account.running++
+    const start = performance.now()
+    try {
+      if (!isNetwork) this.admit(account)
+      const answer = current.run(account, work)
+      account.usedMs += performance.now() - start
+      return await answer
+    } finally {
+      const next = account.waiting.shift()
+      if (next) next()
+      else account.running--
+    }
+  }
+
+  /** From here on, and in all that follows from it, the caller pays. */
+  enter(who: string): void {
+    const account = this.accountOf(who)
+    this.admit(account)
+    current.enterWith(account)
+  }
+
+  private admit({ usedMs }: Account): void {
+    if (usedMs > mostMs) throw this.tooMuch()
+  }
+
+  private accountOf(who: string): Account {
+    const now = performance.now()
+    if (now >= this.endsAt) this.beginAnew(now)
+    const account = this.accounts.get(who) ?? { usedMs: 0, running: 0, waiting: [] }
+    this.accounts.set(who, account)
+    return account
+  }
+
+  private tooMuch(): Refusal {
+    const retryAfterSeconds = Math.max(Math.ceil((this.endsAt - performance.now()) / 1000), 1)
+    return new Refusal('RATE_LIMITED', 'Too much was asked for', { httpStatus: 429, retryAfterSeconds })
+  }
+
+  private beginAnew(now: number): void {
+    this.endsAt = now + windowMs
+    for (const [who, account] of this.accounts) {
+      // A live connection goes on counting for the same one.
+      if (account.usedMs === 0 && account.running === 0) this.accounts.delete(who)
+      account.usedMs = 0
+    }
+  }
+}
