@@ -1,6 +1,23 @@
 import { expect, test } from 'vitest'
 import { passDoor } from '../accounts/limits.ts'
 import { ask, newPlayer, startTestServer } from '../testing/server.ts'
+import { Operations } from './execute.ts'
+import { loadSchema } from './schema.ts'
+
+test.each([
+  ['one list under two names', '{ gameSession(roomId: "1") { moves { moveNo } again: moves { moveNo } } }', false],
+  [
+    'one behind a fragment',
+    'query a { gameSession(roomId: "1") { moves { moveNo } ...again } } fragment again on GameSession { m: moves { color } }',
+    false,
+  ],
+  ['one in two parts', '{ gameSession(roomId: "1") { moves { a: captured } moves { b: captured } } }', false],
+  ['more of what it asks for anyway', '{ gameSession(roomId: "1") { moves { moveNo } moves { color } } }', true],
+])('a text may ask for %s: %#', async (_, text, isAllowed) => {
+  const operations = new Operations(await loadSchema())
+  if (isAllowed) expect(operations.document(text)).toBeDefined()
+  else expect(() => operations.document(text)).toThrow('twice')
+})
 
 test('who sends commands without end is refused for a while, but may still read, and others go on', async () => {
   const server = await startTestServer()

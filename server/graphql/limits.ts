@@ -3,6 +3,9 @@ import { Refusal } from '../refusal.ts'
 
 const deepest = 12
 const mostFields = 600
+/** The fields of an answer by their names, each with what is asked of it in any part of the text. */
+type Asked = Map<string, { readonly shownAs: string; readonly within: Asked }>
+
 /**
  * Refuses a text that asks for more than any screen does. Fragments count each time they are spread. One list asked for
  * under twenty names would make a short text do the work of twenty.
@@ -13,15 +16,17 @@ export function refuseExcess({ definitions }: DocumentNode): void {
     if (definition.kind === Kind.FRAGMENT_DEFINITION) fragments.set(definition.name.value, definition)
   }
   let fields = 0
-  const count = ({ selections }: SelectionSetNode, depth: number, asked = new Set<string>()): void => {
+  const count = ({ selections }: SelectionSetNode, depth: number, asked: Asked): void => {
     if (depth > deepest) throw new GraphQLError('The query is too deep')
     for (const selection of selections) {
       if (++fields > mostFields) throw new GraphQLError('The query has too many fields')
       if (selection.kind === Kind.FIELD) {
         const name = selection.name.value
-        if (asked.has(name)) throw new GraphQLError('The query asks for one field twice')
-        asked.add(name)
-        if (selection.selectionSet) count(selection.selectionSet, depth + 1)
+        const shownAs = selection.alias?.value ?? name
+        const known = asked.get(name) ?? { shownAs, within: new Map() }
+        if (known.shownAs !== shownAs) throw new GraphQLError('The query asks for one field twice')
+        asked.set(name, known)
+        if (selection.selectionSet) count(selection.selectionSet, depth + 1, known.within)
       } else {
         const part = selection.kind === Kind.INLINE_FRAGMENT ? selection : fragments.get(selection.name.value)
         if (part) count(part.selectionSet, depth, asked)
@@ -33,7 +38,7 @@ export function refuseExcess({ definitions }: DocumentNode): void {
     // One operation, one field: a hundred sign-ins in one request would count as one.
     const [only, ...others] = definition.selectionSet.selections
     if (only?.kind !== Kind.FIELD || others.length > 0) throw new GraphQLError('Ask for one operation at a time')
-    count(definition.selectionSet, 1)
+    count(definition.selectionSet, 1, new Map())
   }
 }
 
