@@ -1,4 +1,5 @@
 import { pause } from '#core/alarm.ts'
+import { fetchCode } from '#core/fetch-code.ts'
 
 const retryPause = 10_000
 
@@ -6,7 +7,7 @@ const retryPause = 10_000
 export async function loadPatiently<T>(load: () => Promise<T>): Promise<T> {
   for (let isFirst = true; ; isFirst = false) {
     try {
-      return await load()
+      return await fetchCode(load)
     } catch (error) {
       if (isFirst) reportError(error)
       await pause(retryPause)

@@ -1,4 +1,5 @@
 import { type ComponentType, memo, useEffect, useState } from 'react'
+import { fetchCode } from '#core/fetch-code.ts'
 import { LoadingPage } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { AppErrorBoundary } from '../errors/error-boundary.tsx'
@@ -13,7 +14,7 @@ const pages = new Map<LoadPage, AnyPage>()
 
 export async function fetchPage(load: LoadPage): Promise<AnyPage> {
   // The route has been held against the page's own props.
-  const Page = (await load()).default as AnyPage
+  const Page = (await fetchCode(load)).default as AnyPage
   pages.set(load, Page)
   return Page
 }

@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useEffectEvent, useReducer } from 'react'
 import { pause } from '#core/alarm.ts'
+import { fetchCode } from '#core/fetch-code.ts'
 import { useService } from '#ui/services.ts'
 import { snackBarsProvider } from './snack-bars.ts'
 
@@ -14,7 +15,7 @@ export class LateCode<Props> {
   }
 
   async fetch(): Promise<void> {
-    this.View = (await this.load()).default
+    this.View = (await fetchCode(this.load)).default
   }
 }
 
