@@ -145,18 +145,21 @@ function Progress({ coach, phase, side, stops, current, onPick }: GuidedReviewPr
   const texts = useTexts()
   const isSummary = phase === 'summary'
   const stop = phase === 'idle' || phase === 'opening' ? undefined : stops[current]
+  const before = stop && texts.beforeMoveX(stop.moveNumber)
+  const lesson = phase === 'takeaway' ? stop?.lesson : undefined
+  const number = Math.min(current + 1, stops.length)
   const found = stops.filter(({ outcome }) => outcome === 'found').length
   const reviewed = stops.filter(({ outcome }) => outcome !== 'open').length
   return (
     <div className="flex min-h-12 items-center gap-3">
       <div className="min-w-0 flex-1">
-        {stops.length > 1 && (
+        {(lesson || stops.length > 1) && (
           <p className="truncate text-xs font-medium text-muted" data-key="review_guide.progress">
-            {[coach.name, texts[side], texts.stopXX(Math.min(current + 1, stops.length), stops.length)].join(' · ')}
+            {lesson ? before : [coach.name, texts[side], texts.stopXX(number, stops.length)].join(' · ')}
           </p>
         )}
-        <h2 className="truncate font-display text-lg font-semibold">
-          {isSummary ? texts.reviewSummary : stop && texts.beforeMoveX(stop.moveNumber)}
+        <h2 className={`font-display font-semibold ${lesson ? 'line-clamp-2 text-base/6' : 'truncate text-lg'}`}>
+          {isSummary ? texts.reviewSummary : (lesson ?? before)}
         </h2>
         {isSummary && (
           <p className="text-sm text-muted">{texts.reviewedXPositionsFoundTheRecommendation(reviewed, found)}</p>
