@@ -54,6 +54,9 @@ const TREMOR = 0.15
 /** The engine resigns when it has less than this chance to win, twice in a row, and is far behind in a game not young. */
 const LOST = 0.06
 
+/** Who plays at first sight does not see so soon how far he is behind: most of such games are counted. */
+const FAR_AT_FIRST_SIGHT = 3
+
 /** A game is young until there are moves for this share of the board. */
 const YOUNG = 0.35
 
@@ -129,7 +132,8 @@ export class Engine {
     }
     const effort = { playouts: skill.playouts, seconds: seconds || skill.seconds }
     await this.think(colour, effort, true)
-    const isLost = !this.isYoung && search.lead < -game.size && search.winShare < LOST
+    const far = game.size * (sight ? FAR_AT_FIRST_SIGHT : 1)
+    const isLost = !this.isYoung && search.lead < -far && search.winShare < LOST
     const resign = isLost && this.lost.has(colour)
     if (isLost) this.lost.add(colour)
     else this.lost.delete(colour)
