@@ -37,3 +37,87 @@ export const homeTexts = {
     zhTw: '{count} 題等你重做',
   },
 } satisfies Record<string, OwnText>
+
+/** What the coach says to somebody new, by what comes next. */
+export const firstStepTexts = {
+  lesson: {
+    title: {
+      en: 'Begin with {coach}',
+      ja: '{coach}と始めましょう',
+      ko: '{coach}와 시작해요',
+      zhCn: '跟 {coach} 开始吧',
+      zhTw: '跟 {coach} 開始吧',
+    },
+    line: {
+      en: 'New to Go? Your first stone takes a minute.',
+      ja: '囲碁は初めてですか？最初の一手は1分でわかります。',
+      ko: '바둑이 처음이세요? 첫 돌을 두는 데 1분이면 돼요.',
+      zhCn: '没下过围棋？一分钟就能落下第一颗子。',
+      zhTw: '沒下過圍棋？一分鐘就能落下第一顆子。',
+    },
+  },
+  nextLesson: {
+    title: {
+      en: 'Go on with {coach}',
+      ja: '{coach}と続けましょう',
+      ko: '{coach}와 계속해요',
+      zhCn: '跟 {coach} 继续学',
+      zhTw: '跟 {coach} 繼續學',
+    },
+    line: {
+      en: 'Next you learn how stones live and are captured.',
+      ja: '次は、石の生き方と取り方です。',
+      ko: '다음은 돌이 살고 잡히는 법이에요.',
+      zhCn: '接下来学棋子怎么活、怎么被吃。',
+      zhTw: '接下來學棋子怎麼活、怎麼被吃。',
+    },
+  },
+  problem: {
+    title: {
+      en: 'Your first problem',
+      ja: '最初の問題',
+      ko: '첫 번째 문제',
+      zhCn: '你的第一道题',
+      zhTw: '你的第一題',
+    },
+    line: {
+      en: 'You can capture now. Show me where!',
+      ja: 'もう石が取れますね。どこに打ちますか？',
+      ko: '이제 돌을 잡을 줄 알아요. 어디에 둘까요?',
+      zhCn: '你会吃子了。该下在哪里？',
+      zhTw: '你會吃子了。該下在哪裡？',
+    },
+  },
+  game: {
+    title: {
+      en: 'Your first game',
+      ja: '初めての対局',
+      ko: '첫 대국',
+      zhCn: '你的第一盘棋',
+      zhTw: '你的第一盤棋',
+    },
+    line: {
+      en: 'A small board, a gentle opponent, no clock.',
+      ja: '小さな碁盤でやさしい相手と。時計はありません。',
+      ko: '작은 판에서 순한 상대와, 시계 없이 둬요.',
+      zhCn: '小棋盘，温和的对手，不计时。',
+      zhTw: '小棋盤，溫和的對手，不計時。',
+    },
+  },
+  coachGame: {
+    title: {
+      en: 'Your first game, with {coach}',
+      ja: '{coach}と初めての対局',
+      ko: '{coach}와 두는 첫 대국',
+      zhCn: '第一盘棋，跟 {coach} 下',
+      zhTw: '第一盤棋，跟 {coach} 下',
+    },
+    line: {
+      en: 'A small board, no clock, and a hint whenever you like.',
+      ja: '小さな碁盤で、時計なし。ヒントはいつでもどうぞ。',
+      ko: '작은 판에서 시계 없이, 힌트는 언제든지요.',
+      zhCn: '小棋盘，不计时，随时可以要提示。',
+      zhTw: '小棋盤，不計時，隨時可以要提示。',
+    },
+  },
+} satisfies Record<string, Record<'title' | 'line', OwnText>>

@@ -115,8 +115,21 @@ test('a tab that was opened stays while others stand before it, and goes when no
   pages.go('/learn?unit=2')
   expect(opened()).toEqual(['/learn', '/play'])
   expect(pages.openedTabs[0]!.address).toBe('/learn?unit=2')
+  forbidden = ['/home']
   pages.go('/login')
   expect(opened()).toEqual([])
+})
+
+test('a page that takes the place of all others still has the way home below it', async () => {
+  visit('/home')
+  pages.push('/problems/set')
+  pages.push('/problems/set/play')
+  pages.go('/problems')
+  await settle()
+  expect(shown()).toEqual(['/problems', '/home', '/problems'])
+  window.history.back()
+  await settle()
+  expect(shown()).toEqual(['/home', '/home'])
 })
 
 test('a page can ask before it lets go, whichever way one goes back', async () => {

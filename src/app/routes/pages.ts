@@ -72,6 +72,12 @@ export class Pages implements Navigation {
     return this.stack.find((page) => page.path === path && page.depth === 0) ?? this.page(path, 0)
   }
 
+  /** Going back leads home before it leads out of the app, for whoever may be there. */
+  private liesOnFirstTab({ path }: Page): boolean {
+    const first = this.tabPaths[0]!
+    return path !== first && this.resolve(first) === first
+  }
+
   isTab(page: Page): boolean {
     return this.tabPaths.includes(page.path)
   }
@@ -90,8 +96,7 @@ export class Pages implements Navigation {
       const page = this.page(to, 0, payload)
       // The page that stands, opened once more, maybe with another query, keeps what it holds.
       const opened = page.path === this.top.path ? { ...page, key: this.top.key } : page
-      const isLaterTab = this.tabPaths.indexOf(page.path) > 0
-      const stack = isLaterTab ? [this.firstTab, { ...opened, depth: 1 }] : [opened]
+      const stack = this.liesOnFirstTab(page) ? [this.firstTab, { ...opened, depth: 1 }] : [opened]
       const written = stack.filter((each) => !this.stack.includes(each))
       const depth = Math.min(this.top.depth, written[0]!.depth)
       const write = () => {

@@ -13,3 +13,6 @@ export function choose(key: string, texts: { readonly other: string; readonly [k
 /** A name within an English sentence: "an attachment". */
 export const withArticle = (name: string): string =>
   `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name.charAt(0).toLowerCase()}${name.slice(1)}`
+
+/** "1 move", "2 moves". */
+export const counted = (count: number, one: string, more = `${one}s`): string => `${count} ${count === 1 ? one : more}`

@@ -1,4 +1,4 @@
-import { choose, decimal, withArticle } from '../forms.ts'
+import { choose, counted, decimal, withArticle } from '../forms.ts'
 
 export const en = {
   // Analysis labels and local engine notices
@@ -38,7 +38,7 @@ export const en = {
   scanToViewThisGame: 'Scan to view this game',
   date: 'Date',
   cardMoves: 'Moves',
-  cardHandicapStones: (count: number) => `${count} stones`,
+  cardHandicapStones: (count: number) => `${counted(count, 'stone')}`,
   cardHandicapNone: 'None',
   cardHandicap: 'Handicap',
 
@@ -190,7 +190,7 @@ export const en = {
 
   // Quizzes
   noQuizHistoryYet: 'No quiz history yet.',
-  xAttemptsXCorrect: (attempts: number, correct: number) => `${attempts} attempts, ${correct} correct`,
+  xAttemptsXCorrect: (attempts: number, correct: number) => `${counted(attempts, 'attempt')}, ${correct} correct`,
   submitFailedPleaseTryAgainLater: 'Submit failed. Please try again later.',
   timeIsUp: 'Time is up',
   durationX: (duration: string) => `Duration: ${duration}`,
@@ -225,8 +225,8 @@ export const en = {
   // Learning centre, posts and clubs
   greatJobContinueWithRelatedPractice: 'Great job! Continue with related practice to reinforce what you learned.',
   learningCenter: 'Learning center',
-  xComments: (count: number) => `${count} comments`,
-  xLikes: (count: number) => `${count} likes`,
+  xComments: (count: number) => `${counted(count, 'comment')}`,
+  xLikes: (count: number) => `${counted(count, 'like')}`,
   failedToPostPleaseTryAgain: 'Failed to post. Please try again later.',
   postPublished: 'Post published',
   posting: 'Posting...',
@@ -277,7 +277,7 @@ export const en = {
   trackSolvedCountCompletionRateActive:
     'Track solved count, completion rate, active streak, and recently completed problems.',
   xProblemsXLivesX: (problemCount: number, lives: number, difficulty: string) =>
-    `${problemCount} problems · ${lives} lives · ${difficulty}`,
+    `${counted(problemCount, 'problem')} · ${counted(lives, 'life', 'lives')} · ${difficulty}`,
   noStagesAvailable: 'No stages available.',
   keepSolvingIncreasinglyDifficultProblemsUntil: 'Keep solving increasingly difficult problems until the first miss.',
   solveLifeAndDeathProblemsStage: 'Solve life-and-death problems stage by stage.',
@@ -432,7 +432,7 @@ export const en = {
     `Reviewed ${reviewedCount} positions; found the recommendation independently in ${independentCount}`,
   beforeMoveX: (moveNumber: number) => `Before move ${moveNumber}`,
   winrateLossXPercentagePoints: (winRateLoss: string) => `Winrate loss: ${winRateLoss} percentage points`,
-  xIdentifiedProblemMoves: (problemMoveCount: number) => `${problemMoveCount} identified problem moves`,
+  xIdentifiedProblemMoves: (problemMoveCount: number) => `${counted(problemMoveCount, 'identified problem move')}`,
   showGameMove: 'Show game move',
   autoplayCoachSpeech: 'Autoplay coach speech',
   playThisMessage: 'Play this message',
@@ -538,7 +538,7 @@ export const en = {
   kyuDivision: 'Kyu Division',
   somethingWentWrongTryAgainLater: 'Something went wrong. Try again later.',
   couldNotLoadTitles: 'Could not load titles',
-  championXTimes: (timesCount: number) => `Champion ${timesCount} times`,
+  championXTimes: (timesCount: number) => `Champion ${counted(timesCount, 'time')}`,
   wearIt: 'Wear it',
   newTitle: 'New title',
   titlesComeOnlyFrom1919:
@@ -546,9 +546,9 @@ export const en = {
   counts1919RankedGamesOnly: 'Counts 19×19 ranked games only. Updated daily.',
   asOfX: (date: string) => `As of ${date}`,
   playXMoreGamesVsX: (gamesNeeded: number, opponentsNeeded: number) =>
-    `Play ${gamesNeeded} more games vs ${opponentsNeeded} new opponents to qualify`,
+    `Play ${counted(gamesNeeded, 'more game')} vs ${counted(opponentsNeeded, 'new opponent')} to qualify`,
   thisMonthXXNetX: (division: string, position: number, netWins: number, gameCount: number) =>
-    `This month, ${division}: #${position} · net ${netWins} · ${gameCount} games`,
+    `This month, ${division}: #${position} · net ${netWins} · ${counted(gameCount, 'game')}`,
   lifetimeTitles: 'Lifetime titles',
   monthlyChampion: 'Monthly champion',
   opponentsXX: (opponentCount: number, opponentTarget: number) => `Opponents ${opponentCount} / ${opponentTarget}`,
@@ -576,7 +576,7 @@ export const en = {
   // Game clock and replay
   xMXS: (minutes: number, seconds: number) => `${minutes}m ${seconds}s`,
   xS: (seconds: number) => `${seconds}s`,
-  xPeriods: (periods: number) => `${periods} periods`,
+  xPeriods: (periods: number) => `${counted(periods, 'period')}`,
   longThinkX: (duration: string) => `Long think: ${duration}`,
   aboutX: (duration: string) => `about ${duration}`,
   moveXPassX: (moveNumber: number, timeUsed: string) => `Move ${moveNumber}: pass · ${timeUsed}`,
@@ -665,7 +665,7 @@ export const en = {
   lostByX: (margin: string) => `Lost by ${margin}`,
   wonByX: (margin: string) => `Won by ${margin}`,
   matchFillOpponent: 'Match-fill opponent',
-  ratingMoveCount: (moveCount: number) => `${moveCount} moves`,
+  ratingMoveCount: (moveCount: number) => `${counted(moveCount, 'move')}`,
   normalFinishLabel: 'normal finish',
 
   // Leaderboard and rating history
@@ -675,8 +675,9 @@ export const en = {
   rankedByRatingTiesGoTo: 'Ranked by rating. Ties go to whoever got there first.',
   ratingLeaderboard: 'Rating leaderboard',
   noRatedGamesIn30Days: 'No rated games in 30 days. Play one to return.',
-  setARankThenPlayX: (gamesNeeded: number) => `Set a rank, then play ${gamesNeeded} rated games to get ranked`,
-  playXMoreRatedGamesTo: (gamesNeeded: number) => `Play ${gamesNeeded} more rated games to get ranked`,
+  setARankThenPlayX: (gamesNeeded: number) =>
+    `Set a rank, then play ${counted(gamesNeeded, 'rated game')} to get ranked`,
+  playXMoreRatedGamesTo: (gamesNeeded: number) => `Play ${counted(gamesNeeded, 'more rated game')} to get ranked`,
   aheadOfXOfRankedPlayers: (percent: number) => `Ahead of ${percent}% of ranked players`,
   xOfXInYourRegion: (position: string, playerCount: string) => `#${position} of ${playerCount} in your region`,
   only1919RankedAndMatch: 'Only 19×19 ranked and match-fill games are rated.',
@@ -691,7 +692,7 @@ export const en = {
   topRankReached: 'Top rank reached',
   oneMoreLossMayDropYou: (lowerRank: string) => `One more loss may drop you to ${lowerRank}`,
   eachWinAdds911Points: 'Each win adds 9–11 points. The estimate uses 10.',
-  aboutXMoreWins: (winsNeeded: number) => `About ${winsNeeded} more wins`,
+  aboutXMoreWins: (winsNeeded: number) => `About ${counted(winsNeeded, 'more win')}`,
   xPtsToX: (pointsNeeded: string, nextRank: string) => `${pointsNeeded} pts to ${nextRank}`,
   setRank: 'Set rank',
   youHaventSetARankYet: "You haven't set a rank yet",
@@ -788,7 +789,7 @@ export const en = {
   signInToPlayOnline: 'Sign in to play online',
 
   // Region transfer
-  aboutXSecondsLeft: (seconds: number) => `About ${seconds} seconds left`,
+  aboutXSecondsLeft: (seconds: number) => `About ${counted(seconds, 'second')} left`,
   dataInThePreviousRegionIs: (hours: number) => `Data in the previous region is deleted after ${hours} hours.`,
   afterMovingYouCantMoveAgain: (hours: number) => `After moving you can't move again for ${hours} hours.`,
   followsBlocksAndGroupsStayBehind: (followCount: number, blockCount: number, groupCount: number) =>
@@ -870,7 +871,8 @@ export const en = {
   hideAiMarks: 'Hide AI marks',
   aiCandidateLine: (candidateNumber: number, point: string, percentage: number) =>
     `${candidateNumber} · ${point} · ${percentage}%`,
-  xAnalysesLeftForThisProblem: (remaining: number) => `${remaining} analyses left for this problem today`,
+  xAnalysesLeftForThisProblem: (remaining: number) =>
+    `${counted(remaining, 'analysis', 'analyses')} left for this problem today`,
   theAiFoundNoLocalCandidates: 'The AI found no local candidates',
   aiIsAnalyzing: 'AI is analyzing…',
   thisProblemHasReachedTodaysAi: "This problem has reached today's AI analysis limit",
@@ -907,7 +909,7 @@ export const en = {
   xPointsWorseThanTheGame: (points: string) => `${points} points worse than the game`,
   xPointsBetterThanTheGame: (points: string) => `${points} points better than the game`,
   aboutTheSameAsTheGame: 'About the same as the game',
-  yourTurnAgainScoredInX: (movesLeft: number) => `Your turn again · scored in ${movesLeft} moves`,
+  yourTurnAgainScoredInX: (movesLeft: number) => `Your turn again · scored in ${counted(movesLeft, 'move')}`,
   playOnFromHere: 'Play on from here',
   yourTurnAgain: 'Your turn again',
   theGameWasNearlyDecidedSo: 'The game was nearly decided, so this is listed by points lost',
@@ -1120,7 +1122,7 @@ export const en = {
   percentCorrect: (percent: number) => `${percent}% correct`,
   onceYouAnswerXProblemsIn: (minimumAnswers: number) =>
     `Once you answer ${minimumAnswers} problems in a topic, your lowest-accuracy topics appear here.`,
-  needsWorkLastXDays: (days: number) => `Needs work (last ${days} days)`,
+  needsWorkLastXDays: (days: number) => `Needs work (last ${counted(days, 'day')})`,
   solveUpToTenProblemsIn: 'Solve up to ten problems in a session. Results sync with your account.',
 
   // Play style
@@ -1389,13 +1391,13 @@ export const en = {
   // Opponent card: recent games, rating, head-to-head and follow
   noCompletedGamesYet: 'No completed games yet',
   last20Games: 'Last 20 games',
-  xGames: (gameCount: number) => `${gameCount} games`,
+  xGames: (gameCount: number) => `${counted(gameCount, 'game')}`,
   totalGames: 'Total games',
   rating: 'Rating',
   publicGameStatsAreUnavailableNo: 'Public game stats are unavailable; no estimates are shown',
   strengthRecentForm: 'Strength & recent form',
   xGamesYouXWX: (gameCount: number, wins: number, losses: number, draws: number) =>
-    `${gameCount} games · You: ${wins}W ${losses}L ${draws}D`,
+    `${counted(gameCount, 'game')} · You: ${wins}W ${losses}L ${draws}D`,
   firstMeetingLetTheGameBegin: 'First meeting — let the game begin',
   headToHeadRecordUnavailable: 'Head-to-head record unavailable',
   headToHead: 'Head-to-head',
@@ -1608,13 +1610,14 @@ export const en = {
   // Lesson exams and stages
   takeItAgain: 'Take it again',
   almostThereYouNeedXTo: (passScore: number) => `Almost there. You need ${passScore} to pass; try again.`,
-  xPoints: (points: number) => `${points} points`,
+  xPoints: (points: number) => `${counted(points, 'point')}`,
   xQuestionsAreUnansweredAndWill: (unansweredCount: number) =>
     `${unansweredCount} questions are unanswered and will count as wrong. Hand in now?`,
   continueExam: 'Continue exam',
   startExam: 'Start exam',
   bestScoreX: (bestScore: number) => `Best score ${bestScore}`,
-  xQuestionsPassAtX: (questionCount: number, passScore: number) => `${questionCount} questions · pass at ${passScore}`,
+  xQuestionsPassAtX: (questionCount: number, passScore: number) =>
+    `${counted(questionCount, 'question')} · pass at ${passScore}`,
   redoMistakesX: (mistakeCount: number) => `Redo mistakes (${mistakeCount})`,
   setXXX: (setNumber: number, questionNumber: number, questionCount: number) =>
     `Set ${setNumber} · ${questionNumber}/${questionCount}`,
@@ -1810,7 +1813,7 @@ export const en = {
   noRankingDataYet: 'No ranking data yet',
   myRank: 'My rank',
   backToStages: 'Back to stages',
-  coinsGained: (amount: number) => `+${amount} coins`,
+  coinsGained: (amount: number) => `+${counted(amount, 'coin')}`,
 
   // Knowledge-map groups, hints and moving on to the next problem
   openMapNavigation: 'Open map navigation',
@@ -1822,7 +1825,7 @@ export const en = {
   couldNotSaveTheNextProblem: 'Could not save the next problem setting. Try again.',
   stayOnTheSolvedBoardUntil: 'Stay on the solved board until you continue',
   confirmBeforeContinuing: 'Confirm before continuing',
-  waitXSecondsForAnimationsTo: (seconds: number) => `Wait ${seconds} seconds for animations to finish`,
+  waitXSecondsForAnimationsTo: (seconds: number) => `Wait ${counted(seconds, 'second')} for animations to finish`,
   continueAfterACountdown: 'Continue after a countdown',
   timeIsUpConfirmToTry: 'Time is up. Confirm to try again',
 
@@ -1943,7 +1946,7 @@ export const en = {
   submit: 'Submit',
   downToX: (rankName: string) => `↓ Down to ${rankName}`,
   estimateCancelled: 'Estimate cancelled.',
-  solvedXProblems: (count: number) => `Solved ${count} problems`,
+  solvedXProblems: (count: number) => `Solved ${counted(count, 'problem')}`,
   requestIdX: (requestId: string) => `Request ID: ${requestId}`,
   whiteFirst: 'White first',
   nothingToPractise: 'No problems available',
@@ -1958,7 +1961,7 @@ export const en = {
   revoked: 'Revoked',
   newRecord: 'New record!',
   couldNotLoadTheKnowledgeMap: 'Could not load the knowledge map.',
-  xProblems: (count: number) => `${count} problems`,
+  xProblems: (count: number) => `${counted(count, 'problem')}`,
   voidedDueToAPlatformFailure: 'Voided due to a platform failure',
   couldNotGenerateTheAnalysisReport: 'Could not generate the analysis report.',
   keepLearningOnConsecutiveDays: 'Keep learning on consecutive days.',
@@ -2082,7 +2085,7 @@ export const en = {
   recentlySolved: 'Recently solved',
   blackFirst: 'Black first',
   hintLocation: 'Hint location',
-  problemCountX: (count: number) => `${count} problems`,
+  problemCountX: (count: number) => `${counted(count, 'problem')}`,
   nextProblemSettings: 'Next problem settings',
   challengeHistory: 'Challenge history',
   practiceAgain: 'Practice again',
@@ -2119,7 +2122,7 @@ export const en = {
   thatInviteCodeDoesntLookRight: "That invite code doesn't look right.",
   inviteCodeOptional: 'Invite code (optional)',
   failedToLoadGroupsPleaseTry: 'Failed to load groups. Please try again later.',
-  xMembers: (count: number) => `${count} members`,
+  xMembers: (count: number) => `${counted(count, 'member')}`,
   avatarSelectedSuccessfully: 'Avatar selected successfully',
   failedToSetAvatar: 'Failed to set avatar',
   mutual: 'Mutual',
@@ -2185,11 +2188,11 @@ export const en = {
   readyInline: 'ready',
   playWithFriends: 'Play with friends',
   xMovesYouCapturedXAi: (moves: number, yourCaptures: number, aiCaptures: number) =>
-    `${moves} moves · You captured ${yourCaptures} · AI captured ${aiCaptures}`,
+    `${counted(moves, 'move')} · You captured ${yourCaptures} · AI captured ${aiCaptures}`,
   waitingForOpponentDots: 'Waiting for opponent…',
   thatMoveWasntSentPleasePlay: "That move wasn't sent. Please play it again.",
   none: 'None',
-  xStones: (count: number) => `${count} stones`,
+  xStones: (count: number) => `${counted(count, 'stone')}`,
   yourTurn: 'Your turn',
   scoredUnderTheGameRules: 'Scored under the game rules',
   aPlayerResigned: 'A player resigned',
@@ -2377,7 +2380,7 @@ export const en = {
   start: 'Start',
   lessonComplete: 'Lesson complete',
   course: 'Course',
-  xDaysOfLearning: (days: number) => `${days} days of learning`,
+  xDaysOfLearning: (days: number) => `${counted(days, 'day')} of learning`,
   handIn: 'Hand in',
   backToCourse: 'Back to course',
   couldNotSaveYourLearningProgress: 'Could not save your learning progress. Please try again.',

@@ -2260,7 +2260,7 @@ export const ja: AppLocalizations = {
   mistake: 'ミス',
   inaccuracy: '疑問手',
   minorSwing: '小さな変動',
-  tryMoves: '試し打ちする',
+  tryMoves: '試し打ち',
   goToTheFinalPosition: '終局図へ',
   resetVariation: '変化図をリセット',
   previousMove: '前の手',

@@ -67,7 +67,6 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
           }
         />
         <form noValidate onSubmit={register} className="flex flex-col gap-4">
-          <ServiceRegionPicker disabled={isBusy} />
           <AppCard className="flex flex-col gap-4 p-5">
             <EmailField
               autoComplete="email"
@@ -137,6 +136,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
               />
             )}
           </AppCard>
+          <ServiceRegionPicker disabled={isBusy} />
           <LegalConsentRow ref={consentRow} consent={consent} enabled={!isBusy} />
           {errors.general && <FormError>{say(errors.general)}</FormError>}
           <Button

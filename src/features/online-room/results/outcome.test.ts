@@ -1,11 +1,13 @@
 import { expect, it } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { en } from '#core/l10n/messages/en.ts'
+import { sayIn } from '#core/l10n/say.ts'
 import { testSession } from '../session/test-session.ts'
 import { outcomeOf } from './outcome.ts'
 
 it.each<[string, JsonMap, string, string]>([
-  ['a resignation', { winnerColor: 'BLACK', finishReason: 'RESIGN' }, 'win', 'A player resigned'],
+  ['a resignation', { winnerColor: 'BLACK', finishReason: 'RESIGN' }, 'win', 'Opponent resigned'],
+  ['their own resignation', { winnerColor: 'WHITE', finishReason: 'RESIGN' }, 'loss', 'You resigned'],
   ['an empty clock', { winnerColor: 'WHITE', finishReason: 'CLOCK_TIMEOUT' }, 'loss', 'Time expired'],
   ['an agreement', { finishReason: 'DRAW_AGREED' }, 'draw', 'Both players agreed to a draw'],
   ['an even count', { finishReason: 'SCORE_CONFIRMED', result: '0' }, 'draw', 'Scored under the game rules'],
@@ -15,7 +17,7 @@ it.each<[string, JsonMap, string, string]>([
 ])('black sees how %s ends the game', (_, changes, outcome, reason) => {
   const seen = outcomeOf(testSession({ status: 'FINISHED', ...changes }), 'me')!
   expect(seen.outcome).toBe(outcome)
-  expect(en[seen.reason]).toContain(reason)
+  expect(sayIn(en, 'en', seen.reason)).toContain(reason)
 })
 
 it('has no outcome while the game goes on, and no rating from a game that was broken off', () => {

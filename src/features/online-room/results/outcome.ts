@@ -1,6 +1,8 @@
 import { parseResultWinner } from '#core/go/game-result.ts'
 import type { StoneColor } from '#core/go/stone.ts'
+import type { Sayable } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
+import { gameTexts } from '#ui/kit/game/texts.ts'
 import { type GameSession, isOver, type RatingSettlement, seatOf } from '../session/game-session.ts'
 
 /** A game's end as the player sees it. */
@@ -8,7 +10,7 @@ export type OnlineGameOutcome = 'win' | 'loss' | 'draw' | 'invalid' | 'aborted' 
 
 export interface RoomOutcome {
   readonly outcome: OnlineGameOutcome
-  readonly reason: PlainTextId
+  readonly reason: Sayable
   readonly result: string | undefined
   /** Absent where nothing was kept of the game. */
   readonly recordId: string | undefined
@@ -37,9 +39,14 @@ const reasons: Readonly<Record<string, PlainTextId>> = {
 export function outcomeOf(session: GameSession, userId: string): RoomOutcome | undefined {
   if (!isOver(session)) return undefined
   const isFinished = session.status === 'finished'
+  const outcome = outcomeFor(session, seatOf(session, userId)?.color)
+  const resigned = { win: 'opponentResigned', loss: gameTexts.youResigned } as const
   return {
-    outcome: outcomeFor(session, seatOf(session, userId)?.color),
-    reason: reasons[session.finishReason ?? ''] ?? 'gameEnded',
+    outcome,
+    reason:
+      session.finishReason === 'RESIGN' && (outcome === 'win' || outcome === 'loss')
+        ? resigned[outcome]
+        : (reasons[session.finishReason ?? ''] ?? 'gameEnded'),
     result: session.result,
     recordId: isFinished ? session.finishVersion : undefined,
     isRated: isFinished && session.ratingEligible,

@@ -23,6 +23,7 @@ export default observer(function RatingPage() {
       onRefresh={() => Promise.all([rating.refresh(), history.refresh()])}
       onSetRank={() => navigation.push('/onboarding/rank')}
       onLeaderboard={() => navigation.push('/rating/leaderboard')}
+      onCalculator={() => navigation.push('/rating-calculator')}
       onOpenRecord={(id) => navigation.push(`/game-records/${encodeURIComponent(id)}`)}
     />
   )

@@ -106,6 +106,11 @@ export class TrainingStore {
     return this.write('preferences', writePreferences(preferences))
   }
 
+  /** Whether this player has ever begun a game: what was chosen for it stays. */
+  async hasPlayed(): Promise<boolean> {
+    return (await this.disk.size(this.pathOf('preferences'))) !== undefined
+  }
+
   private inTurn<T>(work: () => Promise<T>): Promise<T> {
     return this.disk.inTurn(this.folder, work)
   }

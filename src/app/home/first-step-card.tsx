@@ -1,0 +1,91 @@
+import { ChevronRight } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
+import { use } from 'react'
+import type { Get } from '#core/container.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
+import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
+import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
+import { fill } from '#features/coach/words/fill.ts'
+import { CourseProgress } from '#features/learn/tree/learning-tree.ts'
+import { learnRepositoryProvider, lessonRouteFor } from '#features/lessons/data/learn-repository.ts'
+import { learningProgressProvider } from '#features/lessons/data/progress.ts'
+import { teachingJournalProvider } from '#features/local-play/teaching/teaching-journal.ts'
+import { trainingStoresProvider } from '#features/local-play/training/data/training-store.ts'
+import { useTrainee } from '#features/local-play/training/trainee.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { PressableSurface } from '#ui/kit/pressable.tsx'
+import { useNavigation } from '#ui/navigation.ts'
+import { usePageReturn } from '#ui/page-element.ts'
+import { Services, useService } from '#ui/services.ts'
+import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { type FirstStep, nextFirstStep } from './first-step.ts'
+import Teacher from './teacher.tsx'
+import { firstStepTexts } from './texts.ts'
+
+/** The coach takes somebody new by the hand: first lessons, a first problem, a first game. */
+const FirstStepCard = observer(function FirstStepCard({ solvedProblems }: { solvedProblems: number }) {
+  const texts = useTexts()
+  const say = useSay()
+  const locale = useAppLocale()
+  const navigation = useNavigation()
+  const { get } = use(Services)!
+  const { viewer } = useService(sessionControllerProvider)
+  const { profile } = useCoachSpeech('home')
+  const trainee = useTrainee()
+  const course = useAnswer(['course', locale], () => get(learnRepositoryProvider).loadCourse(locale, texts.course))
+  const records = useService(learningProgressProvider)
+  const known = useAnswer(['first-days'], async () => {
+    const [hasPlayed] = await Promise.all([hasPlayedHere(get, trainee?.id ?? ''), records.reload()])
+    return { hasPlayed }
+  })
+  usePageReturn(() => void known.refresh())
+
+  if (!course.data || !known.data || !trainee) return null
+  const progress = new CourseProgress(course.data, records.of)
+  const lessons = course.data.lessons.filter((lesson) => progress.isCompleted(lesson)).length
+  const step = nextFirstStep({ ...known.data, lessons, solvedProblems })
+  if (!step) return null
+
+  const hasCoachGames = viewer?.internalTester === true
+  const begin = {
+    lesson() {
+      const { focus } = progress
+      if (focus) navigation.push(lessonRouteFor(focus), { title: focus.title || focus.slug })
+      else navigation.go('/learn')
+    },
+    problem: () => navigation.push('/problems/daily/0'),
+    game: () => navigation.push(hasCoachGames ? '/coach/play' : trainee.path),
+  } satisfies Record<FirstStep, () => void>
+  const words =
+    firstStepTexts[step === 'game' && hasCoachGames ? 'coachGame' : lessons && step === 'lesson' ? 'nextLesson' : step]
+  return (
+    <PressableSurface
+      hapticOnTap
+      data-key="home.first_step"
+      data-step={step}
+      // It comes once the device has told how far the player is: what stands already makes room.
+      className="raised flex items-center gap-4 rounded-lg p-3 pe-4 transition-[margin,opacity] duration-300 [--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)] motion-reduce:transition-none starting:-mt-31 starting:opacity-0"
+      onTap={begin[step]}
+    >
+      <span aria-hidden className="size-21 flex-none overflow-hidden rounded-full">
+        <Teacher />
+      </span>
+      <span className="flex min-w-0 flex-1 flex-col gap-0.5">
+        <span className="font-display text-xl/6 font-semibold text-balance">
+          {say(fill(words.title, { coach: nameOfCoach(profile, locale) }))}
+        </span>
+        <span className="text-sm text-balance text-muted">{say(words.line)}</span>
+      </span>
+      <ChevronRight aria-hidden className="size-6 flex-none text-primary rtl:rotate-180" />
+    </PressableSurface>
+  )
+})
+
+export default FirstStepCard
+
+/** Games against a coach or the engine are kept on the device alone. */
+async function hasPlayedHere(get: Get, playerId: string): Promise<boolean> {
+  if (await get(trainingStoresProvider).of(playerId).hasPlayed()) return true
+  const { records } = await get(teachingJournalProvider).listTeachingRecords(`user:${playerId}`)
+  return records.some(({ endVariables }) => endVariables !== undefined)
+}

@@ -1,0 +1,18 @@
+/** What somebody new to the game does one after another. */
+export type FirstStep = 'lesson' | 'problem' | 'game'
+
+/** After so many lessons one knows how stones are captured. */
+const lessonsToPlay = 3
+
+export interface FirstDays {
+  readonly lessons: number
+  readonly solvedProblems: number
+  readonly hasPlayed: boolean
+}
+
+/** What comes next; whoever has gone further is not led back. */
+export function nextFirstStep({ lessons, solvedProblems, hasPlayed }: FirstDays): FirstStep | undefined {
+  if (hasPlayed) return undefined
+  if (solvedProblems > 0) return 'game'
+  return lessons < lessonsToPlay ? 'lesson' : 'problem'
+}
