@@ -12,6 +12,7 @@ import { learningProgressProvider } from '#features/lessons/data/progress.ts'
 import { teachingJournalProvider } from '#features/local-play/teaching/teaching-journal.ts'
 import { trainingStoresProvider } from '#features/local-play/training/data/training-store.ts'
 import { useTrainee } from '#features/local-play/training/trainee.ts'
+import { dailyGuestProgressProvider } from '#features/problem-modes/daily/daily-problems.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
@@ -23,7 +24,7 @@ import Teacher from './teacher.tsx'
 import { firstStepTexts } from './texts.ts'
 
 /** The coach takes somebody new by the hand: first lessons, a first problem, a first game. */
-const FirstStepCard = observer(function FirstStepCard({ solvedProblems }: { solvedProblems: number }) {
+const FirstStepCard = observer(function FirstStepCard({ hasSolved }: { hasSolved: boolean }) {
   const texts = useTexts()
   const say = useSay()
   const locale = useAppLocale()
@@ -35,15 +36,20 @@ const FirstStepCard = observer(function FirstStepCard({ solvedProblems }: { solv
   const course = useAnswer(['course', locale], () => get(learnRepositoryProvider).loadCourse(locale, texts.course))
   const records = useService(learningProgressProvider)
   const known = useAnswer(['first-days'], async () => {
-    const [hasPlayed] = await Promise.all([hasPlayedHere(get, trainee?.id ?? ''), records.reload()])
-    return { hasPlayed }
+    const [hasPlayed, hasSolved] = await Promise.all([
+      hasPlayedHere(get, trainee?.id ?? ''),
+      // What was solved before there was an account is known to the device alone.
+      get(dailyGuestProgressProvider).hasSolved(),
+      records.reload(),
+    ])
+    return { hasPlayed, hasSolved }
   })
   usePageReturn(() => void known.refresh())
 
   if (!course.data || !known.data || !trainee) return null
   const progress = new CourseProgress(course.data, records.of)
   const lessons = course.data.lessons.filter((lesson) => progress.isCompleted(lesson)).length
-  const step = nextFirstStep({ ...known.data, lessons, solvedProblems })
+  const step = nextFirstStep({ lessons, hasSolved: known.data.hasSolved || hasSolved, hasPlayed: known.data.hasPlayed })
   if (!step) return null
 
   const hasCoachGames = viewer?.internalTester === true

@@ -6,13 +6,13 @@ const lessonsToPlay = 3
 
 export interface FirstDays {
   readonly lessons: number
-  readonly solvedProblems: number
+  readonly hasSolved: boolean
   readonly hasPlayed: boolean
 }
 
 /** What comes next; whoever has gone further is not led back. */
-export function nextFirstStep({ lessons, solvedProblems, hasPlayed }: FirstDays): FirstStep | undefined {
+export function nextFirstStep({ lessons, hasSolved, hasPlayed }: FirstDays): FirstStep | undefined {
   if (hasPlayed) return undefined
-  if (solvedProblems > 0) return 'game'
+  if (hasSolved) return 'game'
   return lessons < lessonsToPlay ? 'lesson' : 'problem'
 }

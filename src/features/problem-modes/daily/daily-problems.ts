@@ -154,7 +154,8 @@ export class DailyProblemRepository {
 
 export const dailyProblemRepositoryProvider = provider((get) => new DailyProblemRepository(get(apiClientProvider)))
 
-const guestKey = (editionId: string) => `daily_problem.guest_progress.v1.${editionId}`
+const guestKeys = 'daily_problem.guest_progress.v1.'
+const guestKey = (editionId: string) => guestKeys + editionId
 
 /** What a guest has solved of each edition. */
 export class DailyGuestProgress {
@@ -168,6 +169,11 @@ export class DailyGuestProgress {
     if (!editionId || slotNo < 0 || slotNo > 7) throw new RangeError('Invalid daily problem progress key')
     const mask = (await this.solvedMask(editionId)) | (1 << slotNo)
     await this.preferences.write(guestKey(editionId), mask)
+  }
+
+  /** Whether anything was ever solved without an account. */
+  async hasSolved(): Promise<boolean> {
+    return (await this.preferences.keys()).some((key) => key.startsWith(guestKeys))
   }
 }
 
