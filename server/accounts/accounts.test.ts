@@ -26,8 +26,9 @@ const password = 'eight-or-more'
 let people = 0
 const newEmail = () => `player${++people}@example.org`
 
-async function join(email = newEmail(), own = device()) {
-  const { data } = await ask(server.home, register, { input: { email, password, displayName: 'Ken' } }, { device: own })
+async function join(email = newEmail(), own = device(), guest?: string) {
+  const input = { email, password, displayName: 'Ken' }
+  const { data } = await ask(server.home, register, { input }, { device: own, token: guest })
   return {
     email,
     device: own,
@@ -74,7 +75,9 @@ describe('registering', () => {
       asGuest,
     )
 
-    const player = await join(newEmail(), own)
+    // Whoever knows only the device's id gets nothing of the guest's.
+    expect((await join(newEmail(), own)).id).not.toBe(pass.guestId)
+    const player = await join(newEmail(), own, pass.guestToken)
     expect(player.id).toBe(pass.guestId)
     expect((await ask(server.home, consent, { locale: 'en' }, player)).data.pendingIds).toEqual([])
     expect((await ask(server.home, consent, { locale: 'en' }, asGuest)).code).toBe('INVALID_GUEST_TOKEN')
@@ -84,11 +87,11 @@ describe('registering', () => {
 
   test('two who register on one device at the same moment get an account each', async () => {
     const { home } = server
-    const own = device()
-    await ask(home, guestPass, { input: { installId: 'installation-of-two-01' } }, { device: own })
-    const client = { address: '', host: '', secure: false, deviceId: own, type: 'web', label: '', languages: '' }
+    const { data: pass } = await ask(home, guestPass, { input: { installId: 'installation-of-two-01' } })
     const accounts = await Promise.all(
-      [newEmail(), newEmail(), newEmail()].map((email) => createAccount(home, client, { email, emailVerified: false })),
+      [newEmail(), newEmail(), newEmail()].map((email) =>
+        createAccount(home, { email, emailVerified: false }, pass.guestId),
+      ),
     )
     expect(new Set(accounts.map(({ id }) => id)).size).toBe(3)
   })

@@ -1,5 +1,5 @@
 import { ulid } from '#core/ids.ts'
-import { type Client, type Context, signedIn } from '../context.ts'
+import { type Context, signedIn } from '../context.ts'
 import { isDuplicate } from '../database/database.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
@@ -87,8 +87,8 @@ export interface NewAccount {
   readonly displayName?: string
 }
 
-/** Makes an account. The device's guest becomes its owner, so that what the guest did is theirs. */
-export async function createAccount(region: Region, client: Client, account: NewAccount): Promise<Player> {
+/** Makes an account. The guest who asks for it becomes its owner, so that what the guest did is theirs. */
+export async function createAccount(region: Region, account: NewAccount, guestId?: string): Promise<Player> {
   const { database } = region
   const { email, emailVerified, passwordHash, displayName } = account
   const values = [email ?? null, emailVerified, passwordHash ?? null, displayName ?? null]
@@ -104,10 +104,9 @@ export async function createAccount(region: Region, client: Client, account: New
       const [guest] = await database.query<Player>(
         `update players set kind = 'FULL', install_id = null, email = $1,
            email_verified_at = case when $2 then now() end, password_hash = $3, display_name = $4, created_at = now()
-         where id = (select id from players where kind = 'GUEST' and device_id = $5 order by created_at desc limit 1)
-           and kind = 'GUEST' -- Again: a registration at the same moment may have been faster.
+         where id = $5 and kind = 'GUEST' -- A registration at the same moment may have been faster.
          returning *`,
-        [...values, client.deviceId ?? null],
+        [...values, guestId ?? null],
       )
       if (guest) return guest
       const [player] = await database.query<Player>(

@@ -53,7 +53,7 @@ export const mutations = {
     return { ok: true }
   },
 
-  register: ({ input }: { input: Registration }, { region, client }: Context) => register(region, client, input),
+  register: ({ input }: { input: Registration }, context: Context) => register(context, input),
 
   async beginProviderAuth(
     { provider, purpose }: { provider: Provider; purpose: 'LOGIN' | 'REAUTH' },
@@ -64,11 +64,14 @@ export const mutations = {
     return { nonce: await beginProviderAuth(context.region, provider, playerId) }
   },
 
-  loginWithProvider: ({ input }: { input: ProviderLogin }, { region, client }: Context) =>
-    loginWithProvider(region, client, input),
+  loginWithProvider: ({ input }: { input: ProviderLogin }, context: Context) => loginWithProvider(context, input),
 }
 
-export async function register(region: Region, client: Client, input: Registration) {
+/** Who is a guest shows it by their pass: a device's id alone is no secret. */
+const guestIn = ({ caller }: Context) => (caller?.kind === 'guest' ? caller.id : undefined)
+
+export async function register(context: Context, input: Registration) {
+  const { region, client } = context
   await passDoorFrom(region, 'register', client)
   const email = readEmail(input.email)
   const password = readNewPassword(input.password, email)
@@ -88,7 +91,7 @@ export async function register(region: Region, client: Client, input: Registrati
   if (await findPlayerByEmail(region, email)) throw emailTaken()
 
   const passwordHash = await region.passwords.hash(password, { groups: networksAround(client.address) })
-  const { id } = await createAccount(region, client, { email, emailVerified, passwordHash, displayName })
+  const { id } = await createAccount(region, { email, emailVerified, passwordHash, displayName }, guestIn(context))
   logEvent(region, 'registered', { player: id, network: client.address })
   const inviteRejected = input.inviteCode ? await bindInvite(region, id, input.inviteCode) : undefined
   return { playerId: id, inviteRejected, ...(await openSession(region, id, client, 'PASSWORD')) }
@@ -115,21 +118,22 @@ export interface ProviderLogin {
 }
 
 /** Signs in with Google or Apple. Who comes for the first time gets an account. */
-export async function loginWithProvider(region: Region, client: Client, input: ProviderLogin) {
+export async function loginWithProvider(context: Context, input: ProviderLogin) {
+  const { region, client } = context
   await passDoorFrom(region, 'provider', client)
   const identity = await identify(region, input)
-  const { playerId, isNew } = await region.database.transaction(() => accountOf(region, client, identity, input))
+  const { playerId, isNew } = await region.database.transaction(() => accountOf(context, identity, input))
   logEvent(region, isNew ? 'registered' : 'signed in', { player: playerId, network: client.address })
   const inviteRejected = isNew && input.inviteCode ? await bindInvite(region, playerId, input.inviteCode) : undefined
   return { playerId, inviteRejected, ...(await openSession(region, playerId, client, input.provider)) }
 }
 
 async function accountOf(
-  region: Region,
-  client: Client,
+  context: Context,
   { provider, subject, email }: ProviderIdentity,
   { displayName }: ProviderLogin,
 ): Promise<{ playerId: string; isNew: boolean }> {
+  const { region } = context
   const { database } = region
   // Two sign-ins at the same moment must not make two accounts, in whichever regions they arrive.
   await database.hold(`${provider}:${subject}`)
@@ -144,7 +148,7 @@ async function accountOf(
     throw new Refusal('PROVIDER_EMAIL_IN_USE', 'This email already has an account', { httpStatus: 409 })
   }
   const account = { email, emailVerified: email !== undefined, displayName: firstName(displayName) }
-  const { id } = await createAccount(region, client, account)
+  const { id } = await createAccount(region, account, guestIn(context))
   await database.query('insert into identities (provider, subject, player_id, email) values ($1, $2, $3, $4)', [
     provider,
     subject,

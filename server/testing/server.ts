@@ -85,7 +85,7 @@ export async function newPlayer(region: Region, { name = 'Ken', rank = '10k' } =
     label: 'Test',
     languages: 'en',
   }
-  const { id } = await createAccount(region, client, {
+  const { id } = await createAccount(region, {
     email: `${own}@example.org`,
     emailVerified: true,
     displayName: name,

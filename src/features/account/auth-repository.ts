@@ -2,7 +2,9 @@ import { provider } from '#core/container.ts'
 import { jsonMapOrEmpty, readList, readMap, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { accessTokenNeedsRefresh } from '#core/net/credentials/access-token.ts'
+import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
 import { gql } from '#core/net/document.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
 import { type RegionService, regionServiceProvider } from '#core/net/regions.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { toAuthApiException } from './auth-api-exception.ts'
@@ -105,6 +107,12 @@ export class AuthRepository {
 
   register(registration: Registration): Promise<SignIn> {
     return this.signIn('register', registration)
+  }
+
+  /** A guest who gets an account keeps what is theirs, and shows by their pass that it is. */
+  private async guestPass(): Promise<string | undefined> {
+    const guest = await this.api.guests.loadGuestCredentials()
+    return guest && isGuestTokenValid(guest) ? guest.guestToken : undefined
   }
 
   /** Signs in where the account has moved to. */
@@ -229,13 +237,20 @@ export class AuthRepository {
     name: 'login' | 'loginWithProvider' | 'register' | 'completeRegionTransfer' | 'completeAppHandoff',
     input: object,
   ): Promise<SignIn> {
-    const { accessToken, refreshToken, inviteRejected, user } = await refused(
+    const ask = (guest?: string) =>
       runGraphQlRequest(this.api, operations[name], {
         variables: { input },
         parse: parseSignInAnswer,
-        auth: false,
-      }),
-    )
+        ...(guest ? { accessToken: guest } : { auth: false }),
+      })
+    const makesAccounts = name === 'register' || name === 'loginWithProvider'
+    const guest = makesAccounts ? await this.guestPass() : undefined
+    // A pass that no longer counts is no reason to turn anybody away.
+    const answer = ask(guest).catch((error) => {
+      if (guest && /GUEST/.test(apiErrorCode(error) ?? '')) return ask()
+      throw error
+    })
+    const { accessToken, refreshToken, inviteRejected, user } = await refused(answer)
     await this.api.tokens.saveTokens(accessToken, refreshToken)
     return { viewer: parseViewer(user), inviteRejected }
   }

@@ -29,6 +29,13 @@ export const roomTexts = {
     zhCn: '座位已经有人了。',
     zhTw: '座位已經有人了。',
   },
+  marksChanged: {
+    en: 'Your opponent changed the dead stones. Check the score again.',
+    ja: '相手が死石を変更しました。結果をもう一度確認してください。',
+    ko: '상대가 사석을 바꿨습니다. 결과를 다시 확인하세요.',
+    zhCn: '对手更改了死子，请重新确认结果。',
+    zhTw: '對手更改了死子，請重新確認結果。',
+  },
   stillSending: {
     en: 'Still sending your move…',
     ja: '着手を送信しています…',

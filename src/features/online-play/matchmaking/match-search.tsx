@@ -29,6 +29,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
   const { height } = useScreenSize()
   const isCompact = height < 620
   const waited = useQueueElapsed(ticket)
+  const [minutes = 0, seconds = 0] = waited.split(':').map(Number)
   return (
     <PageBackground data-key="match.search_surface" className="flex h-full flex-col">
       <header className="app-bar mx-auto w-full max-w-140">
@@ -45,7 +46,12 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
         </p>
         <p className="text-muted">{rankLabel(texts, ticket.goRank)}</p>
         <QueuePortrait key={ticket.ticketId} size={isCompact ? 176 : 224} animate={!cancelling} />
-        <p data-key="play.queue_elapsed" className="text-3xl font-semibold tabular-nums">
+        <p
+          role="timer"
+          data-key="play.queue_elapsed"
+          aria-label={texts.waitedXS(60 * minutes + seconds)}
+          className="text-3xl font-semibold tabular-nums"
+        >
           {waited}
         </p>
         <p className="text-sm text-muted">{texts.timeWaiting}</p>

@@ -227,7 +227,7 @@ export class RoomLink {
     this.isReplaced = status === 'sessionReplaced'
     this.canAct = status === 'resumed'
     if (this.isReplaced || status === 'notAPlayer') {
-      this.trouble = this.isReplaced ? 'thisGameWasTakenOverOn' : 'theCurrentGameStateDoesNot'
+      this.trouble = this.isReplaced ? 'thisGameWasTakenOverOn' : 'pleaseSignIn'
       return
     }
     this.trouble = undefined

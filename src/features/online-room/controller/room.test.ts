@@ -328,6 +328,23 @@ describe('at the end', () => {
     expect(test.server.toggleDeadStone).toHaveBeenCalledOnce()
   })
 
+  it('who has agreed hears that the opponent changed a mark, which took that back', async () => {
+    const test = await enter(scoring)
+    let sequence = 1
+    const marked = (deadStones: string[]) =>
+      test.tell({
+        sequence: ++sequence,
+        gameVersion: sequence,
+        state: stateJson(0, { phase: 'SCORING', score: { deadStones } }),
+      })
+    marked(['F4'])
+    expect(test.room.haveMarksChanged).toBe(false)
+    marked(['A9', 'B9', 'F4'])
+    expect(test.room.haveMarksChanged).toBe(true)
+    await test.room.confirmScore()
+    expect(test.room.haveMarksChanged).toBe(false)
+  })
+
   it('nobody marks stones under rules without agreement', async () => {
     const { room } = await enter({ ...scoring, rules: 'tromp-taylor' })
     expect(room.canMarkDeadStones).toBe(false)

@@ -58,6 +58,9 @@ export class RoomController {
   /** So many moves are shown; undefined follows the game. */
   reviewCursor: number | undefined
 
+  /** The opponent has changed what counts as dead since the player last looked at it. */
+  haveMarksChanged = false
+
   private pending: PendingMove | undefined
   private sending: AbortController | undefined
   private markedGroup = noStones
@@ -88,6 +91,7 @@ export class RoomController {
         () => this.session?.moves.length ?? 0,
         (count, before) => count < before && this.followGame(),
       ),
+      reaction(() => this.link.session?.score?.deadStones, this.compareMarks),
       this.link.start(),
     ]
     return () => {
@@ -305,6 +309,15 @@ export class RoomController {
     return session?.status === 'scoring' && link.canAct && !commands.isRunning && session.rules !== 'trompTaylor'
   }
 
+  private compareMarks(now: readonly BoardPoint[] | undefined, before: readonly BoardPoint[] | undefined) {
+    const isSame =
+      !now ||
+      !before ||
+      (now.length === before.length && now.every((stone) => before.some((old) => samePoint(stone, old))))
+    if (!isSame && this.commands.running !== 'deadStone') this.haveMarksChanged = true
+    if (!now) this.haveMarksChanged = false
+  }
+
   /** The server marks the whole group; so it shows at once. */
   toggleDeadStone(column: number, row: number) {
     const { session } = this.link
@@ -313,6 +326,7 @@ export class RoomController {
     const group = boardGroups(position).find(({ stones }) => stones.some((stone) => samePoint(stone, { column, row })))
     if (!group) return
     this.markedGroup = group.stones
+    this.haveMarksChanged = false
     return this.run('deadStone', undefined, async () => {
       try {
         const point = { column, row }
@@ -336,6 +350,7 @@ export class RoomController {
   private settleScore(command: 'confirmScore' | 'continuePlay') {
     const { session } = this.link
     if (session?.status !== 'scoring' || !this.link.canAct) return
+    this.haveMarksChanged = false
     return this.run(command, undefined, async () => {
       this.link.take(await this.room[command](this.gameCommand(session)))
     })

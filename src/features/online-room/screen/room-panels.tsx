@@ -16,6 +16,7 @@ import { type GameNegotiationRequest, isNegotiationOpen } from '../controller/ne
 import type { RoomController } from '../controller/room.ts'
 import { CopyInviteButton } from '../invites/copy-invite-button.tsx'
 import type { GameReadyState } from '../session/game-session.ts'
+import { roomTexts } from '../texts.ts'
 
 const isReady = (state: GameReadyState) => state === 'ready' || state === 'autoReady'
 
@@ -74,6 +75,7 @@ export const ScoringPanel = observer(function ScoringPanel({
   onCount: () => void
 }) {
   const texts = useTexts()
+  const say = useSay()
   const { session, commands, counting } = room
   if (session?.status !== 'scoring') return null
   const { score } = session
@@ -88,7 +90,13 @@ export const ScoringPanel = observer(function ScoringPanel({
       {session.rules !== 'trompTaylor' && (
         // It has its place from the start: the board must not move while stones are marked.
         <p className={classNames('text-sm text-muted', !score && 'invisible')}>
-          {texts.tapAGroupToMarkOr(score?.deadStones.length ?? 0)}
+          {room.haveMarksChanged ? (
+            <strong role="alert" className="font-semibold text-red">
+              {say(roomTexts.marksChanged)}
+            </strong>
+          ) : (
+            texts.tapAGroupToMarkOr(score?.deadStones.length ?? 0)
+          )}
         </p>
       )}
       <div className="grid auto-rows-fr grid-cols-2 gap-2">

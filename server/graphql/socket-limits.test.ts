@@ -1,0 +1,23 @@
+import { once } from 'node:events'
+import type { AddressInfo } from 'node:net'
+import { expect, test } from 'vitest'
+import { WebSocket, WebSocketServer } from 'ws'
+import { SocketLimits } from './socket-limits.ts'
+
+test('a connection that does not read what it asked for is ended, and one that reads goes on', async () => {
+  const limits = new SocketLimits(() => 'network')
+  const server = new WebSocketServer({ port: 0 })
+  server.on('connection', (socket, request) => {
+    limits.watch(socket, request)
+    for (let answer = 0; answer < 20; answer++) socket.send('x'.repeat(1_000_000))
+  })
+  const { port } = server.address() as AddressInfo
+  const [deaf, reader] = [new WebSocket(`ws://localhost:${port}`), new WebSocket(`ws://localhost:${port}`)]
+  deaf.on('open', () => deaf.pause())
+  await Promise.all([once(deaf, 'open'), once(reader, 'open')])
+  await expect.poll(() => server.clients.size, { timeout: 5000 }).toBe(1)
+  expect(reader.readyState).toBe(WebSocket.OPEN)
+  for (const socket of [deaf, reader]) socket.terminate()
+  limits.close()
+  server.close()
+})
