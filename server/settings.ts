@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
+import { type PolicyKey, readPolicyKey } from './practice/policy-key.ts'
 import type { Release } from './releases/releases.ts'
 
 /** Everything that can be set from outside, with what holds when nothing is set. */
@@ -16,6 +17,8 @@ export interface Settings {
   readonly development: boolean
   /** Signs tokens. Without one, which only a development server may be, each region keeps its own in its database. */
   readonly tokenKey?: string
+  /** Signs which models the engines of players' devices may fetch. Without one they fetch none that way. */
+  readonly policyKey?: PolicyKey
   /** How long a password's hash takes, as a power of two. */
   readonly passwordCost: number
   /** True behind a proxy that sets X-Forwarded-For. */
@@ -100,6 +103,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     appFolder: 'dist',
     development: env.NODE_ENV !== 'production',
     tokenKey: readTokenKey(env),
+    policyKey: env.PRACTICE_POLICY_KEY ? readPolicyKey(env.PRACTICE_POLICY_KEY) : undefined,
     passwordCost: 2 ** 15,
     trustProxy: env.TRUST_PROXY === '1',
     emailCodeFirst: env.EMAIL_CODE_FIRST === '1',

@@ -4,6 +4,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { ensureBrowser, howToInstallBrowser } from './browser.mjs'
+import { ensurePolicyKey } from './policy-key.mjs'
 
 process.chdir(path.join(import.meta.dirname, '..'))
 
@@ -98,6 +99,7 @@ function test() {
 }
 
 installPackages()
+ensurePolicyKey()
 if (task === 'start') {
   if (build()) stay([...tsx, 'server/main.ts'])
   else process.exit(1)

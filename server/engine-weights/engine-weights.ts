@@ -23,17 +23,22 @@ const { version, grades } = JSON.parse(readFileSync(new URL('weights.json', fold
 
 /** The path of a weights file on every region. It changes with the content, so that no cache gives an old one. */
 const pathOf = ({ file, sha256 }: Grade) => `/engine-weights/${sha256.slice(0, 12)}/${file}`
+/** What the engine plays best with. */
+export const newestWeights = grades.at(-1)!
+
+export const weightsUrl = (grade: Grade, context: Context): string =>
+  endpointOf(context.region, context).apiOrigin + pathOf(grade)
+
 const byPath = new Map(grades.map((grade) => [pathOf(grade), grade]))
 
 export const queries = {
   offlineWeights(_: unknown, context: Context) {
-    const { apiOrigin } = endpointOf(context.region, context)
     return {
       version,
       grades: grades.map((grade) => ({
         ...grade,
         level: grade.level.toUpperCase(),
-        url: apiOrigin + pathOf(grade),
+        url: weightsUrl(grade, context),
       })),
     }
   },

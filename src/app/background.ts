@@ -20,6 +20,7 @@ import { reportLanguage } from './language-report.ts'
 import { arrivalsProvider } from './links/arrivals.ts'
 import { keepAppFiles } from './offline/keep-files.ts'
 import { followOtherWindows } from './other-windows.ts'
+import { preparePractice } from './prepare-practice.ts'
 import { type Router, routerProvider } from './routes/router.ts'
 
 /** Milestones wait until the player has come back from a game, an exam or anything against the clock. */
@@ -47,6 +48,7 @@ export function startBackground(get: Get): (() => void)[] {
     get(pushRegistrationProvider).start(),
     get(appUpdatesProvider).start(),
     get(offlineWeightsPrefetcherProvider).start(),
+    preparePractice(get),
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
     get(reconnectionProvider).listen(() => void retryFailed(get(queryClientProvider))),
     followOtherWindows(get(sessionControllerProvider)),

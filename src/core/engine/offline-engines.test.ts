@@ -5,6 +5,9 @@ import { memoryFiles } from '../platform/files.ts'
 import { EngineLock } from './engine-lock.ts'
 import { KatagoUnavailableException } from './exceptions.ts'
 import { OfflineEngines } from './offline-engines.ts'
+import { InstalledModels } from './practice/installed-models.ts'
+import { PracticeModelStore } from './practice/model-store.ts'
+import { ReleaseCatalogue } from './practice/release-catalogue.ts'
 import { type StandInEngine, StandInWorker, standInEngine } from './test-engine.ts'
 import { WeightsCatalogue } from './weights/catalogue.ts'
 import { OfflineWeightException } from './weights/failure.ts'
@@ -39,7 +42,9 @@ function device({ files: present, isFull, ...behaviour }: Device) {
   const weights = new WeightsFiles(files, receive, preferences, { read: async () => 'wifi', listen: () => () => {} })
   const catalogue = new WeightsCatalogue(api, preferences)
   const { library } = standInEngine(behaviour)
-  const engines = new OfflineEngines(lock, files, () => new StandInWorker(library), weights, catalogue)
+  const models = new PracticeModelStore(files, receive, { read: async () => 'wifi', listen: () => () => {} })
+  const installed = new InstalledModels(new ReleaseCatalogue(preferences), models)
+  const engines = new OfflineEngines(lock, files, () => new StandInWorker(library), weights, catalogue, installed)
   return { engines, fetched, lock, catalogue, names: async () => (await files.list(folder)).toSorted() }
 }
 

@@ -6,6 +6,7 @@ import {
   KatagoUnavailableException,
   OfflineAiEngineLeaseCancelledException,
 } from './exceptions.ts'
+import { type InstalledModels, installedModelsProvider } from './practice/installed-models.ts'
 import type { EngineSeat } from './seated-engine.ts'
 import { engineWorkerProvider, type StartWorker, spawnEngine } from './spawn-engine.ts'
 import type { FindEngine } from './table.ts'
@@ -25,11 +26,26 @@ export class OfflineEngines {
     private readonly startWorker: StartWorker,
     readonly weights: WeightsFiles,
     private readonly catalogue: WeightsCatalogue,
+    private readonly practice: InstalledModels,
   ) {}
 
-  /** The strongest engine whose weights are there and work; nothing when there is none. */
+  /** The strongest engine whose weights are there and work, else one on a practice model; nothing when there is none. */
   async openStrongest(signal: AbortSignal): Promise<EngineSeat | undefined> {
-    return this.openFirst(await this.listStrongest(), signal)
+    const weights = await this.listStrongest()
+    return (await this.openFirst(weights, signal)) ?? (await this.openPracticeModel(weights[0]!.visits, signal))
+  }
+
+  private async openPracticeModel(visits: number, signal: AbortSignal): Promise<EngineSeat | undefined> {
+    const model = await this.practice.firstVerifiedPracticeModel()
+    if (!model) return undefined
+    try {
+      const seat = await this.open(model.path, visits, signal)
+      return { ...seat, release: () => seat.release().finally(model.giveFree) }
+    } catch (error) {
+      model.giveFree()
+      if (error instanceof KatagoEngineException) return undefined
+      throw error
+    }
   }
 
   /** The strongest engine that can be had; weights are fetched when there are none. */
@@ -126,6 +142,7 @@ export const offlineEnginesProvider = provider(
       get(engineWorkerProvider),
       get(weightsFilesProvider),
       get(weightsCatalogueProvider),
+      get(installedModelsProvider),
     ),
 )
 

@@ -14,6 +14,8 @@ export const buildSettings = {
   googleServerClientId: setting('VITE_GOOGLE_SERVER_CLIENT_ID'),
   /** Whatever runs under this domain is a test service. */
   testDomain: setting('VITE_TEST_DOMAIN'),
+  /** Whose practice policies the engine follows: a JSON object of Ed25519 keys in base64url, by name. */
+  trustedPolicyKeys: setting('VITE_TRUSTED_POLICY_KEYS') || '{}',
   webOrigin: setting('VITE_WEB_ORIGIN'),
   fallbackWebOrigin: setting('VITE_FALLBACK_WEB_ORIGIN') || pageOrigin,
 }

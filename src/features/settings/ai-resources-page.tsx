@@ -1,5 +1,7 @@
 import { CircleAlert, CircleCheckBig, CloudDownload, Download, Trash2, Wifi } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { installedModelsProvider } from '#core/engine/practice/installed-models.ts'
+import { practiceResourcesProvider } from '#core/engine/practice/resources.ts'
 import { weightsCatalogueProvider } from '#core/engine/weights/catalogue.ts'
 import { weightsFilesProvider } from '#core/engine/weights/weights-files.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
@@ -19,7 +21,15 @@ const AiResourcesPage = observer(function AiResourcesPage() {
   const own = useOwnTexts(settingsTexts)
   const say = useSay()
   const { viewer } = useService(sessionControllerProvider)
-  const resources = useController((get) => new AiResources(get(weightsCatalogueProvider), get(weightsFilesProvider)))
+  const resources = useController(
+    (get) =>
+      new AiResources(
+        get(weightsCatalogueProvider),
+        get(weightsFilesProvider),
+        get(practiceResourcesProvider),
+        get(installedModelsProvider),
+      ),
+  )
   const { stored, work, failure, isAutomatic } = resources
   const count = stored?.count ?? 0
   return (
@@ -58,9 +68,16 @@ const AiResourcesPage = observer(function AiResourcesPage() {
               <CloudDownload className="text-muted" />
             )
           }
-          title={failure ? say(failure) : count > 0 ? texts.resourcesReady : texts.noResourcesAreReady}
+          title={
+            failure
+              ? texts.resourcePreparationIsUnavailable
+              : count > 0
+                ? texts.resourcesReady
+                : texts.noResourcesAreReady
+          }
           subtitle={
             <>
+              {failure && <span className="mb-2 block text-ink">{say(failure)}</span>}
               {count} · {byteSizeText(stored?.bytes ?? 0)}
               <br />
               {own.engineFilesNote}
@@ -75,7 +92,7 @@ const AiResourcesPage = observer(function AiResourcesPage() {
           icon={<Download />}
           busy={work.running === 'fetch'}
           disabled={!viewer || work.isRunning}
-          onClick={resources.fetchNow}
+          onClick={() => viewer && resources.fetchNow(viewer.id)}
         >
           {texts.checkNow}
         </Button>

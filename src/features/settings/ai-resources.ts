@@ -1,9 +1,21 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import type { InstalledModels } from '#core/engine/practice/installed-models.ts'
+import type { PracticeResources, PreparationHindrance } from '#core/engine/practice/resources.ts'
 import type { WeightsCatalogue } from '#core/engine/weights/catalogue.ts'
 import { OfflineWeightException } from '#core/engine/weights/failure.ts'
 import type { StoredWeights, WeightsFiles } from '#core/engine/weights/weights-files.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { Task } from '#core/task.ts'
+import { settingsTexts } from './texts.ts'
+
+const hindrances: Readonly<Record<PreparationHindrance, Sayable>> = {
+  wifiRequired: 'notOnWiFiTurnOff',
+  network: 'networkConnectionFailedCheckYourConnection',
+  storage: 'couldNotWriteTheFileCheck',
+  corrupted: settingsTexts.engineFileDamaged,
+  untrusted: settingsTexts.engineFilesUntrusted,
+  tooSlow: settingsTexts.deviceTooSlowForModel,
+}
 
 /** What the app keeps on this device so that its engine can play: how much, and when it comes. */
 export class AiResources {
@@ -11,10 +23,14 @@ export class AiResources {
   isWifiOnly = true
   stored: StoredWeights | undefined
   readonly work = new Task<'fetch' | 'remove'>()
+  /** Why the last preparation came to less than it should. */
+  hindrance: PreparationHindrance | 'unknown' | undefined
 
   constructor(
     private readonly catalogue: Pick<WeightsCatalogue, 'latest'>,
     private readonly files: WeightsFiles,
+    private readonly practice: Pick<PracticeResources, 'prepareAiPracticeResources' | 'cleanUp'>,
+    private readonly models: Pick<InstalledModels, 'stored'>,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -34,17 +50,17 @@ export class AiResources {
   }
 
   private async count() {
-    const stored = await this.files.stored()
+    const [weights, models] = await Promise.all([this.files.stored(), this.models.stored()])
     runInAction(() => {
-      this.stored = stored
+      this.stored = { count: weights.count + models.count, bytes: weights.bytes + models.bytes }
     })
   }
 
   get failure(): Sayable | undefined {
     const { error } = this.work
-    if (error === undefined) return undefined
-    const isWaitingForWifi = error instanceof OfflineWeightException && error.kind === 'wifiRequired'
-    return isWaitingForWifi ? 'notOnWiFiTurnOff' : 'resourcePreparationIsUnavailable'
+    if (error instanceof OfflineWeightException) return hindrances[error.kind]
+    if (error !== undefined || this.hindrance === 'unknown') return 'networkConnectionFailedCheckYourConnection'
+    return this.hindrance && hindrances[this.hindrance]
   }
 
   setAutomatic(isAutomatic: boolean) {
@@ -57,13 +73,18 @@ export class AiResources {
     return this.files.setWifiOnly(isWifiOnly)
   }
 
-  fetchNow() {
+  fetchNow(playerId: string) {
+    this.hindrance = undefined
     return this.work.run(async () => {
       try {
         for (const entry of await this.wanted()) {
           await this.files.downloadOfflineWeights(entry)
           await this.count()
         }
+        const { status, hindrance } = await this.practice.prepareAiPracticeResources(playerId, true)
+        runInAction(() => {
+          this.hindrance = hindrance ?? (status === 'failed' ? 'unknown' : undefined)
+        })
       } finally {
         await this.count()
       }
@@ -75,6 +96,7 @@ export class AiResources {
     return this.work.run(async () => {
       const kept = this.isAutomatic ? await this.wanted() : []
       await this.files.removeOthers(kept.map(({ file }) => file))
+      await this.practice.cleanUp()
       await this.count()
     }, 'remove')
   }

@@ -37,6 +37,27 @@ export const settingsTexts = {
     zhTw: '有了它們，沒有網路也能下棋和覆盤。',
     zhCn: '有了它们，没有网络也能下棋和复盘。',
   },
+  engineFileDamaged: {
+    en: 'A file did not arrive as it was made, so it was thrown away. You go on playing with what you have.',
+    ja: 'ファイルが正しく届かなかったため破棄しました。今あるもので引き続き対局できます。',
+    ko: '파일이 온전히 도착하지 않아 버렸어요. 지금 있는 것으로 계속 둘 수 있어요.',
+    zhTw: '檔案沒有完整送達，已丟棄。你可以繼續用現有的下棋。',
+    zhCn: '文件没有完整送达，已丢弃。你可以继续用现有的下棋。',
+  },
+  engineFilesUntrusted: {
+    en: 'What the server offered is not signed by us, so nothing was fetched. You go on playing with what you have.',
+    ja: 'サーバーの提供内容に正しい署名がないため、取得しませんでした。今あるもので引き続き対局できます。',
+    ko: '서버가 제공한 내용에 올바른 서명이 없어 받지 않았어요. 지금 있는 것으로 계속 둘 수 있어요.',
+    zhTw: '伺服器提供的內容沒有正確的簽章，因此沒有下載。你可以繼續用現有的下棋。',
+    zhCn: '服务器提供的内容没有正确的签名，因此没有下载。你可以继续用现有的下棋。',
+  },
+  deviceTooSlowForModel: {
+    en: 'This device is too slow for the newest model. You go on playing with the one that suits it.',
+    ja: 'この端末には最新モデルは重すぎます。端末に合ったモデルで引き続き対局できます。',
+    ko: '이 기기는 최신 모델을 쓰기에 느려요. 기기에 맞는 모델로 계속 둘 수 있어요.',
+    zhTw: '這台裝置跑最新的模型太慢。你可以繼續用適合它的模型下棋。',
+    zhCn: '这台设备跑最新的模型太慢。你可以继续用适合它的模型下棋。',
+  },
   engineFilesAutomatic: {
     en: 'Fetches them in the background, before you need them.',
     ja: '必要になる前に、バックグラウンドで取得します。',

@@ -7,6 +7,7 @@ import type { LifecycleState } from '../../platform/lifecycle.ts'
 import { EngineLock } from '../engine-lock.ts'
 import { OfflineEngines } from '../offline-engines.ts'
 import { ownEngineTable } from '../own-engine.ts'
+import type { InstalledModels } from '../practice/installed-models.ts'
 import { type StandInEngine, StandInWorker, standInEngine } from '../test-engine.ts'
 import type { WeightsCatalogue } from '../weights/catalogue.ts'
 import { OfflineWeightException } from '../weights/failure.ts'
@@ -65,6 +66,7 @@ function open({ hasWeights = true, manifest, download, ...behaviour }: Device = 
   let isReady = hasWeights
   const weights = {
     existingWeightsPath: async (file: string) => (isReady ? file : undefined),
+    isWifiOnly: async () => true,
     offlineWeightState: async () => (isReady ? 'ready' : 'missing'),
     async downloadOfflineWeights(_: OfflineWeightsEntry, options: ReceiveOptions) {
       await download?.(options)
@@ -78,7 +80,9 @@ function open({ hasWeights = true, manifest, download, ...behaviour }: Device = 
   } as unknown as WeightsCatalogue
   const files = memoryFiles({ 'ELO7741.txt.gz': 'strong', 'ELO1056.txt.gz': 'weak' })
   const lock = new EngineLock()
-  const estimator = new PositionEstimator(new OfflineEngines(lock, files, startWorker, weights, catalogue), catalogue)
+  const installed = { firstVerifiedPracticeModel: async () => undefined } as unknown as InstalledModels
+  const engines = new OfflineEngines(lock, files, startWorker, weights, catalogue, installed)
+  const estimator = new PositionEstimator(engines, catalogue, async () => false)
   const states = new Events<LifecycleState>()
   const lifecycle = { state: 'resumed' as const, listen: states.listen.bind(states) }
   const controller = new PositionEstimateController(estimator, lifecycle, game, current)

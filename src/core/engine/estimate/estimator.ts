@@ -1,5 +1,7 @@
 import { provider } from '../../container.ts'
 import { type OfflineEngines, offlineEnginesProvider } from '../offline-engines.ts'
+import { AiPracticeResourceException } from '../practice/failure.ts'
+import type { DownloadOptions } from '../practice/model-store.ts'
 import { EngineTable } from '../table.ts'
 import { TimeLimitError, within } from '../time-limit.ts'
 import { type WeightsCatalogue, weightsCatalogueProvider } from '../weights/catalogue.ts'
@@ -31,6 +33,7 @@ export class PositionEstimator {
   constructor(
     private readonly engines: Pick<OfflineEngines, 'openStrongest' | 'weights'>,
     private readonly catalogue: WeightsCatalogue,
+    private readonly fetchPracticeModel: (options: DownloadOptions) => Promise<boolean>,
   ) {}
 
   async estimate(state: AuthoritativeGameState, signal: AbortSignal, tell: TellPreparation): Promise<PositionEstimate> {
@@ -71,20 +74,18 @@ export class PositionEstimator {
     }
     if (signal.aborted) return false
     const strongest = strongestManifestEntry(manifest)
-    if (!strongest) {
-      tell({ isPreparing: false, failure: 'manifestUnavailable' })
-      return false
-    }
+    const options = { signal, onProgress: (progress: number) => tell({ isPreparing: true, progress }) }
     try {
-      tell({ isPreparing: true, progress: 0 })
-      await weights.downloadOfflineWeights(strongest, {
-        signal,
-        onProgress: (progress) => tell({ isPreparing: true, progress }),
-      })
+      options.onProgress(0)
+      if (strongest) await weights.downloadOfflineWeights(strongest, options)
+      else if (!(await this.fetchPracticeModel({ ...options, wifiOnly: await weights.isWifiOnly() }).catch(noModel))) {
+        tell({ isPreparing: false, failure: 'manifestUnavailable' })
+        return false
+      }
       tell({ isPreparing: false })
       return !signal.aborted
     } catch (error) {
-      const failure = error instanceof OfflineWeightException ? error.kind : undefined
+      const failure = isFileFailure(error) ? error.kind : undefined
       tell({ isPreparing: false, failure })
       if (!failure) throw error
       return false
@@ -92,6 +93,19 @@ export class PositionEstimator {
   }
 }
 
+const isFileFailure = (error: unknown): error is OfflineWeightException | AiPracticeResourceException =>
+  error instanceof OfflineWeightException || error instanceof AiPracticeResourceException
+
+/** Whoever can't be asked offers nothing. */
+function noModel(error: unknown): false {
+  if (isFileFailure(error)) throw error
+  return false
+}
+
 export const positionEstimatorProvider = provider(
-  (get) => new PositionEstimator(get(offlineEnginesProvider), get(weightsCatalogueProvider)),
+  (get) =>
+    new PositionEstimator(get(offlineEnginesProvider), get(weightsCatalogueProvider), async (options) => {
+      const { preparationsProvider } = await import('../practice/prepare.ts')
+      return get(preparationsProvider).fetchFirstModel(options)
+    }),
 )
