@@ -78,6 +78,15 @@ test('a game goes on though the engine’s file was damaged', async () => {
   await put(page, 'A1')
 })
 
+test('the engine looks at the position for the player, and goes on with the game', async () => {
+  const [page] = await sitDown()
+  await put(page, 'E5')
+  await keyed(page, 'coach_play.estimate').tap()
+  await keyed(page, 'ai.estimate_summary_card').waitFor()
+  await page.goBack()
+  await put(page, 'A1')
+})
+
 test('hints last for a day, and moves are taken back five times', async () => {
   const [page, { id }] = await sitDown()
   const { home } = app.server

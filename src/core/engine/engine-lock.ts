@@ -6,16 +6,20 @@ export interface EngineLease {
   release(): void
 }
 
-/** The device runs one engine at a time: who wants one waits for its turn, first come first served. */
+/**
+ * The device runs one engine at a time: who wants one waits for its turn, first come first served. Who has it is asked to
+ * give way, for he may not need it just now.
+ */
 export class EngineLock {
   private held = false
+  private askHolder = () => {}
   private readonly queue = new Set<() => void>()
 
-  acquire(signal?: AbortSignal): Promise<EngineLease> {
+  acquire(signal?: AbortSignal, giveWay = () => {}): Promise<EngineLease> {
     return new Promise((resolve, reject) => {
       const take = () => {
         signal?.removeEventListener('abort', leave)
-        resolve(this.lease())
+        resolve(this.lease(giveWay))
       }
       const leave = () => {
         this.queue.delete(take)
@@ -25,11 +29,14 @@ export class EngineLock {
       if (!this.held) return take()
       signal?.addEventListener('abort', leave, { once: true })
       this.queue.add(take)
+      this.askHolder()
     })
   }
 
-  private lease(): EngineLease {
+  private lease(giveWay: () => void): EngineLease {
     this.held = true
+    this.askHolder = giveWay
+    if (this.queue.size) giveWay()
     let isReleased = false
     return {
       release: () => {

@@ -8,6 +8,7 @@ import { OfflineEngines } from './offline-engines.ts'
 import { InstalledModels } from './practice/installed-models.ts'
 import { PracticeModelStore } from './practice/model-store.ts'
 import { ReleaseCatalogue } from './practice/release-catalogue.ts'
+import { EngineTable } from './table.ts'
 import { type StandInEngine, StandInWorker, standInEngine } from './test-engine.ts'
 import { WeightsCatalogue } from './weights/catalogue.ts'
 import { OfflineWeightException } from './weights/failure.ts'
@@ -48,7 +49,7 @@ function device({ files: present, isFull, ...behaviour }: Device) {
   return { engines, fetched, lock, catalogue, names: async () => (await files.list(folder)).toSorted() }
 }
 
-const { signal } = new AbortController()
+const wish = { signal: new AbortController().signal, giveWay: () => {} }
 
 test.each<[string, Device, number, readonly string[]]>([
   ['goes on with the engine that it began with', { files: { 'old.gz': 'old.gz', 'new.gz': 'new.gz' } }, 8, []],
@@ -65,7 +66,7 @@ test.each<[string, Device, number, readonly string[]]>([
 ])('a game against a coach %s', async (_, given, visits, fetches) => {
   const { engines, fetched, catalogue, lock } = device(given)
   await catalogue.latest()
-  const seat = await engines.findGrade('beginner', saved, signal)
+  const seat = await engines.findGrade('beginner', saved, wish)
   expect([seat.visits, fetched]).toEqual([visits, fetches])
   await seat.release()
   ;(await lock.acquire()).release()
@@ -77,7 +78,7 @@ it('takes the strongest engine that works, and removes what is damaged', async (
     refuses: 'damage',
   })
   await catalogue.latest()
-  const seat = await engines.openStrongest(signal)
+  const seat = await engines.openStrongest(wish)
   expect([seat?.visits, await names(), fetched]).toEqual([9, ['new.gz'], []])
   await seat?.release()
 })
@@ -89,6 +90,20 @@ it('keeps weights that are right, whatever the engine says of them', async () =>
     isFull: true,
   })
   await catalogue.latest()
-  await expect(engines.findStrongest(signal)).rejects.toThrow(KatagoUnavailableException)
+  await expect(engines.findStrongest(wish)).rejects.toThrow(KatagoUnavailableException)
   expect(await names()).toEqual(['best.gz'])
+})
+
+it('lends the engine to whoever asks something, and back again', async () => {
+  const { engines, catalogue } = device({ files: { 'best.gz': 'best.gz' }, searchMs: 5 })
+  await catalogue.latest()
+  const [game, review] = [1, 2].map(() => new EngineTable((wish) => engines.findStrongest(wish)))
+  const record = { size: 9, rules: 'chinese', komi: 7.5, firstStones: [], firstPlayer: 'black', moves: [] } as const
+  const ask = (table: EngineTable | undefined) => table!.ask(record, (engine) => engine.chooseMove('black', 8))
+  const move = { point: { column: 3, row: 3 }, resign: false }
+  expect(await ask(game)).toEqual(move)
+  // Neither has left the table.
+  expect(await ask(review)).toEqual(move)
+  expect(await Promise.all([ask(review), ask(game), ask(review)])).toEqual([move, move, move])
+  await Promise.all([game!.close(), review!.close()])
 })

@@ -9,7 +9,7 @@ import {
 import { type InstalledModels, installedModelsProvider } from './practice/installed-models.ts'
 import type { EngineSeat } from './seated-engine.ts'
 import { engineWorkerProvider, type StartWorker, spawnEngine } from './spawn-engine.ts'
-import type { FindEngine } from './table.ts'
+import type { EngineWish, FindEngine } from './table.ts'
 import { type WeightsCatalogue, weightsCatalogueProvider } from './weights/catalogue.ts'
 import { OfflineWeightException } from './weights/failure.ts'
 import { gradeOfLevel, type OfflineAiGrade, type OfflineAiLevel } from './weights/grades.ts'
@@ -30,16 +30,16 @@ export class OfflineEngines {
   ) {}
 
   /** The strongest engine whose weights are there and work, else one on a practice model; nothing when there is none. */
-  async openStrongest(signal: AbortSignal): Promise<EngineSeat | undefined> {
+  async openStrongest(wish: EngineWish): Promise<EngineSeat | undefined> {
     const weights = await this.listStrongest()
-    return (await this.openFirst(weights, signal)) ?? (await this.openPracticeModel(weights[0]!.visits, signal))
+    return (await this.openFirst(weights, wish)) ?? (await this.openPracticeModel(weights[0]!.visits, wish))
   }
 
-  private async openPracticeModel(visits: number, signal: AbortSignal): Promise<EngineSeat | undefined> {
+  private async openPracticeModel(visits: number, wish: EngineWish): Promise<EngineSeat | undefined> {
     const model = await this.practice.firstVerifiedPracticeModel()
     if (!model) return undefined
     try {
-      const seat = await this.open(model.path, visits, signal)
+      const seat = await this.open(model.path, visits, wish)
       return { ...seat, release: () => seat.release().finally(model.giveFree) }
     } catch (error) {
       model.giveFree()
@@ -49,11 +49,9 @@ export class OfflineEngines {
   }
 
   /** The strongest engine that can be had; weights are fetched when there are none. */
-  async findStrongest(signal: AbortSignal): Promise<EngineSeat> {
+  async findStrongest(wish: EngineWish): Promise<EngineSeat> {
     return (
-      (await this.openStrongest(signal)) ??
-      (await this.fetchAndOpen(strongestManifestEntry, signal)) ??
-      throwUnavailable()
+      (await this.openStrongest(wish)) ?? (await this.fetchAndOpen(strongestManifestEntry, wish)) ?? throwUnavailable()
     )
   }
 
@@ -61,15 +59,15 @@ export class OfflineEngines {
    * An engine as strong as it was when a game began. Today's weights of that level stand in for lost ones, and whatever
    * is on the device where those can't be had.
    */
-  async findGrade(level: OfflineAiLevel, grade: OfflineAiGrade, signal: AbortSignal): Promise<EngineSeat> {
+  async findGrade(level: OfflineAiLevel, grade: OfflineAiGrade, wish: EngineWish): Promise<EngineSeat> {
     const today = gradeOfLevel(await this.catalogue.loadOfflineAiGradeTable(), level)
     const others = (await this.listStrongest()).filter(({ file }) => file !== grade.file && file !== today.file)
     return (
-      (await this.openFirst([grade, today], signal)) ??
-      (await this.fetchAndOpen(({ grades }) => grades.find((entry) => entry.level === level), signal)) ??
+      (await this.openFirst([grade, today], wish)) ??
+      (await this.fetchAndOpen(({ grades }) => grades.find((entry) => entry.level === level), wish)) ??
       (await this.openFirst(
         others.map(({ file }) => ({ file, visits: today.visits })),
-        signal,
+        wish,
       )) ??
       throwUnavailable()
     )
@@ -81,29 +79,29 @@ export class OfflineEngines {
 
   private async fetchAndOpen(
     choose: (manifest: OfflineWeightsManifest) => OfflineWeightsEntry | undefined,
-    signal: AbortSignal,
+    wish: EngineWish,
   ): Promise<EngineSeat | undefined> {
     const manifest = await this.catalogue.latest()
     const entry = manifest && choose(manifest)
     // What is there already has been tried.
     if (!entry || (await this.weights.offlineWeightState(entry)) === 'ready') return undefined
     try {
-      await this.weights.downloadOfflineWeights(entry, { signal })
+      await this.weights.downloadOfflineWeights(entry, { signal: wish.signal })
     } catch (error) {
       if (error instanceof OfflineWeightException) return undefined
       throw error
     }
-    return this.openFirst([entry], signal)
+    return this.openFirst([entry], wish)
   }
 
   /** An engine on the first of these weights that are there and that it can read. */
-  private async openFirst(wanted: readonly Weights[], signal: AbortSignal): Promise<EngineSeat | undefined> {
+  private async openFirst(wanted: readonly Weights[], wish: EngineWish): Promise<EngineSeat | undefined> {
     const files = wanted.map(({ file }) => file)
     for (const { file, visits } of wanted.filter((_, index) => files.indexOf(files[index]!) === index)) {
       const path = await this.weights.existingWeightsPath(file)
       if (!path) continue
       try {
-        return await this.open(path, visits, signal)
+        return await this.open(path, visits, wish)
       } catch (error) {
         if (!(error instanceof KatagoEngineException)) throw error
         // What is damaged would be refused for ever.
@@ -116,8 +114,9 @@ export class OfflineEngines {
   }
 
   /** Waits for its turn, then starts an engine. The lock is free again after every failure. */
-  private async open(path: string, visits: number, signal: AbortSignal): Promise<EngineSeat> {
-    const turn = await this.lock.acquire(signal)
+  private async open(path: string, visits: number, wish: EngineWish): Promise<EngineSeat> {
+    const { signal, giveWay } = wish
+    const turn = await this.lock.acquire(signal, giveWay)
     try {
       const weights = await this.files.open(path)
       if (!weights) throw new KatagoEngineException(`权重尚未下载: ${path}`)
@@ -148,5 +147,5 @@ export const offlineEnginesProvider = provider(
 
 /** The strongest engine there is: for training, reviews, and whoever wants to know. */
 export const strongestEngineProvider = provider<FindEngine>(
-  (get) => (signal) => get(offlineEnginesProvider).findStrongest(signal),
+  (get) => (wish) => get(offlineEnginesProvider).findStrongest(wish),
 )

@@ -42,9 +42,9 @@ test('the engine is told only what it does not know of a game', async () => {
 test('a question that fails is asked once more of a new engine; what is abandoned comes to nothing', async () => {
   const { find, newTable } = testTable()
   let opened = 0
-  const table = new EngineTable((signal) => {
+  const table = new EngineTable((wish) => {
     opened++
-    return find(signal)
+    return find(wish)
   })
   let tries = 0
   const fail = async () => {
@@ -65,7 +65,7 @@ test('a question that fails is asked once more of a new engine; what is abandone
 
 test('who leaves waits for no engine; without one there is no answer', async () => {
   const waiting = new EngineTable(
-    (signal) => new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
+    ({ signal }) => new Promise((_, reject) => signal.addEventListener('abort', () => reject(signal.reason))),
   )
   const isReady = waiting.prepare()
   await Promise.resolve()

@@ -3,12 +3,19 @@ import type { GameRecord } from '../go/game-record.ts'
 import { oneAtATime } from '../single-flight.ts'
 import { type EngineSeat, SeatedEngine } from './seated-engine.ts'
 
-/** Gets an engine, or fails. It may wait for others on the device; an aborted signal ends the wait. */
-export type FindEngine = (signal: AbortSignal) => Promise<EngineSeat>
+export interface EngineWish {
+  /** Aborted when nobody wants the engine any more. */
+  readonly signal: AbortSignal
+  /** Called when others on the device wait for the engine that was found. */
+  giveWay(): void
+}
+
+/** Gets an engine, or fails. It may wait for others on the device. */
+export type FindEngine = (wish: EngineWish) => Promise<EngineSeat>
 
 /**
  * Where one screen asks the engine. It is fetched when first needed, hears one question after another, and is started
- * anew after a failure. What was asked before `abandon` comes to nothing.
+ * anew after a failure. Between two questions another screen can have it. What was asked before `abandon` comes to nothing.
  *
  *     const table = new EngineTable(findEngine)
  *     const analysis = await table.ask(game, (engine) => engine.analyse('black', 50))
@@ -84,7 +91,9 @@ export class EngineTable {
 
   private async seat(signal: AbortSignal): Promise<SeatedEngine | undefined> {
     try {
-      this.seated ??= new SeatedEngine(await this.find(signal))
+      this.seated ??= new SeatedEngine(
+        await this.find({ signal, giveWay: () => void this.inTurn(() => this.release()) }),
+      )
     } catch (error) {
       if (!signal.aborted) this.note('start', error)
     }

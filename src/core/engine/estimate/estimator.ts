@@ -2,7 +2,7 @@ import { provider } from '../../container.ts'
 import { type OfflineEngines, offlineEnginesProvider } from '../offline-engines.ts'
 import { AiPracticeResourceException } from '../practice/failure.ts'
 import type { DownloadOptions } from '../practice/model-store.ts'
-import { EngineTable } from '../table.ts'
+import { EngineTable, type EngineWish } from '../table.ts'
 import { TimeLimitError, within } from '../time-limit.ts'
 import { type WeightsCatalogue, weightsCatalogueProvider } from '../weights/catalogue.ts'
 import { OfflineWeightException, type OfflineWeightFailure } from '../weights/failure.ts'
@@ -38,7 +38,7 @@ export class PositionEstimator {
 
   async estimate(state: AuthoritativeGameState, signal: AbortSignal, tell: TellPreparation): Promise<PositionEstimate> {
     tell({ isPreparing: false })
-    const table = new EngineTable((stop) => this.findEngine(stop), 'Estimate')
+    const table = new EngineTable((wish) => this.findEngine(wish), 'Estimate')
     const leave = () => void table.close()
     signal.addEventListener('abort', leave)
     try {
@@ -50,8 +50,8 @@ export class PositionEstimator {
     }
   }
 
-  private async findEngine(signal: AbortSignal) {
-    const seat = await this.engines.openStrongest(signal)
+  private async findEngine(wish: EngineWish) {
+    const seat = await this.engines.openStrongest(wish)
     if (!seat) throw new OfflineEstimateUnavailableException('没有可用的离线引擎或权重')
     return seat
   }

@@ -54,9 +54,6 @@ export const newCoachPlay = (get: Get, record: TeachingRecord, speech: CoachSpee
     openAnew,
     journal: get(teachingJournalProvider),
     service: serviceForSession(record.sessionKey, get(coachGameServiceProvider)),
-    engine: new EngineTable(
-      (signal) => get(offlineEnginesProvider).findGrade(record.level, record.grade, signal),
-      'Coach',
-    ),
+    engine: new EngineTable((wish) => get(offlineEnginesProvider).findGrade(record.level, record.grade, wish), 'Coach'),
     lifecycle: get(lifecycleProvider),
   })

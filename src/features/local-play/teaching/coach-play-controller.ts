@@ -208,11 +208,6 @@ export class CoachPlayController {
     })
   }
 
-  /** Lets others on the device have the engine until the coach needs it again. */
-  lendEngine(): Promise<void> {
-    return this.services.engine.close()
-  }
-
   private get isCoachsTurn(): boolean {
     return !this.game.isFinished && this.game.toPlay !== this.record.playerColor
   }
