@@ -120,8 +120,11 @@ export async function ownRecord(context: Context, id: string): Promise<GameRecor
   throw new Refusal('GAME_RECORD_NOT_FOUND', 'There is no such game among yours', { httpStatus: 404 })
 }
 
+/** Some years of games, for most people. */
+const mostListed = 500
+
 export const queries = {
-  gameRecords: (_: unknown, context: Context) => recordsOf(context.region, signedIn(context).id),
+  gameRecords: (_: unknown, context: Context) => recordsOf(context.region, signedIn(context).id, mostListed),
   gameRecord: ({ id }: { id: string }, context: Context) => ownRecord(context, id),
   appReviewWorkspaceEnabled: () => true,
 }

@@ -136,6 +136,15 @@ describe('going on as a guest', () => {
     expect([session.isGuestActive, await api.guests.guestBearerToken()]).toEqual([false, undefined])
   })
 
+  it('leaves what was done to the same player, who has an account now', async () => {
+    const { session } = app({ login: { data: { login: { ...signIn, user: { id: '1' } } } } })
+    expect(session.playerId).toBeUndefined()
+    await session.continueAsGuest()
+    expect(session.playerId).toBe('1')
+    await session.signInWithEmail('mei@example.org', 'secret')
+    expect(session.playerId).toBe('1')
+  })
+
   it('gives up after a second and a half', async () => {
     const { session } = app({ issueGuestToken: never })
     const answer = vi.fn()
