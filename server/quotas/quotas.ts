@@ -1,4 +1,5 @@
 import { businessDay } from '../business-day/business-day.ts'
+import { type Context, known } from '../context.ts'
 import type { Region } from '../region.ts'
 
 /** What a player may have so many times a day, by its name on the wire. */
@@ -13,9 +14,20 @@ const dailyLimits = {
   LESSON_HINT: 50,
   LESSON_EXPLANATION: 50,
   GAME_ANALYSIS: 20,
+  PHOTO_BOARD_SCORING: 1,
 } as const
 
 export type Resource = keyof typeof dailyLimits
+
+export const queries = {
+  async membership(_: unknown, context: Context) {
+    const { kind, id } = known(context)
+    if (kind === 'guest') return { tier: 'GUEST', quotas: [] }
+    const resources = Object.keys(dailyLimits) as Resource[]
+    const quotas = await Promise.all(resources.map((resource) => quotaOf(context.region, id, resource)))
+    return { tier: 'FREE', quotas }
+  },
+}
 
 export async function quotaOf({ database }: Region, playerId: string, resource: Resource) {
   const { date, nextResetAt } = businessDay()

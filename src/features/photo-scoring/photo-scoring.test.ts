@@ -1,0 +1,96 @@
+import { expect, it } from 'vitest'
+import type { UsageQuota } from '#core/net/usage-quota.ts'
+import type { LoadedBoardPhoto } from './board-photo.ts'
+import { type BoardQuad, dragCorner, firstQuad, fitPhotoToView, isConvex, isQuadUsable } from './board-quad.ts'
+import { readPhotoHeader } from './photo-header.ts'
+import { PhotoScoring } from './photo-scoring.ts'
+
+const quadOf = (...corners: readonly (readonly [number, number])[]) =>
+  corners.map(([x, y]) => ({ x, y })) as unknown as BoardQuad
+const photo = { width: 1000, height: 800 }
+
+it('takes only outlines that could be a board', () => {
+  expect(isConvex(quadOf([0, 0], [9, 0], [9, 9], [0, 9]))).toBe(true)
+  expect(isConvex(quadOf([0, 0], [0, 9], [9, 9], [9, 0]))).toBe(true)
+  expect(isConvex(quadOf([0, 0], [9, 9], [9, 0], [0, 9]))).toBe(false)
+  expect(isConvex(quadOf([0, 0], [5, 0], [9, 0], [0, 9]))).toBe(false)
+  expect(isQuadUsable(photo, firstQuad(photo))).toBe(true)
+  expect(isQuadUsable(photo, quadOf([0, 0], [100, 0], [100, 100], [0, 100]))).toBe(false)
+  expect(isQuadUsable(photo, quadOf([0, 0], [1000, 0], [1000, 31.9], [0, 800]))).toBe(false)
+  expect(isQuadUsable(photo, quadOf([0, 0], [1000.1, 0], [1000, 800], [0, 800]))).toBe(false)
+})
+
+it('stops a corner at the edge, and before it would break the outline', () => {
+  const quad = firstQuad(photo)
+  expect(dragCorner(quad, 0, { x: -900, y: 10 }, photo)[0]).toEqual({ x: 0, y: 50 })
+  expect(dragCorner(quad, 0, { x: 900, y: 700 }, photo)).toBe(quad)
+  const { toView, ...fit } = fitPhotoToView({ width: 500, height: 500 }, { width: 2000, height: 1000 })
+  expect([fit, toView({ x: 2000, y: 1000 })]).toEqual([
+    { scale: 0.25, left: 0, top: 125 },
+    { x: 500, y: 375 },
+  ])
+})
+
+const jpeg = (...segments: readonly (readonly number[])[]) => Uint8Array.from([0xff, 0xd8, ...segments.flat()])
+const frame = (marker: number) => [0xff, marker, 0, 8, 8, 0x0b, 0xd0, 0x0f, 0xc0, 3]
+const png = Uint8Array.from([
+  0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10, 0, 0, 0, 13, 73, 72, 68, 82, 0, 0, 2, 0, 0, 0, 1, 0,
+])
+
+it('reads how large a photo is before it is unpacked', () => {
+  expect(readPhotoHeader(png)).toEqual({ width: 512, height: 256 })
+  expect(readPhotoHeader(jpeg([0xff, 0xe0, 0, 3, 1], frame(0xc2)))).toEqual({ width: 4032, height: 3024 })
+  expect(readPhotoHeader(new TextEncoder().encode('....ftypheic'))).toBeUndefined()
+  for (const broken of [jpeg(frame(0xc4)), jpeg([0xff, 0xe0, 9, 9, 0]), jpeg([0xff, 0xda, 0, 2])]) {
+    expect(() => readPhotoHeader(broken)).toThrow('corruptHeader')
+  }
+})
+
+const loaded = { ...photo, picture: new Blob(), quad: firstQuad(photo) } satisfies LoadedBoardPhoto
+const oneLeft = {
+  resourceCode: 'PHOTO_BOARD_SCORING',
+  mode: 'LIMITED',
+  limit: 1,
+  used: 0,
+  remaining: 1,
+  resetsAt: undefined,
+}
+
+async function scoring(quota: Partial<UsageQuota> | undefined, playerId: string | undefined = 'me') {
+  const readQuota = async () => {
+    if (!quota) throw new Error('no network')
+    return { ...oneLeft, ...quota }
+  }
+  const images = { pick: async () => new File(['a'], 'a.jpg') }
+  const found = new PhotoScoring(
+    playerId,
+    readQuota,
+    images,
+    async () => loaded,
+    () => Promise.reject(new Error('none')),
+  )
+  await found.loadQuota()
+  return found
+}
+
+it('goes from a photo to its corners, and says that nothing knows the stones yet', async () => {
+  const session = await scoring({})
+  await session.pick('camera')
+  expect([session.phase, session.photo, session.isUnderWay]).toEqual(['ready', loaded, true])
+  await session.confirmCorners(loaded.quad)
+  expect([session.phase, session.status, session.photo]).toEqual([
+    ...['unavailable', 'theRecognitionModelIsNotReady', undefined],
+  ])
+  session.restart()
+  expect(session.canPick).toBe(true)
+})
+
+it.each([
+  [{ remaining: 0 }, 'quotaExhausted', 'noPhotoScoringUsesRemainToday'],
+  [{ mode: 'NONE' }, 'quotaExhausted', 'signInToScoreAPhoto'],
+  [{ limit: undefined }, 'quotaExhausted', 'noPhotoScoringUsesRemainToday'],
+  [undefined, 'quotaUnavailable', 'usageCouldNotBeConfirmedTry'],
+])('with a quota of %j it is %s', async (quota, phase, status) => {
+  const session = await scoring(quota)
+  expect([session.phase, session.status, session.canPick]).toEqual([phase, status, false])
+})
