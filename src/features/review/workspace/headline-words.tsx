@@ -20,8 +20,8 @@ export function useHeadline(
   const say = useSay()
   const { game, estimate, challenge, branch, chosen, position, found, at, last } = review
   if (estimate) {
-    const title = estimate.result ? estimateLeadText(estimate.result, texts) : texts.estimatingThePosition
-    return { title, text: texts.localAiEstimateIsForReference }
+    if (estimate.result) return { title: estimateLeadText(estimate.result, texts) }
+    return { title: texts.estimatingThePosition, text: texts.localAiEstimateIsForReference }
   }
   const size = game?.record.size ?? 19
   const pointOf = (point: BoardPoint | undefined) =>

@@ -119,7 +119,7 @@ function Side({ color, stats, name }: { color: StoneColor; stats: ColourReviewSu
         <>
           <b className="font-display text-xl font-semibold text-amber">{accuracy.toFixed(1)}%</b>
           {rank && (
-            <span className="max-w-full truncate text-xs font-medium text-muted">
+            <span className="line-clamp-2 text-balance text-xs font-medium text-muted">
               {texts.strengthEstX(texts[rankTexts[rank]])}
             </span>
           )}

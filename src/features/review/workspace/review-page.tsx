@@ -107,17 +107,23 @@ interface WorkspaceProps extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShar
 const Workspace = observer(function Workspace({ review, showsAnalysis = false, onShare, back }: WorkspaceProps) {
   const texts = useTexts()
   const snackBars = useService(snackBarsProvider)
-  const { game, analysis, found, mode, branch, at, suggesting, challenge } = review
+  const { game, analysis, found, mode, at, suggesting, challenge } = review
   const [above, setAbove] = useState<Above>()
   const [isList, setList] = useState(false)
   const [isGuided, setGuided] = useState(false)
   const endGuide = () => setGuided(false)
   useHoldBack(isGuided, endGuide)
+  const isAside = mode !== 'browse'
+  useHoldBack(isAside, review.stepOut)
   // Until there is an analysis, it is what one looks for.
   const [isOpen, setOpen] = useState(showsAnalysis || !found)
   useEffect(() => {
     if (found && !showsAnalysis) setOpen(false)
   }, [found, showsAnalysis])
+  // What is tried is tried on the board.
+  useEffect(() => {
+    if (isAside) setOpen(false)
+  }, [isAside])
   if (!game || !analysis) return null
   const guided = found && gameToLead(game, found, analysis.analysisId)
   if (isGuided && guided) return <GuidedReviewScreen game={guided} onBack={endGuide} />
@@ -146,7 +152,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
             isReady={found !== undefined}
             isScoring={analysis.trying === 'running'}
             back={back}
-            onBack={branch || mode === 'estimate' ? review.stepOut : undefined}
+            onBack={isAside ? review.stepOut : undefined}
             onShare={onShare && (() => found && onShare(game, found))}
             onRules={() => setAbove('rules')}
             onSuggestions={review.suggest}
