@@ -3,6 +3,7 @@ import { startTestServer } from '../server/testing/server.ts'
 import { findBrowser } from '../tools/browser.mjs'
 import type { Figures } from '../tools/figure.ts'
 import { built, keyed, signIn } from './app.ts'
+import { timeOf, traceMainThread } from './main-thread.ts'
 
 const groups = 300
 const passed = 140
@@ -16,37 +17,6 @@ const lengthenLadder = (page: Page) =>
     Object.assign(body.data.ladderOverviewV2, { totalGroups: groups, highestPassed: passed, currentGroup: passed + 1 })
     return route.fulfill({ response, json: body })
   })
-
-interface TraceEvent {
-  readonly name: string
-  readonly ph: string
-  readonly pid: number
-  readonly tid: number
-  readonly ts: number
-  readonly dur?: number
-  /** The part of it in which the thread had the processor: others may want it too. */
-  readonly tdur?: number
-  readonly args: { readonly name?: string }
-}
-
-/** Everything that the page's main thread did meanwhile, in microseconds. */
-async function traceMainThread(page: Page, work: () => Promise<unknown>): Promise<readonly TraceEvent[]> {
-  const session = await page.context().newCDPSession(page)
-  const events: TraceEvent[] = []
-  session.on('Tracing.dataCollected', ({ value }) => events.push(...(value as unknown as TraceEvent[])))
-  const isComplete = new Promise((done) => session.once('Tracing.tracingComplete', done))
-  const traceConfig = { includedCategories: ['toplevel', 'disabled-by-default-devtools.timeline', 'devtools.timeline'] }
-  await session.send('Tracing.start', { traceConfig, transferMode: 'ReportEvents' })
-  await work()
-  await session.send('Tracing.end')
-  await isComplete
-  const scripts = events.find(({ name }) => name === 'EvaluateScript' || name === 'FunctionCall')
-  const main = events.filter(
-    ({ ph, name, args }) => ph === 'M' && name === 'thread_name' && args.name === 'CrRendererMain',
-  )
-  const { pid, tid } = main.find((thread) => thread.pid === scripts?.pid) ?? main[0]!
-  return events.filter((event) => event.pid === pid && event.tid === tid && event.name === 'RunTask' && event.dur)
-}
 
 /** A finger that throws the map down, again and again; it flies on by itself for a second and a half. */
 async function fling(page: Page) {
@@ -86,12 +56,13 @@ async function scrollLadder() {
     await page.goto(`${origin}/ladder`)
     await keyed(page, 'ladder.map.scroll').waitFor()
     await page.waitForTimeout(4000)
-    const tasks = await traceMainThread(page, () => fling(page))
+    const events = await traceMainThread(page, () => fling(page))
+    const tasks = events.filter(({ name }) => name === 'RunTask')
     const start = Math.min(...tasks.map(({ ts }) => ts))
     const frames: number[] = []
-    for (const { ts, dur = 0, tdur } of tasks) {
-      const index = Math.floor((ts - start) / frame)
-      frames[index] = (frames[index] ?? 0) + (tdur ?? dur) / 1000
+    for (const task of tasks) {
+      const index = Math.floor((task.ts - start) / frame)
+      frames[index] = (frames[index] ?? 0) + timeOf(task)
     }
     const times = Array.from(frames, (time = 0) => time).sort((a, b) => a - b)
     return times[Math.floor(times.length * 0.95)]!

@@ -14,8 +14,8 @@ export function EvaluationBar({ ratio, upperColor, lowerColor, gloss = false, cl
   return (
     <div className={`relative overflow-hidden ${className ?? ''}`} style={{ background: upperColor }}>
       <div
-        className="absolute inset-x-0 bottom-0 transition-[height] duration-300"
-        style={{ height: `${100 * ratio}%`, background: lowerColor }}
+        className="absolute inset-0 transition-transform duration-300"
+        style={{ transform: `translateY(${100 - 100 * ratio}%)`, background: lowerColor }}
       >
         <div
           className="absolute inset-x-0 top-0 -translate-y-1/2 bg-[#f59e0b]"
