@@ -82,8 +82,11 @@ export const figures: Figures = {
       const times: number[] = []
       for (let turn = 0; turn < 5; turn++) {
         times.push(await openReview())
+        // As if the app had just been opened.
         await page.goBack()
-        await keyed(page, 'review.page').waitFor({ state: 'detached' })
+        await keyed(page, 'game_records').waitFor()
+        await page.reload()
+        await page.waitForTimeout(2000)
       }
       return { value: middle(times), unit: 'ms' }
     }),

@@ -99,30 +99,17 @@ export function parseAnalysisJob(json: JsonMap): AnalysisJob {
 /** The server's analyses of games that it keeps. */
 export class GameAnalyses {
   private answers = answers.basic
+  private offered: Promise<readonly ReviewMode[]> | undefined
 
   constructor(private readonly api: ApiClient) {}
 
-  /** What the server can do for whole games; nothing where it doesn't say. */
+  /** What the server can do for whole games, asked until it has said so; nothing where it doesn't. */
   async findModes(): Promise<readonly ReviewMode[]> {
-    this.answers = answers.basic
+    this.offered ??= this.askForModes()
     try {
-      const offered = await runGraphQlRequest(this.api, capabilities, { parse: jsonMapsIn })
-      const hasKeyPoints = await runGraphQlRequest(this.api, keyPointsSupported, {
-        parse: (value) => value === true,
-      }).catch(() => false)
-      this.answers = hasKeyPoints ? answers.withKeyPoints : answers.review
-      return modes
-        .filter(({ specKey }) =>
-          offered.some(
-            (each) =>
-              each.enabled === true &&
-              each.specKey === specKey &&
-              each.specRevision === reviewRevision &&
-              each.resultSchemaVersion === 3,
-          ),
-        )
-        .map(({ mode }) => mode)
+      return await this.offered
     } catch {
+      this.offered = undefined
       return []
     }
   }
@@ -153,6 +140,25 @@ export class GameAnalyses {
         return { id: readText(analysisId, 'analysisId'), status: statusOf(status), progress: 0 }
       },
     })
+  }
+
+  private async askForModes(): Promise<readonly ReviewMode[]> {
+    const [offered, hasKeyPoints] = await Promise.all([
+      runGraphQlRequest(this.api, capabilities, { parse: jsonMapsIn }),
+      runGraphQlRequest(this.api, keyPointsSupported, { parse: (value) => value === true }).catch(() => false),
+    ])
+    this.answers = hasKeyPoints ? answers.withKeyPoints : answers.review
+    return modes
+      .filter(({ specKey }) =>
+        offered.some(
+          (each) =>
+            each.enabled === true &&
+            each.specKey === specKey &&
+            each.specRevision === reviewRevision &&
+            each.resultSchemaVersion === 3,
+        ),
+      )
+      .map(({ mode }) => mode)
   }
 
   private findOne(recordId: string, spec: AnalysisSpec): Promise<AnalysisJob | undefined> {

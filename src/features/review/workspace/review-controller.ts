@@ -172,6 +172,8 @@ export class ReviewController {
     const isCurrent = this.loads.begin()
     this.leaveAnalysis()
     this.load = 'loading'
+    // The answer is wanted as soon as the game stands.
+    void this.services.analyses?.findModes()
     try {
       const game = playThrough(await this.services.load())
       if (!isCurrent()) return
