@@ -33,6 +33,8 @@ export interface Settings {
   readonly housePlayers: boolean
   /** The time of every online game, as `600+3x30`: seconds of main time, then periods. Without it the board decides. */
   readonly gameTime?: string
+  /** How much later than the players others see a game. */
+  readonly watchDelayMs: number
   /** The e-mail addresses of those who see what is still being tried; without them everybody does. */
   readonly internalTesters?: readonly string[]
   /** The newest release of the app by the way it came onto a device: WEBSITE, GOOGLE_PLAY and so on. */
@@ -111,6 +113,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     engineThreads: Number(env.ENGINE_THREADS) || Math.max(1, Math.floor(availableParallelism() / 2)),
     housePlayers: env.HOUSE_PLAYERS !== '0',
     gameTime: env.GAME_TIME || undefined,
+    watchDelayMs: 1000 * Number(env.WATCH_DELAY || 5),
     internalTesters: env.INTERNAL_TESTERS ? list(env.INTERNAL_TESTERS.toLowerCase()) : undefined,
     releases: env.RELEASES_FILE ? JSON.parse(readFileSync(env.RELEASES_FILE, 'utf8')) : undefined,
     leastBuild: Number(env.LEAST_BUILD) || undefined,

@@ -4,7 +4,7 @@ import { LoadingPage } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { AppErrorBoundary } from '../errors/error-boundary.tsx'
 import { firstPageProvider } from '../first-page.ts'
-import { NotFoundPage, PlaceholderPage, UnreachablePage } from './stand-ins.tsx'
+import { NotFoundPage, UnreachablePage } from './stand-ins.tsx'
 import type { LoadPage, Screen } from './table.ts'
 
 type AnyPage = ComponentType<object>
@@ -38,7 +38,7 @@ function useLatePage(load: LoadPage | undefined): AnyPage | undefined {
 /** What a route opened, or what stands in for it. */
 export const PageView = memo(function PageView({ screen }: { screen: Screen | undefined }) {
   const latePage = useLatePage(screen?.load)
-  const Page = !screen ? NotFoundPage : screen.load ? latePage : PlaceholderPage
+  const Page = screen ? latePage : NotFoundPage
   const { isDrawn } = useService(firstPageProvider)
   useEffect(() => {
     if (Page) isDrawn()

@@ -20,21 +20,6 @@ export function NotFoundPage() {
   )
 }
 
-/** A page that is still to be built; from a tab the problems are never far. */
-export function PlaceholderPage() {
-  const texts = useTexts()
-  const navigation = useNavigation()
-  const isTab = useIsTab()
-  return (
-    <StandIn name="placeholder">
-      <EmptyState
-        title={texts.notAvailableYet}
-        action={isTab && <Button onClick={() => navigation.push('/problems')}>{texts.problems}</Button>}
-      />
-    </StandIn>
-  )
-}
-
 /** A page whose code did not come. Older browsers never ask again for a module that failed, so the app starts anew. */
 export function UnreachablePage() {
   const texts = useTexts()

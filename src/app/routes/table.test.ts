@@ -7,9 +7,8 @@ interface Expected extends Pick<Screen, 'props' | 'isGame' | 'prefersImmersive'>
   readonly file?: string
 }
 
-/** Built pages are told by what they import. */
-const fileOf = ({ load, planned }: Screen) =>
-  planned ?? /([\w/-]+)-page\.tsx/.exec(`${load}`)?.[1]?.replace(/^\/src\/features\//, '')
+/** Pages are told by what they import. */
+const fileOf = ({ load }: Screen) => /([\w/-]+)-page\.tsx/.exec(`${load}`)?.[1]?.replace(/^\/src\/features\//, '')
 
 test.each<[address: string, opened: string | Expected | undefined, payload?: unknown]>([
   [
@@ -28,7 +27,7 @@ test.each<[address: string, opened: string | Expected | undefined, payload?: unk
   ['/play/match', { file: 'online-play/matchmaking/matchmaking' }],
   ['/play/level-test', { file: 'online-play/hub/play-hub' }],
   ['/play/AB%2F12?size=9', { file: 'online-room/screen/room', props: { roomId: 'AB/12', boardSize: 9 } }],
-  ['/play/AB12?watch=YES&token=t', { props: { roomId: 'AB12', token: 't', boardSize: 19 } }],
+  ['/play/AB12?watch=YES&token=t', { props: { roomId: 'AB12', token: 't' } }],
   ['/play/AB12?watch=0', { file: 'online-room/screen/room' }],
   ['/play/AB12?r=us-west', { file: 'online-room/region-mismatch', props: { kind: 'room' } }],
   ['/watch/AB12?r=us-west', { props: { kind: 'watch' } }],

@@ -27,9 +27,7 @@ export type LoadPage<Props = never> = () => Promise<{ readonly default: Componen
 
 /** Which page a route opens, with what the route hands over as the page's props. */
 export interface Screen {
-  readonly load?: LoadPage
-  /** The file of a page that is still to be built. */
-  readonly planned?: string
+  readonly load: LoadPage
   readonly props?: object | undefined
   readonly isGame?: boolean
   readonly prefersImmersive?: boolean
@@ -45,11 +43,6 @@ type Open = (route: RouteState) => Screen
 const page =
   <Props extends object>(load: LoadPage<Props>, props?: (route: RouteState) => NoInfer<Props>): Open =>
   (route) => ({ load: load as LoadPage, props: props?.(route) })
-
-/** A page that is still to be built, where its file will lie, and what it could be told. */
-const planned =
-  (file: string, props?: (route: RouteState) => object): Open =>
-  (route) => ({ planned: file, props: props?.(route) })
 
 /** A board, a room, a lesson: it fades in, and may hide the system bars. */
 const game =
@@ -68,7 +61,6 @@ const ownPath = (value: string | null) => (value && isOwnPath(value) ? value : u
 const isOn = (value: string | null, ...words: string[]) => words.includes(value ?? '')
 const queries = (query: URLSearchParams, ...names: string[]) =>
   Object.fromEntries(names.map((name) => [name, query.get(name) ?? undefined]))
-const boardSizeOf = (query: URLSearchParams) => wholeNumber(query.get('size')) ?? 19
 
 /** A room lives in one region; a link into another one opens a page that says so. */
 function isElsewhere({ query, regionId }: RouteState): boolean {
@@ -103,12 +95,13 @@ const room = wide(
     ),
   ),
 )
-const watch = game(
-  planned('online-play/spectate/watch', ({ params, query }) => ({
-    roomId: decodeSegment(params.roomId ?? ''),
-    token: query.get('token') ?? '',
-    boardSize: boardSizeOf(query),
-  })),
+const watch = wide(
+  game(
+    page(
+      () => import('#features/online-play/spectate/watch-page.tsx'),
+      ({ params, query }) => ({ roomId: decodeSegment(params.roomId ?? ''), token: query.get('token') ?? '' }),
+    ),
+  ),
 )
 const roomInvitation = game(
   page(
@@ -434,8 +427,18 @@ const routes: readonly Route[] = [
       ),
     ),
   ],
-  ['/spectate', page(() => import('#features/online-play/spectate/watch-link-page.tsx'))],
-  ['/spectate/:featuredId', game(planned('online-play/spectate/featured-game', ({ params }) => params))],
+  ['/spectate', page(() => import('#features/online-play/spectate/spectate-hall-page.tsx'))],
+  [
+    '/spectate/:featuredId',
+    wide(
+      game(
+        page(
+          () => import('#features/online-play/spectate/featured-game-page.tsx'),
+          ({ params }) => ({ featuredId: decodeSegment(params.featuredId ?? '') }),
+        ),
+      ),
+    ),
+  ],
   ['/watch/:roomId', (route) => (isElsewhere(route) ? elsewhere.watch : watch)(route)],
   ['/play/invite', (route) => (isElsewhere(route) ? elsewhere.room : roomInvitation)(route)],
   [

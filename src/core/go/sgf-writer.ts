@@ -1,6 +1,6 @@
 import type { AppLocalizations } from '../l10n/table.ts'
 import { focusRegionAround } from './focus-region.ts'
-import type { RecordMove } from './game-record.ts'
+import type { GameRecord, RecordMove } from './game-record.ts'
 import type { ReplayedGame } from './game-replay.ts'
 import { formatPointLabel } from './notation.ts'
 import { type GameRule, gameRulesWireName } from './rules.ts'
@@ -47,6 +47,18 @@ export function writeMistakeProblemSgf(problem: MistakeProblem): { sgf: string; 
     ')',
   ].join('')
   return { sgf, focusRegion: focusRegionAround(size, stones, point) }
+}
+
+/** A game as it was played, from its first position on. */
+export function writeGameSgf({ size, rules, komi, firstStones, firstPlayer, moves }: GameRecord): string {
+  return [
+    `(;GM[1]FF[4]SZ[${size}]RU[${gameRulesWireName(rules)}]KM[${komiText(komi)}]`,
+    firstStones.length > 0
+      ? `HA[${firstStones.length}]${sgfSetupStones(firstStones)}PL[${sgfColorLetter(firstPlayer)}]`
+      : '',
+    ...moves.map(sgfMoveNode),
+    ')',
+  ].join('')
 }
 
 type ReviewTexts = Pick<AppLocalizations, 'aiLine' | 'moveX' | 'pass' | 'recommendedMoveX' | 'winrateLossX'>

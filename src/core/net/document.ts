@@ -12,6 +12,7 @@ export type AnswerName =
   | 'course'
   | 'daily-edition'
   | 'favourites'
+  | 'featured-games'
   | 'first-days'
   | 'game-record'
   | 'game-records'

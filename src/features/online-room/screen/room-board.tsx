@@ -1,10 +1,8 @@
 import './room.css'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo } from 'react'
-import { lastStoneMove } from '#core/go/stone.ts'
 import { type MatchBoardLayout, onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
-import type { BoardEffect } from '#ui/board/painting/effect.ts'
 import type { BoardMark } from '#ui/board/painting/mark.ts'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { clockPressure } from '#ui/kit/game/clock.tsx'
@@ -13,6 +11,7 @@ import { useService } from '#ui/services.ts'
 import { useTick } from '#ui/tick.ts'
 import type { RoomController } from '../controller/room.ts'
 import { shownTime } from '../session/clock.ts'
+import { moveEffects } from './move-effects.ts'
 
 interface RoomBoardProps {
   room: RoomController
@@ -26,13 +25,17 @@ interface RoomBoardProps {
 /** The board of a game: to play on, to mark dead stones on, to look back on. */
 export const RoomBoard = observer(function RoomBoard({ room, boardSize, status, overlay }: RoomBoardProps) {
   const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
-  const { session, lastStone, moveNumberMode, deadStones, unsentStone } = room
+  const { session, lastStone, moveNumberMode, deadStones, unsentStone, reviewCursor, myColor } = room
   const { showCoordinates, board3d } = useBoardAppearance()
   const { isTablet } = useScreenLayout()
   const size = session?.boardSize ?? boardSize
   // Tilted, the far lines of a large board lie too close together for a finger on a phone.
   const isTilted = size !== undefined && board3d && (isTablet || size <= 13)
-  const effects = boardEffects(room)
+  // Looking back nothing has just happened.
+  const effects =
+    session && reviewCursor === undefined
+      ? moveEffects('online', session.moves, ({ color }) => myColor !== undefined && color !== myColor)
+      : []
   const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
   if (!size) {
     return (
@@ -99,34 +102,3 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
     </div>
   )
 })
-
-/** What the last stone took flies up, and an opponent's stone draws the eye. */
-function boardEffects({ session, myColor, reviewCursor }: RoomController): readonly BoardEffect[] {
-  const move = session && reviewCursor === undefined ? lastStoneMove(session.moves) : undefined
-  if (!move) return []
-  const once = { target: 'explicit', delayMs: 0, repeat: 1 }
-  const effects: BoardEffect[] = []
-  if (move.captured.length > 0) {
-    effects.push({
-      ...once,
-      id: `online-capture-${move.number}`,
-      kind: 'capture-burst',
-      points: move.captured,
-      durationMs: 460,
-      tone: 'warning',
-      intensity: 'strong',
-    })
-  }
-  if (myColor && move.color !== myColor) {
-    effects.push({
-      ...once,
-      id: `online-opp-move-${move.number}`,
-      kind: 'point-pulse',
-      points: [move.point],
-      durationMs: 400,
-      tone: 'neutral',
-      intensity: 'subtle',
-    })
-  }
-  return effects
-}

@@ -1,0 +1,72 @@
+import { observer } from 'mobx-react-lite'
+import type { AppLocalizations } from '#core/l10n/table.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
+import { useAnswer } from '#ui/answer.ts'
+import { useController } from '#ui/controller.ts'
+import { useService } from '#ui/services.ts'
+import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { type FeaturedGame, featuredGamesProvider } from './featured-service.ts'
+import { Replay } from './replay.ts'
+import { ReplayView } from './replay-view.tsx'
+
+const gone: readonly unknown[] = ['FEATURED_GAME_NOT_FOUND', 'FEATURE_NOT_AVAILABLE']
+
+export default function FeaturedGamePage({ featuredId }: { featuredId: string }) {
+  const locale = useAppLocale()
+  const games = useService(featuredGamesProvider)
+  const { data, state, error, refresh } = useAnswer(['featured-games', 'game', featuredId, locale], () =>
+    games.game(featuredId, locale),
+  )
+  if (data) return <Playing key={data.summary.id} game={data} />
+  return (
+    <ReplayView
+      state={state === 'failed' && gone.includes(apiErrorCode(error)) ? 'gone' : state}
+      onRetry={refresh}
+      position={{ stones: [] }}
+      cursor={0}
+      onGo={() => {}}
+      autoplay={false}
+      onAutoplay={() => {}}
+      speed={1}
+      onSpeed={() => {}}
+      moveInfo=""
+    />
+  )
+}
+
+const Playing = observer(function Playing({ game }: { game: FeaturedGame }) {
+  const texts = useTexts()
+  const replay = useController(() => new Replay(game))
+  const { longThinkMs } = replay
+  return (
+    <ReplayView
+      state="ready"
+      onRetry={() => {}}
+      game={{ ...game.summary, moveCount: replay.last }}
+      position={replay.position}
+      cursor={replay.cursor}
+      onGo={replay.go}
+      autoplay={replay.autoplay}
+      onAutoplay={replay.toggleAutoplay}
+      speed={replay.speed}
+      onSpeed={replay.changeSpeed}
+      clocks={replay.clocks}
+      moveInfo={moveInfo(texts, replay)}
+      longThink={longThinkMs === undefined ? undefined : texts.longThinkX(duration(texts, longThinkMs))}
+    />
+  )
+})
+
+function duration(texts: AppLocalizations, ms: number): string {
+  const seconds = Math.round(ms / 1000)
+  return seconds < 60 ? texts.xS(seconds) : texts.xMXS(Math.floor(seconds / 60), seconds % 60)
+}
+
+/** Only what is known: where nobody has noted the time, the move alone is told. */
+function moveInfo(texts: AppLocalizations, { cursor, move }: Replay): string {
+  if (!move) return texts.startOfGame
+  const { thinkMs, thinkMsExact, isPass } = move
+  if (thinkMs <= 0) return isPass ? [texts.moveX(cursor), texts.pass].join(' · ') : texts.moveX(cursor)
+  const time = `${thinkMsExact ? '' : '≈ '}${duration(texts, thinkMs)}`
+  return isPass ? texts.moveXPassX(cursor, time) : texts.replayMoveTime(cursor, time)
+}
