@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { Figures } from '../../tools/figure.ts'
-import { type GamesProcess, hearStones, playStone, startGamesProcess } from '../testing/games.ts'
+import { type GamesProcess, hearStones, playStone, startGamesProcess, watchStones } from '../testing/games.ts'
+import type { NewGame } from '../testing/games-process.ts'
 import { startPostgres } from '../testing/postgres.ts'
 
 const rooms = 200
@@ -120,9 +121,60 @@ const moveToOpponent = (count: number) => async () => {
   return value === undefined ? undefined : { value, unit: 'ms' }
 }
 
+const watchers = 300
+const watchedMoves = 90
+
+/** From the tap to the opponent, in a game that a hall full of people watches; without them for comparison. */
+async function watchedMove() {
+  const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-watched-'))
+  const server = await startGamesProcess({ DATA_FOLDER: path.join(folder, 'data'), WATCH_DELAY: '1' })
+  try {
+    // Those who play the other games watch the first.
+    const { games } = await server.order({ games: 1 + watchers / 2 })
+    const [{ roomId, black, white }, ...others] = games as [NewGame, ...NewGame[]]
+    const { port } = server
+    let sentAt = 0
+    let times: number[] = []
+    const arrived = () => void times.push(performance.now() - sentAt)
+    const players = [await hearStones(port, black, roomId, () => {}), await hearStones(port, white, roomId, arrived)]
+    let seen = 0
+    const playOn = async (from: number) => {
+      times = []
+      for (let move = from; move < from + watchedMoves; move++) {
+        // Not in step with what the watchers are told.
+        await new Promise((resolve) => setTimeout(resolve, 60 + 80 * Math.random()))
+        sentAt = performance.now()
+        await playStone(port, move % 2 === 0 ? black : white, roomId, vertexOf(move), move)
+      }
+      times.sort((a, b) => a - b)
+      const [median, slowest] = [0.5, 0.99].map((share) => times[Math.floor(times.length * share)]!)
+      return { median: median!, slowest: slowest! }
+    }
+    const alone = await playOn(0)
+    const audience = await Promise.all(
+      others.flatMap(({ black: one, white: other }) =>
+        [one, other].map((watcher) => watchStones(port, watcher, games[0]!, () => seen++)),
+      ),
+    )
+    seen = 0
+    const watched = await playOn(watchedMoves)
+    await new Promise((resolve) => setTimeout(resolve, 2000))
+    if (seen < watchers * watchedMoves) throw new Error(`The watchers saw ${seen} stones only`)
+    console.log(
+      `  alone ${alone.median.toFixed(1)} ms, 99th percentile ${alone.slowest.toFixed(1)} ms; watched ${watched.slowest.toFixed(1)} ms`,
+    )
+    for (const socket of [...players, ...audience]) socket.terminate()
+    return { value: watched.median, unit: 'ms' }
+  } finally {
+    await server.kill()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
 export const figures: Figures = {
   'room.moves': moves(1),
   'room.move-to-opponent': moveToOpponent(1),
+  'room.watched': watchedMove,
   'room.moves-on-postgres': moves(processes),
   'room.move-to-opponent-on-postgres': moveToOpponent(processes),
 }

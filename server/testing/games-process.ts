@@ -4,6 +4,7 @@ import { getPlayer } from '../accounts/players.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { startGame } from '../rooms/game/seats.ts'
 import { seat, sitterOf } from '../rooms/seating.ts'
+import { watchToken } from '../rooms/watching/watching.ts'
 import { readSettings } from '../settings.ts'
 import { openDatabase, start } from '../start.ts'
 import { newPlayer } from './server.ts'
@@ -17,6 +18,7 @@ export interface Order {
 
 export interface NewGame {
   readonly roomId: string
+  readonly watchToken: string
   readonly black: { readonly token: string; readonly device: string }
   readonly white: { readonly token: string; readonly device: string }
 }
@@ -32,7 +34,7 @@ async function newGame(size: number): Promise<NewGame> {
   const rooms = roomsOf(region)
   const { id } = await seat(region, rooms, setting, sitterOf(first), sitterOf(second))
   await rooms.change(id, startGame)
-  return { roomId: id, black, white }
+  return { roomId: id, watchToken: watchToken(region, id), black, white }
 }
 
 process.on('message', async ({ id, games = 0, boardSize = 19 }: Order) => {

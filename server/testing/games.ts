@@ -78,32 +78,60 @@ export const playStone = (
     player,
   )
 
-/** Hears of every stone in the room, as the other player's app does. */
-export function hearStones(
-  port: number,
-  player: Somebody,
-  roomId: string,
-  heard: (vertex: string) => void,
-): Promise<WebSocket> {
+type Told = { type: string; move?: { vertex?: string }; snapshot?: object } | undefined
+
+/** Follows a room on a connection of its own, from an address of its own. */
+function followRoom(port: number, player: Somebody, query: string, variables: object, heard: (event: Told) => void) {
   const address = Array.from({ length: 3 }, () => Math.floor(Math.random() * 250) + 1).join('.')
   const socket = new WebSocket(`ws://localhost:${port}/graphql/ws`, { headers: { 'X-Forwarded-For': `10.${address}` } })
   const send = (message: object) => socket.send(JSON.stringify(message))
   socket.on('open', () =>
     send({ type: 'connection_init', payload: { protocolVersion: 2, Authorization: `Bearer ${player.token}` } }),
   )
-  return new Promise((resolve, reject) => {
+  return new Promise<WebSocket>((resolve, reject) => {
     socket.on('error', reject)
     socket.on('message', (text) => {
       const message = JSON.parse(String(text))
-      if (message.type === 'connection_ack') {
-        const query = `subscription RoomChannel($roomId: ID!) { roomChannel(roomId: $roomId) { sequence type
-          state { boardSize board moveNo turnSequence toPlay phase clock { blackMainMs whiteMainMs runningColor } }
-          move { moveNo vertex } } }`
-        send({ id: '1', type: 'subscribe', payload: { query, variables: { roomId } } })
-      }
-      const { type, move } = message.payload?.data?.roomChannel ?? {}
-      if (type === 'GAME_STARTED') resolve(socket)
-      if (move?.vertex) heard(move.vertex)
+      if (message.type === 'connection_ack') send({ id: '1', type: 'subscribe', payload: { query, variables } })
+      const { roomChannel, spectateChannel } = message.payload?.data ?? {}
+      const event = roomChannel ?? spectateChannel
+      if (event) resolve(socket)
+      heard(event)
     })
   })
 }
+
+const eventFields = `sequence type
+  state { boardSize board moveNo turnSequence toPlay phase clock { blackMainMs whiteMainMs runningColor } }
+  move { moveNo vertex }`
+
+/** Hears of every stone in the room, as the other player's app does. */
+export const hearStones = (
+  port: number,
+  player: Somebody,
+  roomId: string,
+  heard: (vertex: string) => void,
+): Promise<WebSocket> =>
+  followRoom(
+    port,
+    player,
+    `subscription RoomChannel($roomId: ID!) { roomChannel(roomId: $roomId) { ${eventFields} } }`,
+    { roomId },
+    (event) => event?.move?.vertex && heard(event.move.vertex),
+  )
+
+/** Watches a game of others by its link. */
+export const watchStones = (
+  port: number,
+  player: Somebody,
+  { roomId, watchToken: token }: Pick<NewGame, 'roomId' | 'watchToken'>,
+  heard: (vertex: string) => void,
+): Promise<WebSocket> =>
+  followRoom(
+    port,
+    player,
+    `subscription SpectateChannel($roomId: ID!, $token: String!) {
+      spectateChannel(roomId: $roomId, token: $token) { ${eventFields} } }`,
+    { roomId, token },
+    (event) => event?.move?.vertex && heard(event.move.vertex),
+  )

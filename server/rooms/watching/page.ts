@@ -6,7 +6,6 @@ import { watchToken } from './watching.ts'
 interface OpenGame {
   readonly id: string
   readonly names: string
-  readonly game_version: number
 }
 
 /** "/dev/games" of a development server has a link to each game that is played, for whoever wants to watch. */
@@ -16,9 +15,9 @@ export const gamesPage =
     if (pathname !== '/dev/games') return false
     refuseStrangers(request)
     const games = await region.database.query<OpenGame>(
-      `select rooms.id, game_version, string_agg(coalesce(display_name, '-'), ' – ') as names
+      `select rooms.id, string_agg(coalesce(display_name, '-'), ' – ') as names
        from rooms join room_seats on room_id = rooms.id join players on players.id = player_id
-       where closed_at is null group by rooms.id having count(*) = 2 order by played_at desc limit 100`,
+       where rooms.closed_at is null group by rooms.id having count(*) = 2 order by played_at desc limit 100`,
     )
     const articles = games.map(({ id, names }) => {
       const link = `/watch/${id}?token=${watchToken(region, id)}&r=${region.id}`
