@@ -38,7 +38,7 @@ export class LateGame {
   private readonly stopHearing: () => void
   private readonly stopMissing: () => void
   private idleTimer?: NodeJS.Timeout
-  private events: readonly PublicEvent[] = []
+  private readonly events: PublicEvent[] = []
   private moves: readonly WireMove[] = []
   /** The newest state that may be seen. */
   private state: State
@@ -90,7 +90,7 @@ export class LateGame {
     const { room } = this
     this.moves = room.moves.map((move, index) => moveOf(move, index + 1))
     const { sequence, gameVersion } = room
-    this.events = [{ sequence, gameVersion, type: 'SNAPSHOT', occurredAt: iso(steadyNow()), state: this.state }]
+    this.events.push({ sequence, gameVersion, type: 'SNAPSHOT', occurredAt: iso(steadyNow()), state: this.state })
   }
 
   private begin(events: readonly RoomEvent[]): void {
@@ -127,7 +127,7 @@ export class LateGame {
   private take(events: readonly RoomEvent[]): void {
     for (const { sequence, type, gameVersion, occurredAt, state, move } of events) {
       // That one asked the other for something, or lost the line, is theirs.
-      this.events = [...this.events, { sequence, gameVersion, occurredAt, state, move, type: state ? type : 'NOTHING' }]
+      this.events.push({ sequence, gameVersion, occurredAt, state, move, type: state ? type : 'NOTHING' })
       if (!state) continue
       this.state = state
       this.moves = move ? [...this.moves.slice(0, move.moveNo - 1), move] : this.moves.slice(0, state.moveNo)
