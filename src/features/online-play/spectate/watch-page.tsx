@@ -87,7 +87,7 @@ export default observer(function WatchPage({ roomId, token }: WatchPageProps) {
       }
       delaySeconds={Math.round(watching.delayMs / 1000)}
       refusal={trouble && say(trouble)}
-      outcome={outcome && { result: say(describeResult(outcome.result)), reason: texts[outcome.reason] }}
+      outcome={outcome && { result: say(describeResult(outcome.result)), reason: say(outcome.reason) }}
       reviewIndex={reviewIndex}
       onPrevious={watching.stepBack}
       onLive={watching.backToLive}
