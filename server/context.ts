@@ -9,6 +9,8 @@ export interface Caller {
   readonly id: string
   /** Guests have none. */
   readonly sessionId?: string
+  /** Somebody from another region, who may enter one room here. */
+  readonly visit?: { readonly home: Region; readonly roomId: string }
 }
 
 /** The device that asks, as it describes itself. */

@@ -13,6 +13,8 @@ const minute = 60_000
 const outdated: Readonly<Record<string, string>> = {
   players: `(state = 'DELETED' and closed_at < now() - interval '${retentionDays} days')
     or (state = 'MOVED' and closed_at < now() - interval '${retentionHours} hours')
+    or (state = 'VISITOR' and closed_at < now() - interval '35 days'
+      and not exists (select 1 from opponent_feedback where player_id = players.id and opponent_feedback.kind = 'REPORT'))
     or (kind = 'GUEST' and seen_at < now() - interval '180 days')`,
   sessions: 'expires_at < now()',
   limits: 'resets_at < now()',

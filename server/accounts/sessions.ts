@@ -43,6 +43,20 @@ function accessToken(region: Region, session: Session): Promise<string> {
   return signToken({ ...claims, exp: inSeconds(accessSeconds) }, region.keys.access)
 }
 
+/** Lets a session of this region into one room of another. It is worth nothing once the session has ended. */
+export async function roomPass(
+  region: Region,
+  sessionId: string,
+  { host, roomId, expiresAt }: { readonly host: Region; readonly roomId: string; readonly expiresAt: Date },
+): Promise<string> {
+  const [session] = await region.database.query<Session>('select * from sessions where id = $1', [sessionId])
+  if (!session) throw sessionOver('SESSION_REVOKED')
+  const { player_id: sub, version } = session
+  const exp = Math.floor(expiresAt.getTime() / 1000)
+  const claims = { kind: 'player', sub, sid: sessionId, sessionVersion: version, exp } as const
+  return signToken({ ...claims, home: region.id, room: roomId }, host.keys.access)
+}
+
 async function tokensOf(region: Region, session: Session): Promise<Tokens> {
   return {
     accessToken: await accessToken(region, session),
@@ -166,8 +180,9 @@ export async function authenticate(region: Region, header: string | undefined): 
     return { kind: 'guest', id: claims.sub }
   }
 
-  if (fault || !claims.sid) throw refusedToken()
-  const [session] = await region.database.query<Ending & { version: number; stale: boolean }>(
+  const home = claims.home === undefined ? region : region.all.find(({ id }) => id === claims.home)
+  if (fault || !claims.sid || !home) throw refusedToken()
+  const [session] = await home.database.query<Ending & { version: number; stale: boolean }>(
     `select ended_code, expires_at, version, state, last_seen_at < now() - interval '5 minutes' as stale
      from sessions join players on players.id = player_id where sessions.id = $1`,
     [claims.sid],
@@ -175,8 +190,9 @@ export async function authenticate(region: Region, header: string | undefined): 
   if (!session) throw sessionOver('SESSION_REVOKED')
   refuseEnded(session)
   if (claims.sessionVersion !== session.version) throw refusedToken()
-  if (session.stale) await region.database.query('update sessions set last_seen_at = now() where id = $1', [claims.sid])
-  return { kind: 'player', id: claims.sub, sessionId: claims.sid }
+  if (session.stale) await home.database.query('update sessions set last_seen_at = now() where id = $1', [claims.sid])
+  const caller = { kind: 'player', id: claims.sub, sessionId: claims.sid } as const
+  return claims.room === undefined ? caller : { ...caller, visit: { home, roomId: claims.room } }
 }
 
 /** A guest who registered is a player now, whom the old pass must not open. */

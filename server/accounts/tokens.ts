@@ -8,6 +8,9 @@ export type Claims = {
   readonly exp: number
   readonly sid?: string
   readonly sessionVersion?: number
+  /** Of the pass to a room: the region where the session lies, and the only room that it opens. */
+  readonly home?: string
+  readonly room?: string
 }
 
 const algorithm = 'HS256'

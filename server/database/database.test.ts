@@ -71,9 +71,29 @@ describe.each(kinds)('%s', (_, open) => {
     expect((await points()).sort()).toEqual(['D4', 'E5', 'F6'])
   })
 
-  test('a query on another schema inside a transaction fails instead of waiting for ever', async () => {
-    const other = server.schema('two')
-    await expect(database.transaction(() => other.query('select 1'))).rejects.toThrow('name two')
+  test('a transaction takes in what is done to other schemas meanwhile, each text on its own tables', async () => {
+    const other = server.schema('four')
+    await other.query('create schema four; create table stones (color text, point text primary key)')
+    const place = (schema: Database, point: string) =>
+      schema.query('insert into stones (point) values ($1) returning *', [point])
+    const both = (last: () => void) =>
+      database.transaction(async () => {
+        const rows = [await place(database, 'G7'), await other.transaction(() => place(other, 'H8'))]
+        rows.push(await place(database, 'J9'))
+        last()
+        return rows.map(([row]) => Object.keys(row as object).length)
+      })
+    const failing = both(() => {
+      throw new Error('no')
+    })
+    await expect(failing).rejects.toThrow('no')
+    expect([await other.query('select * from stones'), await points()]).toEqual([
+      [],
+      expect.not.arrayContaining(['G7']),
+    ])
+    expect(await both(() => {})).toEqual([4, 2, 4])
+    expect(await other.query('select * from stones')).toEqual([{ color: null, point: 'H8' }])
+    expect(await points()).toEqual(expect.arrayContaining(['G7', 'J9']))
   })
 
   test('notices go out with the commit, to their own schema', async () => {

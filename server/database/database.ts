@@ -9,7 +9,8 @@ export interface Database {
   readonly schema: string
   query<Row>(sql: string, values?: readonly unknown[]): Promise<Row[]>
   /**
-   * Every query made while the work runs takes part, whoever makes it; a transaction within a transaction joins it.
+   * Every query made while the work runs takes part, whoever makes it, and on whichever schema; a transaction within a
+   * transaction joins it.
    * A patient one lets each of them take its time: nobody waits for it but the server that starts.
    */
   transaction<T>(work: () => Promise<T>, isPatient?: boolean): Promise<T>
@@ -27,7 +28,8 @@ export interface Listener {
   missed(): void
 }
 
-export type Run = (sql: string, values?: readonly unknown[]) => Promise<unknown[]>
+/** Carries a text out. Whoever has turned the connection to another schema than the lent one says so. */
+export type Run = (sql: string, values?: readonly unknown[], schema?: string) => Promise<unknown[]>
 
 /** What an embedded database and a server have to offer to become a `Database`. */
 export interface Driver {
@@ -43,8 +45,7 @@ export interface DatabaseServer {
 }
 
 interface OpenTransaction {
-  readonly schema: string
-  readonly run: Run
+  readonly run: (schema: string, sql: string, values?: readonly unknown[]) => Promise<unknown[]>
   ended: boolean
 }
 
@@ -53,25 +54,30 @@ const current = new AsyncLocalStorage<OpenTransaction>()
 export function databaseOn(driver: Driver, schema: string): Database {
   function openTransaction() {
     const open = current.getStore()
-    if (!open || open.ended) return undefined
-    // The embedded database has a single connection: waiting for another one would never end.
-    if (open.schema !== schema)
-      throw new Error(`A transaction of ${open.schema} is open; name ${schema}'s tables in full`)
-    return open
+    return open?.ended ? undefined : open
   }
 
   const database: Database = {
     schema,
     async query<Row>(sql: string, values?: readonly unknown[]) {
       const open = openTransaction()
-      const rows = open ? await open.run(sql, values) : await driver.lend((run) => run(sql, values))
+      const rows = open ? await open.run(schema, sql, values) : await driver.lend((run) => run(sql, values))
       return rows as Row[]
     },
     async transaction(work, isPatient = false) {
       if (openTransaction()) return work()
       return driver.lend(async (run) => {
         const inTurn = oneAtATime()
-        const open: OpenTransaction = { schema, run: (sql, values) => inTurn(() => run(sql, values)), ended: false }
+        let shown = schema
+        const open: OpenTransaction = {
+          run: (wanted, sql, values) =>
+            inTurn(async () => {
+              if (wanted !== shown) await run(`set local search_path to ${wanted}`)
+              shown = wanted
+              return run(sql, values, wanted)
+            }),
+          ended: false,
+        }
         await run('begin')
         try {
           if (isPatient) await run('set local statement_timeout = 0')

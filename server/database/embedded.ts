@@ -20,8 +20,8 @@ export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer 
 
   const prepared = new PreparedStatements(engine)
 
-  const run: Run = async (sql, values) => {
-    if (values) return prepared.run(searchPath, sql, values)
+  const run: Run = async (sql, values, schema = searchPath) => {
+    if (values) return prepared.run(schema, sql, values)
     // Without values a text may hold several statements, which only the simple protocol takes.
     const results = await engine.exec(sql)
     if (changesTables.test(sql)) await prepared.forget()

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { buildSchema, type GraphQLSchema, isObjectType } from 'graphql'
 import type { Context } from '../context.ts'
 import type { Notice } from '../events.ts'
+import { whereTheRoomIs } from '../rooms/across/ways.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: every operation names the type of its own arguments
 type Arguments = any
@@ -53,12 +54,13 @@ function attach(
   }
   for (const [type, operations] of Object.entries({ Query: queries, Mutation: mutations })) {
     for (const [name, operation] of Object.entries(operations)) {
-      fieldOf(type, name).resolve = (_, args, context: Context) => operation(args, context)
+      fieldOf(type, name).resolve = (_, args, context: Context) =>
+        whereTheRoomIs(name, args, context, (there) => operation(args, there))
     }
   }
   for (const [name, { follow, answer }] of Object.entries(subscriptions)) {
     const field = fieldOf('Subscription', name)
-    field.subscribe = (_, args, context: Context) => follow(args, context)
+    field.subscribe = (_, args, context: Context) => whereTheRoomIs(name, args, context, (there) => follow(args, there))
     field.resolve = ([notice]: [Notice], args, context: Context) => answer(notice, args, context)
   }
   for (const [type, fields] of Object.entries(types)) {

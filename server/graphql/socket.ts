@@ -61,7 +61,7 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         if (!extra.caller || hasHungUp) return false
         const client = describe(request)
         extra.client = { ...client, deviceId: client.deviceId ?? readDeviceId(connectionParams.deviceId) }
-        const { id, sessionId } = extra.caller
+        const { id, sessionId, visit } = extra.caller
         const leave = limits.enter(sessionId ?? id)
         if (!leave) {
           socket.close(closeCodes.tooMany, 'Too many connections')
@@ -69,7 +69,9 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         }
         const stop =
           sessionId &&
-          region.events.hear(sessionTopic(sessionId), () => socket.close(closeCodes.sessionEnded, 'Session ended'))
+          (visit?.home ?? region).events.hear(sessionTopic(sessionId), () =>
+            socket.close(closeCodes.sessionEnded, 'Session ended'),
+          )
         extra.forget = () => {
           leave()
           if (stop) stop()

@@ -77,6 +77,8 @@ export interface RatedSide {
   readonly player: Player
   readonly isHouse: boolean
   readonly result: number
+  /** Where the player's account lies, when that is another region. */
+  readonly home?: Region
 }
 
 interface RatedResult extends Pick<FinishedGame, 'reason' | 'margin' | 'moveCount'> {
@@ -102,28 +104,28 @@ export interface RatingSettlement {
  * sees climbs by points. The server's own players keep their rank. Takes part in the transaction around it.
  */
 export async function settleRatings(region: Region, sides: readonly [RatedSide, RatedSide], game: RatedResult) {
-  const strengths = await Promise.all(sides.map(({ player }) => strengthOf(region, player)))
+  const strengths = await Promise.all(sides.map(({ player, home = region }) => strengthOf(home, player)))
   const settlements: RatingSettlement[] = []
-  for (const [index, { player, isHouse, result }] of sides.entries()) {
+  for (const [index, { player, isHouse, result, home = region }] of sides.entries()) {
     const opponent = sides[1 - index]!
     const before = ratingValueOf(player)
     const gap = (rankIndex(opponent.player.go_rank) ?? 0) - (rankIndex(player.go_rank) ?? 0)
     const worth = worthOf({ ...game, result, rankGap: gap })
     const after = isHouse ? before : Math.max(before + deltaOf(worth), 0)
-    await keepStrength(region, player, strengthAfter(strengths[index]!, strengths[1 - index]!, result), result, after)
+    await keepStrength(home, player, strengthAfter(strengths[index]!, strengths[1 - index]!, result), result, after)
     if (isHouse) continue
     const settlement = settlementOf(player.id, before, after, worth)
     settlements.push(settlement)
-    await region.database.query(
+    await home.database.query(
       'update players set rating_val = $2, go_rank = $3, rated_games = rated_games + 1 where id = $1',
       [player.id, after, settlement.goRankAfter],
     )
-    await region.database.query(
+    await home.database.query(
       `insert into rating_changes (id, player_id, kind, rating_before, rating_after, game)
        values ($1, $2, 'GAME', $3, $4, $5)`,
       [ulid(), player.id, before, after, JSON.stringify(gameFor(result, opponent, game, worth))],
     )
-    await region.database.query(countOpponents, [player.id])
+    await home.database.query(countOpponents, [player.id])
   }
   return settlements
 }

@@ -5,56 +5,62 @@ import { lockPlayer } from '../accounts/players.ts'
 import { earn, isWholeGame } from '../gold/rewards.ts'
 import { notify } from '../notifications/notifications.ts'
 import { type RatedSide, settleRatings } from '../ranks/strength.ts'
-import { keepRecord } from '../records/records.ts'
+import { keepRecord, type NewRecord } from '../records/records.ts'
 import type { Region } from '../region.ts'
+import { comeHome, homeOf } from './across/homes.ts'
 import { type End, initialStones, isRated, pointOf, type Room, type Seat } from './game/room.ts'
 import { searchOn } from './search-on.ts'
 
 /** Keeps a record of the game, and lets a rated one move the ratings; where none began, the search goes on. Part of the transaction that ends the game. */
 export async function concludeGame(region: Region, room: Room): Promise<Room> {
   const { end } = room
-  await searchOn(region, room)
+  await comeHome(region, room)
+  for (const home of new Set([region, ...room.seats.map((seat) => homeOf(region, seat))])) await searchOn(home, room)
   const [black, white] = (['black', 'white'] as const).map((color) => room.seats.find((seat) => seat.color === color))
   if (!end?.hasRecord || !black || !white) return room
-  const people = [black, white].flatMap((seat) => (seat.isHouse ? [] : seat.playerId))
-  await keepRecord(
-    region,
-    {
-      id: room.id,
-      source: 'ROOM',
-      boardSize: room.size,
-      rules: gameRulesWireName(room.rules),
-      komi: room.komi,
-      blackPlayer: black.name,
-      blackPlayerId: black.playerId,
-      whitePlayer: white.name,
-      whitePlayerId: white.playerId,
-      result: end.result,
-      finishReason: end.reason,
-      moveCount: room.moves.length,
-      sgf: sgfOf(room, black, white),
-      metadata: {
-        pace: paceOf(room),
-        mostTaken: { black: mostTakenBy(room, 'black'), white: mostTakenBy(room, 'white') },
-      },
-      playedAt: new Date(room.startedAt ?? room.createdAt),
+  // Always in the same order, so that two games that end at once never wait for each other.
+  const people = [black, white].filter((seat) => !seat.isHouse).sort((a, b) => (a.playerId < b.playerId ? -1 : 1))
+  const record: NewRecord = {
+    id: room.id,
+    source: 'ROOM',
+    boardSize: room.size,
+    rules: gameRulesWireName(room.rules),
+    komi: room.komi,
+    blackPlayer: black.name,
+    blackPlayerId: black.playerId,
+    whitePlayer: white.name,
+    whitePlayerId: white.playerId,
+    result: end.result,
+    finishReason: end.reason,
+    moveCount: room.moves.length,
+    sgf: sgfOf(room, black, white),
+    metadata: {
+      pace: paceOf(room),
+      mostTaken: { black: mostTakenBy(room, 'black'), white: mostTakenBy(room, 'white') },
     },
-    people,
-  )
+    playedAt: new Date(room.startedAt ?? room.createdAt),
+  }
+  for (const seat of people) await keepRecord(homeOf(region, seat), record, [seat.playerId])
   await tellWhoWasAway(region, room, end)
   const rated = isRated(room) ? await rate(region, room, end, [black, white]) : room
   const isWhole = isWholeGame({ size: room.size, moveCount: room.moves.length })
-  for (const playerId of people.sort()) await earn(region, playerId, 'online-game', room.id, isWhole)
+  for (const seat of people) await earn(homeOf(region, seat), seat.playerId, 'online-game', room.id, isWhole)
   return rated
 }
 
 /** Who sits at the board sees how the game ends. */
 async function tellWhoWasAway(region: Region, { id, seats }: Room, { winner }: End): Promise<void> {
-  for (const { color, playerId, isHouse, isOnline } of seats) {
-    const opponent = seats.find((seat) => seat.color !== color)
+  for (const seat of seats) {
+    const { color, playerId, isHouse, isOnline } = seat
+    const opponent = seats.find((other) => other.color !== color)
     if (isHouse || isOnline || !opponent) continue
     const outcome = winner === undefined ? 'DRAWN' : winner === color ? 'WON' : 'LOST'
-    await notify(region, playerId, { type: 'GAME_OVER', subject: id, otherId: opponent.playerId, outcome })
+    await notify(homeOf(region, seat), playerId, {
+      type: 'GAME_OVER',
+      subject: id,
+      otherId: opponent.playerId,
+      outcome,
+    })
   }
 }
 
@@ -73,12 +79,13 @@ const mostTakenBy = ({ moves }: Room, side: StoneColor) =>
   Math.max(0, ...moves.filter(({ color }) => color === side).map(({ captured }) => captured?.length ?? 0))
 
 async function rate(region: Region, room: Room, end: End, seats: readonly [Seat, Seat]): Promise<Room> {
-  // Always in the same order, so that two games that end at once never wait for each other.
-  const ids = seats.map((seat) => seat.playerId).sort()
   const players = new Map<string, RatedSide['player']>()
-  for (const id of ids) players.set(id, await lockPlayer(region, id))
+  for (const seat of [...seats].sort((a, b) => (a.playerId < b.playerId ? -1 : 1))) {
+    players.set(seat.playerId, await lockPlayer(homeOf(region, seat), seat.playerId))
+  }
   const side = (seat: Seat): RatedSide => ({
     player: players.get(seat.playerId)!,
+    home: homeOf(region, seat),
     isHouse: seat.isHouse,
     result: end.winner === seat.color ? 1 : end.winner === opponentOf(seat.color) ? 0 : 0.5,
   })

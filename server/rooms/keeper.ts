@@ -1,5 +1,6 @@
 import { logFault } from '../log.ts'
 import type { Region } from '../region.ts'
+import { findOpponentsAnywhere } from './across/matches.ts'
 import { roomsOf } from './all.ts'
 import { houseTasks } from './game/house.ts'
 import { isOver, type Room } from './game/room.ts'
@@ -8,7 +9,6 @@ import { heartbeatMs, markAway } from './game/seats.ts'
 import { nextDue } from './game/time.ts'
 import { act } from './house/act.ts'
 import { judge } from './judge.ts'
-import { findOpponents } from './matchmaker.ts'
 import { steadyNow } from './steady-now.ts'
 
 const tickMs = 500
@@ -81,7 +81,7 @@ export class RoomKeeper {
       }
       if (waits) this.send(id)
     }
-    await findOpponents(this.region)
+    await findOpponentsAnywhere(this.region)
     if (this.ticks++ % slowTicks === 0) await this.lookAround()
   }
 

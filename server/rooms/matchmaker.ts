@@ -53,14 +53,14 @@ const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'ja
 const gameOf = ({ board_size: size, rules }: Ticket) => `${size} ${sameGame[rules] ?? rules}`
 
 /** Pairs those who wait, the longest first, each with the nearest in strength that both accept. */
-export function pairUp(tickets: readonly Ticket[], now: number): (readonly [Ticket, Ticket])[] {
-  const pairs: (readonly [Ticket, Ticket])[] = []
+export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (readonly [T, T])[] {
+  const pairs: (readonly [T, T])[] = []
   const waiting = [...tickets].sort((a, b) => a.queued_at.getTime() - b.queued_at.getTime())
   for (let first = waiting.shift(); first; first = waiting.shift()) {
     const { rating, go_rank: rank } = first
-    const distance = (other: Ticket) => Math.abs(other.rating - rating)
-    const ranksApart = (other: Ticket) => Math.abs((rankIndex(other.go_rank) ?? 0) - (rankIndex(rank) ?? 0))
-    const radius = (other: Ticket) => {
+    const distance = (other: T) => Math.abs(other.rating - rating)
+    const ranksApart = (other: T) => Math.abs((rankIndex(other.go_rank) ?? 0) - (rankIndex(rank) ?? 0))
+    const radius = (other: T) => {
       // Rather a person than one of the server's own players, who would sit down now.
       const isLast = [first, other].some((ticket) => ticket.house_at.getTime() <= now)
       return isLast ? furthest : Math.min(radiusOf(first, now), radiusOf(other, now))
@@ -118,7 +118,7 @@ export async function findOpponents(region: Region): Promise<void> {
   await Promise.all(matches.map((match) => begin(region, match)))
 }
 
-async function close(region: Region, ticket: Ticket, status: Ticket['status']): Promise<void> {
+export async function close(region: Region, ticket: Ticket, status: Ticket['status']): Promise<void> {
   await region.database.query('update match_tickets set status = $2, room_id = null, closed_at = now() where id = $1', [
     ticket.id,
     status,

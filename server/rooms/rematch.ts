@@ -5,6 +5,7 @@ import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { isDuplicate } from '../database/database.ts'
 import type { Region } from '../region.ts'
+import { isAcross } from './across/homes.ts'
 import { roomsOf } from './all.ts'
 import { abort } from './game/finish.ts'
 import { isOver, ownSeat, type Room, refused } from './game/room.ts'
@@ -63,11 +64,12 @@ function told(offer: Offer, playerId: string) {
 }
 
 /** Why the two can't play again now. */
-type Obstacle = 'NOT_PLAYED' | 'IN_ANOTHER_GAME' | 'OPPONENT_IN_ANOTHER_GAME'
+type Obstacle = 'NOT_PLAYED' | 'ANOTHER_REGION' | 'IN_ANOTHER_GAME' | 'OPPONENT_IN_ANOTHER_GAME'
 
 /** Both must have had a game, however short, and neither may have begun another one. */
 async function obstacleTo({ database }: Region, room: Room, playerId: string): Promise<Obstacle | undefined> {
   if (!isOver(room) || room.startedAt === undefined) return 'NOT_PLAYED'
+  if (isAcross(room)) return 'ANOTHER_REGION'
   const busy = await database.query<{ player_id: string }>(
     'select player_id from room_seats where player_id = any($1::text[]) and is_open and not is_house',
     [room.seats.map((seat) => seat.playerId)],

@@ -169,8 +169,8 @@ export const mutations = {
     )
     const serverTime = iso(steadyNow())
     if (!heard) {
-      const room = await roomsOf(region).find(roomId)
-      const own = room?.seats.find((other) => other.playerId === playerId)
+      const room = await roomsOf(region).get(roomId)
+      const own = room.seats.find((other) => other.playerId === playerId)
       const code = own && own.epoch > connectionEpoch ? 'SESSION_REPLACED' : 'RESUME_REQUIRED'
       return { accepted: false, code, serverTime }
     }

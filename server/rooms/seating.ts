@@ -66,7 +66,8 @@ export const drawLots = () => randomInt(2) === 0
 
 async function openRoomIds({ database }: Region, playerId: string): Promise<string[]> {
   const rows = await database.query<{ room_id: string }>(
-    'select room_id from room_seats where player_id = $1 and is_open',
+    `select room_id from room_seats join rooms on rooms.id = room_id
+     where player_id = $1 and is_open and host is null`,
     [playerId],
   )
   return rows.map(({ room_id: id }) => id)

@@ -46,7 +46,7 @@ export class Rooms {
   async find(id: string): Promise<Room | undefined> {
     const known = this.known.get(id)
     const [row] = await this.region.database.query<{ state: string | null }>(
-      'select case when sequence <> $2 then state end as state from rooms where id = $1',
+      'select case when sequence <> $2 then state end as state from rooms where id = $1 and host is null',
       [id, known?.sequence ?? -1],
     )
     if (!row) return undefined

@@ -8,10 +8,12 @@ import { type Context, signedIn } from '../context.ts'
 import { strengthOf } from '../ranks/strength.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { findOpponentsAnywhere } from './across/matches.ts'
+import { wayAbroad } from './across/ways.ts'
 import { roomsOf } from './all.ts'
 import { refused } from './game/room.ts'
 import { sessionOf } from './game/wire.ts'
-import { findOpponents, matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
+import { matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
 import { searchSeconds } from './search-on.ts'
 import { activeRoom, readRules, readSize, stopWaiting } from './seating.ts'
 
@@ -44,8 +46,7 @@ export const queries = {
     return room && room.id === ticket.room_id ? ticket : undefined
   },
 
-  /** Matches are made inside a region. */
-  activeCrossRegionGame: () => undefined,
+  activeCrossRegionGame: (_: unknown, context: Context) => wayAbroad(context),
 
   gameExperienceCapabilities: () => ({
     revision: '1',
@@ -76,7 +77,9 @@ export const mutations = {
     await passDoor(region, 'begin', player.id)
     const rooms = roomsOf(region)
     await stopWaiting(region, rooms, player.id)
-    if (await activeRoom(region, rooms, player.id)) throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
+    if ((await activeRoom(region, rooms, player.id)) || (await wayAbroad(context))) {
+      throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
+    }
 
     const { rating } = await strengthOf(region, player)
     const house = new Date(Date.now() + randomInt(...houseMs))
@@ -104,7 +107,7 @@ export const mutations = {
       )
       return ticket!
     })
-    await findOpponents(region)
+    await findOpponentsAnywhere(region)
     return findTicket(region, 'id', ticket.id)
   },
 
@@ -131,7 +134,11 @@ export const subscriptions = {
     follow: (_: unknown, context: Context) => context.region.events.follow(matchTopic(signedIn(context).id)),
     async answer(notice: TicketNotice, _: unknown, context: Context) {
       const room = notice.roomId ? await roomsOf(context.region).find(notice.roomId) : undefined
-      return { ...notice, session: room && sessionOf(room, signedIn(context).id, Date.now()) }
+      return {
+        ...notice,
+        session: room && sessionOf(room, signedIn(context).id, Date.now()),
+        crossRegionGame: notice.roomId && !room ? await wayAbroad(context, notice.roomId) : undefined,
+      }
     },
   },
 }
@@ -142,5 +149,7 @@ export const types = {
     kind: () => 'RANKED',
     rankIndex: ({ go_rank: rank }: Ticket) => rankIndex(rank),
     searchRadius: (ticket: Ticket) => radiusOf(ticket, Date.now()),
+    crossRegionGame: ({ room_id: roomId }: Ticket, _: unknown, context: Context) =>
+      roomId ? wayAbroad(context, roomId) : undefined,
   },
 }

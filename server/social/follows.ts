@@ -6,6 +6,7 @@ import { wornTitle } from '../ranks/titles/titles.ts'
 import { ownRecord } from '../records/records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { isAcross } from '../rooms/across/homes.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { ownSeat } from '../rooms/game/room.ts'
 
@@ -20,14 +21,20 @@ export interface Known extends Player {
 const known = `select others.*, $1::text as viewer_id,
     exists (select 1 from follows where player_id = $1 and followed_id = others.id) as is_followed,
     exists (select 1 from follows where player_id = others.id and followed_id = $1) as follows_viewer`
+const isVisitor = `others.state = 'VISITOR'`
 const isSeen = `others.kind = 'FULL' and others.state in ('ACTIVE', 'TRANSFERRING')`
 
 /** One player as another sees them. */
-export async function knownPlayer({ database }: Region, viewerId: string, playerId: string): Promise<Known> {
-  const [player] = await database.query<Known>(`${known} from players as others where others.id = $2 and ${isSeen}`, [
-    viewerId,
-    playerId,
-  ])
+export async function knownPlayer(
+  { database }: Region,
+  viewerId: string,
+  playerId: string,
+  isFound = isSeen,
+): Promise<Known> {
+  const [player] = await database.query<Known>(
+    `${known} from players as others where others.id = $2 and (${isFound})`,
+    [viewerId, playerId],
+  )
   if (player) return player
   throw new Refusal('USER_NOT_FOUND', 'There is no such player', { httpStatus: 404 })
 }
@@ -40,8 +47,9 @@ function followState({ is_followed: isFollowed, follows_viewer: followsViewer }:
 type Connection = Known & { readonly followed_at: Date; readonly place: string }
 
 export const queries = {
+  /** Of an opponent from another region this one knows a name, a face and a rank. */
   publicPlayerProfile: ({ userId }: { userId: string }, context: Context) =>
-    knownPlayer(context.region, signedIn(context).id, userId),
+    knownPlayer(context.region, signedIn(context).id, userId, `${isSeen} or ${isVisitor}`),
 
   async socialConnections(
     { direction, first, after }: { direction: 'FOLLOWING' | 'FOLLOWERS'; first?: number; after?: string },
@@ -96,6 +104,7 @@ export const mutations = {
     ownSeat(room, id)
     const opponent = room.seats.find((seat) => seat.playerId !== id)
     if (!opponent) throw new Refusal('ROOM_NO_OPPONENT', 'Nobody has joined this room', { httpStatus: 409 })
+    if (isAcross(room)) throw new Refusal('FOLLOW_NOT_ALLOWED', 'They are in another region', { httpStatus: 403 })
     return follow(region, id, opponent.playerId)
   },
 
@@ -138,7 +147,7 @@ export const types = {
     userId: ({ id }: Known) => id,
     title: ({ worn_award: award }: Known, _: unknown, { region }: Context) => wornTitle(region, award),
     followState,
-    canFollow: ({ id, viewer_id: viewerId }: Known) => id !== viewerId,
+    canFollow: ({ id, viewer_id: viewerId, state }: Known) => id !== viewerId && state !== 'VISITOR',
   },
   Connection: {
     state: followState,

@@ -26,15 +26,23 @@ export async function transferBlockers(region: Region, player: Player, target: R
 
 /** Somebody waits for the player's next move, or is about to be found. */
 export async function gameBlockers({ database }: Region, { id }: Player): Promise<Blocker[]> {
-  const [busy] = await database.query<{ plays: boolean; searches: boolean }>(
+  const [busy] = await database.query<{ plays: boolean; visits: boolean; searches: boolean }>(
     `select exists (
          select 1 from room_seats join room_seats as other using (room_id)
          where room_seats.player_id = $1 and room_seats.is_open and other.player_id <> $1
        ) as plays,
+       exists (
+         select 1 from room_seats join rooms on rooms.id = room_id
+         where player_id = $1 and is_open and host is not null
+       ) as visits,
        exists (select 1 from match_tickets where player_id = $1 and status = 'QUEUED') as searches`,
     [id],
   )
-  return [...(busy?.plays ? [{ code: 'ACTIVE_GAME' }] : []), ...(busy?.searches ? [{ code: 'IN_MATCH_QUEUE' }] : [])]
+  return [
+    ...(busy?.plays ? [{ code: 'ACTIVE_GAME' }] : []),
+    ...(busy?.visits ? [{ code: 'REMOTE_ROOM' }] : []),
+    ...(busy?.searches ? [{ code: 'IN_MATCH_QUEUE' }] : []),
+  ]
 }
 
 /** What keeps an account from being deleted. */

@@ -93,7 +93,7 @@ async function copyAccount(region: Region, id: string): Promise<void> {
   // Nobody may register the address here while it leaves.
   const { email } = await getPlayer(region, playerId)
   if (email) await database.hold(addressKey(email))
-  await database.query(`delete from ${schema}.players where id = $1 and state = 'MOVED'`, [playerId])
+  await database.query(`delete from ${schema}.players where id = $1 and state in ('MOVED', 'VISITOR')`, [playerId])
   for (const [table, own] of Object.entries(moving)) await copyRows(table, own)
   await database.query(`update ${schema}.players set state = 'ACTIVE', arrived_at = now() where id = $1`, [playerId])
   await database.query(

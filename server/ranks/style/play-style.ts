@@ -1,8 +1,9 @@
 import { getPlayer } from '../../accounts/players.ts'
 import { type Context, signedIn } from '../../context.ts'
 import type { Region } from '../../region.ts'
+import { homeOf } from '../../rooms/across/homes.ts'
 import { roomsOf } from '../../rooms/all.ts'
-import { ownSeat } from '../../rooms/game/room.ts'
+import { ownSeat, type Seat } from '../../rooms/game/room.ts'
 import { strengthOf } from '../strength.ts'
 import { radarOf, stylesOf, unknownStyle } from './radar.ts'
 
@@ -17,9 +18,12 @@ async function sharesStyle({ database }: Region, playerId: string): Promise<bool
 }
 
 /** What the ratings say of a game between two players, for the first one, in percent. */
-async function chanceOf(region: Region, playerId: string, opponentId: string): Promise<number> {
+async function chanceOf(region: Region, seats: readonly Seat[]): Promise<number> {
   const [one, other] = await Promise.all(
-    [playerId, opponentId].map(async (id) => strengthOf(region, await getPlayer(region, id))),
+    seats.map(async (seat) => {
+      const home = homeOf(region, seat)
+      return strengthOf(home, await getPlayer(home, seat.playerId))
+    }),
   )
   return Math.round(100 / (1 + 10 ** ((other!.rating - one!.rating) / 400)))
 }
@@ -34,14 +38,15 @@ export const queries = {
     const { region } = context
     const { id } = signedIn(context)
     const room = await roomsOf(region).get(roomId)
-    ownSeat(room, id)
-    const opponentId = room.seats.find((seat) => seat.playerId !== id)?.playerId
-    const isShown = opponentId !== undefined && (await sharesStyle(region, opponentId))
+    const own = ownSeat(room, id)
+    const opponent = room.seats.find((seat) => seat.playerId !== id)
+    const theirs = opponent && homeOf(region, opponent)
+    const isShown = theirs && (await sharesStyle(theirs, opponent.playerId))
     return {
-      predictedWinRate: opponentId && (await chanceOf(region, id, opponentId)),
-      mine: await styleOf(region, id),
+      predictedWinRate: opponent && (await chanceOf(region, [own, opponent])),
+      mine: await styleOf(homeOf(region, own), id),
       // Who hides it looks like somebody who has played too little.
-      opponent: isShown ? await styleOf(region, opponentId) : unknownStyle,
+      opponent: isShown ? await styleOf(theirs, opponent.playerId) : unknownStyle,
       snapshotAt: new Date(),
     }
   },

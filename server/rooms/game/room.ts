@@ -63,6 +63,8 @@ export interface Seat {
   readonly rank: string | null
   /** One of the server's own players. */
   readonly isHouse: boolean
+  /** The region of the player's account, told where the two come from different ones. */
+  readonly home?: string
   readonly readiness: 'NOT_JOINED' | 'LOADING' | 'READY' | 'AUTO_READY'
   readonly isOnline: boolean
   /** Counts the runs of the app that took this seat. */

@@ -29,6 +29,7 @@ export interface Sitter {
   readonly avatarUrl: string | null
   readonly rank: string | null
   readonly isHouse: boolean
+  readonly home?: string
 }
 
 export interface RoomSetting {

@@ -167,6 +167,7 @@ export function seatsOf({ seats }: Room) {
     displayName: seat.name,
     avatarUrl: seat.avatarUrl,
     goRank: seat.rank,
+    homeRegionId: seat.home,
   }))
 }
 

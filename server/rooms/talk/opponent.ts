@@ -4,6 +4,7 @@ import { pointsAt } from '../../ranks/points.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { type Known, knownPlayer, types as socialTypes } from '../../social/follows.ts'
+import { homeOf } from '../across/homes.ts'
 import { roomsOf } from '../all.ts'
 import { isOver, ownSeat, type Room, refused, type Seat } from '../game/room.ts'
 
@@ -54,13 +55,15 @@ export const queries = {
   async inGameOpponentProfile({ roomId }: InRoom, context: Context) {
     const { region } = context
     const { id: playerId } = signedIn(context)
-    const seat = opponentIn(await roomsOf(region).get(roomId), playerId)
-    const player = await knownPlayer(region, playerId, seat.playerId)
-    const mine = await outcomesOf(region, playerId, seat.playerId)
-    const about = { player, seat, headToHead: tallyOf(mine) }
+    const room = await roomsOf(region).get(roomId)
+    const seat = opponentIn(room, playerId)
+    const home = homeOf(region, seat)
+    const player = await knownPlayer(home, playerId, seat.playerId)
+    const mine = await outcomesOf(homeOf(region, ownSeat(room, playerId)), playerId, seat.playerId)
+    const about = { player, seat, home, headToHead: tallyOf(mine) }
     // Records belong to people: of the server's own players none are kept.
     if (seat.isHouse) return about
-    const theirs = await outcomesOf(region, seat.playerId)
+    const theirs = await outcomesOf(home, seat.playerId)
     const { totalGames: gamesPlayed, wins, losses, draws } = tallyOf(theirs)
     const recent = theirs.slice(0, recentGames)
     return {
@@ -74,8 +77,11 @@ export const queries = {
     }
   },
 
-  opponentFeedback: ({ roomId }: InRoom, context: Context) =>
-    feedbackFrom(context.region, signedIn(context).id, roomId),
+  async opponentFeedback({ roomId }: InRoom, context: Context) {
+    const { id: playerId } = signedIn(context)
+    ownSeat(await roomsOf(context.region).get(roomId), playerId)
+    return feedbackFrom(context.region, playerId, roomId)
+  },
 }
 
 interface NewFeedback extends InRoom {
@@ -123,6 +129,7 @@ export const mutations = {
 interface Opponent {
   readonly player: Known
   readonly seat: Seat
+  readonly home: Region
 }
 
 const { PlayerSummary } = socialTypes
@@ -135,9 +142,11 @@ export const types = {
     goRank: ({ player }: Opponent) => player.go_rank,
     seatColor: ({ seat }: Opponent) => (seat.color === 'black' ? 'BLACK' : 'WHITE'),
     followState: ({ player }: Opponent) => PlayerSummary.followState(player),
-    canFollow: ({ player }: Opponent) => PlayerSummary.canFollow(player),
+    // People follow each other inside a region.
+    canFollow: ({ player, seat }: Opponent) => seat.home === undefined && PlayerSummary.canFollow(player),
     ratingVal: ({ player }: Opponent) => player.go_rank && Math.round(player.rating_val),
     rankPoints: ({ player }: Opponent) => player.go_rank && pointsAt(player.rating_val),
-    title: ({ player }: Opponent, _: unknown, context: Context) => PlayerSummary.title(player, _, context),
+    title: ({ player, home }: Opponent, _: unknown, context: Context) =>
+      PlayerSummary.title(player, _, { ...context, region: home }),
   },
 }

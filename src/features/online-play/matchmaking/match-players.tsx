@@ -3,6 +3,7 @@ import type { CSSProperties } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { robotAvatarAsset } from '#core/house-players.ts'
 import { ruleNames } from '#core/l10n/rule-names.ts'
+import { regionName } from '#features/account/region/region-name.ts'
 import type { GameSeat, GameSession } from '#features/online-room/session/game-session.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -38,7 +39,11 @@ export function MatchPlayersHeader({ session }: { session: GameSession | undefin
 function MatchPlayer({ seat, color }: { seat: GameSeat | undefined; color: StoneColor }) {
   const texts = useTexts()
   const isBlack = color === 'black'
-  const about = [texts[color], ...(seat?.goRank ? [rankLabel(texts, seat.goRank)] : [])]
+  const about = [
+    texts[color],
+    ...(seat?.goRank ? [rankLabel(texts, seat.goRank)] : []),
+    ...(seat?.region ? [regionName(seat.region, texts)] : []),
+  ]
   return (
     <div
       // Somebody who arrives comes in as well.

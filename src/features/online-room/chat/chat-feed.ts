@@ -13,7 +13,6 @@ import type { RoomController } from '../controller/room.ts'
 import { gameExperienceProvider } from '../game-experience.ts'
 import { opponentSeat } from '../session/game-session.ts'
 import { roomTexts } from '../texts.ts'
-import { crossRegionGamesProvider } from '../transport.ts'
 import { type ChatMessage, type GameChatService, gameChatServiceProvider } from './chat-service.ts'
 import type { GameChatEntry } from './chat-signals.ts'
 
@@ -27,7 +26,6 @@ export interface ChatRoom {
 
 /** The chat of a room, for as long as its page stands. */
 export function newGameChatFeed(get: Get, roomId: string, room: RoomController): GameChatFeed {
-  const isElsewhere = get(crossRegionGamesProvider).has(roomId)
   return new GameChatFeed(
     get(gameChatServiceProvider),
     {
@@ -39,7 +37,7 @@ export function newGameChatFeed(get: Get, roomId: string, room: RoomController):
         const { link, myColor, isFinished } = room
         const opponent = opponentSeat(link.session, link.userId)
         // The server's own players have nothing to say.
-        return !isElsewhere && !isFinished && !!myColor && !!opponent && !robotAvatarAsset(opponent.userId)
+        return !isFinished && !!myColor && !!opponent && !robotAvatarAsset(opponent.userId)
       },
     },
     get(lifecycleProvider),

@@ -52,18 +52,21 @@ export const OpponentRow = observer(function OpponentRow({ session }: { session:
             )}
           </span>
         </button>
-        <Button
-          kind="secondary"
-          size="small"
-          className="ms-auto"
-          data-key="game_result.follow"
-          icon={isFollowing ? <Check /> : <UserPlus />}
-          busy={asking.isRunning}
-          disabled={isFollowing}
-          onClick={follow}
-        >
-          {isFollowing ? texts.following : texts.follow}
-        </Button>
+        {/* People follow each other inside a region. */}
+        {!seat.region && (
+          <Button
+            kind="secondary"
+            size="small"
+            className="ms-auto"
+            data-key="game_result.follow"
+            icon={isFollowing ? <Check /> : <UserPlus />}
+            busy={asking.isRunning}
+            disabled={isFollowing}
+            onClick={follow}
+          >
+            {isFollowing ? texts.following : texts.follow}
+          </Button>
+        )}
       </div>
       {!robotAvatarAsset(seat.userId) && (
         <div className="pt-3">

@@ -22,7 +22,7 @@ export interface RematchOffer {
 
 interface RematchState {
   readonly available: boolean
-  /** What the player should know: NOT_PLAYED, IN_ANOTHER_GAME, OPPONENT_IN_ANOTHER_GAME or OPPONENT_AWAY. */
+  /** What the player should know: NOT_PLAYED, ANOTHER_REGION, IN_ANOTHER_GAME, OPPONENT_IN_ANOTHER_GAME or OPPONENT_AWAY. */
   readonly reason?: string | undefined
   readonly offer: RematchOffer | undefined
 }
@@ -55,6 +55,8 @@ function parseOffer(value: unknown): RematchOffer | undefined {
 }
 
 const pollPause = 2000
+/** Nothing that the two could do changes this. */
+const neverAgain: readonly unknown[] = ['NOT_PLAYED', 'ANOTHER_REGION']
 
 /** Another game with the same opponent: one asks, the other agrees, and both find themselves at a new board. */
 export class Rematch {
@@ -114,7 +116,7 @@ export class Rematch {
 
   /** Whether the two have found each other at a new board, and nothing is left to ask. */
   get isSettled(): boolean {
-    return this.offer?.status === 'ACCEPTED' || this.state?.reason === 'NOT_PLAYED'
+    return this.offer?.status === 'ACCEPTED' || neverAgain.includes(this.state?.reason)
   }
 
   async request() {

@@ -2,6 +2,8 @@ import './room.css'
 import { observer } from 'mobx-react-lite'
 import type { StoneColor } from '#core/go/stone.ts'
 import { robotAvatarAsset } from '#core/house-players.ts'
+import type { AppLocalizations } from '#core/l10n/table.ts'
+import { regionName } from '#features/account/region/region-name.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { PlayerCard } from '#ui/kit/game/player-card.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
@@ -65,7 +67,7 @@ const MatchPlayer = observer(function MatchPlayer({
       alignEnd={color === 'white'}
       name={seat ? name : texts.waitingForOpponent}
       isEmpty={!seat}
-      line={isAway && !isMe ? absence : seat?.goRank && rankLabel(texts, seat.goRank)}
+      line={isAway && !isMe ? absence : seat && describe(seat, texts)}
       avatarUrl={seat?.avatarUrl}
       asset={robotAvatarAsset(seat?.userId)}
       isTurn={session?.status === 'playing' && session.toPlay === color}
@@ -76,6 +78,10 @@ const MatchPlayer = observer(function MatchPlayer({
     />
   )
 })
+
+/** The rank; in a game between two regions also where the player comes from. */
+const describe = ({ goRank, region }: GameSeat, texts: AppLocalizations) =>
+  [goRank && rankLabel(texts, goRank), region && regionName(region, texts)].filter(Boolean).join(' · ')
 
 /** Until an absent player loses the game. */
 function graceSeconds({ connection, disconnectDeadline }: GameSeat, now: number): number | undefined {

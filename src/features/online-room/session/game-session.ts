@@ -111,6 +111,8 @@ export interface GameSeat {
   /** As the server names it. */
   readonly avatarUrl: string | undefined
   readonly goRank: string | undefined
+  /** Where the player is at home, when the two come from different regions. */
+  readonly region?: string | undefined
 }
 
 export interface GameMove {
@@ -334,6 +336,7 @@ export function parseSeat(json: JsonMap): GameSeat {
     displayName: trimmedText(json.displayName),
     avatarUrl: trimmedText(json.avatarUrl),
     goRank: trimmedText(json.goRank),
+    region: trimmedText(json.homeRegionId),
   }
 }
 
