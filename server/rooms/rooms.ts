@@ -1,5 +1,6 @@
 import { type Context, signedIn } from '../context.ts'
 import { Refusal } from '../refusal.ts'
+import { roomAbroad } from './across/ways.ts'
 import { roomsOf } from './all.ts'
 import { RoomFeed, toldNow } from './feed.ts'
 import { answerNegotiation, requestNegotiation } from './game/negotiation.ts'
@@ -90,7 +91,8 @@ export const queries = {
 
   async activeGameSession(_: unknown, context: Context) {
     const { id: playerId } = signedIn(context)
-    const room = await activeRoom(context.region, roomsOf(context.region), playerId)
+    const { region } = context
+    const room = (await activeRoom(region, roomsOf(region), playerId)) ?? (await roomAbroad(region, playerId))
     return room && session({ room, playerId })
   },
 

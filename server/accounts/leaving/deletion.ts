@@ -64,7 +64,13 @@ export async function closeAccount(region: Region, playerId: string): Promise<vo
       await database.query(`delete from ${table} where player_id = $1`, [playerId])
     }
     // What they wrote about others is theirs too; that they said something stays.
-    await database.query('update opponent_feedback set detail = null where giver_id = $1', [playerId])
+    for (const other of region.all) {
+      await other.database.query('update opponent_feedback set detail = null where giver_id = $1', [playerId])
+      await other.database.query(
+        `update players set display_name = null, avatar_url = null where id = $1 and state = 'VISITOR'`,
+        [playerId],
+      )
+    }
     await endSessions(region, playerId)
   })
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { requestTransfer } from '../../accounts/leaving/move.ts'
+import { getPlayer } from '../../accounts/players.ts'
 import { valueOfRank } from '../../ranks/points.ts'
 import type { Region } from '../../region.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
@@ -87,7 +89,8 @@ test('two who are alone in their regions play; the result moves both ratings at 
   const [atHome, abroad] = tickets.map(({ crossRegionGame }) => crossRegionGame)
   expect(atHome).toBeNull()
   expect(abroad).toMatchObject({ hostRegion: { id: home.id }, roomId })
-  expect((await bob.ask(`query activeCrossRegionGame { activeCrossRegionGame { roomId } }`)).data).toEqual({ roomId })
+  expect((await bob.ask('query activeCrossRegionGame { activeCrossRegionGame { roomId } }')).data).toEqual({ roomId })
+  expect((await bob.ask('query activeGameSession { activeGameSession { roomId } }')).data).toEqual({ roomId })
   expect((await search(bob)).code).toBe('ACTIVE_GAME_EXISTS')
   const quick = { boardSize: 9, playerColor: 'BLACK', opponentRank: '9k', rules: 'chinese' }
   expect((await bob.send('startQuickGame', quick)).code).toBe('ACTIVE_GAME_EXISTS')
@@ -107,8 +110,15 @@ test('two who are alone in their regions play; the result moves both ratings at 
   expect((await ask(away, look, { roomId }, pass)).code).toBe('UNAUTHENTICATED')
 
   await playOn(roomId, [ann, bob])
+  await bob.send('sendGameChatMessage', { roomId, presetCode: 'HELLO', idempotencyKey: 'hello' }, '{ sequence }')
+  const chat = 'query gameChat($roomId: ID!) { gameChat(roomId: $roomId, afterSequence: 0) { presetCode } }'
+  expect((await ann.ask(chat, { roomId })).data).toEqual([{ presetCode: 'HELLO' }])
   const { gameVersion } = await ann.session(roomId)
   await ann.send('resignGame', { roomId, expectedGameVersion: gameVersion, clientCommandId: 'enough' })
+  await ann.send('submitOpponentFeedback', { roomId, kind: 'PRAISE', idempotencyKey: 'thanks' }, '{ kind }')
+  expect(
+    await away.database.query('select giver_id, kind from opponent_feedback where player_id = $1', [bob.id]),
+  ).toEqual([{ giver_id: ann.id, kind: 'PRAISE' }])
   const { ratingSettlements } = await bob.session(roomId)
   expect(ratingSettlements).toHaveLength(2)
   for (const [region, player, outcome, other] of [
@@ -123,9 +133,15 @@ test('two who are alone in their regions play; the result moves both ratings at 
     )
     expect(changes).toEqual([{ player_id: player.id, other: other.id }])
   }
-  expect((await bob.ask(`query activeCrossRegionGame { activeCrossRegionGame { roomId } }`)).data).toBeNull()
+  expect((await bob.ask('query activeCrossRegionGame { activeCrossRegionGame { roomId } }')).data).toBeNull()
   expect((await search(bob)).data.status).toBe('QUEUED')
   await away.database.query(`update match_tickets set status = 'CANCELLED' where status = 'QUEUED'`)
+
+  // The region knows Bob's name already when his account moves there.
+  await requestTransfer(away, await getPlayer(away, bob.id), home.id)
+  await expect.poll(async () => (await getPlayer(home, bob.id)).state).toBe('ACTIVE')
+  const moved = await home.database.query('select outcome from game_records where player_id = $1', [bob.id])
+  expect(moved).toEqual([{ outcome: 'WIN' }])
 })
 
 test('who was away when it ended finds the game and its result at home', async () => {

@@ -3,6 +3,8 @@ import { type Context, signedIn } from '../../context.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { endpointOf } from '../../regions/regions.ts'
+import { roomsOf } from '../all.ts'
+import type { Room } from '../game/room.ts'
 
 /** Longer than any game: a pass is never renewed. */
 const passHours = 12
@@ -21,6 +23,12 @@ async function gameAbroad({ database, all }: Region, playerId: string, roomId?: 
   )
   const host = game && all.find(({ id }) => id === game.host)
   return host && ({ roomId: game.id, host } satisfies GameAbroad)
+}
+
+/** The room of a player's unfinished game in another region. */
+export async function roomAbroad(region: Region, playerId: string): Promise<Room | undefined> {
+  const game = await gameAbroad(region, playerId)
+  return game && roomsOf(game.host).find(game.roomId)
 }
 
 /** Where the caller plays in another region, with the pass to that room. */

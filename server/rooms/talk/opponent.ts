@@ -101,28 +101,34 @@ export const mutations = {
     if (opponent.isHouse || room.presentation) throw refused('FEEDBACK_NOT_ALLOWED', 'Nobody is behind this opponent')
     if (kind === 'PRAISE' && !isOver(room)) throw refused('FEEDBACK_TOO_EARLY', 'Praise comes after the game')
     if (detail && detail.length > longestDetail) throw new Refusal('TEXT_TOO_LONG', 'This report is too long')
-    const [given] = await region.database.query<Feedback>(
-      `insert into opponent_feedback (id, player_id, giver_id, room_id, kind, reason, detail, game)
-       values ($1, $2, $3, $4, $5, $6, $7, $8) on conflict (room_id, giver_id) do nothing returning *`,
-      [
-        ulid(),
-        opponent.playerId,
-        playerId,
-        roomId,
-        kind,
-        kind === 'REPORT' ? (reason ?? 'OTHER') : null,
-        kind === 'REPORT' ? detail : null,
-        JSON.stringify({
-          status: room.status,
-          moves: room.moves.length,
-          isOver: isOver(room),
-          result: room.end?.result,
-          reason: room.end?.reason,
-        }),
-      ],
-    )
+    const values = [
+      ulid(),
+      opponent.playerId,
+      playerId,
+      roomId,
+      kind,
+      kind === 'REPORT' ? (reason ?? 'OTHER') : null,
+      kind === 'REPORT' ? detail : null,
+      JSON.stringify({
+        status: room.status,
+        moves: room.moves.length,
+        isOver: isOver(room),
+        result: room.end?.result,
+        reason: room.end?.reason,
+      }),
+    ]
+    await region.database.transaction(async () => {
+      // It stands beside the game, and with the account that it speaks of.
+      for (const { database } of new Set([region, homeOf(region, opponent)])) {
+        await database.query(
+          `insert into opponent_feedback (id, player_id, giver_id, room_id, kind, reason, detail, game)
+           values ($1, $2, $3, $4, $5, $6, $7, $8) on conflict (room_id, giver_id) do nothing`,
+          values,
+        )
+      }
+    })
     // Sent again, or from another device: the first one stands.
-    return given ?? feedbackFrom(region, playerId, roomId)
+    return feedbackFrom(region, playerId, roomId)
   },
 }
 
