@@ -143,6 +143,8 @@ test('no more of the server’s players sit down at once than the engines can ca
   const waiting = async () => (await database.query(`select 1 from match_tickets where status = 'QUEUED'`)).length
   await expect.poll(waiting).not.toBe(3)
   expect(await waiting()).toBe(2)
+  // Else they sit down with those whom the next test sends.
+  await database.query(`delete from match_tickets where status = 'QUEUED'`)
 })
 
 test('one network cannot take all of the server’s players', async () => {
