@@ -1,4 +1,4 @@
-// Does what `npm start`, `npm run dev`, `npm test` and `npm run bench` promise, on a machine that has only Node.js.
+// Does what `npm start`, `npm run dev`, `npm test`, `npm run bench` and `npm run webkit` promise, on a machine that has only Node.js.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -110,6 +110,9 @@ else if (task === 'bench') {
   if (!browser) console.error(howToInstallBrowser)
   if (!build()) process.exit(1)
   stay([...tsx, 'tools/bench.ts', ...rest], browser ? { CHROMIUM_PATH: browser } : {})
+} else if (task === 'webkit') {
+  const walk = ['-a', bin('vitest'), 'run', '--config', 'e2e/webkit/vitest.config.ts', ...rest]
+  process.exit(build() && run('xvfb-run', walk) ? 0 : 1)
 } else {
   console.error(`Unknown task: ${task}`)
   process.exit(2)

@@ -3,6 +3,7 @@ import { apiClientProvider } from '#core/net/api-client.ts'
 import { clientIdentityProvider } from '#core/net/client-identity.ts'
 import { currentRegionEndpoints } from '#core/net/endpoints.ts'
 import { regionServiceProvider } from '#core/net/regions.ts'
+import { followKeyboard } from '#core/platform/keyboard.ts'
 import { deviceScreenProvider } from '#core/platform/screen.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
@@ -22,6 +23,7 @@ export async function startApp(container: Container, showFirstView: () => void) 
   window.addEventListener('error', ({ error, message }) => reporter.reportError(error ?? message, 'UNCAUGHT_ZONE'))
   window.addEventListener('unhandledrejection', ({ reason }) => reporter.reportError(reason, 'UNCAUGHT_ZONE'))
   const reporterReady = reporter.start()
+  followKeyboard()
   // Phones stay upright; the few pages that turn say so while they stand.
   if (!isTabletSize(window.innerWidth, window.innerHeight)) get(deviceScreenProvider).lockOrientation('portrait')
 

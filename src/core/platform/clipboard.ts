@@ -5,9 +5,14 @@ export interface Clipboard {
   readText(): Promise<string | undefined>
   /** Only where that is allowed already: nobody is asked for a permission. */
   readTextUnasked(): Promise<string | undefined>
-  /** Answers whether the text is in the clipboard now. */
-  writeText(text: string): Promise<boolean>
+  /**
+   * Answers whether the text is in the clipboard now. One that is still on its way is handed over as a promise: some
+   * browsers take nothing after the tap itself.
+   */
+  writeText(text: string | Promise<string>): Promise<boolean>
 }
+
+const plain = (text: string) => new Blob([text], { type: 'text/plain' })
 
 const browserClipboard: Clipboard = {
   async readText() {
@@ -27,10 +32,11 @@ const browserClipboard: Clipboard = {
   },
   async writeText(text) {
     try {
-      await navigator.clipboard.writeText(text)
+      if (typeof text === 'string') await navigator.clipboard.writeText(text)
+      else await navigator.clipboard.write([new ClipboardItem({ 'text/plain': text.then(plain) })])
       return true
     } catch {
-      return copySelection(text)
+      return copySelection(await text)
     }
   },
 }

@@ -1,5 +1,5 @@
 import { provider } from '../container.ts'
-import { oneAtATime } from '../single-flight.ts'
+import { oneAtATime, singleFlight } from '../single-flight.ts'
 import type { WriteOrder, WriteReport } from './file-writer.worker.ts'
 import { locate, openFolder, type PrivateFile, whileAlone, whileReading, whileReplacing } from './private-files.ts'
 
@@ -127,10 +127,30 @@ function orMissing(error: unknown): undefined {
   if (!isMissing) throw error
 }
 
+const trial = 'support/trial'
+
+/**
+ * Whether what is written into the private files stays there. Some browsers show their folder and then take nothing: one
+ * byte tells, written once for all starts.
+ */
+export const keepsPrivateFiles = singleFlight(async (): Promise<boolean> => {
+  try {
+    await openFolder([])
+    const { folder, name } = await locate(trial, { create: true })
+    if (await folder.getFileHandle(name).then(Boolean, orMissing)) return true
+    await fileWriter()(trial, new Uint8Array(1))
+    // Asked for once, when there is something to keep: Safari forgets a site that nobody opens for a week.
+    void navigator.storage.persist?.().catch(() => {})
+    return true
+  } catch (error) {
+    // No room, or no way to the writer's own code: that passes.
+    return !/TypeError|NotSupportedError|SecurityError|NotAllowedError/.test(`${error}`)
+  }
+})
+
 /** The origin's private files. Not every browser lets a page write them, but each lets a worker do it. */
 async function privateDisk(): Promise<Disk> {
-  // Fails in a browser without private files.
-  await openFolder([])
+  if (!(await keepsPrivateFiles())) throw new Error('There are no private files')
   const find = async (path: string) => {
     const { folder, name } = await locate(path)
     return (await folder.getFileHandle(name)) as PrivateFile

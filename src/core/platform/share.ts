@@ -13,11 +13,18 @@ export interface SharedContent {
 export type ShareOutcome = 'shared' | 'dismissed' | 'saved' | 'copied' | 'failed'
 
 export interface ShareSheet {
+  /** People hand things on by it here; elsewhere they copy them. */
+  readonly isUsual: boolean
   share(content: SharedContent): Promise<ShareOutcome>
 }
 
 class BrowserShareSheet implements ShareSheet {
   constructor(private readonly clipboard: Clipboard) {}
+
+  get isUsual(): boolean {
+    const isHeldInHand = matchMedia('(pointer: coarse)').matches
+    return Capacitor.isNativePlatform() || (isHeldInHand && typeof navigator.share === 'function')
+  }
 
   async share({ title, text, files = [] }: SharedContent): Promise<ShareOutcome> {
     const content = { ...(title && { title }), ...(text && { text }), ...(files.length && { files: [...files] }) }

@@ -82,6 +82,11 @@ class ElementVoicePlayer implements VoicePlayer {
   }
 }
 
+/** A sound that comes later belongs to nothing any more. */
+const latest = 200
+/** What a browser takes for a touch; the beginning of one is not enough for it. */
+const touches = ['touchend', 'click', 'keydown'] as const
+
 /** So many times at once a sound is heard; struck again, the oldest stops. */
 const voicesOfSound = 2
 
@@ -90,6 +95,16 @@ class ContextMixer implements Mixer {
   private readonly sounds = new Map<string, Promise<AudioBuffer>>()
   private readonly sounding = new Map<string, AudioBufferSourceNode[]>()
 
+  constructor() {
+    for (const touch of touches) document.addEventListener(touch, this.wake, { capture: true, passive: true })
+  }
+
+  /** Only in a touch may a page begin to sound, and again after a call: the first sound is due later, without one. */
+  private readonly wake = () => {
+    const context = this.output()
+    if (context.state !== 'running') context.resume().catch(() => {})
+  }
+
   async load(source: string) {
     await this.sound(source)
   }
@@ -97,15 +112,19 @@ class ContextMixer implements Mixer {
   async play(source: string, rate = 1) {
     // Before the first touch a browser would keep the sounds back and play them all at once.
     if (navigator.userActivation?.hasBeenActive === false) return
+    const due = performance.now()
     const context = this.output()
     if (context.state !== 'running') await context.resume()
-    const voice = new AudioBufferSourceNode(context, { buffer: await this.sound(source), playbackRate: rate })
+    const buffer = await this.sound(source)
+    if (performance.now() - due > latest) return
+    const voice = new AudioBufferSourceNode(context, { buffer, playbackRate: rate })
     voice.connect(context.destination)
     this.makeRoomFor(source, voice)
     voice.start()
   }
 
   async close() {
+    for (const touch of touches) document.removeEventListener(touch, this.wake, { capture: true })
     await this.context?.close()
   }
 

@@ -1,5 +1,5 @@
 import { provider } from '../../container.ts'
-import { type Files, filesProvider } from '../../platform/files.ts'
+import { type Files, filesProvider, keepsPrivateFiles } from '../../platform/files.ts'
 import { OfflineWeightException } from './failure.ts'
 import { type GrowingFile, type ReceiveOptions, receiveFile, type WantedFile } from './receive-file.ts'
 import type { ReceiveOrder, ReceiveReport } from './receive-file.worker.ts'
@@ -66,6 +66,5 @@ class MemoryFile implements GrowingFile {
 
 export const fileReceiverProvider = provider<FileReceiver>((get) => {
   const inMemory = receiveInMemory(get(filesProvider))
-  const hasPrivateFiles = async () => Boolean(await navigator.storage.getDirectory())
-  return async (...given) => ((await hasPrivateFiles().catch(() => false)) ? receiveInWorker : inMemory)(...given)
+  return async (...given) => ((await keepsPrivateFiles()) ? receiveInWorker : inMemory)(...given)
 })

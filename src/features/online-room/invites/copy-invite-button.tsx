@@ -5,22 +5,22 @@ import { Button, type ButtonProps } from '#ui/kit/button.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-import { RoomInviteCopy } from './room-invites.ts'
+import { RoomInvitation } from './room-invites.ts'
 
-/** Copies the link that brings a friend into this room. */
+/** Shares or copies the link that brings a friend into this room. */
 export const CopyInviteButton = observer(function CopyInviteButton({
   roomId,
   ...button
 }: ButtonProps & { roomId: string }) {
   const texts = useTexts()
   const snackBars = useService(snackBarsProvider)
-  const invite = useController((get) => new RoomInviteCopy(get, roomId))
-  const copy = async () => {
-    if (await invite.copy()) snackBars.show('inviteCopied')
-    else if (invite.copying.error !== undefined) snackBars.show('somethingWentWrongTryAgainLater')
+  const invite = useController((get) => new RoomInvitation(get, roomId))
+  const send = async () => {
+    if (await invite.send()) snackBars.show('inviteCopied')
+    else if (invite.sending.error !== undefined) snackBars.show('somethingWentWrongTryAgainLater')
   }
   return (
-    <Button icon={<Link />} busy={invite.copying.isRunning} onClick={copy} {...button}>
+    <Button icon={<Link />} busy={invite.sending.isRunning} onClick={send} {...button}>
       {texts.inviteFriends}
     </Button>
   )

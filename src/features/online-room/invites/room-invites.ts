@@ -9,6 +9,7 @@ import { apiErrorCode } from '#core/net/failure.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { clipboardProvider } from '#core/platform/clipboard.ts'
+import { shareSheetProvider } from '#core/platform/share.ts'
 import { Task } from '#core/task.ts'
 import { roomTexts } from '../texts.ts'
 
@@ -51,26 +52,53 @@ export const roomInviteServiceProvider = provider((get) => new RoomInviteService
 /** The address of the room that a link opened last, or that was copied here: nobody is led there again by it. */
 export const lastRoomLinkProvider = provider<{ route: string | undefined }>(() => ({ route: undefined }))
 
-/** Puts a room's invitation into the clipboard, to be sent by whatever way the player likes. */
-export class RoomInviteCopy {
-  readonly copying = new Task()
+/** Hands a room's invitation on, by the share sheet of a phone or by the clipboard. */
+export class RoomInvitation {
+  readonly sending = new Task<'copy' | 'share'>()
+  private link: string | undefined
 
   constructor(
     private readonly get: Get,
     private readonly roomId: string,
   ) {}
 
+  /** The link must be there before the tap: a browser lets a page share and copy only in the tap itself. */
   start() {
-    return this.copying.leave
+    void this.request().catch(() => {})
+    return this.sending.leave
   }
 
-  copy() {
-    return this.copying.run(async () => {
-      const link = await this.get(roomInviteServiceProvider).requestFriendRoomInvite(this.roomId)
+  private async request(): Promise<string> {
+    this.link ??= await this.get(roomInviteServiceProvider).requestFriendRoomInvite(this.roomId)
+    return this.link
+  }
+
+  /** Answers whether the link is in the clipboard now. */
+  async send(): Promise<boolean> {
+    const sheet = this.get(shareSheetProvider)
+    const { link } = this
+    if (!link || !sheet.isUsual) return this.copy()
+    let isCopied = false
+    await this.sending.run(async () => {
+      const outcome = await sheet.share({ text: link })
+      if (outcome === 'failed') throw new Error('The link can neither be shared nor copied')
+      if (outcome !== 'dismissed') this.remember(link)
+      isCopied = outcome === 'copied'
+    }, 'share')
+    return isCopied
+  }
+
+  private copy(): Promise<boolean> {
+    return this.sending.run(async () => {
+      const link = this.link ?? this.request()
       if (!(await this.get(clipboardProvider).writeText(link))) throw new Error('The clipboard takes nothing')
-      const { pathname, search } = new URL(link)
-      this.get(lastRoomLinkProvider).route = pathname + search
-    })
+      this.remember(await link)
+    }, 'copy')
+  }
+
+  private remember(link: string) {
+    const { pathname, search } = new URL(link)
+    this.get(lastRoomLinkProvider).route = pathname + search
   }
 }
 

@@ -8,7 +8,7 @@ export default function SheetView({ open, title, children, actions, 'data-key': 
     <Drawer.Root open={open} onOpenChange={onOpenChange}>
       <Drawer.Portal container={container}>
         <Drawer.Backdrop className="overlay-shade" />
-        <Drawer.Viewport className="fixed inset-0 z-40 flex items-end justify-center">
+        <Drawer.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 flex items-end justify-center">
           <Drawer.Popup data-key={dataKey} className="sheet">
             <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
             <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">{title}</Drawer.Title>

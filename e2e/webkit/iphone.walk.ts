@@ -1,0 +1,86 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { expect, onTestFinished, test } from 'vitest'
+import { testServer } from '../../server/testing/test-server.ts'
+import { built } from '../app.ts'
+import { newAccount } from '../games.ts'
+import { openWebKit, type WebKitPage } from './driver.ts'
+
+const server = testServer({ ...built, housePlayers: false, regions: [{ id: 'sg-main' }] })
+const origin = () => `http://localhost:${server.home.port}`
+
+/** A phone that has never seen the app. What it shows at the end is kept as a picture. */
+async function openPhone(name: string): Promise<WebKitPage> {
+  const phone = await openWebKit()
+  onTestFinished(async () => {
+    mkdirSync('test-results', { recursive: true })
+    writeFileSync(`test-results/webkit-${name}.png`, await phone.screenshot().catch(() => ''))
+    await phone.close()
+  })
+  return phone
+}
+
+async function signIn(phone: WebKitPage, path: string) {
+  const account = await newAccount(server, 'Ann')
+  await phone.goto(`${origin()}/login?from=${path}`)
+  await phone.run(`localStorage.setItem('settings.board_3d', 'false')`)
+  await phone.goto(`${origin()}/login?from=${path}`)
+  await phone.type('Email', account.email)
+  await phone.type('Password', account.password)
+  await phone.tap('login.submit')
+  return account
+}
+
+test('a first start as a guest, and a game with a coach', async () => {
+  const phone = await openPhone('coach')
+  await phone.goto(origin())
+  await phone.tap('login.continue_as_guest')
+  const isHome = async () => (await phone.address()).endsWith('/home')
+  // Who had to wait too long for it is told so, and asks again.
+  await expect
+    .poll(isHome, { timeout: 12_000 })
+    .toBe(true)
+    .catch(() => phone.tap('login.continue_as_guest'))
+  await expect.poll(isHome).toBe(true)
+  await signIn(phone, '/play')
+  await phone.tap('play.coach_game')
+  await phone.tap('coach_play.start')
+  for (const label of ['E5', 'C3', 'G7']) {
+    await phone.see('Your turn')
+    const moves = await movesOf(phone)
+    await phone.tapBoard('coach_play.board', label, 9)
+    await expect.poll(() => movesOf(phone)).toBe(moves + 2)
+  }
+})
+
+const movesOf = (phone: WebKitPage) =>
+  phone.run<number>(`return Number(document.querySelector('[data-key="coach_play.status"]').dataset.moves)`)
+
+test('an invitation is copied in the tap, and the game with the friend begins', async () => {
+  const phone = await openPhone('friend')
+  const ann = await signIn(phone, '/play')
+  await phone.tap('play.friends')
+  await phone.tap('play.start')
+  await phone.tap('match.copy_invite')
+  await phone.see('Invite copied')
+
+  const friend = await newAccount(server, 'Bo')
+  const { roomId } = (await ann.ask('query activeGameSession { activeGameSession { roomId } }')).data
+  const invite = 'mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }'
+  const { data: token } = await ann.ask(invite, { roomId })
+  const join = 'mutation joinFriendRoomInvite($token: String!) { joinFriendRoomInvite(token: $token) }'
+  await friend.ask(join, { token })
+  await phone.tap('online.start_ready')
+  await friend.send('setGameReady', { roomId, ready: true, startRevision: 2, idempotencyKey: 'ready' })
+  for (const [own, answer] of [
+    ['E5', 'C3'],
+    ['G7', 'C7'],
+    ['G3', 'E3'],
+  ] as const) {
+    await phone.see('Your turn')
+    await phone.tapBoard('online.game_board', own, 19, 0.035)
+    await phone.tap('match.confirm_bar.play')
+    await phone.see('Waiting for opponent')
+    await expect.poll(async () => (await friend.play(roomId, answer)).code).toBeUndefined()
+  }
+  await phone.see('Your turn')
+})
