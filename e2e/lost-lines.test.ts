@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed } from './app.ts'
-import { clocks, enter, newAccount, play, yourTurn } from './games.ts'
+import { chooseMore, clocks, enter, newAccount, play, resign, yourTurn } from './games.ts'
 import { type Network, startNetwork } from './network.ts'
 
 const app = journeyApp({ housePlayers: false, regions: [{ id: 'sg-main' }] })
@@ -63,6 +63,19 @@ test('a move arrives soon though all open connections lead nowhere, and so does 
   await keyed(black, 'online.take_back_unsent').waitFor()
   await yourTurn(white).waitFor({ timeout: 7000 })
   await expectAgreement(black, white, 3)
+})
+
+test('buttons too do what they say though all open connections lead nowhere', async () => {
+  const { black, white } = await begin()
+  network.goSilent()
+  await chooseMore(black, 'undo')
+  await keyed(black, 'online.undo.confirm').tap()
+  await keyed(white, 'online.negotiation.accept').tap({ timeout: 8000 })
+  await white.getByText('Waiting for opponent').waitFor()
+  network.goSilent()
+  await resign(black)
+  await keyed(white, 'game_result.title').waitFor({ timeout: 8000 })
+  await keyed(black, 'game_result.title').waitFor()
 })
 
 test('whoever waits on a connection that leads nowhere hears the next move all the same', async () => {
