@@ -43,7 +43,7 @@ export const firstStepTexts = {
   lesson: {
     title: {
       en: 'Begin with {coach}',
-      ja: '{coach}と始めましょう',
+      ja: '{coach}と始める',
       ko: '{coach}와 시작해요',
       zhCn: '跟 {coach} 开始吧',
       zhTw: '跟 {coach} 開始吧',
@@ -59,7 +59,7 @@ export const firstStepTexts = {
   nextLesson: {
     title: {
       en: 'Go on with {coach}',
-      ja: '{coach}と続けましょう',
+      ja: '{coach}と続ける',
       ko: '{coach}와 계속해요',
       zhCn: '跟 {coach} 继续学',
       zhTw: '跟 {coach} 繼續學',

@@ -8,6 +8,21 @@ export const roomTexts = {
     zhCn: '对手停一手',
     zhTw: '對手停一手',
   },
+  closeRoom: { en: 'Close room', ja: 'ルームを閉じる', ko: '방 닫기', zhCn: '关闭房间', zhTw: '關閉房間' },
+  closeRoomAsk: {
+    en: 'Close this room?',
+    ja: 'このルームを閉じますか？',
+    ko: '이 방을 닫을까요?',
+    zhCn: '关闭这个房间？',
+    zhTw: '關閉這個房間？',
+  },
+  theLinkLeadsNowhereThen: {
+    en: 'Your friend can no longer join with the link.',
+    ja: '友達はリンクから参加できなくなります。',
+    ko: '친구가 링크로 들어올 수 없게 돼요.',
+    zhCn: '好友将无法再用链接加入。',
+    zhTw: '好友將無法再用連結加入。',
+  },
   noSuchRoom: {
     en: "This game doesn't exist.",
     ja: 'この対局は存在しません。',

@@ -1,4 +1,4 @@
-import { Lightbulb, Swords, Timer, TriangleAlert } from 'lucide-react'
+import { Flag, Lightbulb, Timer, TriangleAlert } from 'lucide-react'
 import { useEffect } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { GradeLevel } from '#core/problems/lists.ts'
@@ -25,7 +25,7 @@ const waysIn: readonly WayIn[] = [
   { path: '/review/queue', label: 'mistakeReview', icon: TriangleAlert, accent: 'review' },
   { path: '/problems/knowledge-map', label: 'practiceByTopic', icon: Lightbulb, accent: 'learn' },
   { path: '/problems/set', label: problemTexts.timedSet, icon: Timer, accent: 'progress' },
-  { path: '/challenge', label: problemTexts.challenges, icon: Swords, accent: 'challenge' },
+  { path: '/challenge', label: problemTexts.challenges, icon: Flag, accent: 'challenge' },
 ]
 
 /** All problems by grade, and the other ways to practise. */

@@ -14,16 +14,17 @@ interface Circumstances {
   readonly ticket?: MatchTicket
   readonly game?: GameSession
   readonly autoStart?: boolean
+  readonly goRank?: string
 }
 
 async function openHub(
-  { ticket, game, autoStart: isWanted = false }: Circumstances = {},
+  { ticket, game, autoStart: isWanted = false, goRank }: Circumstances = {},
   preferences = memoryPreferences(),
 ) {
   const around = testMatchmaking()
   around.server.fetchMyMatchTicket.mockResolvedValue(ticket)
   around.server.activeGameSession.mockResolvedValue(game)
-  const session = observable({ viewer: { id: 'me' } as { id: string } | undefined })
+  const session = observable({ viewer: { id: 'me', goRank } as { id: string } | undefined })
   const settings = { fetch: async () => ({ rulePreference: 'JAPANESE' }), update: vi.fn(async () => {}) }
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
@@ -61,6 +62,11 @@ it('keeps what was chosen, and takes the rules of the account', async () => {
   expect(first.settings.update).toHaveBeenCalledWith({ rulePreference: 'AGA' })
   const second = await openHub({}, first.preferences)
   expect([second.hub.entry, second.hub.boardSize]).toEqual(['quick', 13])
+})
+
+it('begins on the board that suits the player, on every device', async () => {
+  const { hub } = await openHub({ goRank: '28k' })
+  expect(hub.boardSize).toBe(9)
 })
 
 it('shows the way back into the game that stands in the way of a new one', async () => {

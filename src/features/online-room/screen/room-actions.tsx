@@ -1,6 +1,7 @@
 import {
   Calculator,
   CircleSlash2,
+  DoorClosed,
   Flag,
   Gavel,
   Handshake,
@@ -22,13 +23,15 @@ import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useSay, useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import type { GameChatFeed } from '../chat/chat-feed.ts'
 import { refereeMovesOn, type ScoreCount } from '../controller/counting.ts'
 import { countableMoves } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
 import { mayEstimate } from '../session/estimate-state.ts'
+import { roomTexts } from '../texts.ts'
 
 /** What a player can do beside placing stones. */
 export const RoomActions = observer(function RoomActions({
@@ -47,6 +50,8 @@ export const RoomActions = observer(function RoomActions({
   onEstimate: () => void
 }) {
   const texts = useTexts()
+  const own = useOwnTexts(roomTexts)
+  const navigation = useNavigation()
   const say = useSay()
   const snackBars = useService(snackBarsProvider)
   const [ask, question] = useConfirm()
@@ -102,6 +107,13 @@ export const RoomActions = observer(function RoomActions({
   const mayAskReferee =
     isLive && !commands.isRunning && !counting.refereeing.isRunning && room.reviewCursor === undefined
   // Also who waits in vain for a friend can give the room up, and play with somebody else.
+  const isAlone = session?.status === 'waiting' && session.seats.length < 2
+  const closeRoom = async () => {
+    const isSure = await ask({ title: own.closeRoomAsk, message: own.theLinkLeadsNowhereThen, confirm: own.closeRoom })
+    if (!isSure) return
+    await room.resign()
+    if (room.isFinished) navigation.go('/play')
+  }
   const mayResign = session !== undefined && !isFinished && link.canAct && !room.resigning.isRunning
   const tools: Tools = [
     { key: 'online.count', label: texts.count, icon: <Calculator />, run: when(mayCount, onCount) },
@@ -123,9 +135,9 @@ export const RoomActions = observer(function RoomActions({
       : territory,
     {
       key: 'online.resign',
-      label: texts.resign,
-      icon: <Flag />,
-      run: when(mayResign, () => setResigning(Date.now() >= resignRests)),
+      label: isAlone ? own.closeRoom : texts.resign,
+      icon: isAlone ? <DoorClosed /> : <Flag />,
+      run: when(mayResign, isAlone ? closeRoom : () => setResigning(Date.now() >= resignRests)),
       danger: true,
     },
   ]

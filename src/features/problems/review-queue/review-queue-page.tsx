@@ -76,7 +76,8 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
   const labelOf = (slug: string) => {
     if (slug === '' || slug === untagged) return texts.mistakeReview
     const known = catalogue?.tags.find((each) => each.slug === slug)?.name
-    return known ?? stats?.byTag.find((each) => each.tagSlug === slug)?.tagNameZh ?? slug
+    if (known || (!catalogue && !locale.startsWith('zh'))) return known ?? '…'
+    return stats?.byTag.find((each) => each.tagSlug === slug)?.tagNameZh ?? slug
   }
   const review = async () => {
     const knowledgeTag = tag && tag !== untagged ? tag : undefined
