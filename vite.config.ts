@@ -2,10 +2,11 @@ import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vitest/config'
 import { announcedFiles } from './tools/announced-files.ts'
+import { firstTexts } from './tools/first-texts.ts'
 import { offlineFiles } from './tools/offline-files.ts'
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), announcedFiles(), offlineFiles()],
+  plugins: [react(), tailwindcss(), firstTexts(), announcedFiles(), offlineFiles()],
   worker: { format: 'es' },
   // "/assets" holds the app's pictures and sounds under their own names; what the build names by content is apart.
   build: { target: 'es2023', sourcemap: true, assetsDir: 'static' },

@@ -11,6 +11,7 @@ document.documentElement.dataset.scheme =
 // On a first visit nothing is kept on the device yet: what comes next is asked for now, not once the app runs.
 const { files } = document.currentScript.dataset
 if (files && !isKnownDevice()) {
+  document.documentElement.dataset.visit = 'first'
   const { scripts, styles, languages } = JSON.parse(files)
   for (const file of [...languages[firstLanguage()], ...scripts]) announce(file, { rel: 'modulepreload' })
   for (const file of styles) announce(file, { rel: 'preload', as: 'style' })

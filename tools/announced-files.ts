@@ -1,7 +1,7 @@
 import type { Plugin } from 'vite'
 
 const signInPage = 'account/sign-in/sign-in-page.tsx'
-const languages = /l10n\/messages\/(\w+)\.ts$/
+const languages = /l10n\/messages\/(\w+)\.ts\?first$/
 
 /**
  * Tells "look.js" the names of the files that a first visit needs next, so that they are on their way

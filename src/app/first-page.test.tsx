@@ -28,7 +28,7 @@ it.each([
   await act(async () =>
     createRoot(document.createElement('div')).render(
       <Services value={container}>
-        <PageView screen={{ load }} />
+        <PageView screen={{ load, comesFirst: true }} />
       </Services>,
     ),
   )

@@ -16,7 +16,7 @@ function open(load: LoadPage) {
   const place = document.createElement('div')
   const view = (
     <Services value={new Container()}>
-      <PageView screen={{ load }} />
+      <PageView screen={{ load, comesFirst: true }} />
     </Services>
   )
   act(() => createRoot(place).render(view))

@@ -1,9 +1,11 @@
-import { type ComponentType, memo, useEffect, useState } from 'react'
+import { observer } from 'mobx-react-lite'
+import { type ComponentType, useEffect, useState } from 'react'
 import { fetchCode } from '#core/fetch-code.ts'
 import { LoadingPage } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { AppErrorBoundary } from '../errors/error-boundary.tsx'
 import { firstPageProvider } from '../first-page.ts'
+import { appLanguageProvider } from '../language.ts'
 import { NotFoundPage, UnreachablePage } from './stand-ins.tsx'
 import type { LoadPage, Screen } from './table.ts'
 
@@ -20,24 +22,29 @@ export async function fetchPage(load: LoadPage): Promise<AnyPage> {
 }
 
 /** The page as a view once its code is there. React's `lazy` would leave the skeleton up for 0.3 seconds each time. */
-function useLatePage(load: LoadPage | undefined): AnyPage | undefined {
+function useLatePage({ load, comesFirst = false }: Partial<Screen>): AnyPage | undefined {
+  const language = useService(appLanguageProvider)
+  const canSpeak = comesFirst || language.isComplete
   const [fetched, setFetched] = useState<{ readonly load: LoadPage; readonly Page: AnyPage }>()
-  const Page = load && (pages.get(load) ?? (fetched?.load === load ? fetched.Page : undefined))
+  const Page = load && ((canSpeak && pages.get(load)) || (fetched?.load === load ? fetched.Page : undefined))
   useEffect(() => {
     if (!load || Page) return
     const show = (Page: AnyPage) => setFetched({ load, Page })
-    fetchPage(load).then(show, (error) => {
-      reportError(error)
-      // The next opening asks again.
-      show(UnreachablePage)
-    })
-  }, [load, Page])
+    Promise.all([fetchPage(load), comesFirst || language.complete()]).then(
+      ([Page]) => show(Page),
+      (error) => {
+        reportError(error)
+        // The next opening asks again.
+        show(UnreachablePage)
+      },
+    )
+  }, [load, Page, comesFirst, language])
   return Page
 }
 
 /** What a route opened, or what stands in for it. */
-export const PageView = memo(function PageView({ screen }: { screen: Screen | undefined }) {
-  const latePage = useLatePage(screen?.load)
+export const PageView = observer(function PageView({ screen }: { screen: Screen | undefined }) {
+  const latePage = useLatePage(screen ?? {})
   const Page = screen ? latePage : NotFoundPage
   const { isDrawn } = useService(firstPageProvider)
   useEffect(() => {

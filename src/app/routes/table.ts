@@ -30,6 +30,8 @@ export interface Screen {
   readonly load: LoadPage
   readonly props?: object | undefined
   readonly isGame?: boolean
+  /** Somebody new sees it before all texts are there. */
+  readonly comesFirst?: boolean
   readonly prefersImmersive?: boolean
   /** On a tablet held sideways it takes the whole width; other pages keep to a column. */
   readonly isWide?: boolean
@@ -83,6 +85,13 @@ const elsewhere = {
     ),
   ),
 }
+const signIn = page(
+  () => import('#features/account/sign-in/sign-in-page.tsx'),
+  ({ query, payload }) => ({
+    sessionRevoked: query.get('reason') === 'session-revoked',
+    initialEmail: text(payload),
+  }),
+)
 const playHub = page(() => import('#features/online-play/hub/play-hub-page.tsx'))
 const room = wide(
   game(
@@ -207,16 +216,7 @@ const routes: readonly Route[] = [
   ['/splash', '/home'],
   // An invitation to the app: its code has been noted by then.
   ['/i/:code', '/home'],
-  [
-    '/login',
-    page(
-      () => import('#features/account/sign-in/sign-in-page.tsx'),
-      ({ query, payload }) => ({
-        sessionRevoked: query.get('reason') === 'session-revoked',
-        initialEmail: text(payload),
-      }),
-    ),
-  ],
+  ['/login', (route) => ({ ...signIn(route), comesFirst: true })],
   [
     '/register',
     page(

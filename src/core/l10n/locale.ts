@@ -1,3 +1,4 @@
+import { fetchCode } from '../fetch-code.ts'
 import { FormatError } from '../json.ts'
 import type { AppLocalizations } from './table.ts'
 
@@ -82,11 +83,11 @@ function readTag(tag: string): Partial<Intl.Locale> {
 }
 
 const tables: Record<AppUiLocale, () => Promise<AppLocalizations>> = {
-  zhCn: async () => (await import('./messages/zh.ts')).zh,
-  zhTw: async () => (await import('./messages/zhHant.ts')).zhHant,
-  en: async () => (await import('./messages/en.ts')).en,
-  ja: async () => (await import('./messages/ja.ts')).ja,
-  ko: async () => (await import('./messages/ko.ts')).ko,
+  zhCn: async () => (await fetchCode(() => import('./messages/zh.ts'))).zh,
+  zhTw: async () => (await fetchCode(() => import('./messages/zhHant.ts'))).zhHant,
+  en: async () => (await fetchCode(() => import('./messages/en.ts'))).en,
+  ja: async () => (await fetchCode(() => import('./messages/ja.ts'))).ja,
+  ko: async () => (await fetchCode(() => import('./messages/ko.ts'))).ko,
 }
 
 /** Loads the texts of one language; each is a file of its own. */
