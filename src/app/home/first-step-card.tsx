@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { use } from 'react'
+import { use, useEffect } from 'react'
 import type { Get } from '#core/container.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
@@ -23,8 +23,14 @@ import { type FirstStep, nextFirstStep } from './first-step.ts'
 import Teacher from './teacher.tsx'
 import { firstStepTexts } from './texts.ts'
 
+interface FirstStepCardProps {
+  readonly hasSolved: boolean
+  /** There is nothing left to lead to. */
+  readonly onEnd: () => void
+}
+
 /** The coach takes somebody new by the hand: first lessons, a first problem, a first game. */
-const FirstStepCard = observer(function FirstStepCard({ hasSolved }: { hasSolved: boolean }) {
+const FirstStepCard = observer(function FirstStepCard({ hasSolved, onEnd }: FirstStepCardProps) {
   const texts = useTexts()
   const say = useSay()
   const locale = useAppLocale()
@@ -46,11 +52,15 @@ const FirstStepCard = observer(function FirstStepCard({ hasSolved }: { hasSolved
   })
   usePageReturn(() => void known.refresh())
 
-  if (!course.data || !known.data || !trainee) return null
-  const progress = new CourseProgress(course.data, records.of)
-  const lessons = course.data.lessons.filter((lesson) => progress.isCompleted(lesson)).length
-  const step = nextFirstStep({ lessons, hasSolved: known.data.hasSolved || hasSolved, hasPlayed: known.data.hasPlayed })
-  if (!step) return null
+  const progress = course.data && new CourseProgress(course.data, records.of)
+  const lessons = course.data?.lessons.filter((lesson) => progress?.isCompleted(lesson)).length ?? 0
+  const days = known.data && { lessons, hasSolved: known.data.hasSolved || hasSolved, hasPlayed: known.data.hasPlayed }
+  const step = days && nextFirstStep(days)
+  const isOver = days !== undefined && !step
+  useEffect(() => {
+    if (isOver) onEnd()
+  }, [isOver, onEnd])
+  if (!progress || !step || !trainee) return null
 
   const hasCoachGames = viewer?.internalTester === true
   const begin = {

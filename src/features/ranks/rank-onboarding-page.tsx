@@ -3,10 +3,12 @@ import type { ReactNode } from 'react'
 import { preferencesProvider } from '#core/platform/preferences.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { SignOutButton } from '#features/account/sign-out.tsx'
+import { useOwnCoach } from '#features/coach/words/own-coach.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
+import { CoachSays } from '#ui/kit/coach/coach-says.tsx'
 import { SmallBoard, stonesOf } from '#ui/kit/game/small-board.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
@@ -25,6 +27,7 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
       new RankOnboarding(get(sessionControllerProvider), get(rankSetupServiceProvider), get(preferencesProvider)),
   )
   const [ask, question] = useConfirm()
+  const coach = useOwnCoach()
   const { choice, rank } = onboarding
   const { isRunning: submitting, error } = onboarding.submitting
 
@@ -61,7 +64,7 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
   ]
   return (
     <Page title={texts.setYourRank} back={false} className="gap-5">
-      <h2 className="text-lg text-balance">{texts.chooseAStartingRankBasedOn}</h2>
+      <CoachSays {...coach('chooseAStartingRankBasedOn')} size={72} />
       <div role="radiogroup" aria-label={texts.setYourRank} className="flex flex-col gap-3">
         {options.map(({ value, ...option }) => (
           <ChoiceCard
