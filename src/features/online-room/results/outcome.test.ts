@@ -20,6 +20,11 @@ it.each<[string, JsonMap, string, string]>([
   expect(sayIn(en, 'en', seen.reason)).toContain(reason)
 })
 
+it('tells who watches that a player resigned', () => {
+  const session = testSession({ status: 'FINISHED', winnerColor: 'BLACK', finishReason: 'RESIGN' })
+  expect(outcomeOf(session, '')?.reason).toBe('aPlayerResigned')
+})
+
 it('has no outcome while the game goes on, and no rating from a game that was broken off', () => {
   expect(outcomeOf(testSession({ status: 'SCORING' }), 'me')).toBeUndefined()
   const rated = { ratingEligible: true, ratingSettlements: [{ userId: 'me', delta: 9.5 }], finishVersion: 'record' }

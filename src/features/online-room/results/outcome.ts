@@ -39,19 +39,23 @@ const reasons: Readonly<Record<string, PlainTextId>> = {
 export function outcomeOf(session: GameSession, userId: string): RoomOutcome | undefined {
   if (!isOver(session)) return undefined
   const isFinished = session.status === 'finished'
-  const outcome = outcomeFor(session, seatOf(session, userId)?.color)
-  const resigned = { win: 'opponentResigned', loss: gameTexts.youResigned } as const
+  const color = seatOf(session, userId)?.color
   return {
-    outcome,
-    reason:
-      session.finishReason === 'RESIGN' && (outcome === 'win' || outcome === 'loss')
-        ? resigned[outcome]
-        : (reasons[session.finishReason ?? ''] ?? 'gameEnded'),
+    outcome: outcomeFor(session, color),
+    reason: reasonFor(session, color),
     result: session.result,
     recordId: isFinished ? session.finishVersion : undefined,
     isRated: isFinished && session.ratingEligible,
     settlement: isFinished ? session.ratingSettlements.find((settled) => settled.userId === userId) : undefined,
   }
+}
+
+function reasonFor({ finishReason = '', winner }: GameSession, color?: StoneColor): Sayable {
+  // Whoever only watches is told that a player did.
+  if (finishReason === 'RESIGN' && winner && color) {
+    return winner === color ? 'opponentResigned' : gameTexts.youResigned
+  }
+  return reasons[finishReason] ?? 'gameEnded'
 }
 
 function outcomeFor({ status, winner, finishReason, result }: GameSession, color?: StoneColor): OnlineGameOutcome {
