@@ -26,3 +26,24 @@ export function tintStyle(tint: HexColor): Readonly<Record<`--${string}`, string
     '--tint-unselected': `rgb(${foreground} / ${isLight ? 0.55 : 0.72})`,
   }
 }
+
+const tintBack = (tint: HexColor) => tintStyle(tint)['--tint-bar']!
+
+/** Gives something that stands another colour. */
+export function wearTint(bar: HTMLElement, tint: HexColor): void {
+  bar.style.backgroundColor = tintBack(tint)
+}
+
+/** What is written on it is drawn anew only between light and dark. */
+export function wearInk(frame: HTMLElement, tint: HexColor): void {
+  const tone = isLightColor(tint) ? 'light' : 'dark'
+  if (frame.dataset.tint === tone) return
+  frame.dataset.tint = tone
+  const { '--tint': _, '--tint-bar': _back, ...inks } = tintStyle(tint)
+  for (const [name, value] of Object.entries(inks)) frame.style.setProperty(name, value)
+}
+
+export function shedTint(frame: HTMLElement): void {
+  frame.removeAttribute('style')
+  delete frame.dataset.tint
+}

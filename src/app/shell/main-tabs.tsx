@@ -1,6 +1,7 @@
 import { BookOpen, Ellipsis, House, type LucideIcon, Mountain } from 'lucide-react'
+import { autorun } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import type { CSSProperties } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { AppIcon } from '#ui/kit/app-icon.tsx'
@@ -8,7 +9,7 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { TwoStones } from '#ui/kit/game/go-icons.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-import { type HexColor, tintStyle } from '#ui/tint.ts'
+import { shedTint, shellTintProvider, wearInk, wearTint } from '#ui/tint.ts'
 import { routerProvider } from '../routes/router.ts'
 import { type TabPath, tabPaths } from '../routes/table.ts'
 
@@ -26,25 +27,33 @@ function scrollToTop(path: string) {
 }
 
 /** The five places of the app: a bar at the bottom, or a rail at the side of a wide screen. */
-export const MainTabs = observer(function MainTabs({
-  as,
-  current,
-  tint,
-}: {
-  as: 'bar' | 'rail'
-  current: string
-  tint?: HexColor
-}) {
+export const MainTabs = observer(function MainTabs({ as, current }: { as: 'bar' | 'rail'; current: string }) {
   const texts = useTexts()
   const { pages } = useService(routerProvider)
   const haptics = useService(hapticsProvider)
+  const shellTint = useService(shellTintProvider)
+  const bar = useRef<HTMLElement>(null)
+  // The path lends the frame its colours, many times while it scrolls.
+  useLayoutEffect(() => {
+    const { current: worn } = bar
+    if (current !== '/puzzle-path' || !worn) return
+    const stop = autorun(() => {
+      const tint = shellTint.get()
+      if (!tint) return
+      wearTint(worn, tint)
+      wearInk(worn, tint)
+    })
+    return () => {
+      stop()
+      shedTint(worn)
+    }
+  }, [current, shellTint])
   const isBar = as === 'bar'
   return (
     <nav
+      ref={bar}
       className={classNames('main-tabs', isBar ? 'main-tabs-bar' : 'main-tabs-rail')}
       data-key={isBar ? 'main_shell.bottom_navigation' : 'tablet_navigation.rail'}
-      data-tinted={tint && ''}
-      style={tint && (tintStyle(tint) as CSSProperties)}
     >
       {!isBar && <AppIcon size={36} className="mb-2" />}
       {tabPaths.map((path) => {

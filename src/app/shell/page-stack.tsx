@@ -4,7 +4,6 @@ import { useState } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { isTabletSize, useScreenSize } from '#ui/layout.ts'
 import { useService } from '#ui/services.ts'
-import { shellTintProvider } from '#ui/tint.ts'
 import type { Page } from '../routes/pages.ts'
 import { routerProvider } from '../routes/router.ts'
 import { MainTabs } from './main-tabs.tsx'
@@ -28,7 +27,6 @@ function useLeaving(pages: readonly Page[]) {
 export const PageStack = observer(function PageStack() {
   const router = useService(routerProvider)
   const { viewer } = useService(sessionControllerProvider)
-  const tint = useService(shellTintProvider).get()
   const { width, height } = useScreenSize()
   const { pages } = router
   const { top, openedTabs, pagesAbove } = pages
@@ -61,11 +59,7 @@ export const PageStack = observer(function PageStack() {
               />
             ))}
           </div>
-          <MainTabs
-            as={isWide ? 'rail' : 'bar'}
-            current={tab.path}
-            tint={tab.path === '/puzzle-path' ? tint : undefined}
-          />
+          <MainTabs as={isWide ? 'rail' : 'bar'} current={tab.path} />
         </div>
       )}
       {/* One list for both: a page that leaves keeps its element, and so what it shows. */}

@@ -3,18 +3,20 @@ import { observer } from 'mobx-react-lite'
 import { useRef, useState } from 'react'
 import { LateView } from '#ui/kit/overlay/late-view.tsx'
 import { menuView } from '#ui/kit/overlay/overlay-views.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { PathStepSession } from './path-step-session.ts'
 import { practiceGroupOrder } from './step-problems.ts'
+import { pathTexts } from './texts.ts'
 
 /** What a step is called, and what else there is to play on it. */
 export const PathStepMenu = observer(function PathStepMenu({ session }: { session: PathStepSession }) {
   const texts = useTexts()
+  const own = useOwnTexts(pathTexts)
   const anchor = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState<boolean>()
   const { group, groupCount, completedGroups, isDone, step } = session
   const hasChoice = isDone && groupCount > 0
-  const nameOf = (shown: number | undefined) => (shown === undefined ? texts.teaching : texts.groupX(shown + 1))
+  const nameOf = (shown: number | undefined) => (shown === undefined ? own.lesson : texts.groupX(shown + 1))
   const entryOf = (shown: number | undefined) => ({
     key: `puzzle-session-${shown ?? 'lesson'}`,
     label: (

@@ -4,11 +4,11 @@ import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Alarm } from '#core/alarm.ts'
 import { IconButton } from '#ui/kit/button.tsx'
 import { useTexts } from '#ui/texts.ts'
-import { type HexColor, tintStyle } from '#ui/tint.ts'
+import { type HexColor, wearInk, wearTint } from '#ui/tint.ts'
 import type { OffScreenDirection } from './scene/journey.ts'
 import { PuzzlePathSceneView, type PuzzlePathSceneViewProps, type SceneHandle } from './scene/scene-view.tsx'
 
-export interface PuzzlePathViewProps extends Omit<PuzzlePathSceneViewProps, 'ref'> {
+export interface PuzzlePathViewProps extends Omit<PuzzlePathSceneViewProps, 'ref' | 'isAway'> {
   /** What was done is known, as far as it could be read. */
   readonly loaded: boolean
   /** The path is being looked up again. */
@@ -36,16 +36,16 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
   const ownScene = useRef<SceneHandle>(null)
   const scene = sceneRef ?? ownScene
   const [direction, setDirection] = useState<OffScreenDirection>(0)
+  const worn = useRef<HexColor>(undefined)
   const coachPlace = useRef<HTMLDivElement>(null)
   const [alarm] = useState(() => new Alarm())
   useEffect(() => () => alarm.clear(), [alarm])
 
   // Straight to the elements, as with the coach below: nothing is drawn anew while one scrolls.
   const wear = (tint: HexColor) => {
-    const style = Object.entries(tintStyle(tint))
-    for (const element of page.current?.querySelectorAll<HTMLElement>('.path-tinted') ?? []) {
-      for (const [name, value] of style) element.style.setProperty(name, value)
-    }
+    worn.current = tint
+    for (const element of page.current?.querySelectorAll<HTMLElement>('.path-tinted') ?? []) wearTint(element, tint)
+    if (page.current) wearInk(page.current, tint)
     onTint(tint)
   }
   const sendCoachAway = (isAway: boolean) => {
@@ -88,6 +88,7 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
           {loaded && (
             <PuzzlePathSceneView
               {...shown}
+              isAway={direction !== 0}
               ref={scene}
               onOffScreenDirection={(now) => {
                 setDirection(now)
@@ -108,7 +109,9 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
               type="button"
               data-key="scene-return-current"
               className="path-return path-tinted"
-              style={tintOf(page)}
+              ref={(button) => {
+                if (button && worn.current) wearTint(button, worn.current)
+              }}
               onClick={() => scene.current?.scrollSceneToCurrent()}
             >
               <Arrow aria-hidden className="size-4.5" />
@@ -116,7 +119,7 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
             </button>
           )}
         </div>
-        <div data-key="scene-action-bar" className="path-bar path-tinted">
+        <div data-key="scene-action-bar" className="path-bar">
           <IconButton
             label={texts.practice}
             data-key="scene-practice-menu"
@@ -134,10 +137,4 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
       </div>
     </div>
   )
-}
-
-/** What stands already wears the colour; something new takes it from there. */
-function tintOf(page: React.RefObject<HTMLElement | null>) {
-  const worn = page.current?.querySelector<HTMLElement>('.path-tinted')?.style.getPropertyValue('--tint')
-  return worn ? tintStyle(worn as HexColor) : undefined
 }
