@@ -21,9 +21,12 @@ const looks: Readonly<Record<TabPath, { readonly label: PlainTextId; readonly ic
   '/more': { label: 'more', icon: Ellipsis },
 }
 
-function scrollToTop(path: string) {
+/** To the top, or where something that scrolls has its beginning elsewhere. */
+function scrollToStart(path: string) {
   const page = document.querySelector(`[data-page="${path}"]`)
-  for (const element of page?.querySelectorAll('*') ?? []) if (element.scrollTop > 0) element.scrollTop = 0
+  for (const element of page?.querySelectorAll<HTMLElement>('*') ?? []) {
+    if (element.scrollTop > 0) element.scrollTop = Number(element.dataset.home ?? 0)
+  }
 }
 
 /** The five places of the app: a bar at the bottom, or a rail at the side of a wide screen. */
@@ -68,7 +71,7 @@ export const MainTabs = observer(function MainTabs({ as, current }: { as: 'bar' 
             data-key={`tab${path.replace('/', '.')}`}
             onClick={() => {
               if (!isSelected || !isBar) haptics.play('selection')
-              if (isSelected) scrollToTop(path)
+              if (isSelected) scrollToStart(path)
               pages.go(path)
             }}
           >
