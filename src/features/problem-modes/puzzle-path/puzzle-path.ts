@@ -165,6 +165,7 @@ export class PuzzlePath {
   /** The player is back on the path. */
   async returned(): Promise<void> {
     const { opened } = this
+    if (!this.scene) return this.load()
     const isCurrent = this.loads.begin()
     const completed = await this.services.progress.completed(this.locale).catch(() => this.completed)
     if (!isCurrent()) return
