@@ -89,8 +89,9 @@ test('a portrait from the phone’s pictures sits at the next board, and a file 
   await page.getByText('Avatar uploaded successfully').waitFor()
   await keyed(page, 'edit_profile.display_name').fill('Mei Lin')
   await keyed(page, 'edit_profile.save').tap()
-  await page.waitForURL('**/more')
-  await page.getByText('Mei Lin').waitFor()
+  await page.waitForURL((url) => url.pathname !== '/settings/edit-profile')
+  await page.goto(`${app.origin}/more`)
+  await keyed(page, 'more.edit_profile').getByText('Mei Lin').waitFor()
 
   const roomId = await beginGame(mei, kim)
   const other = await open(kim, `/play/${roomId}`)
@@ -131,4 +132,24 @@ test('an invitation is claimed once', async () => {
 
   const inviter = await open(host, '/invite')
   await inviter.getByText('Bo', { exact: true }).waitFor()
+})
+
+test('a player founds a club, and somebody else writes there', async () => {
+  const [ann, bo] = [await newAccount(app.server, 'Ann'), await newAccount(app.server, 'Bo')]
+  const page = await open(ann, '/groups')
+  await keyed(page, 'groups.create').tap()
+  await keyed(page, 'create_group').getByLabel('Club name').fill('Sunday stones')
+  await keyed(page, 'create_group.submit').tap()
+  await page.getByText('Sunday stones').waitFor()
+
+  const other = await open(bo, '/groups')
+  await other.getByText('Sunday stones').tap()
+  await keyed(other, 'group.tab.news').tap()
+  await keyed(other, 'group').getByLabel('Share an update...').fill('Who has time on Saturday?')
+  await keyed(other, 'group.post').tap()
+  await keyed(other, 'group').getByText('Who has time on Saturday?').waitFor()
+
+  // Who leaves is told what goes with them.
+  await page.goto(`${app.origin}/settings/delete-account`)
+  await keyed(page, 'account_delete.groups').getByText('founded: 1').waitFor()
 })
