@@ -11,18 +11,23 @@ const row = /^ {2}(\w+):[\s\S]*?(?=^ {2}(?:\w+:|\/\/)|^\})/gm
 
 /** Leaves of a language that is asked for with "?first" the texts that the first page can show. */
 export function firstTexts(): Plugin {
-  let words: ReadonlySet<string> | undefined
   return {
     name: 'first-texts',
     apply: 'build',
     enforce: 'pre',
     transform(code, id) {
-      if (!wanted.test(id)) return undefined
-      words ??= wordsOfFirstPage()
-      return { code: code.replace(row, (text, name: string) => (words!.has(name) ? text : '')), map: null }
+      return wanted.test(id) ? { code: textsOfFirstPage(code), map: null } : undefined
     },
   }
 }
+
+/** A language's file without the rows that nobody can need yet. */
+export function textsOfFirstPage(code: string): string {
+  words ??= wordsOfFirstPage()
+  return code.replace(row, (text, name: string) => (words!.has(name) ? text : ''))
+}
+
+let words: ReadonlySet<string> | undefined
 
 /** Every word in the code that can run before another page is there: texts are called by their names. */
 function wordsOfFirstPage(): ReadonlySet<string> {

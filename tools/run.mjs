@@ -43,10 +43,11 @@ function sourcesStamp() {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   const hash = createHash('sha256').update(JSON.stringify(settings.sort()))
   const folders = ['src', 'engine', 'public']
+  const tools = ['announced-files', 'first-texts', 'offline-files'].map((name) => `tools/${name}.ts`)
   const files = folders.flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => path.join(folder, file)),
   )
-  for (const file of [...files, 'index.html', 'vite.config.ts', 'tools/offline-files.ts', 'package-lock.json'].sort()) {
+  for (const file of [...files, 'index.html', 'vite.config.ts', ...tools, 'package-lock.json'].sort()) {
     const { mtimeMs, size } = statSync(file)
     hash.update(`${file}:${mtimeMs}:${size}\n`)
   }
