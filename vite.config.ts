@@ -4,12 +4,14 @@ import { defineConfig } from 'vitest/config'
 import { announcedFiles } from './tools/announced-files.ts'
 import { firstTexts } from './tools/first-texts.ts'
 import { offlineFiles } from './tools/offline-files.ts'
+import { rulesInPage } from './tools/shells/rules-in-page.ts'
 
-export default defineConfig({
-  plugins: [react(), tailwindcss(), firstTexts(), announcedFiles(), offlineFiles()],
+export default defineConfig(({ mode }) => ({
+  // The phone apps hold all files anyway, and no server sends them headers.
+  plugins: [react(), tailwindcss(), firstTexts(), announcedFiles(), mode === 'shell' ? rulesInPage() : offlineFiles()],
   worker: { format: 'es' },
   // "/assets" holds the app's pictures and sounds under their own names; what the build names by content is apart.
-  build: { target: 'es2023', sourcemap: true, assetsDir: 'static' },
+  build: { target: 'es2023', sourcemap: mode !== 'shell', assetsDir: 'static' },
   test: {
     // Every test cleans up after itself, so that files can share what they load.
     isolate: false,
@@ -21,4 +23,4 @@ export default defineConfig({
     // Else it would load a copy of graphql for itself, and not know our errors.
     server: { deps: { inline: ['graphql-ws'] } },
   },
-})
+}))

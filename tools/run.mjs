@@ -1,4 +1,4 @@
-// Does what `npm start`, `npm run dev`, `npm test`, `npm run bench` and `npm run webkit` promise, on a machine that has only Node.js.
+// Does what `npm start`, `npm test` and the commands of the README promise, on a machine that has only Node.js.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -106,6 +106,7 @@ if (task === 'start') {
   else process.exit(1)
 } else if (task === 'dev') stay([...tsx, 'tools/dev.ts'])
 else if (task === 'test') test()
+else if (task === 'android' || task === 'ios') stay([...tsx, 'tools/shells/make.ts', task, ...rest])
 else if (task === 'bench') {
   const browser = ensureBrowser()
   if (!browser) console.error(howToInstallBrowser)

@@ -16,7 +16,12 @@ writeFileSync(path.join(dist, 'static', 'app-1a2b.js'), script)
 writeFileSync(path.join(dist, 'stone.wav'), '0123456789')
 writeFileSync(`${dist}.txt`, 'beside the app')
 
-const server = testServer({ appFolder: dist, trustProxy: true })
+const server = testServer({
+  appFolder: dist,
+  trustProxy: true,
+  androidCertificates: ['AB:CD'],
+  appleTeam: 'ABCDE12345',
+})
 
 interface Response {
   readonly status: number
@@ -158,6 +163,17 @@ test('mails of a development server are shown to its own network only, under its
   const stranger = await send('/dev/mails.json', { 'X-Forwarded-For': '192.168.1.20, 203.0.113.9' })
   const renamed = await send('/dev/mails.json', { Host: 'rebound.example.org' })
   expect([status, stranger.status, renamed.status]).toEqual([200, 403, 403])
+})
+
+test('phones learn which apps open links to a game or an invitation', async () => {
+  const read = async (name: string) => JSON.parse(String((await send(`/.well-known/${name}`)).body))
+  const [{ target }] = await read('assetlinks.json')
+  expect(target).toMatchObject({ package_name: 'net.kaloran.app', sha256_cert_fingerprints: ['AB:CD'] })
+  const [apple] = (await read('apple-app-site-association')).applinks.details
+  expect(apple).toEqual({
+    appIDs: ['ABCDE12345.net.kaloran.app'],
+    components: [{ '/': '/play/*' }, { '/': '/watch/*' }, { '/': '/i/*' }],
+  })
 })
 
 describe('the built app', () => {

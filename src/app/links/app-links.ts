@@ -9,6 +9,8 @@ export interface AppLinks {
   takeInviteLink(): Promise<string | undefined>
   /** What the store says about the way to it. */
   takeInstallReferrer(): Promise<string | undefined>
+  /** Calls when one has come while the app is open. */
+  listen(handler: () => void): () => void
 }
 
 class ShellLinks implements AppLinks {
@@ -17,6 +19,7 @@ class ShellLinks implements AppLinks {
   takeLink = () => this.take('takePendingLink')
   takeInviteLink = () => this.take('takePendingInviteLink')
   takeInstallReferrer = () => this.take('takeInstallReferrer')
+  listen = (handler: () => void) => this.channel.listen(handler)
 
   /** A shell that cannot answer holds nothing. */
   private async take(method: string): Promise<string | undefined> {
@@ -44,6 +47,8 @@ class BrowserLinks implements AppLinks {
   async takeInstallReferrer() {
     return undefined
   }
+
+  listen = () => () => {}
 }
 
 export const appLinksProvider = provider<AppLinks>((get) =>

@@ -18,6 +18,8 @@ import { appLinksProvider } from './app-links.ts'
 /** Leads whoever comes from outside to the right page: by a link, a notification, an invitation or a copied link. */
 export class Arrivals {
   private isBusy = false
+  /** Something came while the last arrival was being led on. */
+  private isCalledAgain = false
   private isOver = false
   private readonly webHost = defaultWebHost()
 
@@ -37,11 +39,19 @@ export class Arrivals {
         { fireImmediately: true },
       ),
       get(lifecycleProvider).listen((state) => state === 'resumed' && void this.receive()),
+      // A phone may tell what was tapped only after the app is back in sight.
+      get(appLinksProvider).listen(this.receiveNews),
+      get(pushBridgeProvider).taps.listen(this.receiveNews),
     ]
     return () => {
       this.isOver = true
       for (const stop of stops) stop()
     }
+  }
+
+  private receiveNews = () => {
+    this.isCalledAgain = this.isBusy
+    void this.receive()
   }
 
   async receive(): Promise<void> {
@@ -66,6 +76,9 @@ export class Arrivals {
     } finally {
       this.isBusy = false
     }
+    if (!this.isCalledAgain) return
+    this.isCalledAgain = false
+    await this.receive()
   }
 
   /** An invitation waits until there is an account that can use it. Answers whether a link brought one now. */

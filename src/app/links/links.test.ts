@@ -82,6 +82,8 @@ describe('whoever comes from outside', () => {
         return taken
       }
     }
+    let nextLink = once(link)
+    const arrivals = new Events<void>()
     const snackBars = { show: vi.fn() }
     const container = new Container()
       .set(apiClientProvider, api)
@@ -92,11 +94,12 @@ describe('whoever comes from outside', () => {
       .set(snackBarsProvider, snackBars as never)
       .set(appLanguageProvider, { current: { texts: { thatLinkIsntValidYoureBack: 'invalid' } } } as never)
       .set(clipboardProvider, { readTextUnasked: async () => copied } as never)
-      .set(pushBridgeProvider, { takePendingAction: async () => action } as never)
+      .set(pushBridgeProvider, { takePendingAction: async () => action, taps: new Events<void>() } as never)
       .set(appLinksProvider, {
-        takeLink: once(link),
+        takeLink: () => nextLink(),
         takeInviteLink: once(inviteLink),
         takeInstallReferrer: async () => undefined,
+        listen: (handler) => arrivals.listen(handler),
       })
     onTestFinished(new Arrivals(container.get).start())
     const settle = () => vi.advanceTimersByTimeAsync(10)
@@ -118,6 +121,14 @@ describe('whoever comes from outside', () => {
       },
       async comeBack() {
         lifecycle.emit('resumed')
+        await settle()
+      },
+      /** The phone tells of the link when the app has already looked for one. */
+      async comeBackBy(late: string) {
+        lifecycle.emit('resumed')
+        await vi.advanceTimersByTimeAsync(0)
+        nextLink = once(late)
+        arrivals.emit()
         await settle()
       },
     }
@@ -143,6 +154,13 @@ describe('whoever comes from outside', () => {
     const player = app(from)
     await player.open()
     expect(player.went).toEqual(went)
+  })
+
+  it('is led by a link that comes late', async () => {
+    const player = app({})
+    await player.open()
+    await player.comeBackBy(room)
+    expect(player.went).toEqual(['/play/R1'])
   })
 
   it('hears of a link that is none of ours', async () => {

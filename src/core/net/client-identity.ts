@@ -5,7 +5,7 @@ import { type Distribution, distributionProvider } from '../platform/distributio
 import { type Preferences, preferencesProvider } from '../platform/preferences.ts'
 
 /** The version that this source stands for, where the shell does not tell its own. */
-const builtInClientVersion = '1.2.50+65'
+export const builtInClientVersion = '1.2.50+65'
 export const gameProtocolVersion = 2
 export const clientType = 'android'
 

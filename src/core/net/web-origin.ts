@@ -29,3 +29,6 @@ export function defaultWebHost(): string {
 
 /** Where the website shows a game that somebody has shared. */
 export const sharedGamePath = (token: string) => `/g/${token}`
+
+/** Links to the website that the phone apps open themselves begin so. */
+export const appLinkPaths = ['/play/', '/watch/', '/i/'] as const

@@ -28,11 +28,9 @@ export interface NativeChannel {
 
 export type ChannelName =
   | 'net.kaloran.app/ai_practice_device'
-  | 'net.kaloran.app/ai_practice_journal'
   | 'net.kaloran.app/app_link'
   | 'net.kaloran.app/apple_login'
   | 'net.kaloran.app/google_login'
-  | 'net.kaloran.app/photo_image_codec'
   | 'net.kaloran.app/push'
   | 'net.kaloran.app/store_update'
   | 'net.kaloran.app/store_update/events'

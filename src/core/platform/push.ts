@@ -41,11 +41,14 @@ export class PushBridge {
   readonly stateChanges = new Events<void>()
   /** There is something new in the player's inbox. */
   readonly inboxInvalidations = new Events<void>()
+  /** A notification was tapped while the app is open: its action is pending. */
+  readonly taps = new Events<void>()
 
   constructor(private readonly channel: NativeChannel) {
     channel.listen((method, payload) => {
       if (method === 'stateChanged')
         (payload === 'INBOX_INVALIDATED' ? this.inboxInvalidations : this.stateChanges).emit()
+      else if (method === 'tapped') this.taps.emit()
     })
   }
 

@@ -119,10 +119,12 @@ describe('an installation', () => {
     const backend = testBackend(() => (typeof answers === 'function' ? answers() : answers))
     const { api, preferences, sent } = backend
     const calls: string[] = []
+    let received = ''
     let tell: (method: string, payload: unknown) => void = () => {}
     const channel = {
-      async invoke(method: string) {
+      async invoke(method: string, payload?: unknown) {
         calls.push(method)
+        if (method === 'receiveApk') received += atob((payload as { base64: string }).base64)
         if (!(method in native)) throw new ChannelUnavailable(method)
         return native[method]
       },
@@ -161,7 +163,8 @@ describe('an installation', () => {
       await vi.advanceTimersByTimeAsync(1)
     }
     const state = () => [updates.phase, updates.prompt, updates.isForced]
-    return { updates, api, sent, calls, later, state, hearStore: (event: object) => tell('', event) }
+    const hearStore = (event: object) => tell('', event)
+    return { updates, api, sent, calls, later, state, hearStore, received: () => received }
   }
 
   const minute = 60_000
@@ -222,12 +225,12 @@ describe('an installation', () => {
     ['it is another version', { validateApk: { ...sound, versionCode: 71 } }, 'failed', 'validateApk'],
     ['it is broken', { validateApk: { valid: false } }, 'failed', 'validateApk'],
   ])('installs a package: %s', async (_, native, phase, last) => {
-    const { updates, later, calls } = installed(offered, {}, native)
+    const { updates, later, calls, received } = installed(offered, {}, { receiveApk: null, ...native })
     await later(0)
     await updates.download()
     expect([updates.phase, updates.progress]).toEqual(['readyToInstall', 0.5])
     await updates.install()
-    expect([updates.phase, calls.at(-1)]).toEqual([phase, last])
+    expect([updates.phase, calls.at(-1), received()]).toEqual([phase, last, 'new build'])
   })
 
   it('does not install what is no longer published', async () => {

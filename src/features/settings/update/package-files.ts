@@ -8,6 +8,20 @@ import type { DirectRelease } from './releases.ts'
 
 const folder = 'temporary/app_updates'
 const pathOf = ({ file }: DirectRelease) => `${folder}/${file}`
+const pieceBytes = 1 << 20
+
+async function* piecesOf(file: Blob) {
+  for (let at = 0; at < file.size; at += pieceBytes) {
+    yield { at, bytes: new Uint8Array(await file.slice(at, at + pieceBytes).arrayBuffer()) }
+  }
+}
+
+function base64Of(bytes: Uint8Array): string {
+  let text = ''
+  // A call takes only so many arguments.
+  for (let at = 0; at < bytes.length; at += 8192) text += String.fromCharCode(...bytes.subarray(at, at + 8192))
+  return btoa(text)
+}
 
 /** The system does not yet let the app install packages. */
 export class InstallPermissionRequired extends Error {
@@ -36,9 +50,7 @@ export class PackageFiles {
     const file = await this.files.open(pathOf(release))
     if (file?.size !== release.byteSize) return false
     const hash = sha256.create()
-    for (let at = 0; at < file.size; at += 1 << 20) {
-      hash.update(new Uint8Array(await file.slice(at, at + (1 << 20)).arrayBuffer()))
-    }
+    for await (const { bytes } of piecesOf(file)) hash.update(bytes)
     return bytesToHex(hash.digest()).toUpperCase() === release.checksumSha256
   }
 
@@ -49,6 +61,7 @@ export class PackageFiles {
   /** Installs the package if the system finds in it what the release promises. */
   async install(release: DirectRelease): Promise<void> {
     const path = pathOf(release)
+    await this.handOver(path)
     const found = jsonMapOrEmpty(await this.installer.invoke('validateApk', { path }))
     if (found.valid !== true) {
       throw new FormatError(`APK validation failed: ${optionalTextForm(found.code) ?? 'UNKNOWN'}`)
@@ -65,5 +78,13 @@ export class PackageFiles {
       throw new InstallPermissionRequired()
     }
     await this.installer.invoke('installApk', { path })
+  }
+  /** The system's installer cannot look into the page's own files. */
+  private async handOver(path: string): Promise<void> {
+    const file = await this.files.open(path)
+    if (!file) throw new FormatError('The package is gone')
+    for await (const { at, bytes } of piecesOf(file)) {
+      await this.installer.invoke('receiveApk', { path, at, base64: base64Of(bytes) })
+    }
   }
 }
