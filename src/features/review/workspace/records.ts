@@ -1,5 +1,5 @@
 import type { Outlook } from '#core/engine/analysis.ts'
-import { isMistake, worth } from '#core/engine/judged-move.ts'
+import { isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
@@ -12,10 +12,10 @@ export const pointsText = (points: number) => (points < 9.95 ? points.toFixed(1)
  * The three moves that somebody should look at first, in the order of the game: where it turned, and what cost the most.
  * Whose game it is sees their own mistakes.
  */
-export function movesToLookAt(
-  keyMoves: readonly ReviewKeyMove[],
+export function movesToLookAt<T extends JudgedMove>(
+  keyMoves: readonly T[],
   { viewer, turningPoint }: { viewer?: StoneColor | undefined; turningPoint?: number | undefined },
-): ReviewKeyMove[] {
+): T[] {
   return keyMoves
     .filter((move) => isMistake(move) && (!viewer || move.color === viewer))
     .sort(

@@ -50,37 +50,45 @@ export const SelectedMove = observer(function SelectedMove({ review, pins, shape
           {remark}
         </p>
       ))}
-      {isMistake(move) && <LineControls move={move} line={line} onLine={onLine} />}
+      {isMistake(move) && !line && <LineChoice move={move} onLine={onLine} />}
       <MoveActions review={review} pins={pins} move={move} />
     </AppCard>
   )
 })
 
 /** Plays out on the board what would have been better, or what the mistake allows. */
-function LineControls({ move, line, onLine }: { move: JudgedMove } & Pick<SelectedMoveProps, 'line' | 'onLine'>) {
+function LineChoice({ move, onLine }: { move: JudgedMove } & Pick<SelectedMoveProps, 'onLine'>) {
   const texts = useTexts()
-  if (!line) {
-    return (
-      <div className="flex flex-wrap gap-2 *:flex-1">
-        {move.candidates.length > 0 && (
-          <Button kind="soft" data-key="training.line_ai" onClick={() => onLine({ kind: 'ai', step: 1 })}>
-            {texts.aiLine}
-          </Button>
-        )}
-        {move.punishment.length > 0 && (
-          <Button kind="soft" data-key="training.line_punish" onClick={() => onLine({ kind: 'punish', step: 1 })}>
-            {texts.punishLine}
-          </Button>
-        )}
-      </div>
-    )
-  }
-  const { kind, step } = line
+  return (
+    <div className="flex flex-wrap gap-2 *:flex-1">
+      {move.candidates.length > 0 && (
+        <Button kind="soft" data-key="training.line_ai" onClick={() => onLine({ kind: 'ai', step: 1 })}>
+          {texts.aiLine}
+        </Button>
+      )}
+      {move.punishment.length > 0 && (
+        <Button kind="soft" data-key="training.line_punish" onClick={() => onLine({ kind: 'punish', step: 1 })}>
+          {texts.punishLine}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+interface LineStepsProps {
+  readonly move: JudgedMove
+  readonly line: ShownLine
+  readonly onLine: (line: ShownLine | undefined) => void
+}
+
+/** Goes through the line on the board. */
+export function LineSteps({ move, line: { kind, step }, onLine }: LineStepsProps) {
+  const texts = useTexts()
   const length = reviewLinePoints(move, kind).length
   return (
-    <div className="flex items-center gap-2">
+    <div className="review-map flex items-center gap-2">
       <MoveSteps name="training.line" at={step} first={1} last={length} onGo={(step) => onLine({ kind, step })}>
-        <span role="status" className="flex-1 text-center text-sm font-semibold">
+        <span role="status" data-key="training.line" className="flex-1 text-center text-sm font-semibold">
           {texts.xMoveXX(kind === 'ai' ? texts.aiLine : texts.punishLine, step, length)}
         </span>
       </MoveSteps>

@@ -121,6 +121,13 @@ export class TrainingReviewController {
     return this.analysis?.moves.filter((move) => move.color === this.input.human && isMistake(move)) ?? []
   }
 
+  /** The player's own move that lost the game, else the one that cost the most. */
+  private get worstMove(): number | undefined {
+    const own = this.ownMistakes
+    const deciding = own.find(({ moveNumber }) => moveNumber === this.summary?.decidingMove)
+    return (deciding ?? own.toSorted((a, b) => worth(b) - worth(a))[0])?.moveNumber
+  }
+
   /** The game for a coach to lead through. */
   get guidedGame(): GuidedGame | undefined {
     const { config, human, moves } = this.input
@@ -168,6 +175,8 @@ export class TrainingReviewController {
   /** The player sees the review while the mistakes are looked at again. */
   private async lookCloser(analysis: TrainingAnalysis) {
     this.finish(analysis)
+    // Nobody has gone anywhere yet: where the game turned is what there is to see.
+    if (!this.selected) this.selected = this.worstMove ?? 0
     const result = await this.runCloudRecheck()
     if (!this.isCurrent()) return
     if (result) this.finish(applyCloudAssessments(analysis, result, this.input.config.boardSize), result)
