@@ -34,9 +34,11 @@ test('two who find nobody at home play across regions, over a restart of the app
   await playWalls(black, white, 19, 10)
   expect(said).toContain('playMove')
 
-  // An app that begins anew has forgotten the way to the other region.
+  // An app that begins anew has forgotten the way to the other region; the hub leads back to the game as well.
   await bo.reload()
   await play(black, 'K10', 19)
+  await bo.goto(`http://localhost:${away.port}/play`)
+  await keyed(bo, 'play.return_to_game').tap()
   await play(white, 'L11', 19)
   await resign(ann)
   await expect.poll(() => keyed(ann, 'game_result.title').innerText()).toBe('You lose')

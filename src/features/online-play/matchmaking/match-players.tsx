@@ -39,11 +39,7 @@ export function MatchPlayersHeader({ session }: { session: GameSession | undefin
 function MatchPlayer({ seat, color }: { seat: GameSeat | undefined; color: StoneColor }) {
   const texts = useTexts()
   const isBlack = color === 'black'
-  const about = [
-    texts[color],
-    ...(seat?.goRank ? [rankLabel(texts, seat.goRank)] : []),
-    ...(seat?.region ? [regionName(seat.region, texts)] : []),
-  ]
+  const about = [texts[color], ...(seat?.goRank ? [rankLabel(texts, seat.goRank)] : [])]
   return (
     <div
       // Somebody who arrives comes in as well.
@@ -62,6 +58,7 @@ function MatchPlayer({ seat, color }: { seat: GameSeat | undefined; color: Stone
       </span>
       <b className="mt-2 line-clamp-2 font-semibold">{seat?.displayName ?? texts.waitingForOpponent}</b>
       <span className="mt-1 text-sm text-muted">{about.join(' · ')}</span>
+      {seat?.region && <span className="text-sm text-muted">{regionName(seat.region, texts)}</span>}
     </div>
   )
 }
