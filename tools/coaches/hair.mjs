@@ -348,5 +348,3 @@ short('atlas_hair_wavy_shag', colors.atlas, 0, (c) => {
 })
 
 export const hair = (id) => styles[id]()
-export const hairColors = colors
-export const hairIds = Object.keys(styles)

@@ -3,7 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { describe, expect, it } from 'vitest'
 import expected from './fixtures/digests.json' with { type: 'json' }
 import { realGames } from './fixtures/records.ts'
-import { readAndReplaySgf, recordBoardSequence, snapshotAt, stonesOfCells } from './game-replay.ts'
+import { readAndReplaySgf, snapshotAt, stonesOfCells } from './game-replay.ts'
 
 describe('position digests', () => {
   it.each([
@@ -39,27 +39,6 @@ it.each([
   expect(() => readAndReplaySgf(sgf)).toThrowError(
     expect.objectContaining({ kind: 'illegalMove', moveNumber, message }),
   )
-})
-
-describe('the boards of a record', () => {
-  const moves = [
-    { column: 0, row: 0, color: 'black' },
-    { column: 1, row: 0, color: 'white' },
-  ] as const
-
-  it('come from the SGF text, setup stones included and passes left out', () => {
-    const boards = recordBoardSequence('(;SZ[9]AB[ee];B[aa];W[];B[ba])', { size: 9, moves })
-    expect(boards.map((board) => board.length)).toEqual([1, 2, 3])
-  })
-
-  it.each(['', '(;SZ[9];B[aa])', '(;SZ[9];B[aa];B[bb])'])('come from the server when the text is no use: %s', (sgf) => {
-    expect(recordBoardSequence(sgf, { size: 9, moves: [...moves, moves[0]] })).toEqual([
-      [],
-      moves.slice(0, 1),
-      moves,
-      moves,
-    ])
-  })
 })
 
 it('clamps the move number that is asked for', () => {

@@ -96,30 +96,3 @@ export function stonesOfCells(cells: Uint8Array, size: number): Move[] {
   })
   return stones
 }
-
-/**
- * The boards to leaf through, first to last. They come from the SGF text when it tells the same number of moves as the
- * server's list, else from that list, where a move that the rules refuse changes nothing.
- */
-export function recordBoardSequence(
-  sgf: string,
-  { size, moves }: { readonly size: number; readonly moves: readonly Move[] },
-): readonly Move[][] {
-  try {
-    const { record, snapshots } = readAndReplaySgf(sgf)
-    const boards = snapshots
-      .filter((snapshot) => !snapshot.isPass)
-      .map((snapshot) => stonesOfCells(snapshot.cells, record.size))
-    if (boards.length === moves.length + 1) return boards
-  } catch (error) {
-    if (!(error instanceof SgfReplayException)) throw error
-  }
-  const position = new BoardPosition(size)
-  return [
-    position.listPlacedStones(),
-    ...moves.map(({ column, row, color }) => {
-      position.tryPlayStone(column, row, color)
-      return position.listPlacedStones()
-    }),
-  ]
-}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { choose, decimal } from './forms.ts'
-import { chooseLocale, contentLocaleWireValue, type LanguageSetting, parseAppUiLocale } from './locale.ts'
+import { chooseLocale, contentLocaleOf, type LanguageSetting, parseAppUiLocale } from './locale.ts'
 import { en } from './messages/en.ts'
 
 test.each<[setting: LanguageSetting, device: string[], locale: string]>([
@@ -35,8 +35,7 @@ test('an unknown language is refused by name', () => {
 })
 
 test('content exists in Chinese and English', () => {
-  expect(contentLocaleWireValue('ZH_TW')).toBe('ZH_CN')
-  expect(contentLocaleWireValue('JA')).toBe('EN')
+  expect([contentLocaleOf('zhTw'), contentLocaleOf('ja')]).toEqual(['zhCn', 'en'])
 })
 
 test('decimals show a point, counts agree, keys find their text', () => {

@@ -37,16 +37,8 @@ export function parseAppUiLocale(text: string): AppUiLocale {
   return found[1]
 }
 
-export function appUiLocaleWireValue(text: string): string {
-  return appUiLocales[parseAppUiLocale(text)].wireValue
-}
-
 export function contentLocaleOf(locale: AppUiLocale): CourseContentLocale {
   return locale === 'zhCn' || locale === 'zhTw' ? 'zhCn' : 'en'
-}
-
-export function contentLocaleWireValue(text: string): string {
-  return courseContentLocales[contentLocaleOf(parseAppUiLocale(text))].wireValue
 }
 
 /** The language setting of the app. */

@@ -1,5 +1,3 @@
-import type { CourseContentLocale } from '#core/l10n/locale.ts'
-
 /** Where a coach speaks, with the server's name for it. */
 export const coachScenes = {
   home: 'HOME',
@@ -84,9 +82,6 @@ export interface CoachUtterance {
   /** The recording: "asset:" and a path of the app, or an address. */
   readonly audioSource?: string | undefined
 }
-
-/** The words of lines, and of the keys under which a coach remembers what was said. */
-export const languageKeys: Readonly<Record<CourseContentLocale, string>> = { zhCn: 'zh', en: 'en' }
 
 /** What the app may know an event by: something it did itself, judged itself, or was told by the server. */
 export type CoachFactAuthority =

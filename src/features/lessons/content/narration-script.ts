@@ -1,6 +1,5 @@
 import {
   type ContentLanguage,
-  type FrozenFeatureSpeech,
   type LessonBoardSequence,
   type LessonContent,
   type LessonMediaAsset,
@@ -55,9 +54,6 @@ export const isInteractive = ({ kind, question }: LessonSegment): boolean => kin
 /** Its boards follow the voice, not a clock. */
 export const isBeatDriven = ({ playbackVersion, beats, frames }: LessonBoardSequence): boolean =>
   playbackVersion === 2 && (beats.length > 0 || frames.some(({ bodySpeechKey }) => bodySpeechKey !== undefined))
-
-export const isTextOnlyAfterReveal = ({ phase, audioMode, text, sentences }: FrozenFeatureSpeech): boolean =>
-  phase === 'AFTER_REVEAL' && audioMode === 'TEXT_ONLY' && text !== '' && sentences.length > 0
 
 /** What is said in a step, in its order. */
 export function buildNarrationScript(

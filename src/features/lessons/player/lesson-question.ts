@@ -3,7 +3,7 @@ import { Alarm } from '#core/alarm.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import { type BoardPoint, type Move, type StoneColor, samePoint } from '#core/go/stone.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
-import { type AnswerWalk, buildAnswerWalk, isPointQuestion } from '../content/answer-tree.ts'
+import { type AnswerWalk, buildAnswerWalk } from '../content/answer-tree.ts'
 import type { LessonContent, LessonQuestion, LessonSegment } from '../content/lesson.ts'
 
 /** What the last answer was, for the words that belong to it. */
@@ -296,11 +296,6 @@ export class LessonQuestionPlay {
     this.host.closed(this.isEarned)
   }
 }
-
-/** Whether a step is answered with a tap on the board. */
-export const isAnsweredOnBoard = ({ question }: LessonSegment): boolean =>
-  question !== undefined &&
-  (question.choices.length > 0 ? question.choices.some(({ point }) => point) : isPointQuestion(question))
 
 /** The stones of a position as the board takes them. */
 export const stonesOf = (position: GamePosition): readonly Move[] => position.stones
