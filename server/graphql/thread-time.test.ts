@@ -9,15 +9,15 @@ function work(milliseconds: number) {
 }
 
 test('whoever keeps the thread busy has to wait, also for work after a look at the database; others go on', async () => {
-  const time = new ThreadTime()
+  const time = new ThreadTime(400)
   const ask = (who: string, milliseconds: number) =>
     time.run(who, async () => {
       await pause(1)
       work(milliseconds)
       return 'answer'
     })
-  expect(await ask('greedy', 1000)).toBe('answer')
-  expect(await ask('greedy', 1100)).toBe('answer')
+  expect(await ask('greedy', 200)).toBe('answer')
+  expect(await ask('greedy', 300)).toBe('answer')
   await expect(ask('greedy', 1)).rejects.toThrow('Too much')
   expect(await ask('other', 1)).toBe('answer')
 })

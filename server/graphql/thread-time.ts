@@ -3,7 +3,7 @@ import { Refusal } from '../refusal.ts'
 
 /** All requests are answered on one thread: what one caller takes of it, the others wait for. */
 const windowMs = 10_000
-const mostMs = 2000
+const usualMs = 4000
 /** What a caller asks beyond this waits for the caller's own answers, not for everybody's. */
 const mostAtOnce = 8
 const mostWaiting = 200
@@ -24,7 +24,7 @@ const clock = createHook({
     if (depth++ === 0) since = performance.now()
   },
   after() {
-    if (depth > 0 && --depth > 0) return
+    if (depth === 0 || --depth > 0) return
     const account = current.getStore()
     if (account) account.usedMs += performance.now() - since
   },
@@ -35,7 +35,7 @@ export class ThreadTime {
   private readonly accounts = new Map<string, Account>()
   private endsAt = 0
 
-  constructor() {
+  constructor(private readonly mostMs = usualMs) {
     clock.enable()
   }
 
@@ -68,7 +68,7 @@ export class ThreadTime {
   }
 
   private admit({ usedMs }: Account): void {
-    if (usedMs > mostMs) throw this.tooMuch()
+    if (usedMs > this.mostMs) throw this.tooMuch()
   }
 
   private accountOf(who: string): Account {
