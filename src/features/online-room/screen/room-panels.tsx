@@ -89,13 +89,14 @@ export const ScoringPanel = observer(function ScoringPanel({
       </p>
       {session.rules !== 'trompTaylor' && (
         // It has its place from the start: the board must not move while stones are marked.
-        <p className={classNames('text-sm text-muted', !score && 'invisible')}>
-          {room.haveMarksChanged ? (
+        <p className={classNames('grid text-sm text-muted *:[grid-area:1/1]', !score && 'invisible')}>
+          <span className={room.haveMarksChanged ? 'invisible' : undefined}>
+            {texts.tapAGroupToMarkOr(score?.deadStones.length ?? 0)}
+          </span>
+          {room.haveMarksChanged && (
             <strong role="alert" className="font-semibold text-red">
               {say(roomTexts.marksChanged)}
             </strong>
-          ) : (
-            texts.tapAGroupToMarkOr(score?.deadStones.length ?? 0)
           )}
         </p>
       )}
