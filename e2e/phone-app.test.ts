@@ -6,10 +6,12 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { promisify } from 'node:util'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { roomsOf } from '../server/rooms/all.ts'
+import { startGame } from '../server/rooms/game/seats.ts'
 import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed, signIn } from './app.ts'
 import { tapBoard } from './board.ts'
-import { newAccount } from './games.ts'
+import { newAccount, resign } from './games.ts'
 import { pretendShell } from './shell.ts'
 import { layBoardsFlat } from './solving.ts'
 
@@ -47,7 +49,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-test('the phone app brings its own rules, calls the server that it was built for, plays, and follows a link', async () => {
+test('the phone app brings its own rules, calls the server that it was built for, plays, follows a link, and shares', async () => {
   const [player, friend] = [await newAccount(app.server, 'Ann'), await newAccount(app.server, 'Bo')]
   const page = await app.openDevice()
   const refusals: string[] = []
@@ -65,10 +67,22 @@ test('the phone app brings its own rules, calls the server that it was built for
   await page.locator('[data-key="coach_play.status"][data-moves="2"]:visible').waitFor()
 
   const roomId = await beginGame(player, friend)
-  await pretendShell(page, { 'net.kaloran.app/app_link': { takePendingLink: `${webOrigin}/play/${roomId}` } })
+  await roomsOf(app.server.home).change(roomId, startGame)
+  for (const row of [1, 2, 3, 4, 5, 6]) {
+    await player.play(roomId, `D${row}`)
+    await friend.play(roomId, `F${row}`)
+  }
+  const { called } = await pretendShell(page, {
+    'net.kaloran.app/app_link': { takePendingLink: `${webOrigin}/play/${roomId}` },
+    'net.kaloran.app/share': { lendFile: 'file:///cache/shared/game.png' },
+    Share: { share: {} },
+  })
   await page.goto(phone)
   await page.waitForURL(`${phone}/play/${roomId}`)
-  await keyed(page, 'online.game_board').waitFor()
+  await resign(page)
+  await keyed(page, 'game_result.share_poster').tap()
+  await keyed(page, 'game_result_poster.share').and(page.locator(':enabled')).tap()
+  await expect.poll(() => called.slice(-2)).toEqual(['net.kaloran.app/share.lendFile', 'Share.share'])
 
   expect(refusals).toEqual([])
   await page.evaluate(() => WebAssembly.compile(new Uint8Array([0, 97, 115, 109, 1, 0, 0, 0])).then(() => {}))

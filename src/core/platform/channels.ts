@@ -32,6 +32,7 @@ export type ChannelName =
   | 'net.kaloran.app/apple_login'
   | 'net.kaloran.app/google_login'
   | 'net.kaloran.app/push'
+  | 'net.kaloran.app/share'
   | 'net.kaloran.app/store_update'
   | 'net.kaloran.app/store_update/events'
   | 'net.kaloran.app/update'

@@ -1,6 +1,9 @@
 import { Capacitor } from '@capacitor/core'
 import { Share as NativeShare } from '@capacitor/share'
+import { base64Of } from '../base64.ts'
 import { provider } from '../container.ts'
+import { textForm } from '../json.ts'
+import { type NativeChannel, nativeChannelsProvider } from './channels.ts'
 import { type Clipboard, clipboardProvider } from './clipboard.ts'
 
 export interface SharedContent {
@@ -19,7 +22,10 @@ export interface ShareSheet {
 }
 
 class BrowserShareSheet implements ShareSheet {
-  constructor(private readonly clipboard: Clipboard) {}
+  constructor(
+    private readonly clipboard: Clipboard,
+    private readonly shell: NativeChannel,
+  ) {}
 
   get isUsual(): boolean {
     const isHeldInHand = matchMedia('(pointer: coarse)').matches
@@ -33,8 +39,9 @@ class BrowserShareSheet implements ShareSheet {
         await navigator.share(content)
         return 'shared'
       }
-      if (Capacitor.isNativePlatform() && !files.length) {
-        await NativeShare.share({ ...(title && { title }), ...(text && { text }) })
+      if (Capacitor.isNativePlatform()) {
+        const lent = await Promise.all(files.map((file) => this.lend(file)))
+        await NativeShare.share({ ...content, files: lent })
         return 'shared'
       }
     } catch (error) {
@@ -47,6 +54,12 @@ class BrowserShareSheet implements ShareSheet {
       return 'saved'
     }
     return text && (await this.clipboard.writeText(text)) ? 'copied' : 'failed'
+  }
+
+  /** Puts a file where other apps may read it; answers its address. */
+  private async lend(file: File): Promise<string> {
+    const base64 = base64Of(new Uint8Array(await file.arrayBuffer()))
+    return textForm(await this.shell.invoke('lendFile', { name: file.name, base64 }))
   }
 }
 
@@ -62,4 +75,6 @@ function save(file: File): void {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000)
 }
 
-export const shareSheetProvider = provider<ShareSheet>((get) => new BrowserShareSheet(get(clipboardProvider)))
+export const shareSheetProvider = provider<ShareSheet>(
+  (get) => new BrowserShareSheet(get(clipboardProvider), get(nativeChannelsProvider).channel('net.kaloran.app/share')),
+)

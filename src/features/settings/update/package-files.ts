@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
+import { base64Of } from '#core/base64.ts'
 import type { FileReceiver } from '#core/engine/weights/file-receiver.ts'
 import { FormatError, jsonMapOrEmpty, optionalInt, optionalTextForm } from '#core/json.ts'
 import type { NativeChannel } from '#core/platform/channels.ts'
@@ -14,13 +15,6 @@ async function* piecesOf(file: Blob) {
   for (let at = 0; at < file.size; at += pieceBytes) {
     yield { at, bytes: new Uint8Array(await file.slice(at, at + pieceBytes).arrayBuffer()) }
   }
-}
-
-function base64Of(bytes: Uint8Array): string {
-  let text = ''
-  // A call takes only so many arguments.
-  for (let at = 0; at < bytes.length; at += 8192) text += String.fromCharCode(...bytes.subarray(at, at + 8192))
-  return btoa(text)
 }
 
 /** The system does not yet let the app install packages. */
