@@ -1,4 +1,5 @@
 import { Capacitor, SystemBars } from '@capacitor/core'
+import { ScreenOrientation as ShellOrientation } from '@capacitor/screen-orientation'
 import { provider } from '../container.ts'
 
 export type Orientation = 'portrait' | 'landscape' | 'any'
@@ -18,6 +19,11 @@ const hasSystemBars = Capacitor.isNativePlatform()
 
 const browserScreen: DeviceScreen = {
   lockOrientation(orientation) {
+    // A web view leaves that to its app.
+    if (Capacitor.isNativePlatform()) {
+      const change = orientation === 'any' ? ShellOrientation.unlock() : ShellOrientation.lock({ orientation })
+      return void change.catch(() => {})
+    }
     const lockable: LockableOrientation | undefined = globalThis.screen?.orientation
     lockable?.lock?.(orientation).catch(() => {})
   },
