@@ -28,7 +28,9 @@ async function scrollPath() {
     await enterAsGuest(page)
     await keyed(page, 'tab.puzzle-path').tap()
     await keyed(page, 'puzzle-scene-scroll').waitFor()
-    await page.waitForTimeout(4000)
+    // First the coach says who they are, and what comes next.
+    await page.waitForTimeout(7000)
+    await page.locator('[data-key="coach-empty"]').waitFor({ state: 'attached' })
     const session = await context.newCDPSession(page)
     // The browser's own slowing counts the waiting of a busy machine as work.
     const time = slowness * (await scrollingTime(page, 'puzzle-scene-scroll'))

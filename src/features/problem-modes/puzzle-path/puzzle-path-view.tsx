@@ -1,6 +1,8 @@
 import './puzzle-path.css'
 import { ArrowDown, ArrowUp, Layers, Puzzle } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type IObservableValue, observable } from 'mobx'
+import { observer } from 'mobx-react-lite'
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { Alarm } from '#core/alarm.ts'
 import { IconButton } from '#ui/kit/button.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -8,7 +10,7 @@ import { type HexColor, wearInk, wearTint } from '#ui/tint.ts'
 import type { OffScreenDirection } from './scene/journey.ts'
 import { PuzzlePathSceneView, type PuzzlePathSceneViewProps, type SceneHandle } from './scene/scene-view.tsx'
 
-export interface PuzzlePathViewProps extends Omit<PuzzlePathSceneViewProps, 'ref' | 'isAway'> {
+export interface PuzzlePathViewProps extends Omit<PuzzlePathSceneViewProps, 'ref' | 'direction'> {
   /** What was done is known, as far as it could be read. */
   readonly loaded: boolean
   /** The path is being looked up again. */
@@ -21,7 +23,7 @@ export interface PuzzlePathViewProps extends Omit<PuzzlePathSceneViewProps, 'ref
   readonly coach?: ReactNode
   readonly onPracticeMenu: () => void
   /** How dialogs of the page bring a chapter into view. */
-  readonly sceneRef?: React.RefObject<SceneHandle | null>
+  readonly sceneRef?: RefObject<SceneHandle | null>
 }
 
 /** How long the coach stays away after one has scrolled. */
@@ -35,7 +37,7 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
   const page = useRef<HTMLDivElement>(null)
   const ownScene = useRef<SceneHandle>(null)
   const scene = sceneRef ?? ownScene
-  const [direction, setDirection] = useState<OffScreenDirection>(0)
+  const [direction] = useState(() => observable.box<OffScreenDirection>(0))
   const worn = useRef<HexColor>(undefined)
   const coachPlace = useRef<HTMLDivElement>(null)
   const [alarm] = useState(() => new Alarm())
@@ -64,7 +66,6 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
     scene.current?.scrollSceneToCurrent()
     if (next) onSceneStepTapped([next])
   }
-  const Arrow = direction < 0 ? ArrowUp : ArrowDown
   return (
     <div ref={page} data-key="puzzle_path.page" className="path-page">
       <div className="path-ground path-tinted" />
@@ -88,10 +89,10 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
           {loaded && (
             <PuzzlePathSceneView
               {...shown}
-              isAway={direction !== 0}
+              direction={direction}
               ref={scene}
               onOffScreenDirection={(now) => {
-                setDirection(now)
+                direction.set(now)
                 onOffScreenDirection(now)
               }}
               onTint={wear}
@@ -104,20 +105,7 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
               {coach}
             </div>
           )}
-          {direction !== 0 && (
-            <button
-              type="button"
-              data-key="scene-return-current"
-              className="path-return path-tinted"
-              ref={(button) => {
-                if (button && worn.current) wearTint(button, worn.current)
-              }}
-              onClick={() => scene.current?.scrollSceneToCurrent()}
-            >
-              <Arrow aria-hidden className="size-4.5" />
-              {texts.locateYourPiece}
-            </button>
-          )}
+          <ReturnButton direction={direction} worn={worn} onReturn={() => scene.current?.scrollSceneToCurrent()} />
         </div>
         <div data-key="scene-action-bar" className="path-bar">
           <IconButton
@@ -138,3 +126,30 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
     </div>
   )
 }
+
+interface ReturnButtonProps {
+  readonly direction: IObservableValue<OffScreenDirection>
+  readonly worn: RefObject<HexColor | undefined>
+  readonly onReturn: () => void
+}
+
+/** Leads back to the traveller. It comes while the path flies past: nothing else is drawn for it. */
+const ReturnButton = observer(function ReturnButton({ direction, worn, onReturn }: ReturnButtonProps) {
+  const texts = useTexts()
+  if (direction.get() === 0) return null
+  const Arrow = direction.get() < 0 ? ArrowUp : ArrowDown
+  return (
+    <button
+      type="button"
+      data-key="scene-return-current"
+      className="path-return path-tinted"
+      ref={(button) => {
+        if (button && worn.current) wearTint(button, worn.current)
+      }}
+      onClick={onReturn}
+    >
+      <Arrow aria-hidden className="size-4.5" />
+      {texts.locateYourPiece}
+    </button>
+  )
+})
