@@ -56,8 +56,8 @@ export const LEVELS: readonly Level[] = [
   level('8k', 24, sight(5.5, 2), sight(3.8, 1.1)),
   level('6k', 40, search(400), sight(4.7, 1.5)),
   level('4k', 48, search(1200), sight(5.3, 2.2)),
-  level('2k', 52, search(3000), sight(5.8, 4)),
-  level('1d', 56, search(7500), search(150)),
+  level('2k', 52, search(2600), sight(5.8, 4)),
+  level('1d', 56, search(9000), search(150)),
   level('2d', 64, search(Number.POSITIVE_INFINITY), search(Number.POSITIVE_INFINITY)),
 ]
 
