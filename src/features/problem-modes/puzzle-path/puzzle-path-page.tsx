@@ -1,3 +1,4 @@
+import { runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import { hapticsProvider } from '#core/platform/haptics.ts'
@@ -14,7 +15,7 @@ import { useNavigation } from '#ui/navigation.ts'
 import { usePageInSight, usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
-import { type HexColor, shellTintProvider } from '#ui/tint.ts'
+import { shellTintProvider } from '#ui/tint.ts'
 import { ChaptersMenu, PracticeMenu } from './path-menus.tsx'
 import { pathProgressProvider } from './path-progress.ts'
 import { mapStepRoute, type PathStep, stepsOfJourney } from './path-steps.ts'
@@ -128,7 +129,7 @@ const PuzzlePathPage = observer(function PuzzlePathPage() {
           guide.isAway = direction !== 0
         }}
         onScrollSettled={path.savePosition}
-        onTint={(tint: HexColor) => shellTint.set(tint)}
+        onTint={(tint) => runInAction(() => shellTint.set(tint))}
         onScroll={guide.waitIdly}
         onPracticeMenu={() => setAbove('practice')}
       />

@@ -1,6 +1,6 @@
 import './puzzle-path.css'
 import { ArrowDown, ArrowUp, Layers, Puzzle } from 'lucide-react'
-import { type IObservableValue, observable } from 'mobx'
+import { type IObservableValue, observable, runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import { Alarm } from '#core/alarm.ts'
@@ -92,7 +92,7 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
               direction={direction}
               ref={scene}
               onOffScreenDirection={(now) => {
-                direction.set(now)
+                runInAction(() => direction.set(now))
                 onOffScreenDirection(now)
               }}
               onTint={wear}
