@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
+import { pause } from '#core/alarm.ts'
 import { testServer } from '../../server/testing/test-server.ts'
 import { built } from '../app.ts'
 import { newAccount } from '../games.ts'
@@ -21,7 +22,9 @@ async function openPhone(name: string): Promise<WebKitPage> {
 
 async function signIn(phone: WebKitPage, path: string) {
   const account = await newAccount(server, 'Ann')
-  await phone.goto(`${origin()}/login?from=${path}`)
+  // Where the app does not run: WebKit lets a page that is left while it writes keep the next one waiting.
+  await pause(2000)
+  await phone.goto(`${origin()}/healthz`)
   await phone.run(`localStorage.setItem('settings.board_3d', 'false')`)
   await phone.goto(`${origin()}/login?from=${path}`)
   await phone.type('Email', account.email)

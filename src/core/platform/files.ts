@@ -134,8 +134,12 @@ const trial = 'support/trial'
  * byte tells, written once for all starts.
  */
 export const keepsPrivateFiles = singleFlight(async (): Promise<boolean> => {
+  const hasFolder = await openFolder([]).then(
+    () => true,
+    () => false,
+  )
+  if (!hasFolder) return false
   try {
-    await openFolder([])
     const { folder, name } = await locate(trial, { create: true })
     if (await folder.getFileHandle(name).then(Boolean, orMissing)) return true
     await fileWriter()(trial, new Uint8Array(1))
