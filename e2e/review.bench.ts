@@ -46,7 +46,7 @@ async function withAnalysedGame<T>(measure: (page: Page, openReview: () => Promi
         performance.clearMarks()
         addEventListener('click', () => performance.mark('tap'), { capture: true, once: true })
         new MutationObserver((_, observer) => {
-          if (!document.querySelector('[data-key^="review.key_move."]')) return
+          if (!document.querySelector('.game-curve .line')) return
           observer.disconnect()
           requestAnimationFrame(() => performance.mark('curve'))
         }).observe(document, { childList: true, subtree: true })
