@@ -1,33 +1,35 @@
 import { Check } from 'lucide-react'
+import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import { ListRow } from '#ui/kit/list.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { useTexts } from '#ui/texts.ts'
-import type { ReviewedGame } from '../reviewed-game.ts'
+import type { ReviewController } from './review-controller.ts'
 
 interface MovePickerProps {
   readonly open: boolean
   readonly onClose: () => void
-  readonly game: ReviewedGame
-  readonly at: number
-  readonly onPick: (moveNumber: number) => void
+  readonly review: ReviewController
 }
 
 /** Every move of the game, to go straight to one. */
-export function MovePicker({ open, onClose, ...props }: MovePickerProps) {
+export function MovePicker({ open, onClose, review }: MovePickerProps) {
   const texts = useTexts()
   return (
     <Sheet open={open} onClose={onClose} title={texts.browseMoves} data-key="review.move_picker">
-      <Moves {...props} />
+      <Moves review={review} onClose={onClose} />
     </Sheet>
   )
 }
 
-function Moves({ game: { record }, at, onPick }: Omit<MovePickerProps, 'open' | 'onClose'>) {
+const Moves = observer(function Moves({ review, onClose }: Omit<MovePickerProps, 'open'>) {
   const texts = useTexts()
+  const { game, at } = review
   const current = useRef<HTMLDivElement>(null)
   useEffect(() => current.current?.scrollIntoView({ block: 'center' }), [])
+  if (!game) return null
+  const { record } = game
   const titles = record.moves.map(({ color, point }, index) =>
     texts.moveWithDetails(
       index + 1,
@@ -44,10 +46,13 @@ function Moves({ game: { record }, at, onPick }: Omit<MovePickerProps, 'open' | 
             aria-current={number === at}
             data-key={`review.move_picker.${number}`}
             end={number === at && <Check aria-hidden className="size-5 text-primary" />}
-            onClick={() => onPick(number)}
+            onClick={() => {
+              onClose()
+              review.go(number)
+            }}
           />
         </div>
       ))}
     </div>
   )
-}
+})

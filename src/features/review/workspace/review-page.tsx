@@ -107,7 +107,7 @@ interface WorkspaceProps extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShar
 const Workspace = observer(function Workspace({ review, showsAnalysis = false, onShare, back }: WorkspaceProps) {
   const texts = useTexts()
   const snackBars = useService(snackBarsProvider)
-  const { game, analysis, found, mode, at, suggesting, challenge } = review
+  const { game, analysis, found, mode, suggesting, challenge } = review
   const [above, setAbove] = useState<Above>()
   const [isList, setList] = useState(false)
   const [isGuided, setGuided] = useState(false)
@@ -179,16 +179,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
           />
         }
       />
-      <MovePicker
-        open={above === 'moves'}
-        onClose={close}
-        game={game}
-        at={at}
-        onPick={(move) => {
-          close()
-          review.go(move)
-        }}
-      />
+      <MovePicker open={above === 'moves'} onClose={close} review={review} />
       <RulesDialog
         key={`${rules.rules} ${rules.komi}`}
         open={above === 'rules'}
