@@ -1,7 +1,7 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
-import { testPlayer } from '../server/accounts/test-player.ts'
 import type { Settings } from '../server/settings.ts'
+import { testPlayer } from '../server/test-player.ts'
 import { testServer } from '../server/testing/test-server.ts'
 import { findBrowser } from '../tools/browser.mjs'
 

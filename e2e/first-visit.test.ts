@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { testPlayer } from '../server/accounts/test-player.ts'
+import { testPlayer } from '../server/test-player.ts'
 import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
 
 const app = journeyApp()

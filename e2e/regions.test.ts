@@ -1,6 +1,6 @@
 import type { Page, Request } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { testPlayer } from '../server/accounts/test-player.ts'
+import { testPlayer } from '../server/test-player.ts'
 import { journeyApp, keyed, signIn } from './app.ts'
 
 const app = journeyApp()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { getPlayer } from '../server/accounts/players.ts'
+import { getPlayer } from '../server/players/players.ts'
 import { settleRatings } from '../server/ranks/strength.ts'
 import { newPlayer } from '../server/testing/server.ts'
 import { journeyApp, keyed } from './app.ts'

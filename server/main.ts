@@ -1,8 +1,8 @@
-import { testPlayer } from './accounts/test-player.ts'
 import { besideOthers } from './beside-others.ts'
 import { logEvent } from './log.ts'
 import { readSettings } from './settings.ts'
 import { openDatabase, start } from './start.ts'
+import { testPlayer } from './test-player.ts'
 
 const settings = await besideOthers(readSettings(process.env), process.env)
 const database = await openDatabase(settings)

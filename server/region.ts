@@ -1,10 +1,10 @@
-import { type Keys, openKeys } from './accounts/keys.ts'
 import { Passwords } from './accounts/proof/passwords.ts'
 import { applyChanges } from './database/changes.ts'
 import type { Database, DatabaseServer } from './database/database.ts'
 import { EnginePool } from './engine/pool.ts'
 import { Events } from './events.ts'
 import type { Outbox } from './mail/outbox.ts'
+import { type Keys, openKeys } from './players/keys.ts'
 import type { Settings } from './settings.ts'
 
 /** One service region: an address, a schema of the database, and what hangs off it. */

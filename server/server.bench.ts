@@ -1,5 +1,5 @@
 import type { Figures } from '../tools/figure.ts'
-import { testPlayer } from './accounts/test-player.ts'
+import { testPlayer } from './test-player.ts'
 import { ask, startTestServer } from './testing/server.ts'
 
 const requests = 2000

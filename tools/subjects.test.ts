@@ -9,7 +9,8 @@ function usesWithin(root: string, alias: string) {
   const uses = new Map<string, Map<string, string>>()
   for (const entry of readdirSync(root, { recursive: true, encoding: 'utf8' })) {
     const [subject, ...rest] = entry.split(path.sep)
-    if (!rest.length || !/(?<!\.(test|bench))\.tsx?$/.test(entry)) continue
+    // What sets up tests may use everything.
+    if (!rest.length || subject === 'testing' || !/(?<!\.(test|bench))\.tsx?$/.test(entry)) continue
     for (const [, target] of readFileSync(path.join(root, entry), 'utf8').matchAll(imported)) {
       const file = target!.startsWith(alias)
         ? target!.slice(alias.length)
@@ -45,9 +46,9 @@ function findCircle(uses: ReturnType<typeof usesWithin>): string[] | undefined {
   return undefined
 }
 
-test.each([['src/features', '#features/']])(
-  'no two subjects of %s use each other, however far around',
-  (root, alias) => {
-    expect(findCircle(usesWithin(root, alias))).toBeUndefined()
-  },
-)
+test.each([
+  ['src/features', '#features/'],
+  ['server', '#server/'],
+])('no two subjects of %s use each other, however far around', (root, alias) => {
+  expect(findCircle(usesWithin(root, alias))).toBeUndefined()
+})

@@ -1,11 +1,11 @@
 import { describe, expect, test, vi } from 'vitest'
 import { pause } from '#core/alarm.ts'
 import { cleanUp } from '../housekeeping.ts'
+import { closeAccount } from '../leaving/deletion.ts'
+import { createAccount, lockPlayer } from '../players/players.ts'
+import { closeTestPlayer, testPlayer } from '../test-player.ts'
 import { type Answer, ask, device, newPlayer, startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
-import { closeAccount } from './leaving/deletion.ts'
-import { createAccount, lockPlayer } from './players.ts'
-import { closeTestPlayer, testPlayer } from './test-player.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 

@@ -2,10 +2,10 @@ import { createHash, randomBytes } from 'node:crypto'
 import { isOwnPath } from '#core/return-path.ts'
 import { type Context, signedIn } from '../context.ts'
 import { logEvent } from '../log.ts'
+import { type LoginProvider, openSession } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { endpointOf } from '../regions/regions.ts'
-import { type LoginProvider, openSession } from './sessions.ts'
 
 /** Long enough for a browser to start on an old phone. */
 const secondsGood = 60

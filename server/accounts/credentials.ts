@@ -2,14 +2,14 @@ import { isEmailAddress } from '#core/account-fields.ts'
 import { type Client, type Context, networksAround, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
-import { mailCode, sentTooSoon } from '../mail/send-code.ts'
 import { mailTexts } from '../mail/texts.ts'
+import { confirmEmail, findPlayerByEmail, type Player, playerOf } from '../players/players.ts'
+import { endSessions, renewTokens } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import { readNewPassword } from './fields.ts'
-import { confirmEmail, findPlayerByEmail, type Player, playerOf } from './players.ts'
 import { askerOf, type CodeUse, spendCode } from './proof/mail-codes.ts'
 import { demandProof } from './proof/proof.ts'
-import { endSessions, renewTokens } from './sessions.ts'
+import { mailCode, sentTooSoon } from './proof/send-code.ts'
 
 const mailLocale = ({ preferred_language: language }: Player, { languages }: Client) =>
   localeOf(language && language !== 'system' ? language.replace('_', '-') : languages)

@@ -1,7 +1,7 @@
 import { ulid } from '#core/ids.ts'
 import type { Client } from '../context.ts'
+import { signToken } from '../players/tokens.ts'
 import type { Region } from '../region.ts'
-import { signToken } from './tokens.ts'
 
 const guestDays = 30
 

@@ -2,11 +2,11 @@ import { randomInt } from 'node:crypto'
 import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { type Context, signedIn } from '../context.ts'
 import { pageOf, pageSize } from '../paging.ts'
+import { passDoor } from '../players/limits.ts'
+import { getPlayer, isRecoverable, type Player, playerOf } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { endpointOf } from '../regions/regions.ts'
-import { passDoor } from './limits.ts'
-import { getPlayer, isRecoverable, type Player, playerOf } from './players.ts'
 
 const alphabet = '23456789ABCDEFGHJKMNPQRSTUVWXYZ'
 const codeLength = 8

@@ -1,7 +1,7 @@
 import { type Context, signedIn } from '../context.ts'
+import type { Player } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
 import { readDisplayName } from './fields.ts'
-import type { Player } from './players.ts'
 
 interface ProfileInput {
   readonly displayName?: string | null

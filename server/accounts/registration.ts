@@ -2,18 +2,25 @@ import { isDisplayName, longestDisplayName } from '#core/account-fields.ts'
 import { type Client, type Context, networksAround, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
-import { mailCode, sentTooSoon } from '../mail/send-code.ts'
 import { alreadyRegistered, mailTexts } from '../mail/texts.ts'
+import { passDoorFrom } from '../players/limits.ts'
+import {
+  addressKey,
+  createAccount,
+  emailTaken,
+  findOtherRegion,
+  findPlayerByEmail,
+  type Player,
+} from '../players/players.ts'
+import { openSession } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { readDisplayName, readEmail, readNewPassword } from './fields.ts'
 import { bindInvite } from './invites.ts'
-import { passDoorFrom } from './limits.ts'
-import { addressKey, createAccount, emailTaken, findOtherRegion, findPlayerByEmail, type Player } from './players.ts'
 import type { Provider, ProviderIdentity } from './proof/identity-tokens.ts'
 import { askerOf, type CodeUse, spendCode } from './proof/mail-codes.ts'
 import { beginProviderAuth, identify } from './proof/providers.ts'
-import { openSession } from './sessions.ts'
+import { mailCode, sentTooSoon } from './proof/send-code.ts'
 
 export interface Registration {
   readonly email: string

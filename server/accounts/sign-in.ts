@@ -1,10 +1,10 @@
 import { type Context, networksAround, signedIn } from '../context.ts'
 import { logEvent } from '../log.ts'
+import { countTry, passDoorFrom, triesAt } from '../players/limits.ts'
+import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from '../players/players.ts'
+import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import { issueGuestToken } from './guests.ts'
-import { countTry, passDoorFrom, triesAt } from './limits.ts'
-import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from './players.ts'
-import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from './sessions.ts'
 
 export const queries = {
   mySessions: (_: unknown, context: Context) => sessionsOf(context.region, signedIn(context).id),

@@ -1,6 +1,6 @@
 import type { Context } from '../context.ts'
+import { addressKey, isRecoverable, type Player, playerOf } from '../players/players.ts'
 import type { Region } from '../region.ts'
-import { addressKey, isRecoverable, type Player, playerOf } from './players.ts'
 
 /** Who sees what is still being tried: everybody, unless the server names them. */
 export function isInternalTester({ settings }: Region, { email }: Player): boolean {

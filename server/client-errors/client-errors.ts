@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
 import { parseIsoDate } from '#core/json.ts'
-import { passDoorFrom } from '../accounts/limits.ts'
 import type { Context } from '../context.ts'
+import { passDoorFrom } from '../players/limits.ts'
 import { Refusal } from '../refusal.ts'
 
 interface Report {

@@ -1,6 +1,6 @@
 import { ulid } from '#core/ids.ts'
-import { passDoor } from '../accounts/limits.ts'
 import { type Context, signedIn } from '../context.ts'
+import { passDoor } from '../players/limits.ts'
 import { Refusal } from '../refusal.ts'
 import { purchaseKey } from './gold.ts'
 import { boards, type Garment, type Goods, garments, priceList } from './goods.ts'

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { whereTheRoomIs } from '../rooms/across/ways.ts'
 import { Operations } from './execute.ts'
 import { loadSchema } from './schema.ts'
 
@@ -7,7 +8,7 @@ const modules = import.meta.glob('/src/**/*.{ts,tsx}')
 const sources = import.meta.glob<string>('/src/**/*.{ts,tsx}', { query: '?raw', import: 'default', eager: true })
 
 test('every operation text of the app fits the schema and the limits', async () => {
-  const operations = new Operations(await loadSchema())
+  const operations = new Operations(await loadSchema(whereTheRoomIs))
   const holders = Object.keys(modules).filter(
     (path) => /\bgql`/.test(sources[path] ?? '') && !/\.test\.tsx?$/.test(path),
   )

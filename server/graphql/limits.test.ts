@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { passDoor } from '../accounts/limits.ts'
+import { passDoor } from '../players/limits.ts'
+import { whereTheRoomIs } from '../rooms/across/ways.ts'
 import { ask, newPlayer, startTestServer } from '../testing/server.ts'
 import { Operations } from './execute.ts'
 import { loadSchema } from './schema.ts'
@@ -14,7 +15,7 @@ test.each([
   ['one in two parts', '{ gameSession(roomId: "1") { moves { a: captured } moves { b: captured } } }', false],
   ['more of what it asks for anyway', '{ gameSession(roomId: "1") { moves { moveNo } moves { color } } }', true],
 ])('a text may ask for %s: %#', async (_, text, isAllowed) => {
-  const operations = new Operations(await loadSchema())
+  const operations = new Operations(await loadSchema(whereTheRoomIs))
   if (isAllowed) expect(operations.document(text)).toBeDefined()
   else expect(() => operations.document(text)).toThrow('twice')
 })

@@ -2,7 +2,6 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { buildSchema, type GraphQLSchema, isObjectType } from 'graphql'
 import type { Context } from '../context.ts'
 import type { Notice } from '../events.ts'
-import { whereTheRoomIs } from '../rooms/across/ways.ts'
 
 // biome-ignore lint/suspicious/noExplicitAny: every operation names the type of its own arguments
 type Arguments = any
@@ -27,15 +26,23 @@ interface Subject {
   readonly types?: Readonly<Record<string, Readonly<Record<string, FieldOf>>>>
 }
 
+/** Stands around every operation: it may refuse it, or have it carried out for another region. */
+export type AroundOperations = <T>(
+  name: string,
+  args: Arguments,
+  context: Context,
+  work: (context: Context) => T,
+) => Promise<Awaited<T>>
+
 const server = new URL('../', import.meta.url)
 
 /** Reads every subject: a `.graphql` file anywhere on the server, and the `.ts` file of the same name that answers. */
-export async function loadSchema(): Promise<GraphQLSchema> {
+export async function loadSchema(around: AroundOperations): Promise<GraphQLSchema> {
   const files = readdirSync(server, { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'))
   const texts = files.filter((file) => file.endsWith('.graphql')).sort()
   const schema = buildSchema(texts.map((file) => readFileSync(new URL(file, server), 'utf8')).join('\n'))
   for (const file of texts.map((text) => text.replace(/graphql$/, 'ts'))) {
-    if (files.includes(file)) attach(schema, (await import(new URL(file, server).href)) as Subject)
+    if (files.includes(file)) attach(schema, (await import(new URL(file, server).href)) as Subject, around)
   }
   refuseUnanswered(schema)
   answerFromColumns(schema)
@@ -45,6 +52,7 @@ export async function loadSchema(): Promise<GraphQLSchema> {
 function attach(
   schema: GraphQLSchema,
   { queries = {}, mutations = {}, subscriptions = {}, types = {} }: Subject,
+  around: AroundOperations,
 ): void {
   const fieldOf = (type: string, field: string) => {
     const owner = schema.getType(type)
@@ -55,12 +63,12 @@ function attach(
   for (const [type, operations] of Object.entries({ Query: queries, Mutation: mutations })) {
     for (const [name, operation] of Object.entries(operations)) {
       fieldOf(type, name).resolve = (_, args, context: Context) =>
-        whereTheRoomIs(name, args, context, (there) => operation(args, there))
+        around(name, args, context, (there) => operation(args, there))
     }
   }
   for (const [name, { follow, answer }] of Object.entries(subscriptions)) {
     const field = fieldOf('Subscription', name)
-    field.subscribe = (_, args, context: Context) => whereTheRoomIs(name, args, context, (there) => follow(args, there))
+    field.subscribe = (_, args, context: Context) => around(name, args, context, (there) => follow(args, there))
     field.resolve = ([notice]: [Notice], args, context: Context) => answer(notice, args, context)
   }
   for (const [type, fields] of Object.entries(types)) {

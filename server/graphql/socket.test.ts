@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import { expect, test } from 'vitest'
 import { WebSocket } from 'ws'
-import { testPlayer } from '../accounts/test-player.ts'
 import { matchTopic } from '../rooms/matchmaker.ts'
+import { testPlayer } from '../test-player.ts'
 import { ask, device } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 

@@ -1,5 +1,5 @@
-import { mostSessions } from '../accounts/sessions.ts'
 import { type Context, signedIn } from '../context.ts'
+import { mostSessions } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 
 interface PushDevice {

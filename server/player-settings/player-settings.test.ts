@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { testPlayer } from '../accounts/test-player.ts'
+import { testPlayer } from '../test-player.ts'
 import { ask } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 

@@ -1,6 +1,6 @@
-import { lockPlayer, type Player, playerOf } from '../accounts/players.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
+import { lockPlayer, type Player, playerOf } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
 import { noteChosenRank } from './strength.ts'
 

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { getPlayer } from '../accounts/players.ts'
+import { getPlayer } from '../players/players.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { settleRatings } from './strength.ts'

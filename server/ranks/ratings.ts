@@ -1,7 +1,7 @@
 import { rankIndex, ranks } from '#core/rating/ranks.ts'
-import { type Player, playerOf } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { pageOf, pageSize } from '../paging.ts'
+import { type Player, playerOf } from '../players/players.ts'
 import type { Region } from '../region.ts'
 import { pointsAt, rankAt, round } from './points.ts'
 import { type RatingRow, rankChange, ratingValueOf, strengthOf } from './strength.ts'

@@ -1,7 +1,7 @@
 import { ulid } from '#core/ids.ts'
 import { newcomer, type Strength, strengthAfter } from '#core/rating/glicko.ts'
 import { rankIndex } from '#core/rating/ranks.ts'
-import type { Player } from '../accounts/players.ts'
+import type { Player } from '../players/players.ts'
 import type { Region } from '../region.ts'
 import { type Breakdown, deltaOf, type FinishedGame, pointsAt, rankAt, round, valueOfRank, worthOf } from './points.ts'
 

@@ -1,6 +1,6 @@
-import { passDoorFrom } from '../accounts/limits.ts'
-import { findOtherRegion } from '../accounts/players.ts'
 import { type Client, type Context, known } from '../context.ts'
+import { passDoorFrom } from '../players/limits.ts'
+import { findOtherRegion } from '../players/players.ts'
 import type { Region } from '../region.ts'
 
 export interface RegionEndpoint {

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { type GameRule, parseGameRules } from '#core/go/rules.ts'
 import { ulid } from '#core/ids.ts'
-import type { Player } from '../accounts/players.ts'
+import type { Player } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { abort } from './game/finish.ts'

@@ -1,7 +1,7 @@
-import type { Player } from '../accounts/players.ts'
 import { type Context, signedIn } from '../context.ts'
 import { notify } from '../notifications/notifications.ts'
 import { pageSize } from '../paging.ts'
+import type { Player } from '../players/players.ts'
 import { wornTitle } from '../ranks/titles/titles.ts'
 import { ownRecord } from '../records/records.ts'
 import { Refusal } from '../refusal.ts'

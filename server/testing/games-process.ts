@@ -1,6 +1,6 @@
 // A server in a process of its own, which benchmarks and tests of crashes talk to. See `startGamesProcess`.
 
-import { getPlayer } from '../accounts/players.ts'
+import { getPlayer } from '../players/players.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { startGame } from '../rooms/game/seats.ts'
 import { seat, sitterOf } from '../rooms/seating.ts'

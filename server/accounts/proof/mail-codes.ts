@@ -1,8 +1,8 @@
 import { createHmac, randomInt } from 'node:crypto'
 import type { Client } from '../../context.ts'
+import { addressKey } from '../../players/players.ts'
+import { sameBytes } from '../../players/tokens.ts'
 import type { Region } from '../../region.ts'
-import { addressKey } from '../players.ts'
-import { sameBytes } from '../tokens.ts'
 
 /** What a code is for. It is good only for who asked for it: a device, or a signed-in player. */
 export interface CodeUse {

@@ -1,8 +1,8 @@
 import { randomBytes, type ScryptOptions, scrypt } from 'node:crypto'
 import { promisify } from 'node:util'
+import { sameBytes } from '../../players/tokens.ts'
 import { Refusal } from '../../refusal.ts'
 import { Turns } from '../../turns.ts'
-import { sameBytes } from '../tokens.ts'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 const blockSize = 8

@@ -1,7 +1,7 @@
+import { countTry } from '../../players/limits.ts'
+import type { Player } from '../../players/players.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
-import { countTry } from '../limits.ts'
-import type { Player } from '../players.ts'
 import type { Provider } from './identity-tokens.ts'
 import { identify } from './providers.ts'
 

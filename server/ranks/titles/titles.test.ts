@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getPlayer } from '../../accounts/players.ts'
+import { getPlayer } from '../../players/players.ts'
 import { newSeatedPlayer } from '../../testing/players.ts'
 import { testServer } from '../../testing/test-server.ts'
 import { settleRatings } from '../strength.ts'

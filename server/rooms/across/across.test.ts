@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { requestTransfer } from '../../accounts/leaving/move.ts'
-import { getPlayer } from '../../accounts/players.ts'
+import { requestTransfer } from '../../leaving/move.ts'
+import { getPlayer } from '../../players/players.ts'
 import { valueOfRank } from '../../ranks/points.ts'
 import type { Region } from '../../region.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'

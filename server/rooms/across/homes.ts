@@ -1,4 +1,4 @@
-import type { Player } from '../../accounts/players.ts'
+import type { Player } from '../../players/players.ts'
 import type { Region } from '../../region.ts'
 import type { Room, Seat } from '../game/room.ts'
 

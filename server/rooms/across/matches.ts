@@ -1,7 +1,7 @@
 import { parseGameRules } from '#core/go/rules.ts'
 import { ulid } from '#core/ids.ts'
-import { getPlayer } from '../../accounts/players.ts'
 import { logFault } from '../../log.ts'
+import { getPlayer } from '../../players/players.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
 import { close, findOpponents, pairUp, type Ticket, tellOfTicket } from '../matchmaker.ts'

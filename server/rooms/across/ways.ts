@@ -1,5 +1,5 @@
-import { roomPass } from '../../accounts/sessions.ts'
 import { type Context, signedIn } from '../../context.ts'
+import { roomPass } from '../../players/sessions.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { endpointOf } from '../../regions/regions.ts'

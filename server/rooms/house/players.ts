@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { housePlayers, robotAvatarAsset } from '#core/house-players.ts'
 import { rankIndex } from '#core/rating/ranks.ts'
-import type { Player } from '../../accounts/players.ts'
+import type { Player } from '../../players/players.ts'
 import { valueOfRank } from '../../ranks/points.ts'
 import type { Region } from '../../region.ts'
 

@@ -1,6 +1,6 @@
 import { createHmac } from 'node:crypto'
-import { sameBytes } from '../../accounts/tokens.ts'
 import { type Context, signedIn } from '../../context.ts'
+import { sameBytes } from '../../players/tokens.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { type LateEvent, LateGame } from './late-game.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { closeAccount } from '../../accounts/leaving/deletion.ts'
+import { closeAccount } from '../../leaving/deletion.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
 import { testServer } from '../../testing/test-server.ts'
 

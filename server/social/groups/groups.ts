@@ -1,7 +1,7 @@
 import { ulid } from '#core/ids.ts'
 import { isJsonMap } from '#core/json.ts'
-import { passDoor } from '../../accounts/limits.ts'
 import { type Context, signedIn } from '../../context.ts'
+import { passDoor } from '../../players/limits.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 

@@ -1,10 +1,10 @@
-import { getPlayer } from '../../accounts/players.ts'
-import { type Context, signedIn } from '../../context.ts'
-import type { Region } from '../../region.ts'
-import { homeOf } from '../../rooms/across/homes.ts'
-import { roomsOf } from '../../rooms/all.ts'
-import { ownSeat, type Seat } from '../../rooms/game/room.ts'
-import { strengthOf } from '../strength.ts'
+import { type Context, signedIn } from '../context.ts'
+import { getPlayer } from '../players/players.ts'
+import { strengthOf } from '../ranks/strength.ts'
+import type { Region } from '../region.ts'
+import { homeOf } from '../rooms/across/homes.ts'
+import { roomsOf } from '../rooms/all.ts'
+import { ownSeat, type Seat } from '../rooms/game/room.ts'
 import { radarOf, stylesOf, unknownStyle } from './radar.ts'
 
 const styleOf = async (region: Region, playerId: string) => radarOf(await stylesOf(region, playerId))

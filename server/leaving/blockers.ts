@@ -1,5 +1,5 @@
-import type { Region } from '../../region.ts'
-import { isRecoverable, type Player } from '../players.ts'
+import { isRecoverable, type Player } from '../players/players.ts'
+import type { Region } from '../region.ts'
 
 /** Why an account cannot move or be closed right now. */
 export interface Blocker {

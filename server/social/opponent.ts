@@ -1,12 +1,12 @@
 import { ulid } from '#core/ids.ts'
-import { type Context, signedIn } from '../../context.ts'
-import { pointsAt } from '../../ranks/points.ts'
-import { Refusal } from '../../refusal.ts'
-import type { Region } from '../../region.ts'
-import { type Known, knownPlayer, types as socialTypes } from '../../social/follows.ts'
-import { homeOf } from '../across/homes.ts'
-import { roomsOf } from '../all.ts'
-import { isOver, ownSeat, type Room, refused, type Seat } from '../game/room.ts'
+import { type Context, signedIn } from '../context.ts'
+import { pointsAt } from '../ranks/points.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+import { homeOf } from '../rooms/across/homes.ts'
+import { roomsOf } from '../rooms/all.ts'
+import { isOver, ownSeat, type Room, refused, type Seat } from '../rooms/game/room.ts'
+import { type Known, knownPlayer, types as socialTypes } from './follows.ts'
 
 type InRoom = { readonly roomId: string }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { keepRecord } from '../../records/records.ts'
-import { beginGame, newSeatedPlayer } from '../../testing/players.ts'
-import { testServer } from '../../testing/test-server.ts'
+import { keepRecord } from '../records/records.ts'
+import { beginGame, newSeatedPlayer } from '../testing/players.ts'
+import { testServer } from '../testing/test-server.ts'
 import { type GameStyle, radarOf } from './radar.ts'
 import { traitsOf } from './traits.ts'
 

@@ -1,10 +1,10 @@
-import { countTry, triesAt } from '../accounts/limits.ts'
-import type { Player } from '../accounts/players.ts'
-import { type CodeUse, makeCode } from '../accounts/proof/mail-codes.ts'
-import type { Client } from '../context.ts'
-import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
-import type { Mail } from './outbox.ts'
+import type { Client } from '../../context.ts'
+import type { Mail } from '../../mail/outbox.ts'
+import { countTry, triesAt } from '../../players/limits.ts'
+import type { Player } from '../../players/players.ts'
+import { Refusal } from '../../refusal.ts'
+import type { Region } from '../../region.ts'
+import { type CodeUse, makeCode } from './mail-codes.ts'
 
 /**
  * Makes a fresh code and sends the mail that is written with it, if any; false when the last one was made less than a

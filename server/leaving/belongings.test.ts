@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { applyChanges } from '../../database/changes.ts'
-import type { Database, DatabaseServer } from '../../database/database.ts'
-import { openTestDatabase } from '../../testing/database.ts'
+import { applyChanges } from '../database/changes.ts'
+import type { Database, DatabaseServer } from '../database/database.ts'
+import { openTestDatabase } from '../testing/database.ts'
 import { moving, staying } from './belongings.ts'
 
 /** A table that refers to another one, and what becomes of its row when that one's goes. */

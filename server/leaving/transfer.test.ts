@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
-import { ask, device } from '../../testing/server.ts'
-import { testServer } from '../../testing/test-server.ts'
-import { endSessions } from '../sessions.ts'
+import { endSessions } from '../players/sessions.ts'
 import { testPlayer } from '../test-player.ts'
+import { ask, device } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
 import { closeAccount } from './deletion.ts'
 import { resumeTransfers } from './move.ts'
 

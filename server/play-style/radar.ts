@@ -1,5 +1,5 @@
 import { readSgf } from '#core/go/sgf-reader.ts'
-import type { Region } from '../../region.ts'
+import type { Region } from '../region.ts'
 import { type Traits, traitsOf } from './traits.ts'
 
 const gamesNeeded = 10
