@@ -35,8 +35,15 @@ async function scrollPath() {
     // The browser's own slowing counts the waiting of a busy machine as work.
     const time = slowness * (await scrollingTime(page, 'puzzle-scene-scroll'))
 
+    const isAtEnd = (way: 'up' | 'down') =>
+      keyed(page, 'puzzle-scene-scroll').evaluate(
+        ({ scrollTop, scrollHeight, clientHeight }, way) =>
+          way === 'down' ? scrollTop < 1 : scrollTop > scrollHeight - clientHeight - 1,
+        way,
+      )
+    /** From the first stone to the last one and back. */
     const upAndDown = async () => {
-      for (const way of ['up', 'up', 'down', 'down'] as const) await throwOnce(page, way, 700)
+      for (const way of ['down', 'up'] as const) while (!(await isAtEnd(way))) await throwOnce(page, way, 500)
     }
     await upAndDown()
     const before = await heldBy(session)

@@ -13,21 +13,21 @@ export function isLightColor(color: HexColor): boolean {
   return (luminance(color) + 0.05) ** 2 > 0.15
 }
 
+const tintBack = (tint: HexColor) => `color-mix(in srgb, ${tint}, #000 12%)`
+
 /** Style values for bars that stand over a tint. */
 export function tintStyle(tint: HexColor): Readonly<Record<`--${string}`, string>> {
   const isLight = isLightColor(tint)
   const foreground = isLight ? '28 25 23' : '255 250 240'
   return {
     '--tint': tint,
-    '--tint-bar': `color-mix(in srgb, ${tint}, #000 12%)`,
+    '--tint-bar': tintBack(tint),
     '--tint-foreground': `rgb(${foreground})`,
     '--tint-selected': isLight ? 'rgb(180 83 9)' : 'rgb(255 213 79)',
     '--tint-selected-back': `rgb(${foreground} / ${isLight ? 0.14 : 0.22})`,
     '--tint-unselected': `rgb(${foreground} / ${isLight ? 0.55 : 0.72})`,
   }
 }
-
-const tintBack = (tint: HexColor) => tintStyle(tint)['--tint-bar']!
 
 /** Gives something that stands another colour. */
 export function wearTint(bar: HTMLElement, tint: HexColor): void {

@@ -2,7 +2,7 @@ import './puzzle-path.css'
 import { ArrowDown, ArrowUp, Layers, Puzzle } from 'lucide-react'
 import { type IObservableValue, observable, runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefCallback, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { Alarm } from '#core/alarm.ts'
 import { IconButton } from '#ui/kit/button.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -39,6 +39,16 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
   const scene = sceneRef ?? ownScene
   const [direction] = useState(() => observable.box<OffScreenDirection>(0))
   const worn = useRef<HexColor>(undefined)
+  const [tinted] = useState(() => new Set<HTMLElement>())
+  const wearsTint = useCallback(
+    (element: HTMLElement | null) => {
+      if (!element) return
+      tinted.add(element)
+      if (worn.current) wearTint(element, worn.current)
+      return () => void tinted.delete(element)
+    },
+    [tinted],
+  )
   const coachPlace = useRef<HTMLDivElement>(null)
   const [alarm] = useState(() => new Alarm())
   useEffect(() => () => alarm.clear(), [alarm])
@@ -46,7 +56,7 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
   // Straight to the elements, as with the coach below: nothing is drawn anew while one scrolls.
   const wear = (tint: HexColor) => {
     worn.current = tint
-    for (const element of page.current?.querySelectorAll<HTMLElement>('.path-tinted') ?? []) wearTint(element, tint)
+    for (const element of tinted) wearTint(element, tint)
     if (page.current) wearInk(page.current, tint)
     onTint(tint)
   }
@@ -68,7 +78,7 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
   }
   return (
     <div ref={page} data-key="puzzle_path.page" className="path-page">
-      <div className="path-ground path-tinted" />
+      <div ref={wearsTint} className="path-ground" />
       <div className="path-column">
         {refreshing && (
           <div role="progressbar" aria-label={texts.loading} className="path-refreshing">
@@ -99,13 +109,17 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
               onScroll={hearScroll}
             />
           )}
-          <div data-key="scene-bottom-fade" className="path-fade path-tinted" />
+          <div ref={wearsTint} data-key="scene-bottom-fade" className="path-fade" />
           {coach && (
             <div ref={coachPlace} data-key="scene-coach-visibility" className="path-coach">
               {coach}
             </div>
           )}
-          <ReturnButton direction={direction} worn={worn} onReturn={() => scene.current?.scrollSceneToCurrent()} />
+          <ReturnButton
+            direction={direction}
+            wearsTint={wearsTint}
+            onReturn={() => scene.current?.scrollSceneToCurrent()}
+          />
         </div>
         <div data-key="scene-action-bar" className="path-bar">
           <IconButton
@@ -129,25 +143,17 @@ export function PuzzlePathView(props: PuzzlePathViewProps) {
 
 interface ReturnButtonProps {
   readonly direction: IObservableValue<OffScreenDirection>
-  readonly worn: RefObject<HexColor | undefined>
+  readonly wearsTint: RefCallback<HTMLElement>
   readonly onReturn: () => void
 }
 
 /** Leads back to the traveller. It comes while the path flies past: nothing else is drawn for it. */
-const ReturnButton = observer(function ReturnButton({ direction, worn, onReturn }: ReturnButtonProps) {
+const ReturnButton = observer(function ReturnButton({ direction, wearsTint, onReturn }: ReturnButtonProps) {
   const texts = useTexts()
   if (direction.get() === 0) return null
   const Arrow = direction.get() < 0 ? ArrowUp : ArrowDown
   return (
-    <button
-      type="button"
-      data-key="scene-return-current"
-      className="path-return path-tinted"
-      ref={(button) => {
-        if (button && worn.current) wearTint(button, worn.current)
-      }}
-      onClick={onReturn}
-    >
+    <button type="button" data-key="scene-return-current" className="path-return" ref={wearsTint} onClick={onReturn}>
       <Arrow aria-hidden className="size-4.5" />
       {texts.locateYourPiece}
     </button>
