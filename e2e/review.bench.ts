@@ -96,10 +96,12 @@ export const figures: Figures = {
       await openReview()
       await keyed(page, 'review.move_first').tap()
       await page.waitForTimeout(2000)
+      const next = (await keyed(page, 'review.move_next').boundingBox())!
       const times: number[] = []
       for (let move = 1; move < 40; move++) {
         const tasks = await traceMainThread(page, async () => {
-          await keyed(page, 'review.move_next').tap()
+          // A tap on the button itself would be watched by scripts on the page.
+          await page.touchscreen.tap(next.x + next.width / 2, next.y + next.height / 2)
           await page.waitForTimeout(100)
         })
         times.push(timeOfStep(tasks))
