@@ -18,7 +18,9 @@ export function announcedFiles(): Plugin {
         const named = (end: string) => chunks.find(({ facadeModuleId }) => facadeModuleId?.endsWith(end))
         const page = named(signInPage)
         const main = named('index.html')
-        if (!page || !main) throw new Error('The page that a first visit sees was not built')
+        // The developers' pages are built alone, to be measured.
+        if (!main) return html
+        if (!page) throw new Error('The page that a first visit sees was not built')
         const withImports = (name: string, found = new Set<string>()): Set<string> => {
           const chunk = bundle[name]
           if (chunk?.type !== 'chunk' || found.has(name)) return found
