@@ -77,7 +77,10 @@ test('a game of the strength test is left, taken up again, and its result is tol
   await yourTurn(page).waitFor()
   // A game counts from its eleventh move on.
   const roomId = new URL(page.url()).pathname.split('/').at(-1)!
-  const movesOf = async () => (await account.session(roomId)).moves.map(({ vertex }: { vertex: string }) => vertex)
+  const movesOf = async () => {
+    await yourTurn(page).waitFor()
+    return (await account.session(roomId)).moves.map(({ vertex }: { vertex: string }) => vertex)
+  }
   for (let taken = await movesOf(); taken.length < 11; taken = await movesOf()) {
     const free = ['C3', 'G7', 'C7', 'G3', 'E5', 'E3', 'E7', 'C5', 'G5', 'D4', 'F6', 'F4'].find(
       (vertex) => !taken.includes(vertex),
