@@ -30,7 +30,7 @@ export function journeyApp(settings: Partial<Settings> = {}) {
       const context = await browser!.newContext({ locale: 'en-US', ...phone, ...options })
       // Many tests at once make a slow machine.
       context.setDefaultTimeout(25_000)
-      const page = await context.newPage()
+      const page = lookInFront(await context.newPage())
       const complaints: string[] = []
       const said: string[] = []
       page.on('console', (message) => said.push(`${message.type()}: ${message.text()}`))
@@ -48,15 +48,27 @@ export function journeyApp(settings: Partial<Settings> = {}) {
   }
 }
 
-/** Finds what carries a key, on the page in front: one that is still leaving may have the same. */
-export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible:not(.page-frame[inert] *)`)
+/** What a finger can reach: neither on a page that lies under another one nor on one that is still moving out. */
+const inFront = ':not(.page-frame[inert] *)'
+
+/** Lets the page find texts, labels and roles in front only: a page that moves out may hold the same. */
+function lookInFront(page: Page): Page {
+  const reachable = page.locator(inFront)
+  const { getByLabel, getByRole, getByText } = page
+  return Object.assign(page, {
+    getByLabel: (...what: Parameters<typeof getByLabel>) => getByLabel.apply(page, what).and(reachable),
+    getByRole: (...what: Parameters<typeof getByRole>) => getByRole.apply(page, what).and(reachable),
+    getByText: (...what: Parameters<typeof getByText>) => getByText.apply(page, what).and(reachable),
+  })
+}
+
+/** Finds what carries a key. */
+export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible${inFront}`)
 
 /** Fills in the sign-in page that stands. */
 export async function signIn(page: Page, { email, password }: { email: string; password: string } = testPlayer) {
-  // One that was left a moment ago may still be moving out.
-  const front = page.locator('.page-frame:not([inert])')
-  await front.getByLabel('Email', { exact: true }).fill(email)
-  await front.getByLabel('Password', { exact: true }).fill(password)
+  await page.getByLabel('Email', { exact: true }).fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(password)
   await keyed(page, 'login.submit').tap()
 }
 

@@ -6,7 +6,7 @@ import { findBrowser } from '../tools/browser.mjs'
 import type { Figures } from '../tools/figure.ts'
 import { built, keyed } from './app.ts'
 import { enter, newAccount } from './games.ts'
-import { type TraceEvent, timeOf, traceMainThread } from './main-thread.ts'
+import { isTask, type TraceEvent, timeOf, traceMainThread, withEvents } from './main-thread.ts'
 
 const moves =
   `qp pd cd dp cn dn dm co en do cm bn bm bo an ao am gh jc ie hd he hc gd fc fd gc ec eb db dc ed cb dd cc de ce cf bf
@@ -69,7 +69,7 @@ async function withAnalysedGame<T>(measure: (page: Page, openReview: () => Promi
 function timeOfStep(events: readonly TraceEvent[]): number {
   const tap = events.find(({ name, args }) => name === 'EventDispatch' && args.data?.type === 'click')!
   const picture = events.find(({ name, ts }) => name === 'Commit' && ts > tap.ts)!
-  const tasks = events.filter(({ name, ts, dur }) => name === 'RunTask' && ts + dur > tap.ts && ts < picture.ts)
+  const tasks = events.filter((event) => isTask(event) && event.ts + event.dur > tap.ts && event.ts < picture.ts)
   return tasks.reduce((sum, task) => sum + timeOf(task), 0)
 }
 
@@ -99,11 +99,15 @@ export const figures: Figures = {
       const next = (await keyed(page, 'review.move_next').boundingBox())!
       const times: number[] = []
       for (let move = 1; move < 40; move++) {
-        const tasks = await traceMainThread(page, async () => {
-          // A tap on the button itself would be watched by scripts on the page.
-          await page.touchscreen.tap(next.x + next.width / 2, next.y + next.height / 2)
-          await page.waitForTimeout(100)
-        })
+        const tasks = await traceMainThread(
+          page,
+          async () => {
+            // A tap on the button itself would be watched by scripts on the page.
+            await page.touchscreen.tap(next.x + next.width / 2, next.y + next.height / 2)
+            await page.waitForTimeout(100)
+          },
+          withEvents,
+        )
         times.push(timeOfStep(tasks))
       }
       return { value: middle(times), unit: 'ms' }

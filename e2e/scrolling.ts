@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { keyed } from './app.ts'
-import { timeOf, traceMainThread } from './main-thread.ts'
+import { isMeasuring, isTask, type TraceEvent, timeOf, traceMainThread } from './main-thread.ts'
 
 /** A finger that throws what scrolls, up or down; it flies on by itself for a second and a half. */
 export async function throwOnce(page: Page, way: 'up' | 'down', flight = 1400) {
@@ -29,13 +29,15 @@ export async function scrollingTime(page: Page, key: string): Promise<number> {
     for (let turn = 0; turn < 4; turn++) await throwOnce(page, 'down')
   })
   if (before - (await placeOf()) < 3000) throw new Error('Nothing has flown')
-  const tasks = events.filter(({ name }) => name === 'RunTask')
+  const tasks = events.filter(isTask)
   const start = Math.min(...tasks.map(({ ts }) => ts))
   const frames: number[] = []
-  for (const task of tasks) {
-    const index = Math.floor((task.ts - start) / frame)
-    frames[index] = (frames[index] ?? 0) + timeOf(task)
+  const add = (event: TraceEvent, time: number) => {
+    const index = Math.floor((event.ts - start) / frame)
+    frames[index] = (frames[index] ?? 0) + time
   }
+  for (const task of tasks) add(task, timeOf(task))
+  for (const event of events.filter(isMeasuring)) add(event, -timeOf(event))
   const times = Array.from(frames, (time = 0) => time).sort((a, b) => a - b)
   return times[Math.floor(times.length * 0.95)]!
 }

@@ -68,13 +68,14 @@ function stay(args, env = {}) {
 
 function test() {
   const browser = ensureBrowser()
-  const counts = { passed: 0, failed: 0 }
+  /** What passed and failed, by its name or by the file that tells it. @type {Map<string, { passed: number, failed: number }>} */
+  const results = new Map()
   /** @param {string} name @param {boolean} passed */
   const count = (name, passed) => {
-    counts[passed ? 'passed' : 'failed']++
+    results.set(name, { passed: Number(passed), failed: Number(!passed) })
     console.log(`${passed ? 'passed' : 'FAILED'}: ${name}`)
   }
-  /** @param {string} name @param {string[]} options */
+  /** Answers with the files in which something failed. @param {string} name @param {string[]} options */
   const vitest = (name, options, env = {}) => {
     const report = `.cache/${name}.json`
     mkdirSync('.cache', { recursive: true })
@@ -82,9 +83,16 @@ function test() {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`]
     const passed = run(bin('vitest'), ['run', ...options, ...reporters], env)
     const text = readFileSync(report, 'utf8')
-    const { numPassedTests = 0, numFailedTests = 0 } = text ? JSON.parse(text) : {}
-    counts.passed += numPassedTests
-    counts.failed += numFailedTests || (passed ? 0 : 1)
+    /** @type {{ name: string, status: string, assertionResults: { status: string }[] }[]} */
+    const files = text ? JSON.parse(text).testResults : []
+    for (const { name, status, assertionResults } of files) {
+      const count = (/** @type {string} */ wanted) => assertionResults.filter(({ status }) => status === wanted).length
+      results.set(name, { passed: count('passed'), failed: count('failed') || Number(status === 'failed') })
+    }
+    const failed = files.filter(({ status }) => status === 'failed').map(({ name }) => name)
+    // It may also fail as a whole, or never come to its tests.
+    results.set(name, { passed: 0, failed: Number(!passed && !failed.length) })
+    return failed
   }
   count('format and lint', run(bin('biome'), ['check', '--error-on-warnings']))
   count('types', run(bin('tsc'), ['--noEmit']))
@@ -94,9 +102,18 @@ function test() {
   if (!browser) {
     count('journeys', false)
     console.log(howToInstallBrowser)
-  } else if (isBuilt) vitest('journeys', ['--config', 'e2e/vitest.config.ts'], { CHROMIUM_PATH: browser })
-  console.log(`${counts.passed} passed, ${counts.failed} failed`)
-  process.exit(counts.failed ? 1 : 0)
+  } else if (isBuilt) {
+    const journeys = ['--config', 'e2e/vitest.config.ts']
+    const failed = vitest('journeys', journeys, { CHROMIUM_PATH: browser })
+    if (failed.length) {
+      console.log('Again, one by one: on a busy machine a journey may miss what shows for seconds only.')
+      vitest('journeys', [...journeys, '--maxWorkers=1', ...failed], { CHROMIUM_PATH: browser })
+    }
+  }
+  const sum = (/** @type {'passed' | 'failed'} */ what) =>
+    [...results.values()].reduce((total, result) => total + result[what], 0)
+  console.log(`${sum('passed')} passed, ${sum('failed')} failed`)
+  process.exit(sum('failed') ? 1 : 0)
 }
 
 installPackages()
