@@ -65,6 +65,12 @@ function lookInFront(page: Page): Page {
 /** Finds what carries a key. */
 export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible${inFront}`)
 
+/** Takes the network away once the device holds the app's own files: nobody can use what never came. */
+export async function loseNetwork(page: Page) {
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
+  await page.context().setOffline(true)
+}
+
 /** Fills in the sign-in page that stands. */
 export async function signIn(page: Page, { email, password }: { email: string; password: string } = testPlayer) {
   await page.getByLabel('Email', { exact: true }).fill(email)

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/test-player.ts'
-import { journeyApp, keyed, signIn } from './app.ts'
+import { journeyApp, keyed, loseNetwork, signIn } from './app.ts'
 
 const app = journeyApp()
 
@@ -9,7 +9,6 @@ test('the app opens without a network, and its windows follow each other', async
   await page.goto(app.origin)
   await signIn(page)
   await page.waitForURL('**/home')
-  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
 
   // Going back closes what lies on top first.
   await keyed(page, 'tab.more').tap()
@@ -20,7 +19,7 @@ test('the app opens without a network, and its windows follow each other', async
   await sheet.waitFor({ state: 'hidden' })
   expect(new URL(page.url()).pathname).toBe('/more')
 
-  await page.context().setOffline(true)
+  await loseNetwork(page)
   await page.reload()
   await page.getByText(testPlayer.email).waitFor()
   // A language that was never used is on the device as well.

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { chooseRank, enterAsGuest, journeyApp, keyed } from './app.ts'
+import { chooseRank, enterAsGuest, journeyApp, keyed, loseNetwork } from './app.ts'
 import { enter, newAccount } from './games.ts'
 import { answer, playLesson, playStep, stepOf } from './lessons.ts'
 import { layBoardsFlat } from './solving.ts'
@@ -62,7 +62,7 @@ test('a lesson without a network counts later, and for the one who has learnt it
   // By then the next one is there, too.
   await playStep(page, 'forest-01')
   await playStep(page, 'forest-01')
-  await page.context().setOffline(true)
+  await loseNetwork(page)
   await playLesson(page, 'forest-01')
   await keyed(page, 'lesson-complete-next').tap()
   await keyed(page, 'lesson.body').waitFor()

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, test, vi } from 'vitest'
 import { presentProblem } from '#features/problems/problem-source.ts'
 import { businessDay } from '../server/business-day/business-day.ts'
-import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
+import { enterAsGuest, journeyApp, keyed, loseNetwork, signIn } from './app.ts'
 import { layBoardsFlat, overhearProblems, playSolution, solve, tapPoint, wrongMoveOf } from './solving.ts'
 
 const app = journeyApp()
@@ -176,7 +176,7 @@ test('a stage cleared without a network waits on the device, and counts when the
   await playSolution(page, playerBoard, await given(0))
   // The sounds are here.
   await page.waitForLoadState('networkidle')
-  await page.context().setOffline(true)
+  await loseNetwork(page)
   for (const index of [1, 2, 3, 4]) await playSolution(page, playerBoard, await given(index))
   await keyed(page, 'stages.cleared').waitFor()
   await keyed(page, 'result.waiting').waitFor()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chooseRank, enterAsGuest, journeyApp, keyed } from './app.ts'
+import { chooseRank, enterAsGuest, journeyApp, keyed, loseNetwork } from './app.ts'
 import { enter, newAccount } from './games.ts'
 import { currentStone, doneStone, solveStep, stone } from './path.ts'
 import { layBoardsFlat } from './solving.ts'
@@ -67,7 +67,7 @@ test('the end of a chapter is celebrated once, without a network too, and what w
   await enter(page, app.origin, ann, '/puzzle-path')
   await stone(page, 'forest', 12).tap()
   await keyed(page, 'lesson.body').waitFor()
-  await page.context().setOffline(true)
+  await loseNetwork(page)
   await solveStep(page, 'forest-12')
   await keyed(page, 'puzzle-complete-return').tap()
   await keyed(page, 'puzzle_path.tier_up').waitFor()

@@ -76,7 +76,9 @@ test('an account moves to another region, over a restart of the app, and its oth
   )
   expect(players).toEqual([{ display_name: testPlayer.name, go_rank: '12k', state: 'ACTIVE' }])
 
-  await keyed(other, `service_region.change.${app.server.regions[1]!.id}`).tap()
+  // With whatever it asks next, also by itself.
+  const change = keyed(other, `service_region.change.${app.server.regions[1]!.id}`)
+  await Promise.race([change.tap(), other.waitForURL('**/login**')])
   await other.waitForURL('**/login?reason=session-revoked')
   await keyed(other, 'login.session_revoked').waitFor()
   await signIn(other)

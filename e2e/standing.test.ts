@@ -47,8 +47,10 @@ test('wins move the rating, and the first medal and title are told of at home, o
 
   await page.goto(`${app.origin}/achievements`)
   await page.getByText('Earned 4/46').waitFor()
+  // It stands for a few seconds.
+  const isTold = page.getByText('New medals earned: 4').waitFor()
   await goHome(page)
-  await page.getByText('New medals earned: 4').waitFor()
+  await isTold
   await goHome(page)
   await page.waitForTimeout(1500)
   expect(await keyed(page, 'titles.awardDialog').count()).toBe(0)

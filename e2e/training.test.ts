@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
+import { enterAsGuest, journeyApp, keyed, loseNetwork, signIn } from './app.ts'
 import { layBoardsFlat } from './solving.ts'
 import { movesPlayed, playOneOf, startTraining, tapPoint, yourMove } from './training.ts'
 
@@ -54,7 +54,7 @@ test('a guest sees without a network where a game turned', async () => {
   await keyed(page, 'home.open_play').tap()
   await keyed(page, 'play.guest.ai').tap()
   await startTraining(page)
-  await page.context().setOffline(true)
+  await loseNetwork(page)
   for (const corner of ['J1', 'A9', 'A1', 'J9']) await playOneOf(page, [corner, 'B9', 'H1'])
   await keyed(page, 'training.resign').tap()
   await keyed(page, 'training.resign_confirm').tap()

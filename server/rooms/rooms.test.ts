@@ -187,6 +187,9 @@ test('of two devices the one has the seat where the room was opened last', async
   const phone = (await resume(ann.device, 'run 1')).data
   expect(phone.status).toBe('RESUMED')
   expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: true })
+  // The line swallows an answer: the phone doesn't know that it came back, and still has the seat.
+  await resume(ann.device, 'run 1', { lastKnownStateVersion: 3 })
+  expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: false, code: 'RESUME_REQUIRED' })
   expect((await resume(tablet.device, 'run 2')).data.status).toBe('RESUMED')
   expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: false, code: 'SESSION_REPLACED' })
   expect((await ann.play(roomId, 'C3')).code).toBe('SESSION_REPLACED')

@@ -173,7 +173,9 @@ export const mutations = {
     if (!heard) {
       const room = await roomsOf(region).get(roomId)
       const own = room.seats.find((other) => other.playerId === playerId)
-      const code = own && own.epoch > connectionEpoch ? 'SESSION_REPLACED' : 'RESUME_REQUIRED'
+      // The same device may have come back without knowing it yet: its answer is late, or was lost.
+      const isElsewhere = own && own.epoch > connectionEpoch && own.device !== context.client.deviceId
+      const code = isElsewhere ? 'SESSION_REPLACED' : 'RESUME_REQUIRED'
       return { accepted: false, code, serverTime }
     }
     if (!heard.is_online) await roomsOf(region).change(roomId, (room, now) => markBack(room, playerId, now))
