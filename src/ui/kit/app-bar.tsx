@@ -11,15 +11,16 @@ export interface AppBarProps {
   back?: string | false
   /** Replaces going back, for pages that ask first. */
   onBack?: () => void
+  backKey?: string | undefined
   /** Icon buttons at the end. */
   actions?: ReactNode
   className?: string
 }
 
-export function AppBar({ title, back = '/home', onBack, actions, className }: AppBarProps) {
+export function AppBar({ title, back = '/home', onBack, backKey, actions, className }: AppBarProps) {
   return (
     <header className={classNames('app-bar', className)}>
-      {back !== false && <BackButton fallback={back} onBack={onBack} />}
+      {back !== false && <BackButton fallback={back} onBack={onBack} dataKey={backKey} />}
       <div className={classNames('min-w-0 flex-1', back === false && 'pl-2')}>
         {title && <h1 className="truncate font-display text-xl font-semibold">{title}</h1>}
       </div>
@@ -28,11 +29,19 @@ export function AppBar({ title, back = '/home', onBack, actions, className }: Ap
   )
 }
 
-export function BackButton({ fallback = '/home', onBack }: { fallback?: string; onBack?: () => void }) {
+export function BackButton({
+  fallback = '/home',
+  onBack,
+  dataKey = 'app_bar.back',
+}: {
+  fallback?: string
+  onBack?: () => void
+  dataKey?: string | undefined
+}) {
   const texts = useTexts()
   const navigation = useNavigation()
   return (
-    <IconButton label={texts.back} data-key="app_bar.back" onClick={onBack ?? (() => navigation.back(fallback))}>
+    <IconButton label={texts.back} data-key={dataKey} onClick={onBack ?? (() => navigation.back(fallback))}>
       <ChevronLeft />
     </IconButton>
   )

@@ -45,10 +45,12 @@ export function EmptyState({ title, text, action, feeling = 'waiting', picture, 
 export function ErrorState({
   text,
   onRetry,
+  retryKey,
   className,
 }: {
   text?: ReactNode
   onRetry?: () => void
+  retryKey?: string
   className?: string
 }) {
   const texts = useTexts()
@@ -59,7 +61,7 @@ export function ErrorState({
       title={text ?? texts.somethingWentWrongTryAgainLater}
       action={
         onRetry && (
-          <Button kind="secondary" onClick={onRetry}>
+          <Button kind="secondary" data-key={retryKey} onClick={onRetry}>
             {texts.retry}
           </Button>
         )

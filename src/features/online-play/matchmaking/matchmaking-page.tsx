@@ -29,7 +29,7 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
       replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play'),
     ),
   )
-  const { stage, queue } = match
+  const { stage, queue, link } = match
 
   if (stage === 'queued' && queue.ticket) {
     const cancel = async () => {
@@ -49,16 +49,19 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
     )
   }
   // Nobody steals away from an opponent who has just been found.
-  const isBound = !match.isWaitingForPlayers && ['reveal', 'preparing', 'countdown'].includes(stage)
+  const isBound = !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown'].includes(stage)
   return (
     <Page
       title={texts.onlinePlay}
       back={isBound ? false : '/play'}
       onBack={toHub}
+      backKey="match.back"
       className="min-h-full justify-center"
     >
       {match.failure ? (
-        <ErrorState text={say(match.failure)} onRetry={match.open} />
+        <ErrorState text={say(match.failure)} retryKey="match.start_retry" onRetry={match.open} />
+      ) : link?.isShut ? (
+        <ErrorState text={link.trouble && say(link.trouble)} retryKey="match.retry" onRetry={link.returnHere} />
       ) : stage === 'cancelled' || stage === 'aborted' ? (
         <EmptyState
           feeling="puzzled"

@@ -231,6 +231,7 @@ export class RoomLink {
       return
     }
     this.trouble = undefined
+    this.isShut = false
     this.epoch = connectionEpoch
     this.joined = true
     this.isLive = this.room.socket.status === 'open'
