@@ -1,6 +1,15 @@
 import { provider } from '#core/container.ts'
 import { type GameRule, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
-import { FormatError, intForm, isJsonMap, type JsonMap, jsonMapOrEmpty, readMap, trimmedText } from '#core/json.ts'
+import {
+  FormatError,
+  intForm,
+  isJsonMap,
+  type JsonMap,
+  jsonMapOrEmpty,
+  parseIsoDate,
+  readMap,
+  trimmedText,
+} from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, type Operation } from '#core/net/document.ts'
 import { type GraphqlWsClient, graphqlWsClientProvider, type SubscriptionListener } from '#core/net/realtime.ts'
@@ -35,8 +44,12 @@ export interface MatchTicket {
   /** By how many ranks the opponent may differ. */
   readonly searchRadius: number
   readonly queuedAt: string
+  readonly expiresAt: Date | undefined
   readonly roomId: string | undefined
 }
+
+/** The search has lasted as long as it may; what came of it is for the server to say. */
+export const hasRunOut = ({ expiresAt }: MatchTicket) => !expiresAt || expiresAt.getTime() <= Date.now()
 
 /** What became of a search, before the ticket itself tells. */
 export interface MatchEvent {
@@ -100,6 +113,7 @@ export function parseMatchTicket(json: JsonMap): MatchTicket {
     goRank: trimmedText(json.goRank) ?? '18k',
     searchRadius: intForm(json.searchRadius),
     queuedAt: trimmedText(json.queuedAt) ?? '',
+    expiresAt: parseIsoDate(trimmedText(json.expiresAt)),
     roomId: trimmedText(json.roomId),
   }
 }

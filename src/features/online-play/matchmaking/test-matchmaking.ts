@@ -10,6 +10,7 @@ export const testTicket = (changes: Partial<MatchTicket> = {}): MatchTicket => (
   goRank: '8k',
   searchRadius: 1,
   queuedAt: '2026-03-10T12:00:00Z',
+  expiresAt: new Date('2100-01-01T00:00:00Z'),
   roomId: undefined,
   ...changes,
 })

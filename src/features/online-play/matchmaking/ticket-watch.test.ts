@@ -35,6 +35,18 @@ it('asks by itself, at once and then rarely, where no news come', async () => {
   expect(server.fetchMyMatchTicket).toHaveBeenCalledTimes(2)
 })
 
+it('asks at once when the time is up, and until the server tells what came of it', async () => {
+  const { ends, queue, server, tell } = watch()
+  queue.follow(testTicket({ expiresAt: new Date(Date.now() + 5000) }))
+  tell({ outcome: 'queued' })
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(server.fetchMyMatchTicket).not.toHaveBeenCalled()
+  server.fetchMyMatchTicket.mockResolvedValueOnce(testTicket({ expiresAt: new Date() }))
+  server.fetchMyMatchTicket.mockResolvedValue(testTicket({ status: 'expired' }))
+  await vi.advanceTimersByTimeAsync(4000)
+  expect(ends).toEqual(['expired'])
+})
+
 it('goes on searching without a line, and asks often until it is back', async () => {
   const { ends, queue, server, breakLine } = watch()
   server.fetchMyMatchTicket.mockRejectedValue(new Error('offline'))

@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { Task } from '#core/task.ts'
-import type { MatchmakingService, MatchTicket } from './match-service.ts'
+import { hasRunOut, type MatchmakingService, type MatchTicket } from './match-service.ts'
 
 /** How a search ended: in a room, or for a reason. A lost ticket is one that the server no longer knows. */
 export type TicketEnd = { readonly roomId: string } | 'cancelled' | 'expired' | 'lost'
@@ -23,7 +23,7 @@ export class TicketWatch {
 
   constructor(
     private readonly matchmaking: MatchmakingService,
-    private readonly onEnd: (end: TicketEnd) => void,
+    private readonly onEnd: (end: TicketEnd, ticket: MatchTicket) => void,
   ) {
     makeAutoObservable<this, 'onEnd'>(this, { onEnd: false }, { autoBind: true, deep: false })
   }
@@ -68,7 +68,9 @@ export class TicketWatch {
   }
 
   private look() {
-    if (this.isTroubled || Date.now() - this.lastAsked >= patience) void this.ask()
+    const { ticket } = this
+    if (!ticket) return
+    if (this.isTroubled || hasRunOut(ticket) || Date.now() - this.lastAsked >= patience) void this.ask()
   }
 
   private async ask() {
@@ -100,9 +102,10 @@ export class TicketWatch {
   }
 
   private end(end: TicketEnd) {
-    if (!this.ticket) return
+    const { ticket } = this
+    if (!ticket) return
     this.stop()
-    this.onEnd(end)
+    this.onEnd(end, ticket)
   }
 
   private beTroubled() {
