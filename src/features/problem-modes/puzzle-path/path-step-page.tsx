@@ -6,6 +6,7 @@ import { LessonLoadErrorView, LessonLoadingView } from '#features/lessons/player
 import { PuzzleCompleteDialog } from '#features/lessons/puzzle-complete-dialog.tsx'
 import { PuzzleSetView } from '#features/lessons/puzzles/puzzle-set-view.tsx'
 import { useController } from '#ui/controller.ts'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -63,10 +64,10 @@ const StepPlay = observer(function StepPlay({ step, group }: { step: MapStep; gr
   const locale = useAppLocale()
   const navigation = useNavigation()
   const progress = useService(pathProgressProvider)
-  const session = useController(
-    (get) => new PathStepSession(step, locale, { progress, learn: get(learnRepositoryProvider) }, group),
-    `${progress.owner} ${locale}`,
-  )
+  const session = useController((get) => {
+    const services = { progress, learn: get(learnRepositoryProvider), snackBars: get(snackBarsProvider) }
+    return new PathStepSession(step, locale, services, group)
+  }, `${progress.owner} ${locale}`)
   // The dialog holds the way back: it closes first.
   const [goOn, setGoOn] = useState<() => void>()
   useEffect(() => {

@@ -5,6 +5,7 @@ import { lessonStepsToPlay } from '#features/lessons/content/steps-to-play.ts'
 import type { LearnRepository } from '#features/lessons/data/learn-repository.ts'
 import type { LessonRunCounts } from '#features/lessons/lesson-complete-dialog.tsx'
 import type { PuzzleSet } from '#features/lessons/puzzles/puzzle-set-player.ts'
+import type { SnackBars } from '#ui/kit/overlay/snack-bars.ts'
 import type { PathProgress, StepProgress } from './path-progress.ts'
 import type { MapStep } from './path-steps.ts'
 import { mainLessonProblems, practiceGroupProblems, stepProgressKey } from './step-problems.ts'
@@ -12,6 +13,7 @@ import { mainLessonProblems, practiceGroupProblems, stepProgressKey } from './st
 export interface PathStepServices {
   readonly progress: PathProgress
   readonly learn: Pick<LearnRepository, 'loadMapLesson' | 'completeOnMap'>
+  readonly snackBars: Pick<SnackBars, 'show'>
 }
 
 const accountChanged = () => new Error('Account changed')
@@ -89,9 +91,11 @@ export class PathStepSession {
         throw new Error('Practice group is unavailable')
       }
       const slug = group === undefined ? teaching : (step.node.freePractice?.lessonSlug ?? '')
-      // The path shows what was begun; should the device refuse, the end of the run will tell.
-      await (group === undefined ? own.beginTeaching(slug) : own.markGroup(group, 'started')).catch(() => {})
       if (!isCurrent()) return
+      void this.keepBeginning(
+        () => (group === undefined ? own.beginTeaching(slug) : own.markGroup(group, 'started')),
+        isCurrent,
+      )
       const set = this.setOf(slug, group)
       runInAction(() => Object.assign(this, { set, group, isDone, completedGroups, visit: this.visit + 1 }))
     } catch (error) {
@@ -99,6 +103,19 @@ export class PathStepSession {
       if (!isCurrent()) return
       runInAction(() => {
         this.hasFailed = true
+      })
+    }
+  }
+
+  /** The next visit goes on with what was begun. Should the device refuse, one can play on and try again. */
+  private async keepBeginning(save: () => Promise<void>, isCurrent: () => boolean): Promise<void> {
+    try {
+      await save()
+    } catch (error) {
+      console.warn(`The beginning of a step is not kept: ${error}`)
+      if (!isCurrent() || !this.isOwnerHere) return
+      this.services.snackBars.show('lessonProgressWasntSavedYouCan', () => {
+        if (isCurrent() && !this.results) void this.keepBeginning(save, isCurrent)
       })
     }
   }

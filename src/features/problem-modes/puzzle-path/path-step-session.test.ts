@@ -1,0 +1,26 @@
+import { expect, it, vi } from 'vitest'
+import { memoryFiles } from '#core/platform/files.ts'
+import { memoryPreferences } from '#core/platform/preferences.ts'
+import { PathProgress } from './path-progress.ts'
+import { PathStepSession } from './path-step-session.ts'
+import type { MapStep } from './path-steps.ts'
+
+it('plays a step whose beginning the device does not keep, says so, and tries again when asked', async () => {
+  const preferences = memoryPreferences()
+  const progress = new PathProgress(preferences, memoryFiles(), { playerId: 'lin' })
+  const node = { key: 'n', lessonSlug: 'a', teachingLessonSlugs: ['a', 'b'], state: 'AVAILABLE', sequence: 1 }
+  const step = { key: 'k', map: { slug: 'm', releaseId: 'r' }, node } as unknown as MapStep
+  const show = vi.fn()
+  const session = new PathStepSession(step, 'en', { progress, learn: {} as never, snackBars: { show } })
+  const full = vi.spyOn(preferences, 'write').mockRejectedValue(new Error('full'))
+  session.start()
+  await expect.poll(() => show.mock.calls.length).toBe(1)
+  expect(session.set).toBeDefined()
+  full.mockRestore()
+  const [text, retry] = show.mock.calls[0]!
+  expect(text).toBe('lessonProgressWasntSavedYouCan')
+  retry()
+  const kept = () => preferences.readText('["puzzle-path-v2","lin","r","n","EN"]:selection')
+  await expect.poll(kept).toBe('{"active":"a","next":0}')
+  expect(show).toHaveBeenCalledTimes(1)
+})
