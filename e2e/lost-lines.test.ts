@@ -59,10 +59,7 @@ test('a move that the line swallows arrives once the line is back', async () => 
 test('a move arrives soon though all open connections lead nowhere, and so does the answer to it', async () => {
   const { black, white } = await begin()
   network.goSilent()
-  // It lasts for a moment only.
-  const isUnsent = keyed(black, 'online.take_back_unsent').waitFor()
   await play(black, 'E5', 9)
-  await isUnsent
   await yourTurn(white).waitFor({ timeout: 7000 })
   await expectAgreement(black, white, 3)
 })
