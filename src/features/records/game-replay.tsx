@@ -32,7 +32,7 @@ export function GameReplay({ answer, missing, from, onReport, back, onPlay }: Ga
   const last = replayed ? replayed.snapshots.length - 1 : 0
   const [chosen, setChosen] = useState<number>()
   const at = Math.min(chosen ?? (from === 'end' ? last : 0), last)
-  const common = { back, onGo: setChosen, onReport, onPlay }
+  const common = { back, onGo: setChosen, onReport: last > 0 ? onReport : undefined, onPlay }
   if (!game) {
     if (state !== 'failed') return <RecordReplay {...common} />
     const isMissing = refusals.includes(apiErrorCode(error) ?? '')

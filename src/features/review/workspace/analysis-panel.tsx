@@ -9,11 +9,12 @@ import { AppCard } from '#ui/kit/card.tsx'
 import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
 import { LoadingBar } from '#ui/kit/loading-bar.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { ReviewAnalysis, ReviewKeyMove } from '../analysis.ts'
 import type { AnalysisFailure, GameAnalysis } from './game-analysis.ts'
 import { biggestMistakeOf } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
+import { workspaceTexts } from './texts.ts'
 
 const failureTexts: Readonly<Record<AnalysisFailure, PlainTextId>> = {
   quotaExhausted: 'todaysCloudQuickAnalysisQuotaIs',
@@ -52,9 +53,11 @@ export const AnalysisPanel = observer(function AnalysisPanel(props: AnalysisPane
 
 const Waiting = observer(function Waiting({ analysis, onRequest }: { analysis: GameAnalysis; onRequest: () => void }) {
   const texts = useTexts()
+  const own = useOwnTexts(workspaceTexts)
   const { state, progress } = analysis
   switch (state) {
     case 'idle':
+      if (analysis.isEmpty) return <p>{own.nothingPlayed}</p>
       if (!analysis.canRequest) return <p>{texts.cloudGameAnalysisIsUnavailableFor}</p>
       return (
         <>

@@ -40,15 +40,23 @@ async function resultOf(changes: object = {}) {
 
 const job = (changes: Partial<AnalysisJob>): AnalysisJob => ({ id: 'job', status: 'queued', progress: 0, ...changes })
 
-function analysing(analyses: Partial<GameAnalyses>) {
+function analysing(analyses: Partial<GameAnalyses>, analysed = game) {
   const server = {
     findModes: async () => ['full'],
     find: async () => undefined,
     ...analyses,
   } as unknown as GameAnalyses
-  const analysis = new GameAnalysis(game, { analyses: server, table: testTable().newTable() })
+  const analysis = new GameAnalysis(analysed, { analyses: server, table: testTable().newTable() })
   return { analysis, leave: analysis.start() }
 }
+
+test('a game without moves is not offered for an analysis', async () => {
+  const find = vi.fn(async () => undefined)
+  const { analysis } = analysing({ find }, playThrough({ id: 'game', sgf: '(;SZ[9])', names })!)
+  await vi.advanceTimersByTimeAsync(10)
+  expect(analysis).toMatchObject({ state: 'idle', canRequest: false })
+  expect(find).not.toHaveBeenCalled()
+})
 
 test('an analysis that the server has is shown as every review is', async () => {
   const { analysis } = analysing({ find: async () => job({ status: 'succeeded', result: await resultOf() }) })

@@ -99,9 +99,14 @@ export class GameAnalysis {
     return this.services.analyses !== undefined
   }
 
+  /** Nothing was played: there is nothing to judge. */
+  get isEmpty(): boolean {
+    return this.game.record.moves.length === 0
+  }
+
   /** Games that only measured somebody's strength are not reviewed. */
   get canRequest(): boolean {
-    return !this.game.isAssessment
+    return !this.game.isAssessment && !this.isEmpty
   }
 
   start(): () => void {
@@ -115,6 +120,7 @@ export class GameAnalysis {
 
   /** Asks for what the server knows of the game; a game of this device is looked at at once. */
   async lookUp(): Promise<void> {
+    if (this.isEmpty) return
     const { analyses } = this.services
     if (!analyses) return this.request()
     const isCurrent = this.begin('lookingUp')

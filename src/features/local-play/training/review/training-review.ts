@@ -239,7 +239,7 @@ export class TrainingReviewController {
   private async runCloudRecheck(): Promise<GameRecheck | undefined> {
     const { cloud, store, playerName } = this.services
     const { copiedMoves } = this.input
-    if (copiedMoves > 0) return undefined
+    if (copiedMoves > 0 || this.moveCount === 0) return undefined
     try {
       const { cloudConsent } = await store.readPreferences()
       if (!cloudConsent || !(await cloud.hasFullReviewCapability(this.moveCount))) return undefined

@@ -1,0 +1,11 @@
+import type { OwnText } from '#core/l10n/table.ts'
+
+export const workspaceTexts = {
+  nothingPlayed: {
+    en: 'No move was played in this game, so there is nothing to analyze.',
+    ja: 'この対局には着手がないため、解析するものがありません。',
+    ko: '이 대국에는 둔 수가 없어 분석할 내용이 없어요.',
+    zhCn: '这盘棋没有落子，没有可分析的内容。',
+    zhTw: '這盤棋沒有落子，沒有可分析的內容。',
+  },
+} as const satisfies Record<string, OwnText>
