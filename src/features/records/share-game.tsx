@@ -4,11 +4,13 @@ import { describeResult, parseResultWinner } from '#core/go/game-result.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { ruleNames } from '#core/l10n/rule-names.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { userApiProvider } from '#features/social/user-api.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { useDayText } from '#ui/day-text.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { type KeptGame, keptGamesProvider, replay, sideIn } from './kept-game.ts'
+import { type KeptGame, keptGamesProvider, replay } from './kept-game.ts'
+import { type PlayerPictures, playerPictures } from './player-pictures.ts'
 import { type PosterLink, posterLink } from './poster-link.ts'
 import { type ResultPosterData, ShareResult } from './result-poster.tsx'
 
@@ -47,20 +49,28 @@ const Poster = observer(function Poster({ recordId, open, onClose }: ShareGamePr
   )
 })
 
-/** Everything that the poster tells, in words; nothing until the game is there. */
+/** Everything that the poster tells, in words; nothing until the game and the players' pictures are there. */
 function usePosterData(game: KeptGame | undefined): ResultPosterData | undefined {
   const texts = useTexts()
   const say = useSay()
   const { day } = useDayText()
-  const { viewer } = useService(sessionControllerProvider)
   const replayed = useMemo(() => game && replay(game), [game])
-  if (!game) return undefined
+  const { viewer } = useService(sessionControllerProvider)
+  const users = useService(userApiProvider)
+  const [pictures, setPictures] = useState<PlayerPictures>()
+  useEffect(() => {
+    let isGone = false
+    if (game) void playerPictures(game, viewer, users).then((found) => isGone || setPictures(found))
+    return () => {
+      isGone = true
+    }
+  }, [game, viewer, users])
+  if (!game || !pictures) return undefined
   const record = replayed?.record
-  const own = sideIn(game, viewer?.id)
   const playerOf = (color: StoneColor) => ({
     name: game.names[color],
     rank: record?.[`${color}Rank`],
-    avatarUrl: color === own ? viewer?.avatarUrl : undefined,
+    avatarUrl: pictures[color],
   })
   const winner = parseResultWinner(game.result)
   return {

@@ -1,6 +1,8 @@
 import { pause } from '#core/alarm.ts'
 
 const svgNamespace = 'http://www.w3.org/2000/svg'
+/** So many milliseconds a picture inside is waited for that is still on its way. */
+const patience = 3000
 const isSafari = () => navigator.vendor.startsWith('Apple')
 
 /**
@@ -10,6 +12,8 @@ const isSafari = () => navigator.vendor.startsWith('Apple')
 export async function pictureOf(element: HTMLElement, scale = 3): Promise<Blob> {
   const { offsetWidth: width, offsetHeight: height } = element
   if (!width || !height) throw new Error('There is nothing to picture')
+  const until = Date.now() + patience
+  while (element.querySelector('[aria-busy]') && Date.now() < until) await pause(50)
   const image = new Image()
   image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(await drawingOf(element, width, height))}`
   await image.decode()

@@ -44,7 +44,7 @@ export function RemoteImage({ src, alt = '', fallback = null, className, ...rest
   }, [cache, remote, address])
 
   if (failed) return fallback
-  if (!shown) return <span className={classNames('picture bg-surface-mid', className)} />
+  if (!shown) return <span aria-busy className={classNames('picture bg-surface-mid', className)} />
   return (
     <img
       src={shown}
