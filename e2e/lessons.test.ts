@@ -20,7 +20,6 @@ async function completedBy(id: string): Promise<readonly string[]> {
 
 test('a guest learns, errs everywhere once, registers, and has lost nothing', async () => {
   const page = await app.openDevice({ reducedMotion: 'reduce' })
-  await layBoardsFlat(page)
   await page.goto(app.origin)
   await enterAsGuest(page)
   await keyed(page, 'tab.learn').tap()
