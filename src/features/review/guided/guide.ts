@@ -51,7 +51,7 @@ async function reportCompletion(api: ApiClient, { id, game, stops, solved, shown
 
 type Coach = Pick<CoachSpeechController, 'coach' | 'locale'>
 
-const readIndexes = (value: unknown) => readList(value).map((index) => readInt(index))
+const readNumbers = (value: unknown) => readList(value).map((number) => readInt(number))
 
 function readProgress(text: string | undefined, gameId: string): ReviewProgress | undefined {
   if (text === undefined) return undefined
@@ -59,7 +59,12 @@ function readProgress(text: string | undefined, gameId: string): ReviewProgress 
     const json = readMap(JSON.parse(text))
     if (json.game !== gameId) return undefined
     const side = optional(readText)(json.side) === 'white' ? 'white' : 'black'
-    return { side, index: readInt(json.index), solved: readIndexes(json.solved), shown: readIndexes(json.shown) }
+    const [moves, solved, shown] = [json.moves, json.solved, json.shown].map(readNumbers) as [
+      number[],
+      number[],
+      number[],
+    ]
+    return { side, moves, index: readInt(json.index), solved, shown }
   })
 }
 

@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { isMistake } from '#core/engine/judged-move.ts'
 import { type GamePosition, numbersOf } from '#core/go/game-position.ts'
 import { boardText, formatPointLabel } from '#core/go/notation.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
@@ -25,7 +26,9 @@ interface GuidedReviewScreenProps {
 /** A finished game with a coach who leads through it. */
 export const GuidedReviewScreen = observer(function GuidedReviewScreen({ game, onBack }: GuidedReviewScreenProps) {
   useCoachSpeech('gameReview')
-  const guide = useController((get) => newReviewGuide(get, game))
+  // An analysis that comes meanwhile and finds other mistakes makes another review.
+  const mistakes = game.moves.filter(isMistake).map(({ moveNumber }) => moveNumber)
+  const guide = useController((get) => newReviewGuide(get, game), `${mistakes}`)
   if (guide.session) return <Session guide={guide} session={guide.session} onBack={onBack} />
   return (
     <PageBackground className="h-full">

@@ -126,6 +126,9 @@ test('a review that was left goes on where it was, in the same way', () => {
   expect([second.now(), second.session.solved]).toEqual(['paused paused resume', [0]])
   second.session.advance()
   expect([second.session.phase, second.session.index]).toEqual(['explaining', 0])
+  // Another analysis has found other mistakes.
+  const other = open({ moves: game.moves.slice(3) }, first.kept())
+  expect([other.now(), other.session.solved]).toEqual(['opening ready start', []])
 })
 
 test('whose moves it is about is asked where nobody knows', () => {

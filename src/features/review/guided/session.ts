@@ -21,6 +21,8 @@ export type Verdict = 'correct' | 'miss' | 'worse' | 'uncovered'
 /** How far a review has come, so that it can be taken up again. */
 export interface ReviewProgress {
   readonly side: StoneColor
+  /** The moves at which it stops. Another analysis may have found others: then it begins anew. */
+  readonly moves: readonly number[]
   readonly index: number
   /** Stops where the player found the move, and those where it was shown. */
   readonly solved: readonly number[]
@@ -76,7 +78,8 @@ export class GuidedReviewSession {
     this.side = game.side ?? progress?.side
     if (this.side) this.stops = planReview(game, this.side)
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
-    if (progress && progress.index < this.stops.length) this.restore(progress)
+    if (progress && `${progress.moves}` === `${this.moves}` && progress.index < this.stops.length)
+      this.restore(progress)
   }
 
   start() {
@@ -94,6 +97,10 @@ export class GuidedReviewSession {
 
   get position(): GamePosition {
     return this.line[this.step]!
+  }
+
+  private get moves(): readonly number[] {
+    return this.stops.map(({ move }) => move.moveNumber)
   }
 
   get isLastStop(): boolean {
@@ -323,8 +330,8 @@ export class GuidedReviewSession {
   }
 
   private keepProgress() {
-    const { side, index, solved, shown } = this
-    this.services.keep({ side: side!, index, solved, shown })
+    const { side, moves, index, solved, shown } = this
+    this.services.keep({ side: side!, moves, index, solved, shown })
   }
 
   private show(phase: ReviewCoachPhase, line: readonly GamePosition[], step = 0) {
