@@ -1,11 +1,12 @@
 import './problem-board.css'
-import { memo, useMemo, useState } from 'react'
+import { memo, useMemo, useRef, useState } from 'react'
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardEffect, BoardMark } from '#ui/board/board-view.tsx'
 import type { MovePlacement } from '#ui/board/move-placement.ts'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
+import { useBox } from '#ui/board/shape/use-box.ts'
 import { problemRegion, turnsToFront, withStarPoint } from './problem-region.ts'
 
 export interface ProblemBoardProps {
@@ -71,8 +72,10 @@ const Stage = memo(
     const region = useMemo(() => problemRegion(problem, tilted), [problem, tilted])
     const shown = region && keepStarPoint ? withStarPoint(region, size) : region
     const edge = showCoordinates ? 0.85 / (size + 0.7) : 0.65 / (size + 0.3)
+    const place = useRef<HTMLDivElement>(null)
+    const box = useBox(place)
     return (
-      <div className="problem-lies">
+      <div ref={place} className="problem-lies">
         <div className={tilted ? 'size-full' : 'flat'}>
           <PlayableBoard
             boardSize={size}
@@ -86,7 +89,7 @@ const Stage = memo(
             {...(board.placement ? { placement: board.placement } : { onPlay: board.onPlay })}
             cropRegion={shown ?? null}
             cropMargin={0}
-            quarterTurns={quarterTurns + (tilted ? turnsToFront(region, size) : 0)}
+            quarterTurns={quarterTurns + (tilted ? turnsToFront(region, size, box, edge) : 0)}
             paddingFraction={tilted && size > 1 ? edge : 0.065}
             perspectiveCamera
             fill={tilted}

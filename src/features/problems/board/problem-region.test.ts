@@ -55,16 +55,17 @@ describe('the part of the board that a problem shows', () => {
     expect(withStarPoint(region(0, 0, 1, 1), 13)).toEqual(region(0, 0, 1, 1))
   })
   it.each([
-    ['top', region(0, 6, 4, 12), 2],
-    ['top left corner', region(0, 0, 4, 4), 3],
-    ['top right corner', region(0, 14, 4, 18), 1],
-    ['right side', region(6, 14, 12, 18), 1],
-    ['bottom', region(14, 0, 18, 4), 0],
-    ['bottom left corner, upwards', region(8, 0, 18, 4), 3],
-    ['bottom right corner, upwards', region(8, 14, 18, 18), 1],
-    ['top left corner, along the top', region(0, 0, 4, 9), 2],
-    ['middle', region(6, 6, 12, 12), 0],
-  ])('lies in front of the player: %s', (_, part, turns) => {
-    expect(turnsToFront(part, 19)).toBe(turns)
+    ['top', region(0, 6, 4, 12), 2, 2],
+    ['top left corner', region(0, 0, 4, 4), 3, 3],
+    ['top right corner', region(0, 14, 4, 18), 1, 1],
+    ['right side', region(6, 14, 12, 18), 1, 1],
+    ['bottom', region(14, 0, 18, 4), 0, 0],
+    ['bottom left corner, upwards', region(8, 0, 18, 4), 0, 3],
+    ['bottom right corner, upwards', region(8, 14, 18, 18), 0, 1],
+    ['top left corner, along the top', region(0, 0, 4, 9), 3, 2],
+    ['middle', region(6, 6, 12, 12), 0, 0],
+  ])('lies in front of the player, as large as the view allows: %s', (_, part, inSquare, inFlat) => {
+    expect(turnsToFront(part, 19, { width: 390, height: 390 }, 0.035)).toBe(inSquare)
+    expect(turnsToFront(part, 19, { width: 390, height: 200 }, 0.035)).toBe(inFlat)
   })
 })

@@ -3,7 +3,9 @@ import { starPointsFor } from '#core/go/star-points.ts'
 import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import type { SolutionNode } from '#core/problems/solution.ts'
+import { cameraShot } from '#ui/board/shape/camera.ts'
 import { contains, isWholeBoard } from '#ui/board/shape/extent.ts'
+import type { ViewBox } from '#ui/board/shape/use-box.ts'
 import { boundsOf, focusWindow, isOnBoard } from './focus-window.ts'
 
 type Shown = Pick<Problem, 'boardSize' | 'initialStones' | 'focusRegion' | 'solutionTree'>
@@ -76,34 +78,25 @@ export function withStarPoint(region: BoardRegion, size: number): BoardRegion {
 }
 
 /**
- * How often a tilted board is turned, clockwise, so that what happens lies in front of the player. Lines that lead away
- * are short: in a corner the long side of a fight lies along the near edge.
+ * How often a tilted board is turned, clockwise, so that what happens lies in front of the player. Where it lies at more
+ * than one side of the board, the side comes to the front that lets `box` show it larger.
  */
-export function turnsToFront(region: BoardRegion | undefined, size: number): number {
+export function turnsToFront(
+  region: BoardRegion | undefined,
+  size: number,
+  box: Pick<ViewBox, 'width' | 'height'>,
+  paddingFraction: number,
+): number {
   if (!region || size <= 1) return 0
-  const turns = turnsToNearEdge(sidesOf(region, size))
-  const { top, left, bottom, right } = turnedRegion(region, size, turns)
-  const near = sidesOf({ top, left, bottom, right }, size)
-  if (bottom - top <= right - left || !near.bottom || near.left === near.right) return turns
-  return (turns + (near.left ? 3 : 1)) % 4
-}
-
-function sidesOf(region: BoardRegion, size: number) {
   const margin = Math.min(Math.floor(size / 5), 2)
   const isLast = (line: number) => line >= size - 1 - margin
-  const { top, left, bottom, right } = region
-  return { top: top <= margin, left: left <= margin, bottom: isLast(bottom), right: isLast(right) }
-}
-
-function turnsToNearEdge({ top, left, bottom, right }: ReturnType<typeof sidesOf>): number {
-  if (bottom) return 0
-  if (left && !right) return 3
-  if (right && !left) return 1
-  return top ? 2 : 0
-}
-
-function turnedRegion(region: BoardRegion, size: number, turns: number): BoardRegion {
-  if (turns === 0) return region
-  const { top, left, bottom, right } = region
-  return turnedRegion({ top: left, left: size - 1 - bottom, bottom: right, right: size - 1 - top }, size, turns - 1)
+  const turns = [
+    ...(isLast(region.bottom) ? [0] : []),
+    ...(region.left <= margin ? [3] : []),
+    ...(isLast(region.right) ? [1] : []),
+    ...(region.top <= margin ? [2] : []),
+  ]
+  const scaleOf = (turns: number) => cameraShot(box, size, region, turns, paddingFraction).projection.side
+  // Nothing is turned for a hair's breadth.
+  return turns.reduce((best, next) => (scaleOf(next) > 1.03 * scaleOf(best) ? next : best), turns[0] ?? 0)
 }

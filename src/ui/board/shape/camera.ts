@@ -89,10 +89,13 @@ export function cameraShot(
   const freeHeight = box.height - insetTop - insetBottom
 
   const side = Math.max(1, Math.min(freeWidth / (right - left), freeHeight / (bottom - top)))
+  // Room that is left over shows more of the board, not what lies beside it.
+  const spare = freeWidth - (right - left) * side
+  const spareLeft = spare * (Number(frame.left > 0) + Number(frame.right === 1)) * 0.5
   const projection = {
     side,
     vanishing,
-    x: insetLeft + (freeWidth - (right - left) * side) / 2 - left * side,
+    x: insetLeft + spareLeft - left * side,
     y: box.height - insetBottom - bottom * side,
   }
   return { projection, fades: fadesOf(projection, box) }
@@ -103,7 +106,7 @@ function frameOf(boardSize: number, extent: BoardRegion, quarterTurns: number, p
   const reach = 0.7 * cell
   const from = turned(padding + extent.left * cell - reach, padding + extent.top * cell - reach, 1, quarterTurns)
   const to = turned(padding + extent.right * cell + reach, padding + extent.bottom * cell + reach, 1, quarterTurns)
-  const edge = padding + 1.5 * cell
+  const edge = padding + 0.5 * cell
   const low = (a: number, b: number) => (Math.min(a, b) <= edge ? 0 : Math.min(a, b))
   const high = (a: number, b: number) => (Math.max(a, b) >= 1 - edge ? 1 : Math.max(a, b))
   return { left: low(from.x, to.x), top: low(from.y, to.y), right: high(from.x, to.x), bottom: high(from.y, to.y) }

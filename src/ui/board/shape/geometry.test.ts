@@ -77,3 +77,17 @@ test.each([
   expect(fades.top).toBeGreaterThan(0)
   expect(fades.bottom > 0).toBe(name === 'the middle')
 })
+
+test('nine lines in the middle of a phone are as large as a fingertip, though the edge is near', () => {
+  const { projection } = cameraShot(
+    { width: 390, height: 390 },
+    13,
+    { top: 2, left: 2, bottom: 10, right: 10 },
+    0,
+    0.05,
+  )
+  const [left, right] = [2, 10].map((column) =>
+    project(projection, placeOf(boardGeometry(projection.side, 13, wholeBoard(13), 0, 0.05), column, 6)),
+  )
+  expect((right!.x - left!.x) / 8).toBeGreaterThan(32)
+})
