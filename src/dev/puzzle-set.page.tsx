@@ -10,6 +10,12 @@ const puzzle = (id: string, stones: readonly object[], x: number, y: number) => 
   correctText: 'Taken. It had one liberty left.',
   wrongText: 'It runs away. Look for its last liberty.',
   question: { prompt: 'Black to play. Take the white stone before it escapes.', correctPoints: [{ x, y }] },
+  frozenFeatureSpeech: {
+    text: 'A stone with one liberty left is in atari. Whoever plays there takes it.',
+    sentences: ['A stone with one liberty left is in atari.', 'Whoever plays there takes it.'],
+    phase: 'AFTER_REVEAL',
+    audioMode: 'TEXT_ONLY',
+  },
 })
 const stone = (x: number, y: number, color = 'black') => ({ x, y, color })
 

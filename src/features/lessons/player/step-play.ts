@@ -45,6 +45,8 @@ export class StepPlay {
   readonly clock = new SequenceClock()
   tryPlay: TryPlay | undefined
   lastTryRefused = false
+  /** Which sentence of the remark is read. */
+  sentence = 0
 
   constructor(
     readonly lesson: LessonContent,
@@ -113,6 +115,19 @@ export class StepPlay {
       : textIn(step.wrongText, language)
   }
 
+  /** What was written about the solved position, to be read sentence by sentence. */
+  get remark(): readonly string[] {
+    const { question, clock } = this
+    const speech = this.step.frozenFeatureSpeech
+    const isOver = question?.isClosed && (!clock.revealing || clock.finished)
+    const isWritten = speech?.phase === 'AFTER_REVEAL' && speech.audioMode === 'TEXT_ONLY' && speech.text !== ''
+    return isOver && isWritten ? speech.sentences : []
+  }
+
+  readSentence(sentence: number): void {
+    this.sentence = sentence
+  }
+
   /** The answer is being played on the board. */
   get isExplaining(): boolean {
     return this.clock.revealing
@@ -131,6 +146,7 @@ export class StepPlay {
 
   retry(): void {
     this.clock.reset()
+    this.sentence = 0
     this.question?.retry()
   }
 

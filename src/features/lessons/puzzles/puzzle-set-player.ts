@@ -347,6 +347,12 @@ export class PuzzleSetPlayer {
     play.explain()
   }
 
+  /** Who reads on is not led away. */
+  readSentence(sentence: number): void {
+    this.coach.explored()
+    this.play?.readSentence(sentence)
+  }
+
   toggleTryPlay(): void {
     const { play } = this
     if (!play) return

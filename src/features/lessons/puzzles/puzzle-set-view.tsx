@@ -164,7 +164,7 @@ const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }
   const isSignedIn = useService(sessionControllerProvider).viewer !== undefined
   const [askToSignIn, signIn] = useSignInQuestion()
   const { coach, ai } = player
-  const { step, question } = play
+  const { step, question, remark, sentence } = play
   useEffect(() => {
     if (isSignedIn) void ai?.loadStatus()
   }, [ai, isSignedIn])
@@ -188,7 +188,8 @@ const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }
         coach={{
           coach: speech.profile,
           onCoachTap: onCoach,
-          parts: [{ text: say(play.caption) }],
+          parts: [{ text: remark[sentence] ?? say(play.caption) }],
+          sentences: { index: sentence, count: remark.length, hidesCount: true, onGo: player.readSentence },
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
           count: player.stepIndex * 100 + (question?.wrongCount ?? 0),

@@ -105,6 +105,19 @@ test('a solved puzzle leads to the next, and the last one to the results', async
   expect(player.coach.status).toBe('completed')
 })
 
+test('what was written about a solved position is read in peace, sentence by sentence', async () => {
+  const sentences = ['One.', 'Two.']
+  const frozenFeatureSpeech = { text: 'One. Two.', sentences, phase: 'AFTER_REVEAL', audioMode: 'TEXT_ONLY' }
+  const segments = [{ ...puzzle('a'), frozenFeatureSpeech }, puzzle('b')]
+  const { player, at } = await open({ load: async () => readLessonContent({ slug: 'l', sections: [{ segments }] }) })
+  expect(player.play!.remark).toEqual([])
+  solve(player)
+  expect(player.play!.remark).toEqual(sentences)
+  player.readSentence(1)
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([at(), player.play!.sentence]).toEqual(['a', 1])
+})
+
 test('nobody is led away who looks around, and what was left open comes before the end', async () => {
   const { player, at, finished } = await open({}, 'a', 'b', 'c')
   solve(player)
