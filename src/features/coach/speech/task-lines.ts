@@ -6,8 +6,8 @@ type TaskLines = Readonly<Record<string, readonly [first: readonly string[], aga
 
 const inChinese: TaskLines = {
   capture: [
-    ['这些子还有几口气？', '你这样下，它们往哪里跑？', '先收哪一口气？', '落子之前，先替它们找找出路。'],
-    ['有没有一手，让它们马上没有退路？', '再数一次它们的气。'],
+    ['数一数，还剩几口气？', '你这样下，对方还跑得掉吗？', '哪里还有气？', '落子之前，先替对方找找出路。'],
+    ['有没有一手，让对方马上没有退路？', '再数一次气。'],
   ],
   save: [
     ['你的子还剩几口气？', '围住你的子，本身有没有毛病？', '跑、连、反吃，哪条路通？', '下完这手，对方还吃得到吗？'],
@@ -56,12 +56,12 @@ const inChinese: TaskLines = {
 const inEnglish: TaskLines = {
   capture: [
     [
-      'How many liberties do those stones have?',
-      'Imagine your move. Where would they run?',
-      'Which liberty do you take first?',
-      'Look for their way out before you close it.',
+      'How many liberties are left to fill?',
+      'Imagine your move. Is there still a way to run?',
+      'Where is there still a liberty?',
+      'Look for the way out, then close it.',
     ],
-    ['Which move leaves them no way out at all?', 'Count their liberties once more.'],
+    ['Which move leaves no way out at all?', 'Count the liberties once more.'],
   ],
   save: [
     [
