@@ -45,7 +45,7 @@ export function RatingChangePanel({ settlement }: { settlement: RatingSettlement
       <Button
         kind="quiet"
         size="small"
-        className="self-end"
+        className="-me-3 -mt-4 -mb-3.5 self-end"
         data-key="game_result.rating_history"
         onClick={() => navigation.push('/rating')}
       >
