@@ -81,12 +81,10 @@ function Record({ record, isNewest, onTap }: RecordProps) {
       <OutcomeMark tone={tone} />
       <span className="flex min-w-0 flex-1 flex-col gap-1">
         <PlayersLine names={names} />
-        <span className="flex text-sm text-muted">
-          {/* The mark tells the most of it already: the date must not go for it. */}
-          {result && <span className="record-result truncate font-semibold">{result}</span>}
-          <span className="flex-none whitespace-pre">
-            {result && details && '  ·  '}
-            {details}
+        <span className="overflow-clip text-sm text-muted">
+          <span className="record-details">
+            {result && <span className="record-result font-semibold">{result}</span>}
+            {details && <span className="whitespace-pre">{details}</span>}
           </span>
         </span>
         {isAssessment && (

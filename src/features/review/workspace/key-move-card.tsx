@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight, LocateFixed, X } from 'lucide-react'
 import type { Line } from '#core/engine/analysis.ts'
+import { gamePhaseOf } from '#core/engine/review-formulas.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
@@ -40,7 +41,7 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
         <div className="flex min-h-9 min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-sm font-semibold">
           {grade && <MoveQualityBadge quality={grade} />}
           <span>
-            {texts.moveXX(moveNumber, texts[color])} · {texts[phaseOf(moveNumber)]}
+            {texts.moveXX(moveNumber, texts[color])} · {texts[gamePhaseOf(boardSize, moveNumber)]}
           </span>
           <span className="text-xs text-amber">{lossText(texts, winrateLoss)}</span>
         </div>
@@ -115,8 +116,6 @@ const lossText = (texts: Texts, loss: number) => texts.winrateLossX((100 * loss)
 
 const pointText = (point: BoardPoint | undefined, boardSize: number, texts: Texts) =>
   point ? formatPointLabel(boardSize, point.column, point.row) : texts.passMove
-
-const phaseOf = (moveNumber: number) => (moveNumber <= 40 ? 'opening' : moveNumber <= 160 ? 'middleGame' : 'endgame')
 
 /** Why it was a mistake, in a bubble of its own. */
 function MistakeKindCard({ keyMove, boardSize, own }: { keyMove: ReviewKeyMove; boardSize: number; own: boolean }) {
