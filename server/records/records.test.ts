@@ -27,7 +27,25 @@ test('each player keeps a copy, with the game as it went for them', async () => 
 
   const kept = await Promise.all(everybody.map((id) => findRecord(home, id, 'game-1')))
   expect(kept.map((row) => row?.outcome)).toEqual(['LOSS', 'WIN', null])
-  expect(await recordsOf(home, ann!.id)).toMatchObject([{ id: 'game-1', move_count: 41 }])
+  expect(await recordsOf(home, ann!.id, { most: 9 })).toMatchObject([{ id: 'game-1', move_count: 41 }])
+})
+
+test('the list goes on from any game, also where several ended at the same time', async () => {
+  const { home } = server
+  const ann = await newPlayer(home, { name: 'Ann' })
+  const bob = await newPlayer(home, { name: 'Bob' })
+  const played = { old: 1, b: 2, a: 2, c: 2, new: 3 }
+  for (const [id, day] of Object.entries(played)) {
+    await keepRecord(home, { ...game, id, playedAt: new Date(day * 86_400_000) }, [ann.id, bob.id])
+  }
+  const list = 'query gameRecords($after: ID) { gameRecords(first: 2, after: $after) { id } }'
+  const parts: string[] = []
+  for (let after: string | undefined; parts.length < 4; after = parts.at(-1)?.split(' ').at(-1)) {
+    const { data } = await ask(home, list, { after }, ann)
+    parts.push(data.map(({ id }: { id: string }) => id).join(' '))
+    if (data.length < 2) break
+  }
+  expect(parts).toEqual(['new a', 'b c', 'old'])
 })
 
 const one = 'query gameRecord($id: ID!) { gameRecord(id: $id) { id blackPlayer result playedAt } }'

@@ -1,4 +1,5 @@
 import { type Context, signedIn } from '../context.ts'
+import { pageSize } from '../paging.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 
@@ -105,11 +106,18 @@ export async function findRecord({ database }: Region, playerId: string, id: str
   return record
 }
 
-/** The player's records, newest first. */
-export function recordsOf({ database }: Region, playerId: string, most = 200): Promise<GameRecord[]> {
+/** The player's records, newest first; with `after` only those that follow that one. */
+export function recordsOf(
+  { database }: Region,
+  playerId: string,
+  { most, after }: { most: number; after?: string | null | undefined },
+): Promise<GameRecord[]> {
   return database.query<GameRecord>(
-    'select * from game_records where player_id = $1 order by played_at desc, id limit $2',
-    [playerId, most],
+    `select game.* from game_records game left join game_records known on known.player_id = $1 and known.id = $2
+     where game.player_id = $1 and ($2::text is null or game.played_at < known.played_at
+       or (game.played_at = known.played_at and game.id > known.id))
+     order by game.played_at desc, game.id limit $3`,
+    [playerId, after ?? null, most],
   )
 }
 
@@ -120,11 +128,12 @@ export async function ownRecord(context: Context, id: string): Promise<GameRecor
   throw new Refusal('GAME_RECORD_NOT_FOUND', 'There is no such game among yours', { httpStatus: 404 })
 }
 
-/** Some years of games, for most people. */
+/** Some years of games, for most people: what an app gets that asks for no part of the list. */
 const mostListed = 500
 
 export const queries = {
-  gameRecords: (_: unknown, context: Context) => recordsOf(context.region, signedIn(context).id, mostListed),
+  gameRecords: ({ first, after }: { first?: number | null; after?: string | null }, context: Context) =>
+    recordsOf(context.region, signedIn(context).id, { most: first ? pageSize(first) : mostListed, after }),
   gameRecord: ({ id }: { id: string }, context: Context) => ownRecord(context, id),
   appReviewWorkspaceEnabled: () => true,
 }

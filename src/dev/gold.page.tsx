@@ -66,7 +66,7 @@ function Gold() {
           hasMore: !isEmpty,
           more: 'idle',
           loadMore() {},
-          refresh: async () => {},
+          refresh: async () => true,
         }}
         onRetryBalance={() => {}}
         onProtection={() => {}}

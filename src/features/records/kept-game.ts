@@ -6,6 +6,7 @@ import type { StoneColor } from '#core/go/stone.ts'
 import { optionalInt, optionalNumber, optionalText, parseIsoDate, readList, readMap } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
+import type { ListPart } from '#core/net/list-part.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 
 /** A finished game as the backend keeps it for its players. */
@@ -69,7 +70,8 @@ export function replay({ sgf }: KeptGame): ReplayedGame | undefined {
 
 const fields = `id source presentationKind boardSize blackPlayer blackPlayerId whitePlayer whitePlayerId
   result playedAt createdAt`
-const gameRecords = gql`query gameRecords { gameRecords { ${fields} } }`
+const gameRecords = gql`
+  query gameRecords($first: Int, $after: ID) { gameRecords(first: $first, after: $after) { ${fields} } }`
 const gameRecord = gql`query gameRecord($id: ID!) { gameRecord(id: $id) { ${fields} sgf } }`
 const hasReviews = gql`query appReviewWorkspaceEnabled { appReviewWorkspaceEnabled }`
 const sharedGame = gql`
@@ -81,13 +83,21 @@ const createGameShare = gql`
     createGameShare(input: $input) { id kind token shortUrl expiresAt }
   }`
 
+const listedAtOnce = 50
+
 /** The player's finished games, of every kind. */
 export class KeptGames {
   constructor(private readonly api: ApiClient) {}
 
   /** The newest first, without their moves. */
-  list(): Promise<readonly KeptGame[]> {
-    return runGraphQlRequest(this.api, gameRecords, { parse: (value) => readList(value).map(parseKeptGame) })
+  list(after?: string): Promise<ListPart<KeptGame>> {
+    return runGraphQlRequest(this.api, gameRecords, {
+      variables: { first: listedAtOnce, after: after ?? null },
+      parse(value) {
+        const items = readList(value).map(parseKeptGame)
+        return { items, next: items.length < listedAtOnce ? undefined : items.at(-1)!.id }
+      },
+    })
   }
 
   find(id: string): Promise<KeptGame> {

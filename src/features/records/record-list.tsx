@@ -4,9 +4,10 @@ import type { PlainTextId } from '#core/l10n/table.ts'
 import { AccentChip } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { PlayersLine } from '#ui/kit/game/players-line.tsx'
-import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { SkeletonRows } from '#ui/kit/skeleton.tsx'
+import type { PagedListState } from '#ui/kit/paged-list.ts'
+import { PagedList } from '#ui/kit/paged-list-view.tsx'
 import { TwoStones } from '#ui/kit/stones.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { GameOutcomeTone } from './kept-game.ts'
@@ -26,36 +27,36 @@ export interface GameRecordListItemProps {
 }
 
 export interface RecordListProps {
-  /** Nothing yet: they load, or did not come. */
-  readonly records?: readonly GameRecordListItemProps[] | undefined
-  readonly hasFailed: boolean
-  readonly onRetry: () => void
+  readonly list: PagedListState<GameRecordListItemProps>
   readonly onRefresh: () => Promise<unknown>
   readonly onOpen: (id: string) => void
   readonly onPlay: () => void
 }
 
 /** All finished games of the player. */
-export function RecordList({ records, hasFailed, onRetry, onRefresh, onOpen, onPlay }: RecordListProps) {
+export function RecordList({ list, onRefresh, onOpen, onPlay }: RecordListProps) {
   const texts = useTexts()
   const own = useOwnTexts(recordTexts)
   return (
-    <Page title={texts.myRecords} back="/home" data-key="game_records" onRefresh={onRefresh} className="gap-2!">
-      {!records && (hasFailed ? <ErrorState text={own.gamesDidNotCome} onRetry={onRetry} /> : <SkeletonRows />)}
-      {records?.length === 0 && (
-        <EmptyState
-          title={texts.noRecordsYet}
-          text={own.gamesComeHere}
-          action={
-            <Button icon={<TwoStones />} onClick={onPlay}>
-              {own.playAGame}
-            </Button>
-          }
-        />
-      )}
-      {records?.map((record, index) => (
-        <Record key={record.id} record={record} isNewest={index === 0} onTap={() => onOpen(record.id)} />
-      ))}
+    <Page title={texts.myRecords} back="/home" data-key="game_records" onRefresh={onRefresh}>
+      <PagedList
+        list={list}
+        keyOf={({ id }) => id}
+        failure={own.gamesDidNotCome}
+        empty={
+          <EmptyState
+            title={texts.noRecordsYet}
+            text={own.gamesComeHere}
+            action={
+              <Button icon={<TwoStones />} onClick={onPlay}>
+                {own.playAGame}
+              </Button>
+            }
+          />
+        }
+        row={(record, index) => <Record record={record} isNewest={index === 0} onTap={() => onOpen(record.id)} />}
+        className="gap-2"
+      />
     </Page>
   )
 }

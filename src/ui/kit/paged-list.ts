@@ -13,8 +13,8 @@ export interface PagedListState<T> {
   readonly more: 'idle' | 'loading' | 'failed'
   /** Does nothing while something loads, or at the end. */
   loadMore(): void
-  /** Begins again at the top; what stands stays until the answer is there. */
-  refresh(): Promise<void>
+  /** Begins again at the top; what stands stays until the answer is there. Tells whether it came. */
+  refresh(): Promise<boolean>
 }
 
 export interface PagedListOptions<T, Cursor> {
@@ -63,7 +63,7 @@ export function usePagedList<T, Cursor = string>({
         queryKey,
         (data) => data && { pages: data.pages.slice(0, 1), pageParams: data.pageParams.slice(0, 1) },
       )
-      await query.refetch()
+      return (await query.refetch()).isSuccess
     },
   }
 }

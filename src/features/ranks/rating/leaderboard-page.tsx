@@ -26,7 +26,7 @@ export default observer(function LeaderboardPage() {
     },
     keyOf,
   })
-  const refresh = async () => void (await Promise.all([rating.refresh(), list.refresh()]))
+  const refresh = async () => (await Promise.all([rating.refresh(), list.refresh()])).every(Boolean)
   return (
     <LeaderboardView
       list={{ ...list, refresh }}
