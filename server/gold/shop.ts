@@ -17,10 +17,13 @@ interface Quote {
   readonly is_open: boolean
 }
 
-const onSale = ({ id, zh, en, price }: Goods) => ({
+const onSale = ({ id, names: [en, zhCn, zhTw, ja, ko], price }: Goods) => ({
   itemId: id,
-  displayNameZh: zh,
   displayNameEn: en,
+  displayNameZh: zhCn,
+  displayNameZhHant: zhTw,
+  displayNameJa: ja,
+  displayNameKo: ko,
   offers: [{ offerId: id, revision: priceList, price }],
 })
 

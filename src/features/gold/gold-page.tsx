@@ -12,7 +12,7 @@ import { useService } from '#ui/services.ts'
 import { useSay } from '#ui/texts.ts'
 import { type GoldEntry, GoldLedgerView } from './gold-ledger-view.tsx'
 import { type GoldHistoryEntry, goldServiceProvider } from './gold-service.ts'
-import { looks, useThemeName, useThemePurchase, useThemesOnSale } from './themes/board-shop.tsx'
+import { looks, useThemePurchase, useThemesOnSale } from './themes/board-shop.tsx'
 import type { ThemeOnSale } from './themes/theme-shop.ts'
 import { useGoldBalance, useGoldFeatures } from './use-gold.ts'
 
@@ -27,7 +27,7 @@ const GoldPage = observer(function GoldPage() {
   const features = useGoldFeatures()
   const balance = useGoldBalance()
   const themes = useThemesOnSale() ?? []
-  const themeName = useThemeName()
+  const say = useSay()
   const [buy, purchase] = useThemePurchase()
   const history = useGoldHistory(themes)
   usePageReturn(() => void Promise.all([balance.refresh(), history.refresh()]))
@@ -41,7 +41,7 @@ const GoldPage = observer(function GoldPage() {
   const offers = themes.map((theme) => ({
     ...looks[theme.itemId],
     itemId: theme.itemId,
-    name: themeName(theme),
+    name: say(theme.name),
     price: theme.offer?.price,
     isOwned: theme.isOwned,
   }))
@@ -66,12 +66,12 @@ const GoldPage = observer(function GoldPage() {
 function useGoldHistory(themes: readonly ThemeOnSale[]) {
   const gold = useService(goldServiceProvider)
   const say = useSay()
-  const themeName = useThemeName()
   const { shortDay, time } = useDayText()
   const detailOf = ({ sourceRef }: GoldHistoryEntry) => {
     const theme = themes.find(({ itemId }) => itemId === sourceRef)
     const detail = details.find(([start]) => sourceRef.startsWith(start))?.[1]
-    return theme ? themeName(theme) : detail && say(detail)
+    const name = theme?.name ?? detail
+    return name && say(name)
   }
   const shown = (entry: GoldHistoryEntry): GoldEntry => ({
     id: entry.id,

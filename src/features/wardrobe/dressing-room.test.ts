@@ -13,8 +13,7 @@ const catalog = parseWardrobeCatalog(
 
 const garment = (itemId: string, slot: Garment['slot'], price: number, picture = itemId): Garment => ({
   itemId,
-  chineseName: itemId,
-  englishName: itemId,
+  name: { en: itemId, zhCn: itemId, zhTw: itemId, ja: itemId, ko: itemId },
   slot,
   picture,
   offer: { offerId: itemId, revision: 1, price },
@@ -55,7 +54,7 @@ function shop({ coins = 200 } = {}) {
       }),
     },
     balance: async () => state.coins,
-    isChinese: false,
+    locale: 'en' as const,
     tell: vi.fn((_?: Sayable) => {}),
     saved: vi.fn(),
     prepare: (async (appearance, all, loadout) => ({

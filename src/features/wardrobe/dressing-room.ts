@@ -1,6 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { CurrentRun } from '#core/current-run.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { SayableError } from '#core/net/explain.ts'
 import type { Outbox } from '#core/outbox.ts'
@@ -27,7 +28,7 @@ export interface DressingRoomServices {
   readonly orders: Pick<Outbox<{ readonly quoteId: string }, string | undefined>, 'add'>
   /** The coins in the player's wallet. */
   readonly balance: () => Promise<number>
-  readonly isChinese: boolean
+  readonly locale: AppUiLocale
   /** Without a text what was told before no longer holds. */
   readonly tell: (what?: Sayable) => void
   /** A coach is dressed otherwise from now on. */
@@ -107,9 +108,9 @@ export class DressingRoom {
 
   /** What the player has tried on stays, unless another device has dressed the coach meanwhile. */
   private async fetch(coach: string): Promise<Room> {
-    const { shop, balance, isChinese } = this.services
+    const { shop, balance, locale } = this.services
     const [wardrobe, coins] = await Promise.all([shop.wardrobe(coach), balance().catch(() => undefined)])
-    const fitting = fitWardrobe(coachAppearances.get(coach)!, this.own!, wardrobe, isChinese)
+    const fitting = fitWardrobe(coachAppearances.get(coach)!, this.own!, wardrobe, locale)
     const before = this.rooms.get(coach)
     const staysOn =
       before !== undefined &&

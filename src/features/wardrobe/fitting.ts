@@ -1,3 +1,4 @@
+import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { CoachAppearance } from '#ui/kit/coach/appearance.ts'
 import {
   type FigureRect,
@@ -10,6 +11,7 @@ import {
 } from '#ui/kit/coach/wardrobe.ts'
 import { putOn } from './dressing.ts'
 import type { EquippedItem, Garment, SavedOutfit, Wardrobe } from './outfit-shop.ts'
+import { ownClothes } from './own-clothes.ts'
 
 type Edges = readonly [left: number, top: number, right: number, bottom: number]
 
@@ -123,19 +125,20 @@ export function fitWardrobe(
   appearance: CoachAppearance,
   own: WardrobeCatalog,
   { garments, owned, saved }: Wardrobe,
-  isChinese: boolean,
+  locale: AppUiLocale,
 ): Fitting {
   const { id: coach, gender, defaultLoadout } = appearance
   const listed = garments.flatMap((garment): readonly WardrobeItem[] => {
     const { itemId, offer, slot } = garment
     if (!offer && !owned.has(itemId)) return []
-    const name = isChinese ? garment.chineseName : garment.englishName
-    const named = { id: itemId, name, priceGold: offer?.price ?? 0, slot, gender, coachId: coach }
+    const named = { id: itemId, name: garment.name[locale], priceGold: offer?.price ?? 0, slot, gender, coachId: coach }
     const item = drawGarment(garment, appearance, own, named)
     return item ? [item] : []
   })
   const taken = new Set([...listed.map(({ id }) => id), ...garments.map(({ picture }) => picture)])
-  const others = own.items.filter(({ id }) => !taken.has(id))
+  const others = own.items.flatMap((item) =>
+    taken.has(item.id) ? [] : { ...item, name: ownClothes[item.id]?.[locale] ?? item.name },
+  )
   const usual = wornItemIds(defaultLoadout)
   const equipped = saved.items.flatMap(({ itemId, variantId }) => (variantId === coach ? itemId : []))
   return {

@@ -19,7 +19,7 @@ export function followWardrobe(get: Get): () => void {
     if (!session.viewer || (await shop.savedOutfit(coach)).items.length === 0) return undefined
     const appearance = coachAppearances.get(coach)!
     const [own, wardrobe] = await Promise.all([loadWardrobeCatalog(), shop.wardrobe(coach)])
-    const { catalog, loadout } = fitWardrobe(appearance, own, wardrobe, false)
+    const { catalog, loadout } = fitWardrobe(appearance, own, wardrobe, 'en')
     return isSameLoadout(loadout, appearance.defaultLoadout) ? undefined : { catalog, loadout }
   }
   outfits.askFor(findChosen)

@@ -1,5 +1,6 @@
 import { provider } from '#core/container.ts'
 import { intForm, type JsonMap, jsonMapsIn, readList, readMap, readText, textForm } from '#core/json.ts'
+import type { OwnText } from '#core/l10n/table.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, type Operation } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
@@ -8,6 +9,7 @@ import {
   type GoldQuote,
   type Offer,
   readInventory,
+  readNames,
   readOffer,
   readPurchase,
   readQuote,
@@ -17,7 +19,8 @@ import { type WardrobeSlot, wardrobeSlots } from '#ui/kit/coach/wardrobe.ts'
 const coachOutfitShopEnabled = gql`query coachOutfitShopEnabled { coachOutfitShopEnabled }`
 const coachOutfitCatalog = gql`query coachOutfitCatalog($coach: ID!) {
   coachOutfitCatalog(coachId: $coach, clientAssetRevision: 3) {
-    itemId displayNameZh displayNameEn slots variants { variantId resourceKey } offers { offerId revision price }
+    itemId displayNameEn displayNameZh displayNameZhHant displayNameJa displayNameKo
+    slots variants { variantId resourceKey } offers { offerId revision price }
   }
 }`
 const coachOutfitInventory = gql`query coachOutfitInventory { coachOutfitInventory { itemIds } }`
@@ -45,8 +48,7 @@ const saveCoachOutfitLoadout = gql`
 /** A piece that the backend lists for a coach. */
 export interface Garment {
   readonly itemId: string
-  readonly chineseName: string
-  readonly englishName: string
+  readonly name: OwnText
   readonly slot: WardrobeSlot
   /** Its picture, or the piece of the app that draws it. */
   readonly picture: string
@@ -91,8 +93,7 @@ const readGarment =
     return [
       {
         itemId: readText(entry.itemId, 'itemId'),
-        chineseName: readText(entry.displayNameZh, 'displayNameZh'),
-        englishName: readText(entry.displayNameEn, 'displayNameEn'),
+        name: readNames(entry),
         slot,
         picture,
         offer: offer && readOffer(offer),

@@ -54,20 +54,20 @@ const WardrobePage = observer(function WardrobePage() {
 const Room = observer(function Room({ coaches }: { coaches: readonly string[] }) {
   const navigation = useNavigation()
   const client = useQueryClient()
-  const isChinese = useAppLocale().startsWith('zh')
+  const locale = useAppLocale()
   const newRoom = (get: Get) =>
     new DressingRoom(coaches, {
       shop: get(outfitShopProvider),
       orders: get(outfitOrdersProvider),
       balance: () => get(goldServiceProvider).balance(),
-      isChinese,
+      locale,
       tell: (what) => (what ? get(snackBarsProvider).show(what) : get(snackBarsProvider).dismiss()),
       saved: (coach) => {
         get(coachOutfitsProvider).forget(coach)
         void outdate(client, 'gold', 'gold-history')
       },
     })
-  const dressing = useController(newRoom, isChinese ? 'zh' : 'other')
+  const dressing = useController(newRoom, locale)
   const { room, outfit, coach, changing, loading, question } = dressing
   const [view, setView] = useState<WardrobeView>({
     selectedSlot: 'dress',

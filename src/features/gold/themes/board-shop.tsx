@@ -5,7 +5,7 @@ import { outdate, useAnswer } from '#ui/answer.ts'
 import type { BoardShop } from '#ui/board/board-appearance-panel.tsx'
 import { useController } from '#ui/controller.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useSay } from '#ui/texts.ts'
+import { useSay } from '#ui/texts.ts'
 import { useGoldFeatures } from '../use-gold.ts'
 import { BoardThemePurchaseDialog } from './purchase-dialog.tsx'
 import { changedByPurchase, type ThemeOnSale, ThemePurchase, themeShopProvider } from './theme-shop.ts'
@@ -25,11 +25,6 @@ export function useThemesOnSale(): readonly ThemeOnSale[] | undefined {
   const { boardThemeShop } = useGoldFeatures()
   const { data } = useAnswer(['board-themes'], () => shop.themes(), { enabled: boardThemeShop })
   return boardThemeShop ? data : undefined
-}
-
-export function useThemeName() {
-  const isChinese = useAppLocale().startsWith('zh')
-  return ({ chineseName, englishName }: ThemeOnSale) => (isChinese ? chineseName : englishName)
 }
 
 interface Wish {

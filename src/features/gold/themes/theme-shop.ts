@@ -3,6 +3,7 @@ import { provider } from '#core/container.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import { intForm, type JsonMap, jsonMapsIn, readList, readMap, readText, textForm } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
+import type { OwnText } from '#core/l10n/table.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { type AnswerName, gql } from '#core/net/document.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
@@ -14,7 +15,10 @@ import { goldTexts } from '../texts.ts'
 export const changedByPurchase = ['gold', 'gold-history', 'board-themes'] as const satisfies readonly AnswerName[]
 
 const boardThemeCatalog = gql`query boardThemeCatalog {
-  boardThemeCatalog(clientAssetRevision: 1) { itemId displayNameZh displayNameEn offers { offerId revision price } }
+  boardThemeCatalog(clientAssetRevision: 1) {
+    itemId displayNameEn displayNameZh displayNameZhHant displayNameJa displayNameKo
+    offers { offerId revision price }
+  }
 }`
 const boardThemeInventory = gql`query boardThemeInventory { boardThemeInventory { itemIds } }`
 const quoteBoardThemeOffer = gql`mutation quoteBoardThemeOffer($offerId: ID!, $revision: Int!) {
@@ -35,8 +39,7 @@ export interface Offer {
 /** A board or stones that coins buy. */
 export interface ThemeOnSale {
   readonly itemId: string
-  readonly chineseName: string
-  readonly englishName: string
+  readonly name: OwnText
   /** Absent: it can't be bought now. */
   readonly offer: Offer | undefined
   readonly isOwned: boolean
@@ -61,6 +64,12 @@ export function readPurchase(value: unknown): string | undefined {
   return state === 'SUCCEEDED' ? undefined : textForm(failureCode ?? state)
 }
 
+/** What something on sale is called. */
+export function readNames(goods: JsonMap): OwnText {
+  const name = (language: string) => readText(goods[`displayName${language}`], `displayName${language}`)
+  return { en: name('En'), zhCn: name('Zh'), zhTw: name('ZhHant'), ja: name('Ja'), ko: name('Ko') }
+}
+
 export const readOffer = ({ offerId, revision, price }: JsonMap): Offer => ({
   offerId: textForm(offerId),
   revision: intForm(revision),
@@ -83,8 +92,7 @@ export class ThemeShop {
       const [offer] = jsonMapsIn(theme.offers)
       return {
         itemId,
-        chineseName: readText(theme.displayNameZh, 'displayNameZh'),
-        englishName: readText(theme.displayNameEn, 'displayNameEn'),
+        name: readNames(theme),
         offer: offer && readOffer(offer),
         isOwned: owned.has(itemId),
       }
