@@ -11,6 +11,7 @@ import type { OutfitLoadout, WardrobeCatalog, WardrobeItem } from '#ui/kit/coach
 import { SnackBarHost } from '#ui/kit/overlay/snack-bar-host.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
+import { useAppLocale } from '#ui/texts.ts'
 import { Stage } from './stage.tsx'
 import { wardrobeSample } from './wardrobe-sample.ts'
 
@@ -45,6 +46,7 @@ export default function DressingRoomPage() {
 
 function DressingRoom() {
   const snackBars = useService(snackBarsProvider)
+  const locale = useAppLocale()
   const [coach, setCoach] = useState(first)
   const [catalog, setCatalog] = useState<WardrobeCatalog>()
   const [saved, setSaved] = useState(coachAppearances.get(first)!.defaultLoadout)
@@ -66,8 +68,8 @@ function DressingRoom() {
 
   useEffect(() => {
     if (state) return
-    void wardrobeSample(coach, asked.has('long')).then(setCatalog)
-  }, [coach])
+    void wardrobeSample(coach, locale, asked.has('long')).then(setCatalog)
+  }, [coach, locale])
   useEffect(() => {
     if (!catalog) return
     let isOver = false
