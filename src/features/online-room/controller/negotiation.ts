@@ -151,7 +151,10 @@ export class RoomNegotiation {
 
   private send(command: () => Promise<JsonMap>) {
     return this.asking.run(async () => {
-      this.take(await command())
+      const before = this.state
+      const answer = await command()
+      // The room may have told already what came of it.
+      if (this.state === before) this.take(answer)
       if (!this.link.isLive) await this.link.reload()
     })
   }

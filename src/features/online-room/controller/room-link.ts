@@ -13,7 +13,7 @@ import type { RoomHeartbeatResult, RoomResumeResult, RoomService } from '../room
 import { type GameSession, isOver, seatOf } from '../session/game-session.ts'
 import { applyRoomEvent, type RoomEvent } from '../session/room-event.ts'
 import { EventOrder } from './event-order.ts'
-import { explainRoomFailure, isUnanswered, losesSeat } from './refusals.ts'
+import { explainRoomFailure, isUnanswered, isUndecided, losesSeat } from './refusals.ts'
 
 /** One run of the app: another one, on any device, takes the seat over. */
 const roomClientInstanceId = Array.from(randomBytes(16), (byte) => byte.toString(16).padStart(2, '0')).join('')
@@ -168,6 +168,8 @@ export class RoomLink {
 
   /** Something was missed: the room's log tells it, or else the whole room is asked for. */
   catchUp(): void {
+    // A command that the player has left behind may end later than the room.
+    if (!this.isHere()) return
     if (this.room.socket.status === 'open') this.enterChannel()
     else void this.reload().catch(() => {})
   }
@@ -203,8 +205,9 @@ export class RoomLink {
     this.isLive = false
     // A match may be told of before its room stands.
     const mayStandSoon = !this.session && this.attemptsInVain++ < 3
-    this.isShut = !this.session && !isUnanswered(error) && !mayStandSoon
-    if (isUnanswered(error) || mayStandSoon) this.joinTimer = setTimeout(() => void this.join(), joinPause)
+    const mayComeBack = isUnanswered(error) || isUndecided(error) || mayStandSoon
+    this.isShut = !this.session && !mayComeBack
+    if (mayComeBack) this.joinTimer = setTimeout(() => void this.join(), joinPause)
   }
 
   /** Who isn't in the room yet enters it first. */

@@ -247,6 +247,26 @@ describe('the seat', () => {
     expect(test.server.close).toHaveBeenCalled()
   })
 
+  it('is left for good, though a move was still on its way', async () => {
+    const test = await enter()
+    test.server.playMove.mockReturnValue(new Promise(() => {}))
+    void test.room.playAtPoint({ column: 2, row: 6 })
+    test.leave()
+    await soon()
+    expect(test.server.subscribeRoomChannel).toHaveBeenCalledTimes(1)
+  })
+
+  it('waits for the player while the server cannot tell of it', async () => {
+    const test = testRoom()
+    test.server.resumeRoom.mockRejectedValue(refused('INTERNAL_ERROR'))
+    test.room.start()
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(test.room.link.isShut).toBe(false)
+    test.server.resumeRoom.mockResolvedValue({ status: 'resumed', connectionEpoch: 7, session: testSession() })
+    await vi.advanceTimersByTimeAsync(1000)
+    expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([true, undefined])
+  })
+
   it('goes to the device that the player looks at', async () => {
     const test = await enter()
     test.server.roomHeartbeat.mockResolvedValueOnce({ accepted: false, code: 'SESSION_REPLACED' })
@@ -365,6 +385,18 @@ describe('a request between the players', () => {
     expect(negotiation.shownRequest?.status).toBe('ACCEPTED')
     negotiation.closeResult()
     expect(negotiation.shownRequest).toBeUndefined()
+  })
+
+  it('that is answered before the server has confirmed it does not wait any more', async () => {
+    const test = await enter({ moves: [moveJson(1, 'C3')] })
+    const confirmation = held<JsonMap>()
+    test.server.requestGameNegotiation.mockReturnValue(confirmation.promise)
+    const own = { ...pending, requesterUserId: 'me', responderUserId: 'you' }
+    const asking = test.room.negotiation.request('draw')
+    test.tell({ sequence: 2, negotiation: { pending: { ...own, status: 'DECLINED' } } })
+    confirmation.resolve({ pending: own })
+    await asking
+    expect(test.room.negotiation.shownRequest?.status).toBe('DECLINED')
   })
 
   it('that was decided before the player came in is no news', async () => {
