@@ -3,7 +3,7 @@ import type { OwnText } from '#core/l10n/table.ts'
 /** What has come of a wrong answer, by what the problem asked for. Stones on the open board may still be caught, but later. */
 const defeats: Readonly<Record<string, OwnText>> = {
   capture: {
-    en: 'There is a surer way to catch them.',
+    en: 'There is a surer way to capture.',
     zhCn: '有更可靠的吃法。',
     zhTw: '有更可靠的吃法。',
     ja: 'もっと確実な取り方があります。',

@@ -126,7 +126,7 @@ function Voice({ coach, task, onReplay, onCoach }: VoiceProps) {
         <p
           data-key="review-guide-instruction"
           aria-live="polite"
-          className={`line-clamp-2 text-sm text-muted [@media(max-height:46rem)]:text-xs ${isTabletLandscape ? 'text-center' : 'px-1'}`}
+          className={`line-clamp-2 flex-none text-sm text-muted [@media(max-height:46rem)]:text-xs ${isTabletLandscape ? 'text-center' : 'px-1'}`}
         >
           {task}
         </p>

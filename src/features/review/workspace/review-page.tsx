@@ -115,11 +115,13 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
   useHoldBack(isGuided, endGuide)
   const isAside = mode !== 'browse'
   useHoldBack(isAside, review.stepOut)
-  // Until there is an analysis, it is what one looks for.
-  const [isOpen, setOpen] = useState(showsAnalysis || !found)
+  // An analysis is asked for in the drawer. While it runs there is only the board to look at.
+  const isRunning = ['requesting', 'queued', 'running'].includes(analysis?.state ?? '')
+  const isAsking = !found && !isRunning
+  const [isOpen, setOpen] = useState(showsAnalysis || isAsking)
   useEffect(() => {
-    if (found && !showsAnalysis) setOpen(false)
-  }, [found, showsAnalysis])
+    if (!showsAnalysis) setOpen(isAsking)
+  }, [isAsking, showsAnalysis])
   // What is tried is tried on the board.
   useEffect(() => {
     if (isAside) setOpen(false)
