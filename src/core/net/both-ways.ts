@@ -55,6 +55,8 @@ export class BothWays {
           .then(resolve, reject)
       }
       const silence = () => {
+        // Of a request that was given up nobody knows whether an answer would have come.
+        if (request.signal.aborted) return
         this.silentUntil = performance.now() + silenceRemembered
         askAgain()
       }

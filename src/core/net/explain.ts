@@ -20,6 +20,11 @@ export function isOffline(error: unknown): boolean {
   return error instanceof ApiRequestError && error.response === undefined
 }
 
+/** For what is asked again soon: `await fetch().catch(orUnheard)` is undefined while there is no network. */
+export function orUnheard(error: unknown): undefined {
+  if (!isOffline(error)) throw error
+}
+
 /** Why something failed, as the player is told: the connection, a known refusal, else `otherwise`. */
 export function explain(
   error: unknown,

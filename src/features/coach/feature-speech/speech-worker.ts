@@ -20,7 +20,7 @@ export interface DeskAnswer {
   readonly failure?: string
 }
 
-/** A desk in a worker, which starts with the first order. */
+/** A desk in a worker, which starts with the first order, and anew when it could not be loaded. */
 function hireDesk(): FarDesk {
   let worker: Worker | undefined
   let count = 0
@@ -34,6 +34,7 @@ function hireDesk(): FarDesk {
       else order?.reject(new Error(failure))
     }
     started.onerror = ({ message }) => {
+      worker = undefined
       for (const order of waiting.values()) order.reject(new Error(message))
       waiting.clear()
     }

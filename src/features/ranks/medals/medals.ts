@@ -108,6 +108,8 @@ export class Medals {
     await this.loadKept(userId)
     const { syncedDay } = keysOf(userId)
     if ((await this.preferences.readText(syncedDay).catch(() => undefined)) === date) return
+    // What is asked for already may not count the day.
+    await this.running
     if ((await this.refresh(true)) && isCurrent()) await this.preferences.write(syncedDay, date).catch(() => {})
   }
 

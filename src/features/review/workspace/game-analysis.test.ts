@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { testTable } from '#core/engine/test-table.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
+import { noAnswer } from '#core/net/test-backend.ts'
 import { reviewGame } from '../../../../server/analysis/review.ts'
 import { parseGameAnalysisResult } from '../analysis-result.ts'
 import type { AnalysisJob, GameAnalyses } from '../analysis-service.ts'
@@ -89,6 +90,17 @@ test('a new analysis is waited for as long as it comes further', async () => {
   await vi.advanceTimersByTimeAsync(10)
   expect([analysis.state, polls]).toEqual(['running', 1])
   await vi.advanceTimersByTimeAsync(500_000)
+  expect(analysis.state).toBe('ready')
+})
+
+test('a new analysis is waited for through a gap in the network', async () => {
+  const result = await resultOf()
+  const fetch = vi.fn(async () => job({ status: 'succeeded', result }))
+  fetch.mockRejectedValueOnce(noAnswer)
+  const { analysis } = analysing({ request: async () => job({}), fetch })
+  await vi.advanceTimersByTimeAsync(10)
+  void analysis.request('full')
+  await vi.advanceTimersByTimeAsync(5000)
   expect(analysis.state).toBe('ready')
 })
 

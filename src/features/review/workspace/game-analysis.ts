@@ -4,6 +4,7 @@ import { CurrentRun } from '#core/current-run.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import { TimeLimitError } from '#core/engine/time-limit.ts'
 import type { GameRule } from '#core/go/rules.ts'
+import { orUnheard } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { acceptsAnalysis } from '../accept-review.ts'
 import type { ReviewAnalysis } from '../analysis.ts'
@@ -225,12 +226,15 @@ export class GameAnalysis {
     let next = firstPauseMs
     let waited = 0
     for (let known = 0; ; ) {
-      const job = await this.services.analyses!.fetch(id)
+      // The server goes on with it, whether or not there is a network just now.
+      const job = await this.services.analyses!.fetch(id).catch(orUnheard)
       if (!isCurrent()) return
-      this.apply(job)
-      if (!isPending(job)) return
-      if (job.progress > known) waited = 0
-      known = job.progress
+      if (job) {
+        this.apply(job)
+        if (!isPending(job)) return
+        if (job.progress > known) waited = 0
+        known = job.progress
+      }
       if (waited >= patienceMs) return this.fail('timeout')
       const wait = next * (0.8 + 0.4 * Math.random())
       await pause(wait)

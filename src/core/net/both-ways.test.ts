@@ -1,0 +1,29 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { pause } from '../alarm.ts'
+import { BothWays } from './both-ways.ts'
+import { testBackend } from './test-backend.ts'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const hello = { name: 'hello', document: 'query hello { hello }' }
+const answer = { data: { hello: 'hi' } }
+
+it('asks over the live connection too when no answer comes, but not because a request was given up', async () => {
+  let isSilent = true
+  const { api } = testBackend(() => (isSilent ? new Promise<never>(() => {}) : pause(100).then(() => answer)))
+  const socket = { check: vi.fn(), request: vi.fn(async () => answer) }
+  const ways = new BothWays(api, socket)
+  const leaving = new AbortController()
+  ways.ask(hello, { parse: String, signal: leaving.signal }).catch(() => {})
+  leaving.abort()
+  await vi.advanceTimersByTimeAsync(3000)
+  isSilent = false
+  const answered = ways.ask(hello, { parse: String })
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([await answered, socket.request.mock.calls]).toEqual(['hi', []])
+  isSilent = true
+  const asked = ways.ask(hello, { parse: String })
+  await vi.advanceTimersByTimeAsync(2500)
+  expect(await asked).toBe('hi')
+})

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { testBackend } from '#core/net/test-backend.ts'
+import { Medals } from './medals.ts'
+
+const medals = Array.from({ length: 38 }, (_, id) => ({
+  id: `${id}`,
+  category: 'LOGIN',
+  order: id,
+  assetKey: 'medal',
+  target: 7,
+  current: 1,
+  state: 'IN_PROGRESS',
+}))
+const snapshot = {
+  catalogVersion: 'medals-v1',
+  progressVersion: '1',
+  loginStatisticsSince: '2027-01-01T00:00:00Z',
+  earnedCount: 0,
+  totalCount: medals.length,
+  medals,
+}
+
+test('a day on which the player was here counts, though the medals are being asked for already', async () => {
+  const { api, sent, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
+  const day = { value: { date: '2027-01-02', nextResetAt: new Date() } }
+  const lifecycle = { state: 'resumed', listen: () => () => {} } as const
+  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, lifecycle)
+  void mine.refresh()
+  await mine.recordActiveDayIfNeeded()
+  await mine.recordActiveDayIfNeeded()
+  const days = sent.filter(({ operationName }) => operationName === 'recordMedalActiveDay')
+  expect([days.length, mine.snapshot?.totalCount]).toEqual([1, 38])
+})
