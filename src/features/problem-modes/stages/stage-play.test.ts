@@ -54,6 +54,17 @@ it('ends with the last life; a solved problem gives one back, never more than th
   expect(results.add.mock.calls).toMatchObject([[{ stars: 0, livesRemaining: 0, passed: false }]])
 })
 
+it('is kept as soon as its last problem is solved, and a mistake after that changes nothing', async () => {
+  const { play, results, solve } = await open()
+  await solve()
+  await solve()
+  play.solved([{ column: 1, row: 2 }])
+  play.mistake()
+  play.start()()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([play.mistakeCount, results.add.mock.calls]).toMatchObject([0, [[{ passed: true, stars: 3 }]]])
+})
+
 it('keeps nothing of a guest, who needs an account from the fourth stage on', async () => {
   const { play, results, solve } = await open({ isGuest: true, maxLives: 0 })
   expect([play.needsAccount(stage), play.needsAccount({ ...stage, id: 3 }), play.lives]).toEqual([true, false, 5])

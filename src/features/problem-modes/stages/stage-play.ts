@@ -51,8 +51,8 @@ export class StagePlay implements ProblemHost {
   private answers: (readonly BoardPoint[])[] = []
   /** How many problems of the series are behind the player: each counts once. */
   private counted = 0
-  /** The last life is lost; the mistake may still be looked at. */
-  private isLost = false
+  /** The result is on its way; what ended the stage may still be looked at. */
+  private isOver = false
   private readonly advance = new Alarm()
 
   constructor(
@@ -99,7 +99,7 @@ export class StagePlay implements ProblemHost {
         this.problems = problems
         this.index = 0
         this.counted = 0
-        this.isLost = false
+        this.isOver = false
         this.lives = livesOf(stage)
         this.solvedCount = 0
         this.mistakeCount = 0
@@ -113,11 +113,12 @@ export class StagePlay implements ProblemHost {
   }
 
   solved(answerPath: AnswerPath) {
-    if (this.phase !== 'playing' || this.isLost || this.counted > this.index) return
+    if (this.phase !== 'playing' || this.isOver || this.counted > this.index) return
     this.counted = this.index + 1
     this.solvedCount += 1
     this.answers.push(answerPath.filter((point) => point !== undefined))
     this.lives = Math.min(livesOf(this.stage!), this.lives + 1)
+    if (this.counted === this.problems.length) this.submit(true)
     this.advance.set(solvedShown, this.goOn)
   }
 
@@ -127,37 +128,40 @@ export class StagePlay implements ProblemHost {
   }
 
   mistake() {
-    if (this.phase !== 'playing' || this.isLost) return
+    if (this.phase !== 'playing' || this.isOver) return
     this.mistakeCount += 1
     if (this.problem && !this.missed.includes(this.problem)) this.missed = [...this.missed, this.problem]
     this.lives -= 1
     if (this.lives > 0) return
-    this.isLost = true
+    this.submit(false)
     this.advance.set(mistakeShown, () => this.finish(false))
   }
 
   private finish(passed: boolean) {
     this.advance.clear()
     this.phase = passed ? 'cleared' : 'failed'
-    if (this.session.viewer && this.stage) void this.submit(this.stage, passed)
   }
 
-  private async submit(stage: ChallengeStage, passed: boolean) {
-    const { solvedCount, problems, stars, lives, startedAt } = this
+  /** At once: the player may leave before the result is shown. */
+  private submit(passed: boolean) {
+    this.isOver = true
+    const { stage, session, solvedCount, problems, mistakeCount, lives, startedAt } = this
+    if (!session.viewer || !stage) return
     const attempt = {
       stageId: stage.id,
       score: solvedCount,
       maxScore: problems.length,
-      stars,
+      stars: passed ? starsFor(mistakeCount) : 0,
       livesRemaining: Math.max(lives, 0),
       durationMs: Date.now() - startedAt,
       passed,
       answerPaths: this.answers.map(answerPathInput),
     }
-    const settled = await this.results.add(attempt)
-    runInAction(() => {
-      if (this.startedAt === startedAt) this.coins = settled?.answer ?? 0
-    })
+    void this.results.add(attempt).then((settled) =>
+      runInAction(() => {
+        if (this.startedAt === startedAt) this.coins = settled?.answer ?? 0
+      }),
+    )
   }
 
   backToStages() {

@@ -69,7 +69,7 @@ describe('the engine beside a problem', () => {
   it('is asked once, however often the button is tapped', async () => {
     const { ai, help, tell } = open()
     void ai.loadStatus()
-    expect(await Promise.all([ai.open(start), ai.open(start)])).toEqual([true, false])
+    expect(await Promise.all([ai.open(start), ai.open(start)])).toEqual([false, true])
     expect(help.analyze).toHaveBeenCalledTimes(1)
     expect([ai.isOpen, tell.mock.calls]).toEqual([true, []])
   })
@@ -85,6 +85,17 @@ describe('the engine beside a problem', () => {
     goOn(ai)
     expect(await opened).toBe(false)
     expect([ai.isOpen, ai.isAnalyzing]).toEqual([false, false])
+  })
+
+  it.each<[string, (ai: AiSolve) => void]>([
+    ['has left', (ai) => ai.close()],
+    ['has played on', (ai) => ai.follow(later)],
+  ])('costs nothing when the player %s before it was asked', async (_, goOn) => {
+    const { ai, help } = open()
+    const opened = ai.open(start)
+    goOn(ai)
+    expect(await opened).toBe(false)
+    expect(help.analyze).not.toHaveBeenCalled()
   })
 
   it.each([

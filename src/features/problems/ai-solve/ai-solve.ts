@@ -57,9 +57,11 @@ export class AiSolve {
 
   /** Answers whether the engine's moves are to be seen now. */
   async open(moves: Moves): Promise<boolean> {
-    if (!this.status) await this.loadStatus()
-    // Tapped twice.
     if (this.isAnalyzing) return false
+    const isWanted = this.requests.begin()
+    if (!this.status) await this.loadStatus()
+    // Tapped twice, or the player has gone on: another use of the day would be lost for nothing.
+    if (!isWanted()) return false
     const { status } = this
     if (!status?.supported) {
       this.tell(status ? 'aiSolveIsntAvailableForThis' : 'couldntLoadYourAiSolveUses')
@@ -111,7 +113,7 @@ export class AiSolve {
     if (sameMoves(this.asked, moves)) return
     if (!this.isOpen) {
       // Whoever plays on before the first answer does without it.
-      if (this.isAnalyzing) this.close()
+      this.close()
       return
     }
     this.asked = moves

@@ -43,6 +43,21 @@ it('ends when the time is up, and starts afresh', async () => {
   expect([set.state, set.clock.seconds, set.index]).toEqual(['running', 298, 0])
 })
 
+it('goes on where it was after a gap in the network, and the clock with it', async () => {
+  const { set, problems } = await open({ timeLimit: 300 })
+  problems.fetchNextPracticeProblem.mockRejectedValue(new Error('no connection'))
+  for (let index = 0; index < 2; index++) {
+    set.solved([], { usedHelp: false })
+    await vi.advanceTimersByTimeAsync(700)
+  }
+  expect(set.state).toBe('failed')
+  const { seconds } = set.clock
+  await vi.advanceTimersByTimeAsync(10_000)
+  problems.fetchNextPracticeProblem.mockResolvedValue({ id: 'next' } as Problem)
+  await set.retry()
+  expect([set.state, set.index, set.correct, set.clock.seconds]).toEqual(['running', 2, 2, seconds])
+})
+
 it('says that there is nothing, or that it did not come', async () => {
   const { set, problems } = await open({ found: 0 })
   expect(set.state).toBe('empty')

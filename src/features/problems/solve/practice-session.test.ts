@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { pause } from '#core/alarm.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem, type Problem, withSessionPosition } from '#core/problems/problem.ts'
@@ -152,6 +153,17 @@ describe('a practice session', () => {
     await settled()
     expect([session.player?.state, session.message]).toEqual(['solving', 'thisProblemWasJustUpdatedTry'])
     expect(answers).toHaveBeenCalledTimes(1)
+  })
+
+  it('does not lead back to a problem that was changed on the server', async () => {
+    const { session, problems, answers, solve } = open()
+    await settled()
+    const refusal = Object.assign(new Error('refused'), { code: 'PROBLEM_PRESENTATION_MISMATCH' })
+    answers.mockImplementationOnce(async (input) => ({ key: '', input, refusal }))
+    problems.fetchSessionProblem.mockImplementationOnce(() => pause(2000).then(() => problemAt(0)))
+    await solve()
+    await vi.advanceTimersByTimeAsync(3000)
+    expect([session.player?.problem.id, session.message]).toEqual(['p1', undefined])
   })
 
   it.each([

@@ -297,15 +297,20 @@ export class PracticeSession implements ProblemHost {
       usedHelp,
       startedAt,
     })
-    if (outcome === 'outdated' && this.isHere && this.player === player) await this.reload(problem)
+    if (outcome === 'outdated') await this.reload(player)
   }
 
   /** The problem was changed on the server meanwhile. */
-  private async reload({ sessionPosition }: Problem) {
+  private async reload(player: ProblemPlayer) {
+    const isShown = () => this.isHere && this.player === player
+    if (!isShown()) return
     const notice = 'thisProblemWasJustUpdatedTry'
+    const { sessionPosition } = player.problem
     const problem = await this.services.problems.fetchSessionProblem(sessionPosition!).catch(() => undefined)
+    // The next one may have come meanwhile.
+    if (!isShown()) return
     runInAction(() => {
-      if (problem && this.isHere) this.open(problem, notice)
+      if (problem) this.open(problem, notice)
       else this.notice = notice
     })
   }

@@ -10,6 +10,7 @@ import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
+import { orUnheard } from '#core/net/explain.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
 import type { GuidedGame } from '#features/review/guided/plan.ts'
 import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
@@ -265,11 +266,13 @@ export class TrainingReviewController {
   private async waitForCloud(id: string): Promise<GameRecheck | undefined> {
     this.goTo('running')
     for (let polls = 0; polls < mostPolls && this.isCurrent(); polls++) {
-      const job = await this.services.cloud.poll(id)
-      runInAction(() => {
-        this.cloudProgress = job.progress
-      })
-      if (hasEnded(job)) return readyResult(job)
+      const job = await this.services.cloud.poll(id).catch(orUnheard)
+      if (job) {
+        runInAction(() => {
+          this.cloudProgress = job.progress
+        })
+        if (hasEnded(job)) return readyResult(job)
+      }
       await pause(pollMs)
     }
     return undefined
