@@ -16,6 +16,7 @@ import { sessionOf } from './game/wire.ts'
 import { matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
 import { searchSeconds } from './search-on.ts'
 import { activeRoom, readRules, readSize, stopWaiting } from './seating.ts'
+import { steadyNow } from './steady-now.ts'
 
 /** After so long the server's own players sit down, as the search says: no two wait the same time. */
 const houseMs = [20_000, 30_000] as const
@@ -136,7 +137,7 @@ export const subscriptions = {
       const room = notice.roomId ? await roomsOf(context.region).find(notice.roomId) : undefined
       return {
         ...notice,
-        session: room && sessionOf(room, signedIn(context).id, Date.now()),
+        session: room && sessionOf(room, signedIn(context).id, steadyNow()),
         crossRegionGame: notice.roomId && !room ? await wayAbroad(context, notice.roomId) : undefined,
       }
     },

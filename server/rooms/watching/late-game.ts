@@ -53,7 +53,7 @@ export class LateGame {
   ) {
     this.state = stateOf(room)
     this.stopHearing = region.events.hear(roomTopic(room.id), ({ sequence }) => this.lookLater(Number(sequence)))
-    this.stopMissing = region.events.onMissed(() => this.lookLater(Number.POSITIVE_INFINITY))
+    this.stopMissing = region.events.onMissed(() => this.catchUp().catch(() => this.close()))
     this.waitForWatchers()
   }
 
@@ -95,14 +95,21 @@ export class LateGame {
 
   private begin(events: readonly RoomEvent[]): void {
     const due = this.lateNow()
-    const seen = events.filter(({ occurredAt }, index) => index === 0 || Date.parse(occurredAt) <= due)
+    const fresh = events.findIndex(({ occurredAt }, index) => index > 0 && Date.parse(occurredAt) > due)
+    const seen = fresh < 0 ? events : events.slice(0, fresh)
     this.take(seen)
     for (const { sequence, occurredAt } of events.slice(seen.length)) {
       this.lookLater(sequence, Date.parse(occurredAt) - due)
     }
   }
 
-  /** What has just happened is seen once it is old enough. */
+  /** What happened while nothing was heard is as old as this moment, or older. */
+  private async catchUp(): Promise<void> {
+    const { sequence } = await roomsOf(this.region).get(this.room.id)
+    this.lookLater(sequence)
+  }
+
+  /** What has just happened is seen once it is old enough, by this clock: another process has another one. */
   private lookLater(sequence: number, waitMs = this.delayMs): void {
     const timer = setTimeout(() => {
       this.timers.delete(timer)
@@ -114,9 +121,8 @@ export class LateGame {
   private async read(upTo: number): Promise<void> {
     if (upTo <= this.sequence) return
     const rooms = roomsOf(this.region)
-    const events = await rooms.eventsAfter(this.room.id, this.sequence, Number.isFinite(upTo) ? upTo : undefined)
-    const due = this.lateNow() + 50 // Timers may ring a little early.
-    const seen = (events ?? []).filter(({ sequence, occurredAt }) => sequence <= upTo && Date.parse(occurredAt) <= due)
+    const events = await rooms.eventsAfter(this.room.id, this.sequence, upTo)
+    const seen = (events ?? []).filter(({ sequence }) => sequence <= upTo)
     if (seen.some(({ type }) => type === 'PLAYER_JOINED' || type === 'GAME_STARTED')) {
       this.room = await rooms.get(this.room.id)
     }

@@ -4,6 +4,7 @@ import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../../testing/pla
 import { follow } from '../../testing/server.ts'
 import { testServer } from '../../testing/test-server.ts'
 import { roomsOf } from '../all.ts'
+import { resign } from '../game/play.ts'
 import { startGame } from '../game/seats.ts'
 import { watchToken } from './watching.ts'
 
@@ -73,6 +74,19 @@ test('a link shows the game some seconds late, to its end, and nothing of what i
     event = await channel.next()
   }
   expect(event).toMatchObject({ type: 'GAME_ENDED', state: { phase: 'ABORTED' }, presence: null, negotiation: null })
+  channel.close()
+})
+
+test('the last event is seen too when it comes from a process whose clock is ahead', async () => {
+  const { roomId, ann, eve } = await game()
+  const { data } = await look(eve, roomId)
+  const channel = await listen(eve, roomId, data.session.lastEventSequence)
+  const { sequence } = await roomsOf(server.home).change(roomId, (room, now) =>
+    resign(room, { playerId: ann.id }, now + 60_000),
+  )
+  let event = await channel.next()
+  while (event.sequence < sequence) event = await channel.next()
+  expect(event.type).toBe('GAME_ENDED')
   channel.close()
 })
 

@@ -28,7 +28,8 @@ function enter({ roomId, token }: Ticket, context: Context): Promise<LateGame> {
   const known = open.get(roomId)
   if (known) return known
   const forget = () => {
-    open.delete(roomId)
+    // Another one may have taken its place.
+    if (open.get(roomId) === game) open.delete(roomId)
   }
   const game = LateGame.open(region, roomId, forget)
   open.set(roomId, game)
