@@ -3,7 +3,7 @@ import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/player
 import { ask } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
-import { startGame } from './game/seats.ts'
+import { markAway, startGame } from './game/seats.ts'
 
 const server = testServer({ housePlayers: false })
 
@@ -187,9 +187,11 @@ test('of two devices the one has the seat where the room was opened last', async
   const phone = (await resume(ann.device, 'run 1')).data
   expect(phone.status).toBe('RESUMED')
   expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: true })
-  // The line swallows an answer: the phone doesn't know that it came back, and still has the seat.
+  // The line swallows an answer, and the phone asks again: whichever it hears, it has the seat.
+  expect((await resume(ann.device, 'run 1')).data.status).toBe('ALREADY_ONLINE')
+  await roomsOf(server.home).change(roomId, (room, now) => markAway(room, ann.id, now))
   await resume(ann.device, 'run 1', { lastKnownStateVersion: 3 })
-  expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: false, code: 'RESUME_REQUIRED' })
+  expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: true })
   expect((await resume(tablet.device, 'run 2')).data.status).toBe('RESUMED')
   expect((await beat(phone.connectionEpoch)).data).toMatchObject({ accepted: false, code: 'SESSION_REPLACED' })
   expect((await ann.play(roomId, 'C3')).code).toBe('SESSION_REPLACED')

@@ -173,7 +173,7 @@ export const mutations = {
     if (!heard) {
       const room = await roomsOf(region).get(roomId)
       const own = room.seats.find((other) => other.playerId === playerId)
-      // The same device may have come back without knowing it yet: its answer is late, or was lost.
+      // Of two runs on one device the older one may be about to end.
       const isElsewhere = own && own.epoch > connectionEpoch && own.device !== context.client.deviceId
       const code = isElsewhere ? 'SESSION_REPLACED' : 'RESUME_REQUIRED'
       return { accepted: false, code, serverTime }

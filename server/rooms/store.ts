@@ -215,7 +215,8 @@ export class Rooms {
     // From then on the apps tell in another way that somebody is there.
     const hasEnded = isOver(after) && before !== undefined && !isOver(before)
     for (const seat of after.seats) {
-      const wasSeen = seat.isOnline && (hasBegun || hasEnded || seat.epoch > (seatIn(before, seat)?.epoch ?? 0))
+      const { epoch = 0, isOnline: wasThere = true } = seatIn(before, seat) ?? {}
+      const wasSeen = seat.isOnline && (hasBegun || hasEnded || seat.epoch > epoch || !wasThere)
       await this.region.database.query(
         `insert into room_seats (room_id, player_id, is_house, is_open, is_online, epoch, last_seen_at)
          values ($1, $2, $3, $4, $5, $6, case when $7 then now() end)

@@ -161,19 +161,18 @@ export function takeSeat(room: Room, { playerId, run, device, isOpening }: Resum
   if (isOver(room)) return [room, 'READ_ONLY_FINISHED']
   if (seat.replaced.includes(run) && !isOpening) return [room, 'SESSION_REPLACED']
   const isSame = seat.run === run
+  // An app that gets no answer asks again over another way.
+  if (isSame && seat.isOnline) return [room, 'ALREADY_ONLINE']
   const replaced = [...seat.replaced, ...(seat.run && !isSame ? [seat.run] : [])].filter((other) => other !== run)
   const back = withSeat(room, seat.color, {
     run,
     device,
     replaced: replaced.slice(-mostReplaced),
-    epoch: seat.epoch + 1,
+    epoch: isSame ? seat.epoch : seat.epoch + 1,
     readiness: seat.readiness === 'NOT_JOINED' ? 'LOADING' : seat.readiness,
     ...present(seat, now),
   })
-  return [
-    tell(back, 'PRESENCE_CHANGED', now, { changed: ['presence'] }),
-    seat.isOnline && isSame ? 'ALREADY_ONLINE' : 'RESUMED',
-  ]
+  return [tell(back, 'PRESENCE_CHANGED', now, { changed: ['presence'] }), 'RESUMED']
 }
 
 export const present = (seat: Seat, now: number) => ({
