@@ -54,7 +54,9 @@ test('a lost game closes the way up until it is made good, and what counts tells
 
   const first = await start('28k', 'same')
   expect(first.data.opponent.outcomeState).toBe('IN_PROGRESS')
-  expect((await start('28k', 'same')).data).toMatchObject({ game: first.data.game, idempotentReplay: true })
+  // As if the server had died before it could note that the player sat down.
+  await home.database.query('update assessment_challenges set is_begun = false')
+  expect((await start('28k', 'same')).data).toEqual({ ...first.data, idempotentReplay: true })
   await end(first.data.game.roomId, '28k', 'WIN')
   expect((await catalog()).result).toEqual({ minRank: '28k', maxRank: null, sampleSufficient: false })
 

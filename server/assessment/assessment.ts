@@ -150,15 +150,21 @@ export const mutations = {
   },
 }
 
-/** Opens the game, unless it is open. Where that cannot be now, the same command may try again. */
+/** Begins the game, unless it has begun. Where something fails on the way, the same command goes on from there. */
 async function begin(
-  { region, client }: Context,
+  context: Context,
   playerId: string,
   opponentId: string,
-  made: { id: string; roomId: string },
+  { id, roomId }: { id: string; roomId: string },
 ) {
+  const { region } = context
   const rooms = roomsOf(region)
-  if (await rooms.find(made.roomId)) return
+  if (!(await rooms.find(roomId))) await open(context, playerId, opponentId, roomId)
+  await region.database.query('update assessment_challenges set is_begun = true where id = $1', [id])
+  await rooms.change(roomId, (room, now) => (room.status === 'WAITING' ? startGame(room, now) : room))
+}
+
+async function open({ region, client }: Context, playerId: string, opponentId: string, roomId: string) {
   const networks = networkDigests(client)
   if (!(await FreeHousePlayers.count(region)).take(networks)) {
     throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
@@ -167,9 +173,9 @@ async function begin(
   const both = [sitterOf(player), sitterOf(opponent, true)] as const
   await seat(
     region,
-    rooms,
+    roomsOf(region),
     {
-      id: made.roomId,
+      id: roomId,
       mode: 'CASUAL',
       size: recommendedBoardSize(opponent.go_rank!),
       rules: 'chinese',
@@ -179,9 +185,7 @@ async function begin(
     },
     ...(drawLots() ? both : ([both[1], both[0]] as const)),
   )
-  await keepHouseNetworks(region, made.roomId, networks)
-  await region.database.query('update assessment_challenges set is_begun = true where id = $1', [made.id])
-  await rooms.change(made.roomId, startGame)
+  await keepHouseNetworks(region, roomId, networks)
 }
 
 export const types = {
