@@ -41,8 +41,9 @@ export async function concludeGame(region: Region, room: Room): Promise<Room> {
     playedAt: new Date(room.startedAt ?? room.createdAt),
   }
   for (const seat of people) await keepRecord(homeOf(region, seat), record, [seat.playerId])
-  await tellWhoWasAway(region, room, end)
   const rated = isRated(room) ? await rate(region, room, end, [black, white]) : room
+  // Only now: who is named in a notice is locked a little, and two games against the same one would wait for each other.
+  await tellWhoWasAway(region, room, end)
   const isWhole = isWholeGame({ size: room.size, moveCount: room.moves.length })
   for (const seat of people) await earn(homeOf(region, seat), seat.playerId, 'online-game', room.id, isWhole)
   return rated
