@@ -6,7 +6,7 @@ export const signInTexts = {
     en: 'A friend is waiting at the board',
     zhCn: '好友正在棋盘前等你',
     zhTw: '好友正在棋盤前等你',
-    ja: '友だちが盤の前で待っています',
+    ja: '友達が盤の前で待っています',
     ko: '친구가 바둑판 앞에서 기다리고 있어요',
   },
   signInAndSitDown: {

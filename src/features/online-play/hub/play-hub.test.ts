@@ -1,11 +1,12 @@
 import { observable, runInAction } from 'mobx'
-import { expect, it, vi } from 'vitest'
+import { expect, it, onTestFinished, vi } from 'vitest'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import type { SessionController } from '#features/account/session.ts'
 import { refused } from '#features/online-room/controller/test-room.ts'
 import type { GameSession } from '#features/online-room/session/game-session.ts'
 import { testSession } from '#features/online-room/session/test-session.ts'
 import type { UserSettingsService } from '#features/settings/user-settings.ts'
+import type { SnackBars } from '#ui/kit/overlay/snack-bars.ts'
 import type { MatchTicket } from '../matchmaking/match-service.ts'
 import { testMatchmaking, testTicket } from '../matchmaking/test-matchmaking.ts'
 import { PlayHub, type PlayLobbyEntry } from './play-hub.ts'
@@ -28,6 +29,7 @@ async function openHub(
   const settings = { fetch: async () => ({ rulePreference: 'JAPANESE' }), update: vi.fn(async () => {}) }
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
+  const snackBars = { show: vi.fn<SnackBars['show']>() }
   const hub = new PlayHub(
     around.matchmaking,
     session as unknown as SessionController,
@@ -36,10 +38,11 @@ async function openHub(
     autoStart,
     { push: (to, payload) => void opened.push([to, payload]), go() {}, back() {} },
     'en',
+    snackBars,
   )
   const leave = hub.start()
   await expect.poll(() => hub.isOpen).toBe(true)
-  return { ...around, hub, session, settings, preferences, autoStart, opened, leave }
+  return { ...around, hub, session, settings, preferences, autoStart, opened, snackBars, leave }
 }
 
 it.each<[PlayLobbyEntry, string, unknown]>([
@@ -118,6 +121,21 @@ it('still shows the way back into the game while the server gives no answer', as
   server.activeGameSession.mockRejectedValue(new Error('No network'))
   await hub.load()
   expect(hub.activeRoomId).toBe('room')
+})
+
+it('tells who waits for a friend, once, that the friend has come', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const session = testSession()
+  const { hub, server, snackBars, opened } = await openHub({ game: { ...session, seats: session.seats.slice(0, 1) } })
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(snackBars.show).not.toHaveBeenCalled()
+  server.activeGameSession.mockResolvedValue(session)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(hub.activeGame).toBe(session)
+  expect(snackBars.show).toHaveBeenCalledOnce()
+  snackBars.show.mock.calls[0]![1]!()
+  expect(opened).toEqual([['/play/room', undefined]])
 })
 
 it('looks for the game that the player chose last time, also when another page asks', async () => {
