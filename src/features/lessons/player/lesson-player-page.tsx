@@ -21,7 +21,7 @@ import { type LessonCoach, newLessonCoach } from './lesson-coach-remarks.ts'
 import { LessonHeaderBar } from './lesson-header-bar.tsx'
 import { LessonHelp } from './lesson-help.ts'
 import { LessonPlayer, lessonReadingTime } from './lesson-player.ts'
-import { choicesOf, tryPlayOf } from './lesson-step-props.ts'
+import { choicesOf, toolsOf, tryPlayOf } from './lesson-step-props.ts'
 import { LessonStepSheet } from './lesson-step-sheet.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from './lesson-views.tsx'
 import type { StepPlay } from './step-play.ts'
@@ -184,23 +184,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
       celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
       {...tryPlayOf(play)}
       {...choicesOf(play, player.language)}
-      tools={
-        play.isQuestion
-          ? {
-              ...onward,
-              nextHighlighted: question?.isClosed ?? false,
-              hintVisible: true,
-              hintBadge: hints.left?.toString(),
-              onHint: question?.canHint && !play.tryPlay ? player.hint : undefined,
-              onExplain: question ? player.explain : undefined,
-              explaining: play.isExplaining,
-              onTryMoves: step.board ? player.toggleTryPlay : undefined,
-              tryingMoves: play.tryPlay !== undefined,
-              onRestart: question?.hasBegun ? player.retry : undefined,
-              onPass: question?.canPass ? question.pass : undefined,
-            }
-          : undefined
-      }
+      tools={play.isQuestion ? { ...onward, ...toolsOf(play, player, hints) } : undefined}
       steps={
         play.isQuestion
           ? undefined

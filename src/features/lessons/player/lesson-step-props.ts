@@ -1,6 +1,7 @@
 import { type ContentLanguage, textIn } from '../content/lesson.ts'
 import { letterOf } from './lesson-board-state.ts'
 import type { LessonBodyProps } from './lesson-body.tsx'
+import type { LessonHelp } from './lesson-help.ts'
 import type { StepPlay } from './step-play.ts'
 
 /** The bar beside moves that are only tried. */
@@ -30,4 +31,20 @@ export const choicesOf = (
         }))
       : undefined,
   onChoose: question && !question.isClosed ? question.choose : undefined,
+})
+
+type Asked = Record<'hint' | 'explain' | 'toggleTryPlay' | 'retry', () => void>
+
+/** What can be done about a question. */
+export const toolsOf = ({ step, question, tryPlay, isExplaining }: StepPlay, player: Asked, hints: LessonHelp) => ({
+  nextHighlighted: question?.isClosed ?? false,
+  hintVisible: true,
+  hintBadge: hints.left?.toString(),
+  onHint: question?.canHint && !tryPlay ? player.hint : undefined,
+  onExplain: question ? player.explain : undefined,
+  explaining: isExplaining,
+  onTryMoves: step.board ? player.toggleTryPlay : undefined,
+  tryingMoves: tryPlay !== undefined,
+  onRestart: question?.hasBegun ? player.retry : undefined,
+  onPass: question?.canPass ? question.pass : undefined,
 })

@@ -23,7 +23,7 @@ import { boardStateOf } from '../player/lesson-board-state.ts'
 import { LessonBody } from '../player/lesson-body.tsx'
 import { LessonHeaderBar } from '../player/lesson-header-bar.tsx'
 import { LessonHelp } from '../player/lesson-help.ts'
-import { choicesOf, tryPlayOf } from '../player/lesson-step-props.ts'
+import { choicesOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
 import { LessonStepSheet } from '../player/lesson-step-sheet.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
 import type { StepPlay } from '../player/step-play.ts'
@@ -210,19 +210,10 @@ const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }
           onPrevious: player.stepIndex > 0 ? player.previous : undefined,
           onNext: player.canAdvance ? player.next : undefined,
           nextLabel: player.isLastStep ? texts.finishSet : texts.nextProblem,
-          nextHighlighted: question?.isClosed ?? false,
-          hintVisible: true,
-          hintBadge: hints.left?.toString(),
-          onHint: question?.canHint && !play.tryPlay ? player.hint : undefined,
-          onExplain: question ? player.explain : undefined,
-          explaining: play.isExplaining,
-          onTryMoves: step.board ? player.toggleTryPlay : undefined,
-          tryingMoves: play.tryPlay !== undefined,
+          ...toolsOf(play, player, hints),
           onAiSolve: ai && ai.status?.supported !== false ? askAi : undefined,
           aiSolving: ai?.isOpen || ai?.isAnalyzing || false,
           aiSolveBadge: ai?.usesLeft?.toString(),
-          onRestart: question?.hasBegun ? player.retry : undefined,
-          onPass: question?.canPass ? question.pass : undefined,
         }}
       />
       {signIn}
