@@ -1,5 +1,6 @@
 import type { BoardRegion } from '#core/go/stone.ts'
 import { BoardView } from '#ui/board/board-view.tsx'
+import { MiniBoard } from '#ui/board/mini-board.tsx'
 import { isWholeBoard } from '#ui/board/shape/extent.ts'
 import type { BoardPreview } from './board-preview.ts'
 import { focusWindow } from './focus-window.ts'
@@ -10,9 +11,12 @@ function previewWindow({ size, stones, focusRegion }: BoardPreview): BoardRegion
   return focusRegion && !isWholeBoard(focusRegion, size) ? focusRegion : focusWindow(size, stones)
 }
 
+/** Stands where the picture of a position is missing. */
+export const EmptyBoard = () => <MiniBoard boardSize={9} cells="" />
+
 /** A board to look at, in the player's own wood and stones. */
 export function ProblemPreviewBoard({ preview }: { preview: BoardPreview | undefined }) {
-  if (!preview || preview.size <= 1) return <span className="block aspect-square w-full rounded-md bg-wood" />
+  if (!preview || preview.size <= 1) return <EmptyBoard />
   const region = previewWindow(preview)
   const lines = region ? region.right - region.left : preview.size - 1
   return (

@@ -4,6 +4,7 @@ import { problemKey } from '#core/problems/problem.ts'
 import { AccentChip } from '#ui/kit/accent.tsx'
 import { RemoteImage } from '#ui/kit/picture/remote-image.tsx'
 import { useTexts } from '#ui/texts.ts'
+import { EmptyBoard } from '../board/problem-preview.tsx'
 import { difficultyLabel } from './grades.ts'
 
 /** The position of a problem as a small picture. */
@@ -11,7 +12,7 @@ function ProblemThumbnail({ problem }: { problem: ProblemSummary }) {
   const address = `/api/problems/${encodeURIComponent(problemKey(problem))}/thumbnail`
   return (
     <span className="block aspect-square overflow-clip rounded-lg border border-line bg-wood">
-      <RemoteImage key={address} src={address} />
+      <RemoteImage key={address} src={address} fallback={<EmptyBoard />} />
     </span>
   )
 }
