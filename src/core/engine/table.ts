@@ -63,12 +63,17 @@ export class EngineTable {
     this.interrupt()
   }
 
-  /** Lets others on the device have the engine; the next question fetches it again. */
+  /** Lets others on the device have the engine after what is asked by now; the next question fetches it again. */
+  rest(): Promise<void> {
+    return this.inTurn(() => this.release())
+  }
+
+  /** Lets go of the engine at once: nobody waits for an answer any more. */
   close(): Promise<void> {
     this.abandon()
     this.fetching.abort()
     this.fetching = new AbortController()
-    return this.inTurn(() => this.release())
+    return this.rest()
   }
 
   private run<T>(task: (engine: SeatedEngine) => Promise<T>, attempts: number): Promise<T | undefined> {
@@ -91,9 +96,7 @@ export class EngineTable {
 
   private async seat(signal: AbortSignal): Promise<SeatedEngine | undefined> {
     try {
-      this.seated ??= new SeatedEngine(
-        await this.find({ signal, giveWay: () => void this.inTurn(() => this.release()) }),
-      )
+      this.seated ??= new SeatedEngine(await this.find({ signal, giveWay: () => void this.rest() }))
     } catch (error) {
       if (!signal.aborted) this.note('start', error)
     }

@@ -1,4 +1,6 @@
+import { when } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { lookAt } from '#core/engine/judge-game.ts'
 import { testTable } from '#core/engine/test-table.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 import { noAnswer } from '#core/net/test-backend.ts'
@@ -135,6 +137,21 @@ test('where the server gives no more today, the device has a look', async () => 
   expect(analysis).toMatchObject({ state: 'error', failure: 'quotaExhausted' })
   await analysis.reviewHere()
   expect(analysis).toMatchObject({ state: 'ready', found: { by: 'device' } })
+})
+
+test('what is asked of the engine beside a review is answered, though the review ends meanwhile', async () => {
+  const table = testTable().newTable()
+  const analysis = new GameAnalysis(game, { table })
+  let asked: Promise<unknown> | undefined
+  when(
+    () => analysis.progress === 80,
+    () => {
+      asked = lookAt(table, game.record, 2)
+    },
+  )
+  analysis.start()
+  await vi.advanceTimersByTimeAsync(10)
+  expect([analysis.state, await asked]).toMatchObject(['ready', { moves: [] }])
 })
 
 test('other rules are tried, and the own ones bring back what was known', async () => {

@@ -183,7 +183,7 @@ export class GameAnalysis {
         this.tried = undefined
       })
     }
-    await services.table.close()
+    await services.table.rest()
   }
 
   /** With the engine of this device, from the start. */
@@ -197,7 +197,7 @@ export class GameAnalysis {
             this.progress = Math.round(100 * share)
           }),
       })
-      await this.services.table.close()
+      await this.services.table.rest()
       if (found) this.show(found)
     })
     runInAction(() => {
