@@ -78,12 +78,9 @@ export async function signIn(page: Page, { email, password }: { email: string; p
   await keyed(page, 'login.submit').tap()
 }
 
-/** Looks around without an account. Who had to wait too long for it is told so, and asks again. */
+/** Looks around without an account. */
 export async function enterAsGuest(page: Page) {
-  const enter = keyed(page, 'login.continue_as_guest')
-  await enter.tap()
-  const refused = page.getByText("Can't connect.").waitFor()
-  void refused.then(() => enter.tap()).catch(() => {})
+  await keyed(page, 'login.continue_as_guest').tap()
   await page.waitForURL('**/home')
 }
 

@@ -95,7 +95,7 @@ export async function openWebKit(width = 412, height = 915) {
       for (let last = ''; ; await pause(80)) {
         const { x, y, width: w, height: h } = await boxOf(element)
         const now = `${x} ${y}`
-        if (now === last) return click(x + w / 2, y + h / 2)
+        if (now === last && x + w / 2 < width) return click(x + w / 2, y + h / 2)
         last = now
       }
     },

@@ -22,8 +22,6 @@ async function openPhone(name: string): Promise<WebKitPage> {
 
 async function signIn(phone: WebKitPage, path: string) {
   const account = await newAccount(server, 'Ann')
-  // Where the app does not run: WebKit lets a page that is left while it writes keep the next one waiting.
-  await pause(2000)
   await phone.goto(`${origin()}/healthz`)
   await phone.run(`localStorage.setItem('settings.board_3d', 'false')`)
   await phone.goto(`${origin()}/login?from=${path}`)
@@ -37,13 +35,7 @@ test('a first start as a guest, and a game with a coach', async () => {
   const phone = await openPhone('coach')
   await phone.goto(origin())
   await phone.tap('login.continue_as_guest')
-  const isHome = async () => (await phone.address()).endsWith('/home')
-  // Who had to wait too long for it is told so, and asks again.
-  await expect
-    .poll(isHome, { timeout: 12_000 })
-    .toBe(true)
-    .catch(() => phone.tap('login.continue_as_guest'))
-  await expect.poll(isHome).toBe(true)
+  await expect.poll(() => phone.address()).toMatch(/\/home$/)
   await signIn(phone, '/play')
   await phone.tap('play.coach_game')
   await phone.tap('coach_play.start')
@@ -57,6 +49,16 @@ test('a first start as a guest, and a game with a coach', async () => {
 
 const movesOf = (phone: WebKitPage) =>
   phone.run<number>(`return Number(document.querySelector('[data-key="coach_play.status"]').dataset.moves)`)
+
+test('pages that were left while they read and wrote keep nobody waiting', async () => {
+  const phone = await openPhone('left')
+  for (let time = 0; time < 12; time++) {
+    await phone.goto(`${origin()}/login?time=${time}`)
+    await pause(time * 50)
+  }
+  await phone.tap('login.continue_as_guest')
+  await expect.poll(() => phone.address()).toMatch(/\/home$/)
+})
 
 test('an invitation is copied in the tap, and the game with the friend begins', async () => {
   const phone = await openPhone('friend')

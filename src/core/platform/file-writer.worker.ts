@@ -1,23 +1,23 @@
-import { locate, openFolder, type PrivateFile, whileReplacing } from './private-files.ts'
+import { draftsFolder, openFolder, type PrivateFile } from './private-files.ts'
 
 export interface WriteOrder {
   readonly id: number
-  readonly path: string
   readonly content: Uint8Array<ArrayBuffer>
 }
 
 export interface WriteReport {
   readonly id: number
+  /** The name of the whole file among the drafts. */
+  readonly draft?: string
   readonly failure?: string
 }
 
-async function write(path: string, content: Uint8Array) {
-  const { folder, name } = await locate(path, { create: true })
-  const drafts = await openFolder(['temporary'], { create: true })
+async function write(content: Uint8Array): Promise<string> {
+  const drafts = await openFolder(draftsFolder, { create: true })
   const draft = (await drafts.getFileHandle(crypto.randomUUID(), { create: true })) as PrivateFile
   try {
     await fill(draft, content)
-    await whileReplacing(() => draft.move(folder, name))
+    return draft.name
   } catch (error) {
     await drafts.removeEntry(draft.name).catch(() => {})
     throw error
@@ -37,12 +37,12 @@ async function fill(draft: PrivateFile, content: Uint8Array) {
 let last = Promise.resolve()
 
 /** One after another, so that the last content wins. */
-self.onmessage = ({ data: { id, path, content } }: MessageEvent<WriteOrder>) => {
+self.onmessage = ({ data: { id, content } }: MessageEvent<WriteOrder>) => {
   const report = (outcome: WriteReport) => self.postMessage(outcome)
   last = last
-    .then(() => write(path, content))
+    .then(() => write(content))
     .then(
-      () => report({ id }),
+      (draft) => report({ id, draft }),
       (error) => report({ id, failure: `${error}` }),
     )
 }

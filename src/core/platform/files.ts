@@ -1,7 +1,15 @@
 import { provider } from '../container.ts'
 import { oneAtATime, singleFlight } from '../single-flight.ts'
 import type { WriteOrder, WriteReport } from './file-writer.worker.ts'
-import { locate, openFolder, type PrivateFile, whileAlone, whileReading, whileReplacing } from './private-files.ts'
+import {
+  draftsFolder,
+  locate,
+  openFolder,
+  type PrivateFile,
+  whileAlone,
+  whileReading,
+  whileReplacing,
+} from './private-files.ts'
 
 /**
  * The app's own files. A path begins with its folder: "support/…" stays until the app is removed,
@@ -152,7 +160,7 @@ export const keepsPrivateFiles = singleFlight(async (): Promise<boolean> => {
   }
 })
 
-/** The origin's private files. Not every browser lets a page write them, but each lets a worker do it. */
+/** The origin's private files. */
 async function privateDisk(): Promise<Disk> {
   if (!(await keepsPrivateFiles())) throw new Error('There are no private files')
   const find = async (path: string) => {
@@ -183,30 +191,49 @@ async function privateDisk(): Promise<Disk> {
   }
 }
 
-/** A worker that cannot be loaded, as when the network has gone, fails its files and is started anew for the next. */
+/** Not every browser lets a page write its private files, but each lets a worker do it. The page puts them in place. */
 function fileWriter(): Disk['write'] {
-  const waiting = new Map<number, (failure: string | undefined) => void>()
+  const writeDraft = draftWriter()
+  return async (path, content) => {
+    const draft = await writeDraft(content)
+    await whileReplacing(async () => {
+      const drafts = await openFolder(draftsFolder)
+      try {
+        const { folder, name } = await locate(path, { create: true })
+        await ((await drafts.getFileHandle(draft)) as PrivateFile).move(folder, name)
+      } catch (error) {
+        await drafts.removeEntry(draft).catch(() => {})
+        throw error
+      }
+    })
+  }
+}
+
+/** A worker that cannot be loaded, as when the network has gone, fails its files and is started anew for the next. */
+function draftWriter(): (content: Uint8Array<ArrayBuffer>) => Promise<string> {
+  const waiting = new Map<number, (outcome: Omit<WriteReport, 'id'>) => void>()
   let orders = 0
   const start = () => {
     const started = new Worker(new URL('./file-writer.worker.ts', import.meta.url), { type: 'module' })
-    started.onmessage = ({ data: { id, failure } }: MessageEvent<WriteReport>) => {
-      waiting.get(id)?.(failure)
+    started.onmessage = ({ data: { id, ...outcome } }: MessageEvent<WriteReport>) => {
+      waiting.get(id)?.(outcome)
       waiting.delete(id)
     }
     started.onerror = ({ message }) => {
       worker = undefined
-      for (const end of waiting.values()) end(message || 'The file writer cannot be loaded')
+      const failure = message || 'The file writer cannot be loaded'
+      for (const end of waiting.values()) end({ failure })
       waiting.clear()
     }
     return started
   }
   let worker: Worker | undefined = start()
-  return (path, content) =>
+  return (content) =>
     new Promise((resolve, reject) => {
       const id = ++orders
-      waiting.set(id, (failure) => (failure === undefined ? resolve() : reject(new Error(failure))))
+      waiting.set(id, ({ draft, failure }) => (draft ? resolve(draft) : reject(new Error(failure))))
       worker ??= start()
-      worker.postMessage({ id, path, content } satisfies WriteOrder)
+      worker.postMessage({ id, content } satisfies WriteOrder)
     })
 }
 

@@ -30,9 +30,13 @@ export async function locate(path: string, options?: FileSystemGetDirectoryOptio
   return { folder: await openFolder(names, options), name }
 }
 
+/** Files are written here and then put in place as a whole. */
+export const draftsFolder = ['temporary']
+
 /**
  * A file in hand fails when it is replaced, or in WebKit shows a piece of the new one.
- * So files are put in place only while nobody reads, in this window or another.
+ * So files are put in place only while nobody reads, in this window or another. Only a page asks for these locks:
+ * WebKit keeps a page that was left, and a worker of it would hold its lock for good.
  */
 const lock = 'files'
 

@@ -37,28 +37,37 @@ async function openIndexedDbStore(): Promise<SecureStore> {
     opening.result.createObjectStore('values')
   }
   const database = await answer(opening)
-  const store = (name: 'keys' | 'values', mode: IDBTransactionMode = 'readonly') =>
-    database.transaction(name, mode).objectStore(name)
+  /** Ends the transaction with its one request: WebKit keeps a page that was left, and what it had open stops the next. */
+  function ask<T>(
+    name: 'keys' | 'values',
+    mode: IDBTransactionMode,
+    request: (store: IDBObjectStore) => IDBRequest<T>,
+  ) {
+    const transaction = database.transaction(name, mode)
+    const answered = answer(request(transaction.objectStore(name)))
+    transaction.commit()
+    return answered
+  }
 
-  const loadKey = async () => (await answer(store('keys').get('main'))) as CryptoKey | undefined
+  const loadKey = (): Promise<CryptoKey | undefined> => ask('keys', 'readonly', (keys) => keys.get('main'))
   let key = await loadKey()
   if (!key) {
     const made = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt'])
     // `add` loses against a key that another window has put there in the meantime.
-    await answer(store('keys', 'readwrite').add(made, 'main')).catch(() => {})
+    await ask('keys', 'readwrite', (keys) => keys.add(made, 'main')).catch(() => {})
     key = await loadKey()
     // An iPhone keeps what opens the key in its keychain, and a backup may bring back one without the other.
     if (!key) {
-      await answer(store('keys', 'readwrite').put(made, 'main'))
+      await ask('keys', 'readwrite', (keys) => keys.put(made, 'main'))
       key = made
     }
   }
   const mainKey = key
 
-  const remove = async (name: string) => void (await answer(store('values', 'readwrite').delete(name)))
+  const remove = async (name: string) => ask('values', 'readwrite', (values) => values.delete(name))
   return {
     async read(name) {
-      const sealed = (await answer(store('values').get(name))) as SealedValue | undefined
+      const sealed = (await ask('values', 'readonly', (values) => values.get(name))) as SealedValue | undefined
       if (!sealed) return undefined
       try {
         const bytes = await crypto.subtle.decrypt({ name: 'AES-GCM', iv: sealed.iv }, mainKey, sealed.box)
@@ -71,7 +80,7 @@ async function openIndexedDbStore(): Promise<SecureStore> {
     async write(name, text) {
       const iv = crypto.getRandomValues(new Uint8Array(12))
       const box = await crypto.subtle.encrypt({ name: 'AES-GCM', iv }, mainKey, new TextEncoder().encode(text))
-      await answer(store('values', 'readwrite').put({ iv, box } satisfies SealedValue, name))
+      await ask('values', 'readwrite', (values) => values.put({ iv, box } satisfies SealedValue, name))
     },
     remove,
   }

@@ -145,14 +145,14 @@ describe('going on as a guest', () => {
     expect(session.playerId).toBe('1')
   })
 
-  it('gives up after a second and a half', async () => {
-    const { session } = app({ issueGuestToken: never })
-    const answer = vi.fn()
-    void session.continueAsGuest().then(answer)
-    await vi.advanceTimersByTimeAsync(1499)
-    expect(answer).not.toHaveBeenCalled()
-    await vi.advanceTimersByTimeAsync(1)
-    expect(answer).toHaveBeenCalledWith(false)
+  it('makes no guest of who signed in while the token was awaited', async () => {
+    let issue = (_: boolean) => {}
+    const { session, api } = app({})
+    vi.spyOn(api, 'ensureSession').mockReturnValue(new Promise((resolve) => (issue = resolve)))
+    const entered = session.continueAsGuest()
+    await session.signInWithEmail('mei@example.org', 'secret')
+    issue(true)
+    expect([await entered, session.isGuestActive]).toEqual([false, false])
   })
 
   it('is refused while a session is stored', async () => {

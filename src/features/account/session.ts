@@ -19,8 +19,8 @@ import {
 import { type LastPlayer, lastPlayerProvider } from './last-player.ts'
 import type { Viewer } from './viewer.ts'
 
-/** A guest may wait this long for a token, in milliseconds; then the player is told that the connection fails. */
-const guestLimit = 1500
+/** A guest waits this long for a token without a word, in milliseconds. */
+export const guestLimit = 1500
 
 /** The start waits this long for the backend's word on who is here, in milliseconds. */
 const restoreLimit = 4000
@@ -117,11 +117,13 @@ export class SessionController {
     await this.enter(await this.repository.completeAppHandoff(handoff))
   }
 
-  /** Lets somebody go on without an account; answers false when that cannot be now. */
+  /** Lets somebody go on without an account, however long it takes; answers false when that cannot be now. */
   async continueAsGuest(): Promise<boolean> {
+    const isPlayer = async () => this.viewer !== undefined || this.repository.hasStoredSession()
     try {
-      if (this.viewer || (await this.repository.hasStoredSession())) return false
-      if (!(await this.ensureGuestInTime())) return false
+      if ((await isPlayer()) || !(await this.api.ensureSession())) return false
+      // Who waited may have signed in meanwhile.
+      if (await isPlayer()) return false
       await this.api.guests.setGuestLoginActive(true)
       const guest = await this.api.guests.loadGuestCredentials()
       runInAction(() => {

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, onTestFinished, vi } from 'vitest'
 import { safeReturnPath } from '#core/return-path.ts'
 import { AuthApiException } from '../auth-api-exception.ts'
 import { SignInForm } from './sign-in-form.ts'
@@ -44,6 +44,48 @@ describe('the sign-in form', () => {
     const form = new SignInForm(session(() => Promise.reject(error)))
     expect(await form.signInWithEmail()).toBe(false)
     expect(form.failure).toBe(failure)
+  })
+
+  describe('whose guest waits long', () => {
+    const slowEntry = async () => {
+      vi.useFakeTimers()
+      onTestFinished(() => void vi.useRealTimers())
+      let answer = (_: boolean) => {}
+      const entry = new Promise<boolean>((resolve) => {
+        answer = resolve
+      })
+      const form = new SignInForm({ ...session(async () => {}), continueAsGuest: () => entry })
+      const close = form.start()
+      const entered = form.continueAsGuest()
+      await vi.advanceTimersByTimeAsync(1499)
+      expect([form.entering.isRunning, form.failure]).toEqual([true, undefined])
+      await vi.advanceTimersByTimeAsync(1)
+      expect([form.entering.isRunning, form.failure]).toEqual([false, signInTexts.notConnectedYet])
+      return { form, close, entered, answer }
+    }
+
+    it('says so, and lets them in with the same tap', async () => {
+      const { entered, answer } = await slowEntry()
+      answer(true)
+      expect(await entered).toBe(true)
+    })
+
+    it('says at last that nothing came', async () => {
+      const { form, entered, answer } = await slowEntry()
+      answer(false)
+      expect([await entered, form.failure]).toEqual([false, 'cantConnectCheckYourConnectionAnd'])
+    })
+
+    it.each([
+      ['taps again', 'continueAsGuest'],
+      ['signs in', 'signInWithEmail'],
+      ['leaves', 'close'],
+    ] as const)('leads nowhere twice when the player %s', async (_, act) => {
+      const { form, close, entered, answer } = await slowEntry()
+      const next = act === 'close' ? close() : form[act]()
+      answer(true)
+      expect([await entered, await next]).toEqual([false, act === 'close' ? undefined : true])
+    })
   })
 
   it('blames the connection when no guest can be made', async () => {

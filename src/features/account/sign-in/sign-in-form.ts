@@ -1,15 +1,18 @@
 import { makeAutoObservable } from 'mobx'
+import { pause } from '#core/alarm.ts'
+import { CurrentRun } from '#core/current-run.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain, SayableError } from '#core/net/explain.ts'
 import { Task } from '#core/task.ts'
 import { AuthApiException } from '../auth-api-exception.ts'
-import type { SessionController } from '../session.ts'
+import { guestLimit, type SessionController } from '../session.ts'
 import { signInTexts } from './texts.ts'
 
 export class SignInForm {
   email: string
   password = ''
   readonly entering = new Task<'email' | 'guest' | 'provider'>()
+  private readonly guestEntry = new CurrentRun()
 
   constructor(
     private readonly session: Pick<SessionController, 'signInWithEmail' | 'continueAsGuest'>,
@@ -20,7 +23,10 @@ export class SignInForm {
   }
 
   start(): () => void {
-    return this.entering.leave
+    return () => {
+      this.entering.leave()
+      this.guestEntry.cancel()
+    }
   }
 
   /** Why nobody was let in. */
@@ -39,14 +45,28 @@ export class SignInForm {
   }
 
   signInWithEmail(): Promise<boolean> {
+    this.guestEntry.cancel()
     return this.entering.run(() => this.session.signInWithEmail(this.email.trim(), this.password), 'email')
   }
 
-  /** Answers whether the player is in. */
-  continueAsGuest(): Promise<boolean> {
-    return this.entering.run(async () => {
-      if (!(await this.session.continueAsGuest())) throw new SayableError('cantConnectCheckYourConnectionAnd')
-    }, 'guest')
+  /**
+   * Answers whether the player is in. When it takes long they are told so and may do something else; whoever just waits
+   * gets in all the same.
+   */
+  async continueAsGuest(): Promise<boolean> {
+    if (this.entering.isRunning) return false
+    const isWanted = this.guestEntry.begin()
+    const answer = this.session.continueAsGuest()
+    const enter = async () => {
+      if (!(await answer)) throw new SayableError('cantConnectCheckYourConnectionAnd')
+    }
+    const tellThatItTakesLong = async () => {
+      await pause(guestLimit)
+      throw new SayableError(signInTexts.notConnectedYet)
+    }
+    if (await this.entering.run(() => Promise.race([enter(), tellThatItTakesLong()]), 'guest')) return true
+    await answer
+    return isWanted() && this.entering.run(enter, 'guest')
   }
 }
 

@@ -16,6 +16,13 @@ export const signInTexts = {
     ja: 'ログインするかアカウントを作ると、すぐに対局できます。',
     ko: '로그인하거나 가입하면 바로 대국할 수 있어요.',
   },
+  notConnectedYet: {
+    en: "Can't connect yet. You get in as soon as the server answers.",
+    zhCn: '暂时还没连上，连上后马上带你进入。',
+    zhTw: '暫時還沒連上，連上後馬上帶你進入。',
+    ja: 'まだ接続できていません。つながりしだい始まります。',
+    ko: '아직 연결되지 않았어요. 연결되면 바로 시작돼요.',
+  },
   wrongCredentials: {
     en: 'The email or password is not correct',
     zhCn: '邮箱或密码不正确',
