@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pause } from '#core/alarm.ts'
 import type { JsonMap } from '#core/json.ts'
+import { noAnswer } from '#core/net/test-backend.ts'
 import type { RoomLink } from '#features/online-room/controller/room-link.ts'
 import type { GameSession } from '#features/online-room/session/game-session.ts'
 import { testSession } from '#features/online-room/session/test-session.ts'
@@ -130,10 +131,11 @@ it('enters no room once the player has left', async () => {
 })
 
 it('searches on when the opponent does not come and the server has kept the place', async () => {
-  const { match, become, link } = open({ roomId: 'room' })
+  const { match, become, link, server } = open({ roomId: 'room' })
   become(starting('PREPARING'))
   await vi.advanceTimersByTimeAsync(1000)
+  server.fetchMyMatchTicket.mockRejectedValueOnce(noAnswer)
   become(testSession({ status: 'ABORTED', start: { phase: 'CANCELLED' } }))
-  await vi.advanceTimersByTimeAsync(0)
+  await vi.advanceTimersByTimeAsync(2000)
   expect([match.stage, match.isSearching, match.hasWaitedInVain, link.left]).toEqual(['queued', true, true, 1])
 })

@@ -1,7 +1,9 @@
 import { makeAutoObservable, reaction } from 'mobx'
+import { pause } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { Sayable } from '#core/l10n/say.ts'
+import { isOffline } from '#core/net/explain.ts'
 import { connectivityProvider } from '#core/platform/connectivity.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
@@ -23,6 +25,9 @@ export interface MatchStart {
 
 /** Both players are seen for at least so long before anything counts down. */
 const revealTime = 1000
+
+/** Without a network, whether the search goes on is asked again after so long. */
+const askAgainAfter = 2000
 
 /** The way from a search to the first move: an opponent is found, both get ready, the seconds are counted. */
 export class MatchExperience {
@@ -151,9 +156,14 @@ export class MatchExperience {
   private async searchOn(isAborted: boolean) {
     if (!isAborted) return
     const isCurrent = this.openings.begin()
-    const ticket = await this.matchmaking.fetchMyMatchTicket().catch(() => undefined)
-    if (!isCurrent() || ticket?.status !== 'queued') return
-    this.resume(ticket)
+    try {
+      const ticket = await this.matchmaking.fetchMyMatchTicket()
+      if (isCurrent() && ticket?.status === 'queued') this.resume(ticket)
+    } catch (error) {
+      if (!isOffline(error)) return
+      await pause(askAgainAfter)
+      if (isCurrent()) void this.searchOn(true)
+    }
   }
 
   private resume(ticket: MatchTicket) {
