@@ -14,6 +14,8 @@ export interface Database {
    * A patient one lets each of them take its time: nobody waits for it but the server that starts.
    */
   transaction<T>(work: () => Promise<T>, isPatient?: boolean): Promise<T>
+  /** Does something once what was written is kept: now, or when the transaction around it is committed. */
+  whenKept(then: () => void): void
   /** Waits until nobody else holds this name, in any schema, and holds it until the transaction around it ends. */
   hold(name: string): Promise<void>
   /** Hears what any process notifies on the channel. A payload holds at most 7,999 bytes: send ids. */
@@ -46,6 +48,7 @@ export interface DatabaseServer {
 
 interface OpenTransaction {
   readonly run: (schema: string, sql: string, values?: readonly unknown[]) => Promise<unknown[]>
+  readonly whenKept: (() => void)[]
   ended: boolean
 }
 
@@ -76,22 +79,30 @@ export function databaseOn(driver: Driver, schema: string): Database {
               shown = wanted
               return run(sql, values, wanted)
             }),
+          whenKept: [],
           ended: false,
         }
         await run('begin')
+        let result: Awaited<ReturnType<typeof work>>
         try {
           if (isPatient) await run('set local statement_timeout = 0')
-          const result = await current.run(open, work)
+          result = await current.run(open, work)
           open.ended = true
           await inTurn(() => run('commit'))
-          return result
         } catch (error) {
           open.ended = true
           // A connection that is gone took the transaction with it.
           await inTurn(() => run('rollback')).catch(() => undefined)
           throw error
         }
+        for (const then of open.whenKept) then()
+        return result
       }, isPatient)
+    },
+    whenKept(then) {
+      const open = openTransaction()
+      if (open) open.whenKept.push(then)
+      else then()
     },
     async hold(name) {
       await database.query('select pg_advisory_xact_lock(hashtext($1))', [name])

@@ -3,6 +3,7 @@ import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/player
 import { ask } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
+import { resign } from './game/play.ts'
 import { markAway, startGame } from './game/seats.ts'
 
 const server = testServer({ housePlayers: false })
@@ -169,6 +170,27 @@ test('after an outage the server goes on, whatever is wrong with one of its room
   expect((await ann.session(roomId)).status).toBe('PLAYING')
   await database.query('delete from rooms where id = $1', [broken])
   silent.mockRestore()
+})
+
+test('a change is told of once the transaction around it is kept, and never when that fails', async () => {
+  const [roomId, ann] = await game()
+  const { database } = server.home
+  const rooms = roomsOf(server.home)
+  const heard: string[] = []
+  const stop = rooms.watch(({ id, status }) => id === roomId && heard.push(status))
+  const giveUp = () => rooms.change(roomId, (room, now) => resign(room, { playerId: ann.id }, now))
+  const failing = database.transaction(async () => {
+    await giveUp()
+    throw new Error('The way to the database is lost')
+  })
+  await expect(failing).rejects.toThrow()
+  expect(heard).toEqual([])
+  await database.transaction(async () => {
+    await giveUp()
+    expect(heard).toEqual([])
+  })
+  expect(heard).toEqual(['ABORTED'])
+  stop()
 })
 
 test('of two devices the one has the seat where the room was opened last', async () => {

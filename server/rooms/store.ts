@@ -227,14 +227,17 @@ export class Rooms {
     }
   }
 
-  /** The change is kept: from now on this is the room. */
+  /** The change is written: once it is kept, this is the room. */
   private settle(room: Room): Room {
-    const recent = [...(this.recent.get(room.id) ?? []), ...room.news].slice(-mostRecentEvents)
-    this.recent.delete(room.id)
-    this.recent.set(room.id, recent)
-    forgetOldest(this.recent)
-    const kept = this.remember({ ...room, news: [] })
-    for (const watcher of this.watchers) watcher(kept)
+    const kept = { ...room, news: [] }
+    this.region.database.whenKept(() => {
+      const recent = [...(this.recent.get(room.id) ?? []), ...room.news].slice(-mostRecentEvents)
+      this.recent.delete(room.id)
+      this.recent.set(room.id, recent)
+      forgetOldest(this.recent)
+      this.remember(kept)
+      for (const watcher of this.watchers) watcher(kept)
+    })
     return kept
   }
 
