@@ -178,6 +178,8 @@ const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }
         })
   const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
   const hasStatus = (coach.status || coach.countdown !== undefined) && !play.isExplaining && !play.tryPlay
+  const status = say(statusOf(coach))
+  const told = remark[sentence] ?? say(play.caption)
   const board = boardStateOf(play, true)
   return (
     <>
@@ -188,7 +190,7 @@ const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }
         coach={{
           coach: speech.profile,
           onCoachTap: onCoach,
-          parts: [{ text: remark[sentence] ?? say(play.caption) }],
+          parts: [{ text: told }],
           sentences: { index: sentence, count: remark.length, hidesCount: true, onGo: player.readSentence },
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
@@ -197,7 +199,8 @@ const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }
         board={{ ...board, marks: [...(board.marks ?? []), ...(ai?.marksFor(player.movesOnBoard) ?? [])] }}
         onBoardTap={play.tap}
         celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
-        status={hasStatus ? { text: say(statusOf(coach)) } : undefined}
+        // Not what stands in the bubble already.
+        status={hasStatus && status !== told ? { text: status } : undefined}
         {...tryPlayOf(play)}
         {...choicesOf(play, player.language)}
         accessory={
