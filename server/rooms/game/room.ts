@@ -55,8 +55,8 @@ export interface TimeControl {
   readonly periodMs: number
 }
 
-export interface Seat {
-  readonly color: StoneColor
+/** Somebody who sits down. */
+export interface Sitter {
   readonly playerId: string
   readonly name: string | null
   readonly avatarUrl: string | null
@@ -65,6 +65,10 @@ export interface Seat {
   readonly isHouse: boolean
   /** The region of the player's account, told where the two come from different ones. */
   readonly home?: string
+}
+
+export interface Seat extends Sitter {
+  readonly color: StoneColor
   readonly readiness: 'NOT_JOINED' | 'LOADING' | 'READY' | 'AUTO_READY'
   readonly isOnline: boolean
   /** Counts the runs of the app that took this seat. */

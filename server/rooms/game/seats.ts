@@ -10,6 +10,7 @@ import {
   refused,
   requireNotOver,
   type Seat,
+  type Sitter,
   type Start,
   type TimeControl,
   withSeat,
@@ -21,16 +22,6 @@ const countdownMs = 3000
 /** Strangers who were matched are there at once; a friend may still be on the way. */
 const readyMs = { RANKED: 15_000, CASUAL: 600_000 } as const
 const mostReplaced = 5
-
-/** Somebody who sits down. */
-export interface Sitter {
-  readonly playerId: string
-  readonly name: string | null
-  readonly avatarUrl: string | null
-  readonly rank: string | null
-  readonly isHouse: boolean
-  readonly home?: string
-}
 
 export interface RoomSetting {
   readonly id: string
