@@ -1,6 +1,6 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import type { ReplayedGame } from '#core/go/game-replay.ts'
-import { type Evaluation, judgeMove, type Look, leadText, lossBetween } from './review.ts'
+import { type Evaluation, judgeMove, type Look, lossBetween, outlineOf } from './review.ts'
 
 /** Its revision tells the numbers below: positions, first looks, closer looks, visits, swing, mistakes, lines. */
 export const quickSpec = {
@@ -21,7 +21,7 @@ const mostKeyMoves = 12
  * until the very move is found. A short game is looked at move by move.
  */
 export async function reviewQuickly(game: ReplayedGame, look: Look, onProgress: (share: number) => Promise<void>) {
-  const { moves, size, sourceDigest } = game.record
+  const { moves, size } = game.record
   const total = moves.length
   const evaluations: Evaluation[] = []
   const count = Math.min(total + 1, mostPositions)
@@ -49,23 +49,8 @@ export async function reviewQuickly(game: ReplayedGame, look: Look, onProgress: 
     .slice(0, mostKeyMoves)
     .sort((a, b) => a.moveNumber - b.moveNumber)
     .map(({ moveNumber, move, loss }) => judgeMove(moveNumber, move, loss, size, game.snapshots, evaluations))
-  const last = evaluations[total]!.analysis
   return {
-    resultSummary: leadText(last.scoreLeadBlack),
-    finalWinrateBlack: last.winrateBlack ?? null,
-    finalScoreLeadBlack: last.scoreLeadBlack ?? null,
-    // A sparse list is walked over by its places.
-    winrateCurve: evaluations.flatMap(({ analysis }, moveNumber) => ({
-      moveNumber,
-      winrateBlack: analysis.winrateBlack ?? null,
-      scoreLeadBlack: analysis.scoreLeadBlack ?? null,
-    })),
-    keyMoves,
-    generatedAt: new Date().toISOString(),
-    specKey: quickSpec.key,
-    specRevision: quickSpec.revision,
-    resultSchemaVersion: quickSpec.schemaVersion,
-    sourceHash: sourceDigest,
+    ...outlineOf(game.record, evaluations, keyMoves, quickSpec),
     intervalSwings: gapsIn(evaluations).map(({ from, to, winrate, score }) => ({
       fromMoveNumber: from,
       toMoveNumber: to,

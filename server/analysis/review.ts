@@ -67,6 +67,33 @@ export function lossBetween(color: StoneColor, { analysis: before }: Evaluation,
 
 const orNone = (loss: number | null) => (loss === null ? null : Math.max(loss, 0))
 
+/** What every review tells. Only some positions may have been looked at, but the last one always was. */
+export function outlineOf<Move>(
+  { sourceDigest }: ReplayedGame['record'],
+  evaluations: readonly Evaluation[],
+  keyMoves: readonly Move[],
+  { key, revision, schemaVersion }: { readonly key: string; readonly revision: string; readonly schemaVersion: number },
+) {
+  const last = evaluations.at(-1)!.analysis
+  return {
+    resultSummary: leadText(last.scoreLeadBlack),
+    finalWinrateBlack: last.winrateBlack ?? null,
+    finalScoreLeadBlack: last.scoreLeadBlack ?? null,
+    // Unlike `map` this leaves out what was not looked at.
+    winrateCurve: evaluations.flatMap(({ analysis }, moveNumber) => ({
+      moveNumber,
+      winrateBlack: analysis.winrateBlack ?? null,
+      scoreLeadBlack: analysis.scoreLeadBlack ?? null,
+    })),
+    keyMoves,
+    generatedAt: new Date().toISOString(),
+    specKey: key,
+    specRevision: revision,
+    resultSchemaVersion: schemaVersion,
+    sourceHash: sourceDigest,
+  }
+}
+
 function resultOf(
   { record, snapshots }: ReplayedGame,
   evaluations: readonly Evaluation[],
@@ -102,22 +129,8 @@ function resultOf(
     const loss = lossOf(index + 1)
     return loss.severity ? judgeMove(index + 1, move, loss, record.size, snapshots, evaluations) : []
   })
-  const last = evaluations.at(-1)!.analysis
   return {
-    resultSummary: leadText(last.scoreLeadBlack),
-    finalWinrateBlack: last.winrateBlack ?? null,
-    finalScoreLeadBlack: last.scoreLeadBlack ?? null,
-    winrateCurve: evaluations.map(({ analysis }, moveNumber) => ({
-      moveNumber,
-      winrateBlack: analysis.winrateBlack ?? null,
-      scoreLeadBlack: analysis.scoreLeadBlack ?? null,
-    })),
-    keyMoves,
-    generatedAt: new Date().toISOString(),
-    specKey: reviewSpec.key,
-    specRevision: reviewSpec.revision,
-    resultSchemaVersion: reviewSpec.schemaVersion,
-    sourceHash: record.sourceDigest,
+    ...outlineOf(record, evaluations, keyMoves, reviewSpec),
     // Every move is looked at: there are no gaps for the game to turn in.
     intervalSwings: [],
     reviewIdentity: {
@@ -147,7 +160,7 @@ function resultOf(
   }
 }
 
-export const leadText = (lead = 0) =>
+const leadText = (lead = 0) =>
   Math.abs(lead) < 0.05 ? '0' : sgfResult(lead > 0 ? 'black' : 'white', Math.abs(lead).toFixed(1))
 
 function evaluationAt(positionNumber: number, evaluations: readonly Evaluation[]) {
