@@ -4,7 +4,7 @@ import { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty, jsonMapsIn, textForm, trimmedText } from '#core/json.ts'
 import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
-import { type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
+import { contentLanguageOf, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import { StageMediaLibrary } from '../content/stage-audio.ts'
 import {
   fullBoardCamera,
@@ -84,9 +84,8 @@ const marksIn = (value: unknown): readonly StageMark[] =>
 
 /** Makes the fight out of a step of a lesson. */
 export function readBattle(lesson: LessonContent, step: LessonSegment, locale: AppUiLocale): RpgStage {
-  const content = contentLocaleOf(locale)
-  const { tag } = courseContentLocales[content]
-  const language = content === 'zhCn' ? 'zh' : 'en'
+  const { tag } = courseContentLocales[contentLocaleOf(locale)]
+  const language = contentLanguageOf(locale)
   const own = (name: keyof typeof battleTexts) => battleTexts[name][locale]
 
   /** What is written in several languages comes in the player's, or in any. */

@@ -1,4 +1,5 @@
 import type { BoardPoint, BoardRegion, Move } from '#core/go/stone.ts'
+import { type AppUiLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 import type { MoveGraphSolution } from '#core/problems/move-graph.ts'
 
 /** A text in the two languages that lessons are written in. */
@@ -8,6 +9,10 @@ export interface ContentText {
 }
 
 export type ContentLanguage = keyof ContentText
+
+/** The one of them that a player reads. */
+export const contentLanguageOf = (locale: AppUiLocale): ContentLanguage =>
+  contentLocaleOf(locale) === 'zhCn' ? 'zh' : 'en'
 
 /** What a reader of this language sees: a text that was never translated comes as it is. */
 export const textIn = ({ zh, en }: ContentText, language: ContentLanguage): string =>

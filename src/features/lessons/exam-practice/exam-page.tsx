@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite'
-import { contentLocaleOf } from '#core/l10n/locale.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
@@ -8,7 +7,7 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
-import { textIn } from '../content/lesson.ts'
+import { contentLanguageOf, textIn } from '../content/lesson.ts'
 import { learnRepositoryProvider } from '../data/learn-repository.ts'
 import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
 import type { LessonQuestionStatus } from '../question/question-header.tsx'
@@ -76,7 +75,7 @@ export default observer(function ExamPage({ slug }: ExamPageProps) {
   )
   if (isRunning && item && player) {
     const { board, question: asked, body, correctText, wrongText } = item.segment
-    const language = contentLocaleOf(locale) === 'zhCn' ? 'zh' : 'en'
+    const language = contentLanguageOf(locale)
     const place = session.items.findIndex(({ itemNo }) => itemNo === item.itemNo) + 1
     const hasFailed = player.state === 'solving' && player.message === 'couldNotSubmitTryAgain'
     return (

@@ -2,11 +2,18 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
-import { type AppUiLocale, contentLocaleOf } from '#core/l10n/locale.ts'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { Narrator } from '#core/narrator.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
-import { type ContentLanguage, isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
+import {
+  type ContentLanguage,
+  contentLanguageOf,
+  isBattle,
+  type LessonContent,
+  type LessonSegment,
+  textIn,
+} from '../content/lesson.ts'
 import { buildNarrationScript, type NarrationTrack } from '../content/narration-script.ts'
 import { lessonStepsToPlay } from '../content/steps-to-play.ts'
 import type { CourseLesson, LearnCourse } from '../data/course.ts'
@@ -107,7 +114,7 @@ export class LessonPlayer {
   }
 
   get language(): ContentLanguage {
-    return contentLocaleOf(this.locale) === 'zhCn' ? 'zh' : 'en'
+    return contentLanguageOf(this.locale)
   }
 
   get isLastStep(): boolean {

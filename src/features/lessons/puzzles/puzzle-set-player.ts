@@ -5,7 +5,13 @@ import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { AnswerPath } from '#core/problems/judge.ts'
 import type { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
-import { type ContentLanguage, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
+import {
+  type ContentLanguage,
+  contentLanguageOf,
+  type LessonContent,
+  type LessonSegment,
+  textIn,
+} from '../content/lesson.ts'
 import { isInteractive } from '../content/narration-script.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
@@ -118,7 +124,7 @@ export class PuzzleSetPlayer {
   }
 
   get language(): ContentLanguage {
-    return contentLocaleOf(this.locale) === 'zhCn' ? 'zh' : 'en'
+    return contentLanguageOf(this.locale)
   }
 
   get isLastStep(): boolean {
