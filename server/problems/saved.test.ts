@@ -65,6 +65,13 @@ test('a move of a game becomes a problem among the mistakes, which is solved by 
     { column: 3, row: 2 },
     { column: 0, row: 0 },
   ])
+
+  // Another process has changed it.
+  await server.home.database.query(
+    `update saved_problems set body = body || '{"revision": 3, "own": {"title": "Move 6", "prompt": "Look again."}}'`,
+  )
+  const { data: changed } = await ask(server.home, find, { input: { problem: problemId } }, player)
+  expect(parseProblem(changed.problem).description).toBe('Look again.')
 })
 
 test.each<[string, object, string]>([

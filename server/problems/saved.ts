@@ -33,13 +33,17 @@ const usualGrade = '20k'
 const isSaved = (id: string) => /-[0-9A-Z]{26}$/.test(id)
 const mostRemembered = 10_000
 
-/** Has problems that players have made found by their ids like all others. */
+/**
+ * Has problems that players have made found by their ids like all others, and as they are now: another process may have
+ * changed them.
+ */
 export async function recallSaved({ database }: Region, keys: readonly string[]): Promise<void> {
-  const missing = keys.map(problemIdOf).filter((id) => isSaved(id) && !savedProblems.has(id))
-  if (missing.length === 0) return
+  const ids = keys.map(problemIdOf).filter(isSaved)
+  if (ids.length === 0) return
   const rows = await database.query<{ body: ProblemBody }>(
-    'select body from saved_problems where id = any($1::text[])',
-    [missing],
+    `select body from saved_problems join unnest($1::text[], $2::integer[]) as known (id, revision) using (id)
+     where (body->>'revision')::integer <> known.revision`,
+    [ids, ids.map((id) => savedProblems.get(id)?.revision ?? 0)],
   )
   if (savedProblems.size > mostRemembered) savedProblems.clear()
   for (const { body } of rows) savedProblems.set(body.id, body)
