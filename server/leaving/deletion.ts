@@ -5,6 +5,8 @@ import { lockPlayer, playerOf } from '../players/players.ts'
 import { endSessions } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { roomsOf } from '../rooms/all.ts'
+import { stopWaiting } from '../rooms/seating.ts'
 import { countOwnedGroups } from '../social/groups/groups.ts'
 import { type Blocker, deletionBlockers, gameBlockers } from './blockers.ts'
 
@@ -54,6 +56,8 @@ export async function closeAccount(region: Region, playerId: string): Promise<vo
   await database.transaction(async () => {
     // Read again: it may have begun to move while its player confirmed who they are.
     refuseWhen(deletionBlockers(await lockPlayer(region, playerId)))
+    // A friend with an invitation would wait for nobody.
+    await stopWaiting(region, roomsOf(region), playerId)
     await database.query(
       `update players set state = 'DELETED', closed_at = now(), email = null, email_verified_at = null,
          password_hash = null, display_name = null, biography = null, avatar_url = null, invite_code = null

@@ -7,6 +7,8 @@ import { endSessions, openSession } from '../players/sessions.ts'
 import { sameBytes } from '../players/tokens.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { roomsOf } from '../rooms/all.ts'
+import { stopWaiting } from '../rooms/seating.ts'
 import { moving } from './belongings.ts'
 import { transferBlockers } from './blockers.ts'
 
@@ -42,6 +44,8 @@ export async function requestTransfer(region: Region, player: Player, targetId: 
       [player.id],
     )
     if (locked.length === 0) throw blocked([{ code: 'TRANSFER_IN_PROGRESS' }])
+    // A friend with an invitation would wait for nobody.
+    await stopWaiting(region, roomsOf(region), player.id)
     await region.database.query('insert into transfers (id, player_id, target) values ($1, $2, $3)', [
       id,
       player.id,

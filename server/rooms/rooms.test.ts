@@ -1,4 +1,5 @@
 import { beforeAll, describe, expect, test, vi } from 'vitest'
+import { closeAccount } from '../leaving/deletion.ts'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { ask } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
@@ -248,4 +249,6 @@ test('nobody plays two games, but a room in which nobody else sits gives way', a
   const { data: own } = await open(eve)
   expect((await eve.ask(join, { token })).code).toBe('ROOM_FULL')
   expect((await eve.session(own.roomId)).status).toBe('WAITING')
+  await closeAccount(server.home, eve.id)
+  expect((await roomsOf(server.home).get(own.roomId)).status).toBe('ABORTED')
 })
