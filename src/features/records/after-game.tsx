@@ -21,7 +21,8 @@ export function AfterGame({ recordId, isLost }: { recordId: string; isLost: bool
       {isLost && (
         <Button
           kind="secondary"
-          className="flex-1 px-2!"
+          size="small"
+          className="flex-1"
           data-key="game_result.challenge"
           onClick={() => navigation.push(`/game-records/${encodeURIComponent(recordId)}?focus=analysis`)}
         >
