@@ -183,7 +183,10 @@ export class ProblemLines extends GeneralLines {
     const { event, usedHelp, task } = happening
     const { coach, locale } = speaker
     const lines = problemLineCandidates(this.catalogue, coach, locale, happening)
-    const memoryKey = `${coach}:${contentLocaleOf(locale)}:${event}:${usedHelp}:${task}`
+    const language = contentLocaleOf(locale)
+    // Praise is the same for all tasks, and would soon repeat if each had its own memory.
+    const about = taskLines(language, task, event).length > 0 ? task : ''
+    const memoryKey = `${coach}:${language}:${event}:${usedHelp}:${about}`
     const line = this.said.pickUnusedInCycle(lines, memoryKey)
     return line && { ...line, staysFor: stayOf(event) }
   }

@@ -22,7 +22,10 @@ function Prompt({ text }: { text: string }) {
   const end = text.lastIndexOf('\n')
   return (
     <p className="px-1 text-center text-balance">
-      {end > 0 && <span className="mb-1 block text-sm text-muted">{text.slice(0, end)}</span>}
+      {/* The story before the task; a small phone has room for the coach alone. */}
+      {end > 0 && (
+        <span className="mb-1 block text-sm text-muted [@media(max-height:700px)]:hidden">{text.slice(0, end)}</span>
+      )}
       {text.slice(end + 1)}
     </p>
   )
