@@ -50,9 +50,12 @@ export function radiusOf({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now
 
 /** Who looks for a game under one of these rule sets plays it no differently under the other. */
 const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
-const gameOf = ({ board_size: size, rules }: Ticket) => `${size} ${sameGame[rules] ?? rules}`
+const countingOf = ({ rules }: Ticket) => sameGame[rules] ?? rules
 
-/** Pairs those who wait, the longest first, each with the nearest in strength that both accept. */
+/**
+ * Pairs those who wait, the longest first, each with the nearest in strength that both accept; of two as near with the one
+ * who likes the same rules.
+ */
 export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (readonly [T, T])[] {
   const pairs: (readonly [T, T])[] = []
   const waiting = [...tickets].sort((a, b) => a.queued_at.getTime() - b.queued_at.getTime())
@@ -65,9 +68,12 @@ export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (r
       const isLast = [first, other].some((ticket) => ticket.house_at.getTime() <= now)
       return isLast ? furthest : Math.min(radiusOf(first, now), radiusOf(other, now))
     }
+    const countsOtherwise = (other: T) => Number(countingOf(other) !== countingOf(first!))
     const [second] = waiting
-      .filter((other) => gameOf(other) === gameOf(first!) && ranksApart(other) <= radius(other))
-      .sort((a, b) => ranksApart(a) - ranksApart(b) || distance(a) - distance(b))
+      .filter((other) => other.board_size === first!.board_size && ranksApart(other) <= radius(other))
+      .sort(
+        (a, b) => ranksApart(a) - ranksApart(b) || countsOtherwise(a) - countsOtherwise(b) || distance(a) - distance(b),
+      )
     if (!second) continue
     waiting.splice(waiting.indexOf(second), 1)
     pairs.push([first, second])
@@ -134,12 +140,14 @@ async function begin(region: Region, { roomId: id, tickets }: Match): Promise<vo
       ? sitterOf(await getPlayer(region, second.player_id))
       : sitterOf(await housePlayerFor(region, first!.go_rank), true)
     const both = [sitterOf(player), opponent] as const
-    const { board_size: size, rules } = first!
+    const isFirstBlack = drawLots()
+    // Black's rules hold.
+    const { board_size: size, rules } = isFirstBlack || !second ? first! : second
     await seat(
       region,
       roomsOf(region),
       { id, mode: 'RANKED', size, rules: parseGameRules(rules), estimate: 'DISABLED', byHand: false },
-      ...(drawLots() ? both : ([both[1], both[0]] as const)),
+      ...(isFirstBlack ? both : ([both[1], both[0]] as const)),
     )
     if (!second) await keepHouseNetworks(region, id, first!.networks)
     for (const ticket of tickets) await tellOfTicket(region, { ...ticket, status: 'MATCHED', room_id: id })

@@ -34,8 +34,17 @@ test.each<[string, Ticket[], string]>([
     'a-b',
   ],
   ['nobody on another board', [ticket('a', '10k', 9), ticket('b', '10k', 9, 9)], ''],
-  ['nobody who counts otherwise', [ticket('a', '10k', 9), ticket('b', '10k', 9, 19, 'japanese')], ''],
-  ['who plays the same under another name', [ticket('a', '10k', 9), ticket('b', '10k', 3, 19, 'aga')], 'a-b'],
+  ['somebody who counts otherwise', [ticket('a', '10k', 9), ticket('b', '10k', 9, 19, 'japanese')], 'a-b'],
+  [
+    'of two as strong who plays the same, also under another name',
+    [ticket('a', '10k', 9), ticket('b', '10k', 8, 19, 'japanese'), ticket('c', '10k', 3, 19, 'aga')],
+    'a-c',
+  ],
+  [
+    'the same rank rather than the same rules',
+    [ticket('a', '10k', 9), ticket('b', '9k', 9), ticket('c', '10k', 9, 19, 'japanese')],
+    'a-c',
+  ],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
@@ -44,8 +53,8 @@ test.each<[string, Ticket[], string]>([
 const server = testServer({ gameTime: '600', housePlayers: false })
 
 const ticketFields = 'ticketId status roomId goRank rankIndex searchRadius boardSize kind'
-const enqueue = (player: SeatedPlayer, boardSize = 19) =>
-  player.send('enqueueMatch', { kind: 'RANKED', boardSize, rules: 'chinese' }, `{ ${ticketFields} }`)
+const enqueue = (player: SeatedPlayer, boardSize = 19, rules = 'chinese') =>
+  player.send('enqueueMatch', { kind: 'RANKED', boardSize, rules }, `{ ${ticketFields} }`)
 const current = `query myMatchTicket { myMatchTicket { ${ticketFields} } }`
 
 test('two who look for a game meet; each is told, and what happens moves both ratings', async () => {
@@ -53,7 +62,7 @@ test('two who look for a game meet; each is told, and what happens moves both ra
   const [ann, bob] = [await newSeatedPlayer(home, { rank: '10k' }), await newSeatedPlayer(home, { rank: '10k' })]
   const first = await enqueue(ann)
   expect(first.data).toMatchObject({ status: 'QUEUED', goRank: '10k', rankIndex: 20, kind: 'RANKED' })
-  const { data } = await enqueue(bob)
+  const { data } = await enqueue(bob, 19, 'japanese')
   expect(data).toMatchObject({ status: 'MATCHED', roomId: expect.any(String) })
   const { roomId } = data
   expect((await ann.ask(current)).data).toMatchObject({ ticketId: first.data.ticketId, status: 'MATCHED', roomId })
@@ -65,6 +74,7 @@ test('two who look for a game meet; each is told, and what happens moves both ra
   await expect.poll(async () => (await ann.session(roomId)).status).toBe('PLAYING')
   const annIsBlack = seats[0].userId === ann.id
   const [black, white] = annIsBlack ? [ann, bob] : [bob, ann]
+  expect((await roomsOf(home).get(roomId)).rules).toBe(annIsBlack ? 'chinese' : 'japanese')
   for (const [index, vertex] of 'C3 Q16 D4 R17 E5 Q17 F6 R16 G7 Q15 H8 P16'.split(' ').entries()) {
     await [black, white][index % 2]!.play(roomId, vertex)
   }

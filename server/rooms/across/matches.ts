@@ -102,6 +102,7 @@ async function begin({ roomId: id, pair }: Match): Promise<void> {
       { ...sitterOf(player), home: host.region.id },
       { ...sitterOf(visitor), home: guest.region.id },
     ] as const
+    const isHostBlack = drawLots()
     await host.region.database.transaction(async () => {
       await introduce(host.region, visitor)
       await introduce(guest.region, player)
@@ -113,11 +114,11 @@ async function begin({ roomId: id, pair }: Match): Promise<void> {
           id,
           mode: 'RANKED',
           size: host.board_size,
-          rules: parseGameRules(host.rules),
+          rules: parseGameRules((isHostBlack ? host : guest).rules),
           estimate: 'DISABLED',
           byHand: false,
         },
-        ...(drawLots() ? both : ([both[1], both[0]] as const)),
+        ...(isHostBlack ? both : ([both[1], both[0]] as const)),
       )
     })
     for (const ticket of pair) await tellOfTicket(ticket.region, { ...ticket, status: 'MATCHED', room_id: id })
