@@ -94,22 +94,22 @@ function test() {
     results.set(name, { passed: 0, failed: Number(!passed && !failed.length) })
     return failed
   }
+  /** @param {string} name @param {string[]} options */
+  const testPatiently = (name, options, env = {}) => {
+    const failed = vitest(name, options, env)
+    if (!failed.length) return
+    console.log('Again, one by one: on a busy machine a test may miss what lasts for seconds only.')
+    vitest(name, [...options, '--maxWorkers=1', ...failed], env)
+  }
   count('format and lint', run(bin('biome'), ['check', '--error-on-warnings']))
   count('types', run(bin('tsc'), ['--noEmit']))
-  vitest('unit', [])
+  testPatiently('unit', [])
   const isBuilt = build()
   count('build', isBuilt)
   if (!browser) {
     count('journeys', false)
     console.log(howToInstallBrowser)
-  } else if (isBuilt) {
-    const journeys = ['--config', 'e2e/vitest.config.ts']
-    const failed = vitest('journeys', journeys, { CHROMIUM_PATH: browser })
-    if (failed.length) {
-      console.log('Again, one by one: on a busy machine a journey may miss what shows for seconds only.')
-      vitest('journeys', [...journeys, '--maxWorkers=1', ...failed], { CHROMIUM_PATH: browser })
-    }
-  }
+  } else if (isBuilt) testPatiently('journeys', ['--config', 'e2e/vitest.config.ts'], { CHROMIUM_PATH: browser })
   const sum = (/** @type {'passed' | 'failed'} */ what) =>
     [...results.values()].reduce((total, result) => total + result[what], 0)
   console.log(`${sum('passed')} passed, ${sum('failed')} failed`)

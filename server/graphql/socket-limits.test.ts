@@ -1,10 +1,12 @@
 import { once } from 'node:events'
 import type { AddressInfo } from 'node:net'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
 import { SocketLimits } from './socket-limits.ts'
 
 test('a connection that does not read what it asked for is ended, and one that reads goes on', async () => {
+  // Time passes once the reader has read everything, however slow it is.
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const limits = new SocketLimits(() => 'network')
   const server = new WebSocketServer({ port: 0 })
   server.on('connection', (socket, request) => {
@@ -14,10 +16,15 @@ test('a connection that does not read what it asked for is ended, and one that r
   const { port } = server.address() as AddressInfo
   const [deaf, reader] = [new WebSocket(`ws://localhost:${port}`), new WebSocket(`ws://localhost:${port}`)]
   deaf.on('open', () => deaf.pause())
+  let read = 0
+  reader.on('message', () => read++)
   await Promise.all([once(deaf, 'open'), once(reader, 'open')])
-  await expect.poll(() => server.clients.size, { timeout: 5000 }).toBe(1)
+  await expect.poll(() => read).toBe(20)
+  vi.advanceTimersByTime(1000)
+  await expect.poll(() => server.clients.size).toBe(1)
   expect(reader.readyState).toBe(WebSocket.OPEN)
   for (const socket of [deaf, reader]) socket.terminate()
   limits.close()
   server.close()
+  vi.useRealTimers()
 })
