@@ -1,4 +1,4 @@
-import { QueryObserver } from '@tanstack/react-query'
+import { onlineManager, QueryObserver } from '@tanstack/react-query'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { Container } from '#core/container.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
@@ -28,4 +28,20 @@ it('asks again for what a command has changed, and for nothing else', async () =
   expect(await askedBy(remove())).toEqual(['favourites'])
   answer = refusal('NOT_FOUND')
   expect(await askedBy(remove())).toEqual([])
+})
+
+it('asks also without a network: the device may know, and a failure is told', async () => {
+  onTestFinished(() => onlineManager.setOnline(true))
+  const client = new Container().set(apiClientProvider, testBackend(() => 503).api).get(queryClientProvider)
+  onlineManager.setOnline(false)
+  const ask = (name: string, queryFn: () => Promise<string>) => {
+    const page = new QueryObserver(client, { queryKey: ['mei', name], queryFn })
+    onTestFinished(page.subscribe(() => {}))
+    return page
+  }
+  const kept = ask('course', async () => 'kept')
+  const lost = ask('progress', () => Promise.reject(new Error('offline')))
+  await vi.waitFor(() =>
+    expect([kept, lost].map((page) => page.getCurrentResult().status)).toEqual(['success', 'error']),
+  )
 })

@@ -16,8 +16,6 @@ export default function LegalPage() {
   const { data, isFetching, refetch } = useQuery({
     queryKey: [legal.legalCacheKey(locale)],
     queryFn: () => legal.legalDocuments(locale, true),
-    // What lies on the device can be read without a network.
-    networkMode: 'always',
   })
   return (
     <Page title={<Title text={texts.termsOfServicePrivacyPolicy} />} data-key="legal.page">
