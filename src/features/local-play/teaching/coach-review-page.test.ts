@@ -17,3 +17,8 @@ test('a game with two handicap stones is reviewed on the board and with the komi
   expect(game).toMatchObject({ names: { black: 'Anna', white: 'Atlas' }, viewer: 'black', record: { komi: 7.5 } })
   expect(game?.positions.at(-1)?.board.copyCells()).toEqual(gameOf(record).board.copyCells())
 })
+
+test('a game that was given up after a few moves has no result', () => {
+  const moves = [{ color: 'black', point: { column: 4, row: 4 } }] as const
+  expect(gameToReview(testRecord({ moves, resignedBy: 'black' }), 'Anna', 'en').result).toBeUndefined()
+})

@@ -53,7 +53,8 @@ export function gameToReview(
     id: `local-coach:${id}`,
     sgf: writeTeachingSgf(record),
     names: { black: isBlack ? playerName : coach, white: isBlack ? coach : playerName },
-    ...((resignedBy || points) && {
+    // Whoever gives up at once has lost nothing, and nobody has drawn.
+    ...((winner || points) && {
       result: sgfResult(winner, resignedBy ? 'R' : points && Math.abs(points.black - points.white)),
     }),
     viewer: playerColor,
