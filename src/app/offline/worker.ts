@@ -72,7 +72,8 @@ async function shownAtOnce(event: FileRequest): Promise<Response> {
   const cache = await caches.open(pictures)
   const kept = (await cache.match(request, anyWay)) ?? (await caches.match(request, anyWay))
   const fresh = fetch(request).then(async (answer) => {
-    if (answer.status === 200) await cache.put(request, answer.clone())
+    // A full device keeps nothing more, but shows what has come.
+    if (answer.status === 200) await cache.put(request, answer.clone()).catch(() => {})
     return answer
   })
   if (!kept) return fresh
