@@ -103,9 +103,16 @@ export class Arrivals {
       .takePendingAction()
       .catch(() => undefined)
     if (link !== undefined) return appLinkToRoute(link, this.webHost) ?? this.refuseLink()
-    const route = notificationRoute(action?.type, action?.entityId)
-    const claim = route ? undefined : await claimableInvite(this.get)
-    return claim ? locationOf('/invite', { claim }) : route
+    return notificationRoute(action?.type, action?.entityId) ?? this.waitingInvitation()
+  }
+
+  /** It can wait: nobody is called away from a game, nor from what they have opened while the backend was asked. */
+  private async waitingInvitation(): Promise<string | undefined> {
+    const { pages, topScreen } = this.get(routerProvider)
+    if (topScreen?.isGame) return undefined
+    const place = pages.top.address
+    const claim = await claimableInvite(this.get)
+    return claim && pages.top.address === place ? locationOf('/invite', { claim }) : undefined
   }
 
   private refuseLink(): string {

@@ -59,7 +59,7 @@ describe('whoever comes from outside', () => {
     copied = undefined as string | undefined,
     invite = invitable as object,
   }) {
-    const { api, preferences } = testBackend(() => ({ data: { myInvite: invite } }))
+    const { api, preferences } = testBackend(async () => ({ data: { myInvite: await invite } }))
     const session = makeAutoObservable(
       { isReady: false, viewer: signedIn ? { id: 'mei' } : undefined },
       {},
@@ -90,7 +90,7 @@ describe('whoever comes from outside', () => {
       .set(preferencesProvider, preferences)
       .set(sessionControllerProvider, session as never)
       .set(lifecycleProvider, lifecycle as never)
-      .set(routerProvider, { pages } as never)
+      .set(routerProvider, { pages, topScreen: { isGame: at.startsWith('/play/') } } as never)
       .set(snackBarsProvider, snackBars as never)
       .set(appLanguageProvider, { current: { texts: { thatLinkIsntValidYoureBack: 'invalid' } } } as never)
       .set(clipboardProvider, { readTextUnasked: async () => copied } as never)
@@ -105,6 +105,7 @@ describe('whoever comes from outside', () => {
     const settle = () => vi.advanceTimersByTimeAsync(10)
     return {
       went,
+      pages,
       snackBars,
       preferences,
       async open() {
@@ -145,6 +146,7 @@ describe('whoever comes from outside', () => {
     ['a copied room while at a board', { copied: room, at: '/play/R2' }, []],
     ['the place where they are', { link: room, at: '/play/R1' }, []],
     ['an invitation', { inviteLink: 'https://localhost/i/ABCDEFGH' }, ['/invite?claim=ABCDEFGH']],
+    ['an invitation, but not out of a game', { inviteLink: 'https://localhost/i/ABCDEFGH', at: '/play/R2' }, []],
     [
       'their own invitation',
       { inviteLink: 'https://localhost/i/ABCDEFGH', invite: { ...invitable, code: 'ABCDEFGH' } },
@@ -154,6 +156,18 @@ describe('whoever comes from outside', () => {
     const player = app(from)
     await player.open()
     expect(player.went).toEqual(went)
+  })
+
+  it('is not called away by an invitation that took long to look up', async () => {
+    const invite = new Promise((answer) => setTimeout(answer, 5000, invitable))
+    const player = app({ inviteLink: 'https://localhost/i/ABCDEFGH', invite })
+    await player.open()
+    player.pages.top = { address: '/problems/42' }
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(player.went).toEqual([])
+    player.pages.top = { address: '/home' }
+    await player.comeBack()
+    expect(player.went).toEqual(['/invite?claim=ABCDEFGH'])
   })
 
   it('is led by a link that comes late', async () => {
