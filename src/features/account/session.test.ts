@@ -266,6 +266,13 @@ describe('a start without an answer', () => {
     expect(session.viewer?.displayName).toBe('Mei Lin')
   })
 
+  it('does not wait for the settings of the account for ever', async () => {
+    const { session } = app({}, signedIn)
+    void session.restoreSession(() => never)
+    await vi.advanceTimersByTimeAsync(4000)
+    expect([session.isReady, session.viewer?.id]).toEqual([true, 'mei'])
+  })
+
   it('signs nobody in whom the server has refused', async () => {
     const { session } = app({ viewer: refusal('FORBIDDEN') }, signedIn)
     await session.restoreSession(async () => {})

@@ -82,7 +82,9 @@ export class SessionController {
   async restoreSession(afterSignIn: () => Promise<unknown>) {
     try {
       if (await this.repository.hasStoredSession()) await this.restoreViewer()
-      if (this.viewer) await afterSignIn().catch(logFailure('Auth success sync failed'))
+      // On a slow line the rest of the account's settings comes while the app is open.
+      const synced = this.viewer && afterSignIn().catch(logFailure('Auth success sync failed'))
+      if (synced) await Promise.race([synced, pause(restoreLimit)])
     } catch (error) {
       logFailure('App initialization failed')(error)
     }
