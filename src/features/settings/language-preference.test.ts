@@ -83,6 +83,22 @@ it('keeps a choice made without a network, and tells the account later', async (
   expect(setting.language).toBe('en')
 })
 
+it('tells nobody else what somebody has chosen without a network', async () => {
+  let isOnline = false
+  const { api, sent, preferences } = testBackend(() => {
+    if (!isOnline) throw new TransportFailure('connectionError', 'No route')
+    return answered('ja')
+  })
+  const session = { viewer: parseViewer({ id: 'mei' }), replaceViewer() {} }
+  const setting = new LanguagePreference(preferences, api, session)
+  await setting.setPreferredLanguage('ja')
+  isOnline = true
+  sent.length = 0
+  session.viewer = parseViewer({ id: 'sora' })
+  await setting.syncAppLanguageFromViewer('ko')
+  expect([setting.language, sent.length]).toEqual(['ko', 0])
+})
+
 it.each([
   ['ja-JP', 'ja', 0],
   [undefined, 'system', 1],

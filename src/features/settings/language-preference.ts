@@ -13,7 +13,7 @@ import { type SessionController, sessionControllerProvider } from '#features/acc
 import { readVersion } from '#features/account/viewer.ts'
 
 const key = 'settings.language'
-/** Set while the account has not heard of the choice, for want of a network. */
+/** Whose account has not heard of the choice, for want of a network. */
 const untoldKey = 'settings.language.untold'
 
 const spellings: readonly (readonly [RegExp, LanguageSetting])[] = [
@@ -65,11 +65,12 @@ export class LanguagePreference {
     if (!wanted || wanted === old) return
     this.syncs.cancel()
     await this.use(wanted)
-    if (!this.session.viewer) return
+    const { viewer } = this.session
+    if (!viewer) return
     try {
       await this.tellAccount(wanted)
     } catch (error) {
-      if (isOffline(error)) return this.preferences.write(untoldKey, true)
+      if (isOffline(error)) return this.preferences.write(untoldKey, viewer.id)
       if (this.language === wanted) await this.use(old)
       throw error
     }
@@ -77,7 +78,14 @@ export class LanguagePreference {
 
   /** Tells the account what was chosen without a network; answers whether there was something to tell. */
   async tellUntold(): Promise<boolean> {
-    if (!this.session.viewer || !(await this.preferences.readFlag(untoldKey))) return false
+    const { viewer } = this.session
+    const chooser = viewer && (await this.preferences.readText(untoldKey))
+    if (!chooser) return false
+    if (chooser !== viewer.id) {
+      // Somebody else is here, with a language of their own.
+      await this.preferences.remove(untoldKey)
+      return false
+    }
     await this.tellAccount(this.language)
     return true
   }
