@@ -4,7 +4,7 @@ import { jsonMapOrEmpty, readText } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
-import { explain, SayableError } from '#core/net/explain.ts'
+import { explain, orUnheard, SayableError } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
@@ -22,6 +22,7 @@ const mostPolls = 180
 export class QuickReport {
   result: GameAnalysisResult | undefined
   readonly loading = new Task()
+  private isSeen = false
 
   constructor(
     private readonly recordId: string,
@@ -32,8 +33,12 @@ export class QuickReport {
   }
 
   start(): () => void {
+    this.isSeen = true
     void this.load()
-    return this.loading.leave
+    return () => {
+      this.isSeen = false
+      this.loading.leave()
+    }
   }
 
   /** Trying again helps tomorrow at the earliest. */
@@ -53,12 +58,12 @@ export class QuickReport {
         variables: { id: this.recordId },
         parse: (value) => readText(jsonMapOrEmpty(value).analysisId, 'analysisId'),
       })
-      for (let poll = 0; poll < mostPolls; poll++) {
-        const { status, result } = await this.analyses.fetch(id)
-        if (status === 'failed') break
-        if (status === 'succeeded' && result) {
+      for (let poll = 0; poll < mostPolls && this.isSeen; poll++) {
+        const job = await this.analyses.fetch(id).catch(orUnheard)
+        if (job?.status === 'failed') break
+        if (job?.status === 'succeeded' && job.result) {
           runInAction(() => {
-            this.result = result
+            this.result = job.result
           })
           return
         }
