@@ -5,6 +5,8 @@ export interface ListPart<T, Cursor = string> {
   readonly items: readonly T[]
   /** Absent or null: the list ends here. */
   readonly next?: Cursor | null
+  /** How many there are in the whole list, where the backend tells. */
+  readonly total?: number
 }
 
 /** Reads a part as the backend sends it: `edges { node } pageInfo { hasNextPage endCursor }`. */

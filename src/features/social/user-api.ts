@@ -8,10 +8,6 @@ import { parseUserSummary, type UserSummary, userSummaryFields } from './user-su
 
 export type FollowDirection = 'FOLLOWING' | 'FOLLOWERS'
 
-export interface ConnectionsPage extends ListPart<UserSummary> {
-  readonly totalCount: number
-}
-
 const publicPlayerProfile = gql`
   query publicPlayerProfile($userId: ID!) { publicPlayerProfile(userId: $userId) { ${userSummaryFields} } }`
 
@@ -47,13 +43,13 @@ export class UserApi {
     return runGraphQlRequest(this.api, publicPlayerProfile, { variables: { userId }, parse: parseUserSummary })
   }
 
-  socialConnections(direction: FollowDirection, after?: string): Promise<ConnectionsPage> {
+  socialConnections(direction: FollowDirection, after?: string): Promise<ListPart<UserSummary>> {
     return runGraphQlRequest(this.api, socialConnections, {
       variables: { direction, first: 50, after: after ?? null },
       parse(value) {
         const { nodes, totalCount, nextCursor } = jsonMapOrEmpty(value)
         const items = jsonMapsIn(nodes).map(({ user }) => parseUserSummary(user))
-        return { items, totalCount: intForm(totalCount, items.length), next: trimmedText(nextCursor) }
+        return { items, total: intForm(totalCount, items.length), next: trimmedText(nextCursor) }
       },
     })
   }

@@ -7,6 +7,8 @@ type Parts<T, Cursor> = InfiniteData<ListPart<T, Cursor>, Cursor | undefined>
 
 export interface PagedListState<T> {
   readonly items: readonly T[]
+  /** How many there are in the whole list, where the backend tells. */
+  readonly total?: number | undefined
   /** How the first part is doing. */
   readonly state: 'loading' | 'failed' | 'ready'
   readonly hasMore: boolean
@@ -51,6 +53,7 @@ export function usePagedList<T, Cursor = string>({
   )
   return {
     items,
+    total: parts?.at(-1)?.total,
     state: query.data ? 'ready' : query.isError ? 'failed' : 'loading',
     hasMore: query.hasNextPage,
     more: query.isFetchingNextPage ? 'loading' : query.isFetchNextPageError ? 'failed' : 'idle',

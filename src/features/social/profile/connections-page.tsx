@@ -1,5 +1,4 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { usePagedList } from '#ui/kit/paged-list.ts'
@@ -13,17 +12,12 @@ const keyOf = ({ userId }: UserSummary) => userId
 
 function useConnections(direction: FollowDirection): SocialConnection {
   const users = useService(userApiProvider)
-  const [totalCount, setTotalCount] = useState(0)
   const people = usePagedList({
     key: ['people', direction],
-    load: async (after: string | undefined) => {
-      const part = await users.socialConnections(direction, after)
-      setTotalCount(part.totalCount)
-      return part
-    },
+    load: (after: string | undefined) => users.socialConnections(direction, after),
     keyOf,
   })
-  return { people, totalCount: Math.max(totalCount, people.items.length) }
+  return { people, totalCount: Math.max(people.total ?? 0, people.items.length) }
 }
 
 export default observer(function ConnectionsPage() {
