@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { provider } from '#core/container.ts'
+import { CurrentRun } from '#core/current-run.ts'
 import { Events } from '#core/events.ts'
 import { useService } from '#ui/services.ts'
 import { type CoachAppearance, coachAppearances } from './appearance.ts'
@@ -116,13 +117,16 @@ export function useCoachOutfit(coach: string, own: boolean): PreparedCoachOutfit
   const outfits = useService(coachOutfitsProvider)
   const [outfit, setOutfit] = useState<PreparedCoachOutfit>()
   useEffect(() => {
-    let isOver = false
-    const load = () =>
-      void outfits[own ? 'displayOutfit' : 'chosenOutfit'](coach).then((prepared) => isOver || setOutfit(prepared))
-    load()
-    const stop = outfits.changes.listen(load)
+    const loads = new CurrentRun()
+    const load = async () => {
+      const isCurrent = loads.begin()
+      const prepared = await outfits[own ? 'displayOutfit' : 'chosenOutfit'](coach)
+      if (isCurrent()) setOutfit(prepared)
+    }
+    void load()
+    const stop = outfits.changes.listen(() => void load())
     return () => {
-      isOver = true
+      loads.cancel()
       stop()
     }
   }, [outfits, coach, own])
