@@ -30,5 +30,7 @@ export class RegionLatencies {
     runInAction(() => {
       this.isMeasuring = false
     })
+    // Others have turned up meanwhile.
+    if (this.regions.knownRegionCandidates.some(({ id }) => !this.times.has(id))) await this.measure()
   }
 }
