@@ -64,7 +64,7 @@ function StatTile({ icon, accent, value, label }: StatTileProps) {
 
 /** How many days the player has kept at it, and what would make it one more. */
 export const StreakTile = observer(function StreakTile({
-  streak = 0,
+  streak,
   daily,
 }: {
   streak: number | undefined
@@ -76,7 +76,11 @@ export const StreakTile = observer(function StreakTile({
   const own = useOwnTexts(homeTexts)
   const solved = daily.card?.solvedCount ?? 0
   const title =
-    streak > 1 ? own.xDaysInARow.replace('{days}', `${streak}`) : streak === 1 ? own.firstDay : texts.learningStreak
+    streak && streak > 1
+      ? own.xDaysInARow.replace('{days}', `${streak}`)
+      : streak === 1
+        ? own.firstDay
+        : texts.learningStreak
   const advice =
     solved > 0 && solved < 8 ? own.xMoreToday.replace('{count}', `${8 - solved}`) : texts.keepYourStreakGoing
   return (

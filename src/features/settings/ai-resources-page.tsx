@@ -58,7 +58,7 @@ const AiResourcesPage = observer(function AiResourcesPage() {
         <ListRow
           data-key="aiPractice.resources.status"
           icon={
-            work.isRunning ? (
+            work.isRunning || !stored ? (
               <StonesTurning className="text-2xl" />
             ) : failure ? (
               <CircleAlert className="text-red" />
@@ -73,12 +73,14 @@ const AiResourcesPage = observer(function AiResourcesPage() {
               ? texts.resourcePreparationIsUnavailable
               : count > 0
                 ? texts.resourcesReady
-                : texts.noResourcesAreReady
+                : stored
+                  ? texts.noResourcesAreReady
+                  : texts.loading
           }
           subtitle={
             <>
               {failure && <span className="mb-2 block text-ink">{say(failure)}</span>}
-              {count} · {byteSizeText(stored?.bytes ?? 0)}
+              {stored && `${count} · ${byteSizeText(stored.bytes)}`}
               <br />
               {own.engineFilesNote}
             </>

@@ -14,6 +14,7 @@ import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
+import { useReconnection } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { boardAppearanceProvider } from './board-appearance.ts'
@@ -116,6 +117,9 @@ const RulesRow = observer(function RulesRow() {
   useEffect(() => {
     if (isSignedIn) void choice.load()
   }, [choice, isSignedIn])
+  useReconnection(() => {
+    if (isSignedIn && !choice.isKnown) void choice.load()
+  })
 
   const inForce = ruleForPreference(choice.preference) ?? rulesOfLocale(locale)
   const komi = (rule: typeof inForce) => defaultKomiFor(rule).toFixed(1)
@@ -129,7 +133,11 @@ const RulesRow = observer(function RulesRow() {
       icon={<ScrollText />}
       title={texts.defaultGameRules}
       subtitle={
-        isSignedIn ? texts.rulesInForce(texts[ruleNames[inForce]], defaultKomiFor(inForce)) : texts.signInToUseThis
+        !isSignedIn
+          ? texts.signInToUseThis
+          : choice.isKnown
+            ? texts.rulesInForce(texts[ruleNames[inForce]], defaultKomiFor(inForce))
+            : texts.loading
       }
       shown=""
       value={choice.preference}
