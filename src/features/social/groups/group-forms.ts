@@ -87,7 +87,8 @@ export class GroupPost {
     const { text, posting } = this
     if (!text.trim() || posting.isRunning) return
     if (await posting.run(() => this.service.publishNews(this.groupId, text.trim()))) {
-      this.setText('')
+      // On a slow line the next one may have been begun.
+      if (this.text === text) this.setText('')
       this.snackBars.show('postPublished')
     } else if (posting.error) this.snackBars.show(explain(posting.error, refusals, 'failedToPostPleaseTryAgain'))
   }
