@@ -79,6 +79,11 @@ export function outdate(client: QueryClient, ...names: readonly AnswerName[]): P
   return client.invalidateQueries({ predicate: areNamed(names) })
 }
 
+/** Done once the pages show these answers as they are now: a command may just have outdated them. */
+export function whenRenewed(client: QueryClient, ...names: readonly AnswerName[]): Promise<void> {
+  return client.refetchQueries({ type: 'active', predicate: areNamed(names) }, { cancelRefetch: false })
+}
+
 /** Whether one of these answers is on a page and did not come when it was last asked for. */
 export function haveFailed(client: QueryClient, ...names: readonly AnswerName[]): boolean {
   const shown = client.getQueryCache().findAll({ type: 'active', predicate: areNamed(names) })

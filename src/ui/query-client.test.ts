@@ -5,6 +5,7 @@ import { apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { refusal, testBackend } from '#core/net/test-backend.ts'
+import { whenRenewed } from './answer.ts'
 import { queryClientProvider } from './query-client.ts'
 
 it('asks again for what a command has changed, and for nothing else', async () => {
@@ -26,6 +27,7 @@ it('asks again for what a command has changed, and for nothing else', async () =
   const remove = () => runGraphQlRequest(api, removeFavorite, { variables: { problem: '7' }, parse: () => {} })
   expect(await askedBy()).toEqual(['favourites', 'progress'])
   expect(await askedBy(remove())).toEqual(['favourites'])
+  expect(await askedBy(remove().then(() => whenRenewed(client, 'favourites')))).toEqual(['favourites'])
   answer = refusal('NOT_FOUND')
   expect(await askedBy(remove())).toEqual([])
 })

@@ -1,4 +1,6 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { observer } from 'mobx-react-lite'
+import { whenRenewed } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { usePagedList } from '#ui/kit/paged-list.ts'
@@ -21,7 +23,10 @@ function useConnections(direction: FollowDirection): SocialConnection {
 }
 
 export default observer(function ConnectionsPage() {
-  const changes = useController((get) => new FollowChanges(get(userApiProvider), get(snackBarsProvider)))
+  const client = useQueryClient()
+  const changes = useController(
+    (get) => new FollowChanges(get(userApiProvider), get(snackBarsProvider), () => whenRenewed(client, 'people')),
+  )
   return (
     <ConnectionsView
       following={useConnections('FOLLOWING')}

@@ -5,12 +5,13 @@ import type { UserApi } from '../user-api.ts'
 
 /** Following and leaving people out of a list, several at once. */
 export class FollowChanges {
-  /** Whose button was just tapped. */
+  /** Whose button was just tapped, until the list shows what has come of it. */
   readonly busyUserIds = observable.set<string>()
 
   constructor(
     private readonly users: Pick<UserApi, 'followUser' | 'unfollowUser'>,
     private readonly snackBars: Pick<SnackBars, 'show'>,
+    private readonly whenListed: () => Promise<unknown>,
   ) {
     makeAutoObservable(this, { busyUserIds: false }, { autoBind: true })
   }
@@ -28,6 +29,7 @@ export class FollowChanges {
     this.busyUserIds.add(userId)
     try {
       await how(userId)
+      await this.whenListed()
     } catch (error) {
       this.snackBars.show(explain(error))
     } finally {
