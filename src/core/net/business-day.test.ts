@@ -1,37 +1,48 @@
 import { autorun } from 'mobx'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Events } from '../events.ts'
-import type { LifecycleState } from '../platform/lifecycle.ts'
 import { CurrentBusinessDay } from './business-day.ts'
 import { testBackend } from './test-backend.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2026-03-01T12:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
 
-function setUp(nextResetAt: string) {
-  const { api, sent } = testBackend(() => ({ data: { businessDay: { date: '2026-03-01', nextResetAt } } }))
-  const lifecycle = new Events<LifecycleState>()
-  const day = new CurrentBusinessDay(api, { state: 'resumed', listen: (listener) => lifecycle.listen(listener) })
-  return { day, sent, lifecycle }
+function setUp(nextResetAt: string, lost = 0) {
+  const { api, sent } = testBackend(() =>
+    sent.length <= lost ? 503 : { data: { businessDay: { date: '2026-03-01', nextResetAt } } },
+  )
+  const reconnection = new Events<void>()
+  return { day: new CurrentBusinessDay(api, reconnection), sent, reconnection }
 }
 
 it('is asked for while somebody looks: at first, at the reset and on the return to the app', async () => {
-  const { day, sent, lifecycle } = setUp('2026-03-01T13:00:00Z')
+  const { day, sent, reconnection } = setUp('2026-03-01T13:00:00Z')
   await vi.advanceTimersByTimeAsync(1000)
   expect(sent.length).toBe(0)
   const dates: unknown[] = []
   const leave = autorun(() => dates.push(day.value?.date))
   await vi.advanceTimersByTimeAsync(1000)
   expect([sent.length, dates]).toEqual([1, [undefined, '2026-03-01']])
-  lifecycle.emit('resumed')
+  reconnection.emit()
   await vi.advanceTimersByTimeAsync(1000)
   expect(sent.length).toBe(2)
   await vi.advanceTimersByTimeAsync(3_600_000 - 3000)
   expect(sent.length).toBe(3)
   leave()
-  lifecycle.emit('resumed')
+  reconnection.emit()
   await vi.advanceTimersByTimeAsync(7_200_000)
   expect(sent.length).toBe(3)
+})
+
+it('comes with the network when the first answer was lost', async () => {
+  const { day, reconnection } = setUp('2026-03-01T13:00:00Z', 1)
+  const leave = autorun(() => day.value)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(day.value).toBeUndefined()
+  reconnection.emit()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(day.value?.date).toBe('2026-03-01')
+  leave()
 })
 
 it('asks ever more seldom when the device clock runs ahead', async () => {

@@ -3,7 +3,7 @@ import { clamp } from '../clamp.ts'
 import { provider } from '../container.ts'
 import { CurrentRun } from '../current-run.ts'
 import { optionalText, readDate, readMap } from '../json.ts'
-import { type Lifecycle, lifecycleProvider } from '../platform/lifecycle.ts'
+import { type Reconnection, reconnectionProvider } from '../platform/reconnection.ts'
 import { type ApiClient, apiClientProvider } from './api-client.ts'
 import { gql } from './document.ts'
 import { runGraphQlRequest } from './request.ts'
@@ -35,7 +35,7 @@ export class CurrentBusinessDay {
 
   constructor(
     private readonly api: ApiClient,
-    lifecycle: Lifecycle,
+    reconnection: Reconnection,
   ) {
     makeAutoObservable<this, 'isWatched' | 'pause' | 'timer'>(
       this,
@@ -49,9 +49,7 @@ export class CurrentBusinessDay {
     onBecomeUnobserved(this, 'value', () => {
       this.isWatched = false
     })
-    lifecycle.listen((state) => {
-      if (state === 'resumed') this.discard()
-    })
+    reconnection.listen(this.discard)
   }
 
   /** The value may be out of date: another account, a new day. */
@@ -74,7 +72,7 @@ export class CurrentBusinessDay {
         this.value = day
       })
     } catch {
-      // Whoever watches keeps the last one until the player comes back to the app.
+      // Whoever watches keeps the last one until the network is back, or the player.
     }
   }
 
@@ -87,5 +85,5 @@ export class CurrentBusinessDay {
 }
 
 export const currentBusinessDay = provider(
-  (get) => new CurrentBusinessDay(get(apiClientProvider), get(lifecycleProvider)),
+  (get) => new CurrentBusinessDay(get(apiClientProvider), get(reconnectionProvider)),
 )
