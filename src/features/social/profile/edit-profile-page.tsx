@@ -45,12 +45,14 @@ export default observer(function EditProfilePage() {
       }}
       catalogue={{
         isLoading: loadingCatalogue.isRunning,
+        hasFailed: loadingCatalogue.error !== undefined,
         gender,
         groups,
         groupCode,
         batch,
         applyingResourceId,
       }}
+      onRetryCatalogue={editor.loadCatalogue}
       onGender={editor.setGender}
       onGroup={editor.setGroup}
       onNextBatch={editor.showNextBatch}

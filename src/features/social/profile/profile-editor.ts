@@ -94,7 +94,7 @@ export class ProfileEditor {
     if (this.isLoaded) await this.loadCatalogue()
   }
 
-  private loadCatalogue() {
+  loadCatalogue() {
     const { avatars } = this.services
     return this.loadingCatalogue.run(async () => {
       const [groups, resources] = await Promise.all([avatars.avatarGroups(), avatars.avatarResources()])
