@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { getPlayer } from '../server/players/players.ts'
 import { settleRatings } from '../server/ranks/strength.ts'
 import { newPlayer } from '../server/testing/server.ts'
@@ -40,21 +40,24 @@ test('wins move the rating, and the first medal and title are told of at home, o
 
   await win(account, 10)
   await app.server.home.database.query('delete from title_progress')
+  // The next day the app asks for medals by itself.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3_600_000 })
+  onTestFinished(() => void vi.useRealTimers())
   await goHome(page)
-  await keyed(page, 'titles.awardDialog.wear').tap()
-  await keyed(page, 'titles.item.T_REGULAR').getByRole('button', { name: 'Wear' }).tap()
-  await keyed(page, 'titles.worn').getByText('Rising Player').waitFor()
+  const dialog = keyed(page, 'titles.awardDialog')
+  await dialog.getByRole('button', { name: 'Later' }).tap()
+  await page.getByText('New medals earned: 4').waitFor()
+  await dialog.waitFor({ state: 'hidden' })
+  await goHome(page)
+  await page.waitForTimeout(1500)
+  expect(await dialog.count()).toBe(0)
+  expect(await page.getByText(/New medals earned/).count()).toBe(0)
 
   await page.goto(`${app.origin}/achievements`)
   await page.getByText('Earned 4/46').waitFor()
-  // It stands for a few seconds.
-  const isTold = page.getByText('New medals earned: 4').waitFor()
-  await goHome(page)
-  await isTold
-  await goHome(page)
-  await page.waitForTimeout(1500)
-  expect(await keyed(page, 'titles.awardDialog').count()).toBe(0)
-  expect(await page.getByText(/New medals earned/).count()).toBe(0)
+  await page.goto(`${app.origin}/titles`)
+  await keyed(page, 'titles.item.T_REGULAR').getByRole('button', { name: 'Wear' }).tap()
+  await keyed(page, 'titles.worn').getByText('Rising Player').waitFor()
 
   await page.goto(`${app.origin}/rating`)
   await page.getByText('10 rated · 10W 0L').waitFor()

@@ -17,9 +17,10 @@ import { routerProvider } from '../routes/router.ts'
 export const Awards = observer(function Awards() {
   const { pages } = useService(routerProvider)
   const { viewer } = useService(sessionControllerProvider)
-  const [tellsTitles, setTellsTitles] = useState(false)
+  /** Undefined until it is known whether there are new ones: they come first. */
+  const [tellsTitles, setTellsTitles] = useState<boolean>()
   const isHome = pages.top.path === '/home'
-  useMedalNews(isHome && !tellsTitles)
+  useMedalNews(isHome && (!viewer || tellsTitles === false))
   return viewer ? (
     <TitleNews key={viewer.id} isHome={isHome} isOpen={tellsTitles} onOpenChange={setTellsTitles} />
   ) : null
@@ -51,7 +52,7 @@ function useMedalNews(isFree: boolean) {
 
 interface TitleNewsProps {
   readonly isHome: boolean
-  readonly isOpen: boolean
+  readonly isOpen: boolean | undefined
   readonly onOpenChange: (isOpen: boolean) => void
 }
 
@@ -59,27 +60,28 @@ const TitleNews = observer(function TitleNews({ isHome, isOpen, onOpenChange }: 
   const { pages } = useService(routerProvider)
   const lifecycle = useService(lifecycleProvider)
   const service = useService(titlesServiceProvider)
-  const { data, refresh } = useAnswer(['titles'], () => service.mine())
+  const { data, state, refresh } = useAnswer(['titles'], () => service.mine())
   /** Shown since the app was started. */
   const offered = useRef(new Set<string>())
   const [items, setItems] = useState<readonly TitleItem[]>([])
 
   useEffect(() => lifecycle.listen((state) => state === 'resumed' && void refresh()), [lifecycle, refresh])
   useEffect(() => {
-    if (!isHome || isOpen || !data) return
+    if (!isHome || isOpen || state === 'loading') return
     const isNews = ({ awardId }: TitleItem) =>
-      awardId !== undefined && data.unseenAwardIds.includes(awardId) && !offered.current.has(awardId)
-    const news = data.items.filter(isNews)
-    if (news.length === 0) return
+      awardId !== undefined && data?.unseenAwardIds.includes(awardId) && !offered.current.has(awardId)
+    const news = data?.items.filter(isNews) ?? []
+    if (news.length === 0) return onOpenChange(false)
     for (const { awardId } of news) offered.current.add(awardId!)
     setItems(news)
     onOpenChange(true)
-  }, [isHome, isOpen, data, onOpenChange])
+  }, [isHome, isOpen, data, state, onOpenChange])
 
   const close = (wear: boolean) => {
+    onOpenChange(false)
     onOpenChange(false)
     if (wear) pages.push('/titles')
     else void service.acknowledge(items.map(({ awardId }) => awardId!)).catch(() => {})
   }
-  return items.length > 0 && <TitleAwardDialog open={isOpen && isHome} items={items} onClose={close} />
+  return items.length > 0 && <TitleAwardDialog open={isOpen === true && isHome} items={items} onClose={close} />
 })
