@@ -1,6 +1,6 @@
 import type { Line, Outlook } from '#core/engine/analysis.ts'
 import { isSamePlace, type JudgedMove, judgeTogether } from '#core/engine/judged-move.ts'
-import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
+import { classifyKeyMove } from '#core/engine/key-move.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import type { StoneColor } from '#core/go/stone.ts'
@@ -56,7 +56,7 @@ export function reviewOf(game: PlayedGame, { by, curve, swings, moves, whys }: F
     swings,
     keyMoves: judged
       .filter(({ grade }) => grade !== 'good')
-      .map((move) => ({ ...move, why: whys?.get(move.moveNumber) ?? whyOf(detailOf(game, move)) })),
+      .map((move) => ({ ...move, why: whys?.get(move.moveNumber) ?? seenOnBoard(game, move) })),
     isComplete: record.moves.length > 0 && moves.length === record.moves.length,
     summary: summarizeGameReview({ winRates: winRatesOf(curve), moves: judged }, record, winner),
   }
@@ -78,11 +78,7 @@ function playableLines(before: GamePosition, { color, point, grade, candidates }
   })
 }
 
-function detailOf({ positions }: PlayedGame, move: JudgedMove): KeyMoveDetail {
-  const before = positions[move.moveNumber - 1]!
-  return classifyKeyMove(move, {
-    board: before.board,
-    earlier: before.before?.board,
-    lastPoint: before.move?.point,
-  })
+function seenOnBoard({ positions }: PlayedGame, move: JudgedMove): Why {
+  const { board, before, move: last } = positions[move.moveNumber - 1]!
+  return whyOf(classifyKeyMove(move, { board, earlier: before?.board, lastPoint: last?.point }), move, board)
 }

@@ -28,9 +28,9 @@ export function whySentence(
 ): string | undefined {
   const best = isBestMove(move) ? undefined : bestPointOf(move)
   if (!detail || !best) return undefined
-  const { reason, stones } = whyOf(detail)
+  const { reason, count } = whyOf(detail, move, before)
   const better = formatPointLabel(before.size, best.column, best.row)
-  return phrases.why({ reason, count: stones.length, better, own: move.color === viewer })
+  return phrases.why({ reason, count, better, own: move.color === viewer })
 }
 
 /** What there is to say of a move beside its figures, a line each. */

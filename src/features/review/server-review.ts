@@ -25,10 +25,15 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
     const [before, after] = [curve[index], curve[moveNumber]]
     const keyMove = told.get(moveNumber)
     const isOfGame = keyMove?.color.toUpperCase().startsWith(sgfColorLetter(color)) && isAt(keyMove, point)
-    if (keyMove && isOfGame) whys.set(moveNumber, whyOfServer(keyMove))
+    const candidates = isOfGame ? keyMove!.candidates.map(lineOf) : []
+    if (keyMove && isOfGame) {
+      const { detail, keyPoints = [] } = keyMove
+      const { board } = game.positions[index]!
+      whys.set(moveNumber, detail ? whyOf(detail, { color, point, candidates }, board) : whyOfKeyPoints(keyPoints))
+    }
     if (!before || !after) return []
     const { winrateLoss, scoreLoss } = assessed.get(moveNumber) ?? lossesBetween(color, before, after)
-    const { severity = 'unknown', candidates = [], punishLine = [] } = isOfGame ? keyMove! : {}
+    const { severity = 'unknown', punishLine = [] } = isOfGame ? keyMove! : {}
     return {
       moveNumber,
       color,
@@ -38,7 +43,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
       winrateLoss: winrateLoss ?? 0,
       scoreLoss,
       grade: severity === 'unknown' ? 'good' : severity,
-      candidates: candidates.map(lineOf),
+      candidates,
       punishment: punishLine.map(pointOf),
       rechecked: true,
     }
@@ -67,8 +72,6 @@ function toldOnce(keyMoves: readonly KeyMove[]): ReadonlyMap<number, KeyMove> {
   for (const moveNumber of doubtful) told.delete(moveNumber)
   return told
 }
-
-const whyOfServer = ({ detail, keyPoints }: KeyMove): Why => (detail ? whyOf(detail) : whyOfKeyPoints(keyPoints ?? []))
 
 const isAt = ({ pass, row, col }: KeyMove, point: BoardPoint | undefined) =>
   point ? !pass && row === point.row && col === point.column : pass

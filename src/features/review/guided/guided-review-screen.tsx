@@ -55,7 +55,7 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
     const [point] = best?.points ?? []
     if (!point) return undefined
     const better = formatPointLabel(position.board.size, point.column, point.row)
-    return phrases.why({ reason: why.reason, count: why.stones.length, better, own: true })
+    return phrases.why({ reason: why.reason, count: why.count, better, own: true })
   }
   const item = speech.currentItem
   const isSteppable = (phase === 'solution' || phase === 'paused') && line.length > 1

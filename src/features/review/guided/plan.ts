@@ -82,7 +82,7 @@ function stopAt(move: GuidedGame['moves'][number], positions: readonly GamePosit
     best: best && move.candidates[0],
     good: best ? [best, ...detail.bestArea] : [],
     keyPoints,
-    why: move.why ?? whyOf(detail),
+    why: move.why ?? whyOf(detail, move, position.board),
     near: best ? stonesAround(best, position) : [],
     topics: topicsOf(keyPoints, position.board.size, move.moveNumber),
   }

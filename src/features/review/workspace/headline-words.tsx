@@ -6,7 +6,7 @@ import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { type ReviewPhrases, useReviewPhrases } from '../phrases.ts'
 import type { ReviewHeadlineProps } from './headline.tsx'
-import { pointsText, standingOf } from './records.ts'
+import { lossWords, standingOf } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
 import type { SecondTry } from './second-try.ts'
 
@@ -40,14 +40,14 @@ export function useHeadline(
   const played = move && phrases.playedAt(names[move.color], pointOf(move.point))
   if (branch) return { title: review.triedMoves ? played : texts.tryPlaySandbox }
   if (chosen) {
-    const { moveNumber, color, point, scoreLoss = 0, why, candidates } = chosen
+    const { moveNumber, color, point, why, candidates } = chosen
     const [best] = candidates
     const better = best && pointOf(best.points[0])
-    const own = !game?.viewer || color === game.viewer
+    const own = color === game?.viewer
     return {
       about: phrases.playedAt(names[color], pointOf(point)),
-      title: moveNumber === review.turningPoint ? phrases.turned : phrases.cost(pointsText(scoreLoss)),
-      text: better && phrases.why({ reason: why.reason, count: why.stones.length, better, own }),
+      title: moveNumber === review.turningPoint ? phrases.turned : lossWords(chosen, texts, phrases),
+      text: better && phrases.why({ reason: why.reason, count: why.count, better, own }),
       better,
       onBetter: best && (() => review.showLine(best)),
     }

@@ -56,7 +56,7 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
           </IconButton>
         )}
       </header>
-      <MistakeKindCard keyMove={keyMove} boardSize={boardSize} own={!viewer || color === viewer} />
+      <MistakeKindCard keyMove={keyMove} boardSize={boardSize} own={color === viewer} />
       <div className="flex flex-wrap gap-1">
         {onGo && (
           <Button
@@ -136,7 +136,7 @@ function MistakeKindCard({ keyMove, boardSize, own }: { keyMove: ReviewKeyMove; 
         {best
           ? phrases.why({
               reason: why.reason,
-              count: why.stones.length,
+              count: why.count,
               better: pointText(best.points[0], boardSize, texts),
               own,
             })

@@ -1,4 +1,8 @@
 import { expect, it } from 'vitest'
+import { classifyKeyMove } from '#core/engine/key-move.ts'
+import { BoardPosition } from '#core/go/board-position.ts'
+import { parseBoardText } from '#core/go/notation.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { spreadFlags } from '#ui/kit/charts/game-curve.tsx'
 import type { ReviewKeyMove } from '../analysis.ts'
 import { whyOf } from '../why.ts'
@@ -15,7 +19,7 @@ const keyMove = (moveNumber: number, scoreLoss: number): ReviewKeyMove => ({
   candidates: [],
   punishment: [],
   rechecked: true,
-  why: { reason: 'value', stones: [] },
+  why: { reason: 'value', stones: [], count: 0 },
 })
 const numbers = (moves: readonly ReviewKeyMove[]) => moves.map(({ moveNumber }) => moveNumber)
 
@@ -27,11 +31,24 @@ it('shows the three moves that count, where the game turned among them, in the o
 })
 
 it('tells what can be seen on the board before what one has to believe', () => {
-  const stone = { column: 1, row: 1 }
-  const detail = { kind: 'wrongArea', bestArea: [], capturable: [stone], savable: [], endangered: [stone] } as const
-  expect(whyOf(detail)).toEqual({ reason: 'take', stones: [stone] })
-  expect(whyOf({ ...detail, savable: [stone, stone] }).reason).toBe('save')
-  expect(whyOf({ ...detail, capturable: [], endangered: [] })).toEqual({ reason: 'elsewhere', stones: [] })
+  // Seven white stones and, in another corner, a single one can be taken.
+  const text = ['WWWWWWW..', 'BBBBBBB..', ...Array(5).fill('.........'), 'B........', 'W........'].join('')
+  const board = new BoardPosition(9, { stones: parseBoardText(9, text)! })
+  const whyBetter = (better: readonly BoardPoint[], color: StoneColor = 'black') => {
+    const candidates = better.map((point) => ({ points: [point], visits: 50, winrateBlack: 0.9, scoreLeadBlack: 20 }))
+    const move = { color, point: { column: 4, row: 5 }, candidates }
+    return whyOf(classifyKeyMove(move, { board }), move, board)
+  }
+  const [many, one, none] = [
+    { column: 7, row: 0 },
+    { column: 1, row: 8 },
+    { column: 6, row: 7 },
+  ] as const
+  expect(whyBetter([many, one])).toMatchObject({ reason: 'take', count: 7, stones: { length: 6 } })
+  expect(whyBetter([one, many])).toMatchObject({ reason: 'take', count: 1, stones: [{ column: 0, row: 8 }] })
+  expect(whyBetter([many], 'white')).toMatchObject({ reason: 'save', count: 7 })
+  // That another good move takes some is nothing to say of this one.
+  expect(whyBetter([none, many]).reason).not.toBe('take')
 })
 
 it('says who is ahead only when somebody is', () => {

@@ -2,11 +2,30 @@ import type { Outlook } from '#core/engine/analysis.ts'
 import { isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { StoneColor } from '#core/go/stone.ts'
+import type { AppLocalizations } from '#core/l10n/table.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
-import type { Standing } from '../phrases.ts'
+import type { ReviewPhrases, Standing } from '../phrases.ts'
 
 /** What is said of points: whole ones from ten on, else with one digit. */
-export const pointsText = (points: number) => (points < 9.95 ? points.toFixed(1).replace('.0', '') : points.toFixed(0))
+const pointsText = (points: number) => (points < 9.95 ? points.toFixed(1).replace('.0', '') : points.toFixed(0))
+
+type Loss = Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>
+
+/** What a move cost, in short: in a close game it may be chances alone. */
+export function lossFigure({ winrateLoss, scoreLoss = 0 }: Loss): string {
+  const points = pointsText(scoreLoss)
+  return points === '0' ? `${Math.round(100 * winrateLoss)}%` : points
+}
+
+/** The same in words. */
+export function lossWords(
+  { winrateLoss, scoreLoss = 0 }: Loss,
+  texts: Pick<AppLocalizations, 'winrateLossX'>,
+  phrases: Pick<ReviewPhrases, 'cost'>,
+): string {
+  const points = pointsText(scoreLoss)
+  return points === '0' ? texts.winrateLossX((100 * winrateLoss).toFixed(1)) : phrases.cost(points)
+}
 
 /**
  * The three moves that somebody should look at first, in the order of the game: where it turned, and what cost the most.

@@ -11,7 +11,7 @@ import { AnalysisBoard } from './analysis-board.tsx'
 import { ReplayControls, ReviewModeChip, ReviewToolbar, VariationPlayerBar } from './controls.tsx'
 import { ReviewHeadline } from './headline.tsx'
 import { useHeadline } from './headline-words.tsx'
-import { movesToLookAt, pointsText } from './records.ts'
+import { lossFigure, lossWords, movesToLookAt } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
 import { ReviewLayout } from './review-layout.tsx'
 import type { SecondTry } from './second-try.ts'
@@ -185,12 +185,12 @@ const Below = observer(function Below({ review, actions, names }: BelowProps) {
         side={viewer ?? 'black'}
         names={names}
         chosen={chosenNumber}
-        flags={flags.map(({ moveNumber, scoreLoss = 0, grade }) => ({
-          move: moveNumber,
-          label: `−${pointsText(scoreLoss)}`,
-          name: `${texts.moveX(moveNumber)}: ${phrases.cost(pointsText(scoreLoss))}`,
-          isGrave: grade === 'blunder',
-          'data-key': `review.key_move.${moveNumber}`,
+        flags={flags.map((move) => ({
+          move: move.moveNumber,
+          label: `−${lossFigure(move)}`,
+          name: `${texts.moveX(move.moveNumber)}: ${lossWords(move, texts, phrases)}`,
+          isGrave: move.grade === 'blunder',
+          'data-key': `review.key_move.${move.moveNumber}`,
         }))}
         {...(mode === 'browse' && { onFlag: review.goToKeyMove, onMove: review.go })}
       />
