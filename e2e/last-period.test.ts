@@ -28,9 +28,10 @@ test('who plays in the last period on connections that went silent does not lose
   await yourTurn(black).waitFor()
 
   network.goSilent()
-  await play(black, 'D7', 9)
   // The app says what is true: the move may not have arrived, and it is the player's own time that runs.
-  await black.getByText('Still sending your move').waitFor()
+  const isTold = black.getByText('Still sending your move').waitFor()
+  await play(black, 'D7', 9)
+  await isTold
   const [own] = await clocks(black)
   await expect.poll(async () => (await clocks(black))[0]).not.toBe(own)
   await expect.poll(async () => (await bo.session(roomId)).moves.length).toBe(13)
