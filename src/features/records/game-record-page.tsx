@@ -3,7 +3,7 @@ import { within } from '#core/engine/time-limit.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { saveAsProblem } from '#features/review/save-problem.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
-import { useAnswer } from '#ui/answer.ts'
+import { type Answer, useAnswer } from '#ui/answer.ts'
 import { LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
@@ -31,9 +31,13 @@ const GameRecordPage = observer(function GameRecordPage(props: GameRecordPagePro
   const texts = useTexts()
   const { notAmongYours } = useOwnTexts(recordTexts)
   const games = useService(keptGamesProvider)
-  const { data: hasWorkspace } = useAnswer(['review-workspace'], () =>
-    within(patienceMs, games.hasReviews(), new Error('The server takes too long')).catch(() => false),
+  const workspace: Answer<boolean> = useAnswer(['review-workspace'], () =>
+    within(patienceMs, games.hasReviews(), new Error('The server takes too long')).catch(
+      // Asked again and not heard, it takes no review out of the player's hands.
+      () => workspace.data ?? false,
+    ),
   )
+  const hasWorkspace = workspace.data
   const [share, shareView] = useShareReview(recordId)
   if (hasWorkspace === undefined) {
     return (
