@@ -79,7 +79,6 @@ const TitleNews = observer(function TitleNews({ isHome, isOpen, onOpenChange }: 
 
   const close = (wear: boolean) => {
     onOpenChange(false)
-    onOpenChange(false)
     if (wear) pages.push('/titles')
     else void service.acknowledge(items.map(({ awardId }) => awardId!)).catch(() => {})
   }
