@@ -87,7 +87,7 @@ test('the end of a chapter is celebrated once, without a network too, and what w
   await keyed(page, 'scene-practice-menu').tap()
   await page.locator('[data-key^="scene-practice-["]:visible').first().tap()
   await page.getByText('Group 2', { exact: true }).tap()
-  await page.waitForURL('**/puzzle-path/puzzle-path/forest-01?group=1')
+  await page.waitForURL('**/puzzle-path/puzzle-path/forest-03?group=1')
   await keyed(page, 'lesson.body').waitFor()
   await keyed(page, 'lesson.close').tap()
   await keyed(page, 'scene-solve').waitFor()

@@ -95,13 +95,13 @@ test('an exam keeps its answers, counts the first one, and never changes once it
 
 test('the exercises of a lesson are done when each has an answer, and the last one holds', async () => {
   const ann = await newSeatedPlayer(server.home)
-  const steps = lessonIn('forest-01-practice', 'en')!.sections.flatMap(({ segments }) => segments)
+  const steps = lessonIn('forest-03-practice', 'en')!.sections.flatMap(({ segments }) => segments)
   const send = async (segmentKey: string, moves: readonly object[]) =>
     (
       await ann.ask(
         `mutation submitLessonPracticeAnswer($input: SubmitLessonPracticeAnswerInput!) { submitLessonPracticeAnswer(input: $input) {
           correct practice { answeredCount correctCount completed nextSegmentKey groupCount } } }`,
-        { input: { lessonSlug: 'forest-01-practice', segmentKey, moves } },
+        { input: { lessonSlug: 'forest-03-practice', segmentKey, moves } },
       )
     ).data
   const off = [{ row: 8, col: 8 }]

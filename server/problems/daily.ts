@@ -49,7 +49,9 @@ function gradesFor(rank: string | null | undefined): readonly string[] {
 export function chooseVariants(day: string, wanted: readonly string[]): Variant[] {
   const chosen: ProblemBody[] = []
   for (const [slot, grade] of wanted.entries()) {
-    const problems = [...problemsOf(grade).values()]
+    const all = [...problemsOf(grade).values()]
+    // A day is eight turns long: only through an odd number of problems do they lead to all of them.
+    const problems = all.slice(0, all.length - 1 + (all.length % 2))
     const step = [61, 67, 71, 73].find((prime) => problems.length % prime !== 0)!
     const next = Array.from(wanted, (_, ahead) => problems[((turnOf(day, slot) + ahead) * step) % problems.length]!)
     const isOwn = ({ family }: ProblemBody) => !family || chosen.every((other) => other.family !== family)

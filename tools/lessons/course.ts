@@ -69,25 +69,49 @@ export const EXAMS: readonly Exam[] = [
 const CAPTURE_GAME = { slug: 'capture-game', after: 'forest-07', title: { en: 'The capture game', zh: '吃子棋' } }
 const groupSize = 5
 const mostGroups = 3
-/** How many grades a problem may be from the level of its lesson, and how many a fitting technique outweighs. */
+/** How many grades a problem may be from the level of its lesson. */
 const farthest = 8
-const techniqueCounts = 4
 
-/** Problems for each lesson that names a kind of them, by the slug of the lesson. One with too few of them has none. */
+/** What the first lessons need: a single stone, several, stones at the edge, a move between nothing but enemies. */
+const shapes: Readonly<Record<string, (problem: ProblemBody) => boolean>> = {
+  one: ({ target }) => target.length === 2,
+  several: ({ target }) => target.length > 2,
+  edge: ({ target, size }) => pointsOf(target).some((point) => point.some((line) => line === 0 || line === size - 1)),
+  inside: ({ tree, toPlay, black, white, size }) => {
+    const [[column, row]] = pointsOf(tree[0]![0]) as [[number, number]]
+    const taken = new Set(pointsOf(toPlay === 'b' ? white : black).map(String))
+    return [-1, 1].every((step) =>
+      [
+        [column + step, row],
+        [column, row + step],
+      ].every((point) => taken.has(String(point)) || point.some((line) => line < 0 || line >= size)),
+    )
+  },
+}
+
+const pointsOf = (names: string): number[][] =>
+  (names.match(/../g) ?? []).map((name) => [name.charCodeAt(0) - 97, name.charCodeAt(1) - 97])
+
+/**
+ * Problems for each lesson that names their kind, by the slug of the lesson: `live`, or `capture+save`, which take turns.
+ * Words after it are techniques and shapes that a problem has to have. A lesson with too few of them has none.
+ */
 export function practiceLessons(lessons: readonly Lesson[]) {
   const used = new Set<string>()
   const practices = new Map<string, { slug: string; groupCount: number; problemIds: string[] }>()
   const gradeOf = ({ id }: ProblemBody) => grades.indexOf(gradeOfId(id))
   lessons.forEach(({ slug, practice }, index) => {
-    const [kind, ...techniques] = practice.split(' ')
+    const [kinds, ...words] = practice.split(' ') as [string, ...string[]]
     // The course leads evenly from 30k to 12k.
-    const level = (index * 18) / (lessons.length - 1)
-    const isAbout = (problem: ProblemBody) => tagsOfProblem(problem).some((tag) => techniques.includes(tag))
-    const distance = (problem: ProblemBody): number =>
-      Math.abs(gradeOf(problem) - level) - (isAbout(problem) ? techniqueCounts : 0)
+    const level = Math.floor((index * 18) / (lessons.length - 1))
+    const distance = (problem: ProblemBody): number => Math.abs(gradeOf(problem) - level)
+    const isAbout = (problem: ProblemBody): boolean => {
+      const tags: readonly string[] = tagsOfProblem(problem)
+      return words.every((word) => shapes[word]?.(problem) ?? tags.includes(word))
+    }
     const fitting = grades
       .flatMap((grade) => [...problemsOf(grade).values()])
-      .filter((problem) => (problem.kind === kind || techniques.includes(problem.kind)) && !used.has(problem.id))
+      .filter((problem) => kinds.split('+').includes(problem.kind) && isAbout(problem) && !used.has(problem.id))
       .filter((problem) => distance(problem) <= farthest)
       .sort((one, other) => distance(one) - distance(other))
     const families = new Set<string>()
@@ -99,7 +123,9 @@ export function practiceLessons(lessons: readonly Lesson[]) {
     })
     const groupCount = Math.min(mostGroups, Math.floor(different.length / groupSize))
     if (groupCount === 0) return
-    const chosen = different.slice(0, groupCount * groupSize).sort((one, other) => gradeOf(one) - gradeOf(other))
+    const ofKinds = kinds.split('+').map((kind) => different.filter((problem) => problem.kind === kind))
+    const inTurn = different.flatMap((_, turn) => ofKinds.flatMap((problems) => problems[turn] ?? []))
+    const chosen = inTurn.slice(0, groupCount * groupSize).sort((one, other) => gradeOf(one) - gradeOf(other))
     for (const { id } of chosen) used.add(id)
     practices.set(slug, { slug: `${slug}-practice`, groupCount, problemIds: chosen.map(({ id }) => id) })
   })
