@@ -48,7 +48,7 @@ export async function reviewQuickly(game: ReplayedGame, look: Look, onProgress: 
     .sort((a, b) => (b.loss.winrate ?? 0) - (a.loss.winrate ?? 0))
     .slice(0, mostKeyMoves)
     .sort((a, b) => a.moveNumber - b.moveNumber)
-    .map(({ moveNumber, move, loss }) => judgeMove(moveNumber, move, loss, size, game.snapshots, evaluations))
+    .map(({ moveNumber, move, loss }) => judgeMove(moveNumber, move, loss, size, game.positions, evaluations))
   return {
     ...outlineOf(game.record, evaluations, keyMoves, quickSpec),
     intervalSwings: gapsIn(evaluations).map(({ from, to, winrate, score }) => ({

@@ -1,9 +1,9 @@
 import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { classifyKeyMove, type KeyMoveDetail, type MistakeKind } from '#core/engine/key-move.ts'
 import { gamePhaseOf, severityOf } from '#core/engine/review-formulas.ts'
-import { BoardPosition } from '#core/go/board-position.ts'
+import type { GamePosition } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
-import { type PositionSnapshot, type ReplayedGame, stonesOfCells } from '#core/go/game-replay.ts'
+import { digestAt, type ReplayedGame } from '#core/go/game-replay.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfResult } from '#core/go/sgf-text.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
@@ -34,7 +34,7 @@ export async function reviewGame(game: ReplayedGame, look: Look, onProgress: (sh
   const evaluate = async (position: number, visits: number) => {
     evaluations[position] = { analysis: await look(position, visits), visits }
   }
-  for (const { moveNumber } of game.snapshots) {
+  for (const moveNumber of game.positions.keys()) {
     await evaluate(moveNumber, usualVisits)
     await onProgress((0.7 * moveNumber) / moves.length)
   }
@@ -95,10 +95,11 @@ export function outlineOf<Move>(
 }
 
 function resultOf(
-  { record, snapshots }: ReplayedGame,
+  game: ReplayedGame,
   evaluations: readonly Evaluation[],
   lossOf: (moveNumber: number) => ReturnType<typeof lossBetween>,
 ) {
+  const { record, positions } = game
   const total = record.moves.length
   const everyMove = [{ fromMoveNumber: 1, toMoveNumber: total }]
   const moveAssessments = record.moves.map(({ color, point }, index) => {
@@ -108,8 +109,8 @@ function resultOf(
       moveNumber: number,
       color: sgfColorLetter(color),
       ...placeOf(point),
-      beforePositionHash: snapshots[index]!.digest,
-      afterPositionHash: snapshots[number]!.digest,
+      beforePositionHash: digestAt(game, index),
+      afterPositionHash: digestAt(game, number),
       metricMethod: 'ADJACENT_POSITION_DELTA',
       signedWinrateDelta: winrate,
       signedScoreDelta: score,
@@ -127,7 +128,7 @@ function resultOf(
   })
   const keyMoves = record.moves.flatMap((move, index) => {
     const loss = lossOf(index + 1)
-    return loss.severity ? judgeMove(index + 1, move, loss, record.size, snapshots, evaluations) : []
+    return loss.severity ? judgeMove(index + 1, move, loss, record.size, positions, evaluations) : []
   })
   return {
     ...outlineOf(record, evaluations, keyMoves, reviewSpec),
@@ -138,7 +139,7 @@ function resultOf(
       boardSize: record.size,
       rules: gameRulesWireName(record.rules),
       komi: record.komi,
-      initialPositionIdentity: snapshots[0]!.digest,
+      initialPositionIdentity: digestAt(game, 0),
       analysisRevision: '1',
       reportPerspective: 'BLACK',
       positionHashScheme: 'app-position-sha256-v1',
@@ -175,7 +176,7 @@ export const judgeMove = (
   { color, point }: RecordMove,
   { winrate, score, severity }: ReturnType<typeof lossBetween>,
   boardSize: number,
-  snapshots: readonly PositionSnapshot[],
+  positions: readonly GamePosition[],
   evaluations: readonly Evaluation[],
 ) => ({
   moveNumber,
@@ -184,7 +185,7 @@ export const judgeMove = (
   winrateLoss: orNone(winrate),
   scoreLoss: orNone(score),
   severity: severity?.toUpperCase(),
-  ...explain(moveNumber, boardSize, snapshots, evaluations),
+  ...explain(moveNumber, boardSize, positions, evaluations),
 })
 
 const shownCandidates = 3
@@ -193,23 +194,15 @@ const shownCandidates = 3
 function explain(
   moveNumber: number,
   boardSize: number,
-  snapshots: readonly PositionSnapshot[],
+  positions: readonly GamePosition[],
   evaluations: readonly Evaluation[],
 ) {
-  const { toPlay: color } = snapshots[moveNumber - 1]!
+  const { toPlay: color, board, move: last, before: earlier } = positions[moveNumber - 1]!
   const before = evaluations[moveNumber - 1]!.analysis
   const [answer] = evaluations[moveNumber]!.analysis.moves
   const detail = classifyKeyMove(
-    {
-      color,
-      point: snapshots[moveNumber]!.point,
-      candidates: before.moves,
-    },
-    {
-      board: boardOf(snapshots[moveNumber - 1]!, boardSize),
-      earlier: snapshots[moveNumber - 2] && boardOf(snapshots[moveNumber - 2]!, boardSize),
-      lastPoint: snapshots[moveNumber - 1]!.point,
-    },
+    { color, point: positions[moveNumber]!.move!.point, candidates: before.moves },
+    { board, earlier: earlier?.board, lastPoint: last?.point },
   )
   const isUseful = before.moves[0]?.points[0] !== undefined
   return {
@@ -242,10 +235,6 @@ function reasonFor(detail: KeyMoveDetail, boardSize: number, moveNumber: number)
   if (phase === 'endgame') return 'ENDGAME_LOSS'
   return phase === 'opening' && detail.kind === 'wrongArea' ? 'OPENING_DIRECTION' : null
 }
-
-/** Its past doesn't matter here, only its stones. */
-const boardOf = ({ cells }: PositionSnapshot, size: number) =>
-  new BoardPosition(size, { stones: stonesOfCells(cells, size) })
 
 const candidateOf = (move: Line, color: StoneColor, { visits }: EngineAnalysis) => ({
   ...placeOf(move.points[0]),

@@ -1,5 +1,5 @@
 import { BoardPosition } from '#core/go/board-position.ts'
-import { type ReplayedGame, readAndReplaySgf, stonesOfCells } from '#core/go/game-replay.ts'
+import { type ReplayedGame, readAndReplaySgf } from '#core/go/game-replay.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
 import { parseSgfTree } from '#core/go/sgf-tree.ts'
 import type { StoneColor } from '#core/go/stone.ts'
@@ -81,10 +81,9 @@ function answersIn(sgf: string, position: BoardPosition, color: StoneColor): Ans
 function problemOf(game: ReplayedGame, input: Input, id: string, revision: number): ProblemBody {
   const { moveNumber, problemSgf, title, prompt, focusRegion } = input
   const { size, rules } = game.record
-  const before = game.snapshots[moveNumber - 1]
-  if (!before || moveNumber >= game.snapshots.length) throw refused('The game has no such move')
-  const { toPlay: color } = before
-  const stones = stonesOfCells(before.cells, size)
+  const before = game.positions[moveNumber - 1]
+  if (!before || moveNumber >= game.positions.length) throw refused('The game has no such move')
+  const { toPlay: color, stones } = before
   const tree = answersIn(problemSgf, new BoardPosition(size, { toPlay: color, stones, rules }), color)
   if (!tree.some(([, verdict]) => verdict !== '-')) throw refused('This problem has no solution')
   const nameOf = (column: number, row: number) => String.fromCharCode(97 + column, 97 + row)
@@ -105,7 +104,7 @@ function problemOf(game: ReplayedGame, input: Input, id: string, revision: numbe
     techniques: [],
     own: { title: title.slice(0, longestText), prompt: prompt.slice(0, longestText) },
     view: nameOf(line(left), line(top)) + nameOf(line(right), line(bottom)),
-    ...(before.point && { last: nameOf(before.point.column, before.point.row) }),
+    ...(before.move?.point && { last: nameOf(before.move.point.column, before.move.point.row) }),
     tree,
   }
 }

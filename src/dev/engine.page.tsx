@@ -1,6 +1,7 @@
 import { action, observable } from 'mobx'
 import { type AuthoritativeGameState, checkGameState } from '#core/engine/estimate/game-state.ts'
-import { readAndReplaySgf, snapshotAt } from '#core/go/game-replay.ts'
+import { stonesLost } from '#core/go/game-position.ts'
+import { digestAt, readAndReplaySgf } from '#core/go/game-replay.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { Stage } from './stage.tsx'
@@ -17,20 +18,20 @@ const game = readAndReplaySgf(records[`../core/go/fixtures/records/game-${asked.
 
 function stateAfter(moveNumber: number): AuthoritativeGameState {
   const { record } = game
-  const position = snapshotAt(game, moveNumber)
+  const { moves, toPlay } = game.positions[moveNumber]!
   return checkGameState({
     ...record,
     gameId: record.sourceDigest,
     sourceKind: 'recordReview',
-    moveNo: position.moveNumber,
-    positionHash: position.digest,
+    moveNo: moves.length,
+    positionHash: digestAt(game, moveNumber),
     revision: 'development',
     boardSize: record.size,
     initialStones: record.firstStones,
-    moves: record.moves.slice(0, position.moveNumber),
-    capturedBlack: position.capturesByWhite,
-    capturedWhite: position.capturesByBlack,
-    toPlay: position.toPlay,
+    moves,
+    capturedBlack: stonesLost(moves, 'black'),
+    capturedWhite: stonesLost(moves, 'white'),
+    toPlay,
     finished: false,
   })
 }

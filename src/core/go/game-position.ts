@@ -1,10 +1,18 @@
 import { BoardPosition } from './board-position.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
-import { type BoardPoint, type Move, opponentOf, type StoneColor } from './stone.ts'
+import { type BoardPoint, type Move, opponentOf, type StoneColor, samePoint } from './stone.ts'
 
 export interface PlayedMove extends RecordMove {
   readonly captured: readonly BoardPoint[]
 }
+
+/** Where the rules allow it, a stone may take itself away, with its own group. */
+export const tookItself = ({ point, captured }: Pick<PlayedMove, 'point' | 'captured'>): boolean =>
+  point !== undefined && captured.some((stone) => samePoint(stone, point))
+
+/** How many of a side's stones were captured. */
+export const stonesLost = (moves: readonly PlayedMove[], color: StoneColor): number =>
+  moves.reduce((sum, move) => ((move.color === color) === tookItself(move) ? sum + move.captured.length : sum), 0)
 
 /**
  * A position of a game and how it came about. It remembers what was played from it, so that a game with all its

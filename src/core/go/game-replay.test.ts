@@ -3,7 +3,10 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import { describe, expect, it } from 'vitest'
 import expected from './fixtures/digests.json' with { type: 'json' }
 import { realGames } from './fixtures/records.ts'
-import { readAndReplaySgf, snapshotAt, stonesOfCells } from './game-replay.ts'
+import { stonesLost } from './game-position.ts'
+import { digestAt, type ReplayedGame, readAndReplaySgf } from './game-replay.ts'
+
+const digestsOf = (game: ReplayedGame) => game.positions.map((_, moveNumber) => digestAt(game, moveNumber))
 
 describe('position digests', () => {
   it.each([
@@ -19,16 +22,15 @@ describe('position digests', () => {
     ['(;SZ[13]RU[tt]KM[-3.25])', ['0ac9f1989e4634f8635e23fa2139a3322ae0224c6a4f06e87877e70c40337570']],
     ['(;SZ[13]RU[Japanese]KM[0])', ['1b0af8a6d269029138d59450e578aaee06c0e457514df3ebf0123a9d540081e3']],
   ])('of %s', (sgf, digests) => {
-    expect(readAndReplaySgf(sgf).snapshots.map((snapshot) => snapshot.digest)).toEqual(digests)
+    expect(digestsOf(readAndReplaySgf(sgf))).toEqual(digests)
   })
 
   it.each(Object.entries(expected))('of a real game, move by move: %s', (name, { moves, captures, digests }) => {
     const game = readAndReplaySgf(realGames.get(name)!)
-    const last = snapshotAt(game, 1000)
-    expect(last.moveNumber).toBe(moves)
-    expect([last.capturesByBlack, last.capturesByWhite]).toEqual(captures)
-    const all = game.snapshots.map((snapshot) => snapshot.digest).join('\n')
-    expect(bytesToHex(sha256(utf8ToBytes(all)))).toBe(digests)
+    const played = game.positions.at(-1)!.moves
+    expect(played).toHaveLength(moves)
+    expect([stonesLost(played, 'white'), stonesLost(played, 'black')]).toEqual(captures)
+    expect(bytesToHex(sha256(utf8ToBytes(digestsOf(game).join('\n'))))).toBe(digests)
   })
 })
 
@@ -39,10 +41,4 @@ it.each([
   expect(() => readAndReplaySgf(sgf)).toThrowError(
     expect.objectContaining({ kind: 'illegalMove', moveNumber, message }),
   )
-})
-
-it('clamps the move number that is asked for', () => {
-  const game = readAndReplaySgf('(;SZ[9];B[ba])')
-  expect(snapshotAt(game, -1).cells.every((cell) => cell === 0)).toBe(true)
-  expect(stonesOfCells(snapshotAt(game, 7).cells, 9)).toEqual([{ column: 1, row: 0, color: 'black' }])
 })

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx'
 import { FormatError } from '../json.ts'
 import { countBoard, pointsOf } from './board-count.ts'
 import { BoardPosition } from './board-position.ts'
-import type { PlayedMove } from './game-position.ts'
+import { type PlayedMove, stonesLost } from './game-position.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
 import { handicapPoints } from './handicap.ts'
 import { type GameRule, passesEndGame } from './rules.ts'
@@ -128,7 +128,7 @@ export class LocalGame {
 
   /** How many of a side's stones were captured. */
   stonesLostBy(color: StoneColor): number {
-    return this.moves.reduce((sum, move) => (capturedColorOf(move) === color ? sum + move.captured.length : sum), 0)
+    return stonesLost(this.moves, color)
   }
 
   get firstPlayer(): StoneColor {
@@ -158,9 +158,3 @@ export class LocalGame {
 
 const stonesOf = (handicapStones: readonly BoardPoint[]): Move[] =>
   handicapStones.map((point) => ({ ...point, color: 'black' }))
-
-/** A stone may take itself with its own group. */
-function capturedColorOf({ color, point, captured }: PlayedMove): StoneColor {
-  const tookItself = captured.some(({ column, row }) => column === point?.column && row === point.row)
-  return tookItself ? color : opponentOf(color)
-}

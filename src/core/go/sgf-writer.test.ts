@@ -59,7 +59,7 @@ describe('the annotated review', () => {
       { moveNumber: 3, candidates: [] },
       { moveNumber: 4, candidates: [{ points: [undefined] }] },
     ]
-    expect(writeReviewSgf(keyMoves, en, game)).toBe(
+    expect(writeReviewSgf(keyMoves, en, game.record)).toBe(
       '(;GM[1]FF[4]CA[UTF-8]AP[Kaloran:review]SZ[9]RU[chinese]KM[8.0]PW[Bo]AB[ee]PL[W];W[aa]' +
         '(;B[bb]C[Move 2 · Winrate loss 12.3% · Recommended move D6];W[cc]C[Move 3]' +
         '(;B[]C[Move 4 · Pass])(;B[]C[AI line]))' +
@@ -72,7 +72,7 @@ describe('the annotated review', () => {
     for (const text of [...realGames.values(), handicapGame]) {
       const game = readAndReplaySgf(text)
       const keyMoves = [5, 6, 100].map((moveNumber) => ({ moveNumber, candidates: [{ points: [at(0, 0)] }] }))
-      const { sourceDigest, ...written } = readSgf(writeReviewSgf(keyMoves, en, game))
+      const { sourceDigest, ...written } = readSgf(writeReviewSgf(keyMoves, en, game.record))
       expect(game.record).toEqual({ ...written, sourceDigest: game.record.sourceDigest })
       expect(sourceDigest).not.toBe(game.record.sourceDigest)
     }

@@ -1,9 +1,9 @@
 import type { AppLocalizations } from '../l10n/table.ts'
 import { focusRegionAround } from './focus-region.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
-import type { ReplayedGame } from './game-replay.ts'
 import { formatPointLabel } from './notation.ts'
 import { type GameRule, gameRulesWireName } from './rules.ts'
+import type { SgfRecord } from './sgf-reader.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'
 import { type BoardPoint, type BoardRegion, type Move, opponentOf, type StoneColor, samePoint } from './stone.ts'
 
@@ -64,8 +64,7 @@ export function writeGameSgf({ size, rules, komi, firstStones, firstPlayer, move
 type ReviewTexts = Pick<AppLocalizations, 'aiLine' | 'moveX' | 'pass' | 'recommendedMoveX' | 'winrateLossX'>
 
 /** A whole game with the engine's comments; its lines stand beside the moves that they would replace. */
-export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts, game: ReplayedGame): string {
-  const { record } = game
+export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts, record: SgfRecord): string {
   const keyMoveAt = new Map(keyMoves.map((keyMove) => [keyMove.moveNumber, keyMove]))
   let mainLine = ''
   let variations = ''

@@ -1,5 +1,4 @@
 import { useMemo, useState } from 'react'
-import { snapshotAt, stonesOfCells } from '#core/go/game-replay.ts'
 import { describeResult } from '#core/go/game-result.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
@@ -29,7 +28,7 @@ export function GameReplay({ answer, missing, from, onReport, back, onPlay }: Ga
   const navigation = useNavigation()
   const { data: game, error, state, refresh } = answer
   const replayed = useMemo(() => game && replay(game), [game])
-  const last = replayed ? replayed.snapshots.length - 1 : 0
+  const last = replayed ? replayed.positions.length - 1 : 0
   const [chosen, setChosen] = useState<number>()
   const at = Math.min(chosen ?? (from === 'end' ? last : 0), last)
   const common = { back, onGo: setChosen, onReport: last > 0 ? onReport : undefined, onPlay }
@@ -46,8 +45,7 @@ export function GameReplay({ answer, missing, from, onReport, back, onPlay }: Ga
     const failure = game.sgf ? texts.thisRecordCannotBeReplayed : texts.thisRecordHasNoReplayableSgf
     return <RecordReplay {...common} failure={failure} />
   }
-  const { size } = replayed.record
-  const { cells, point } = snapshotAt(replayed, at)
+  const { stones, move } = replayed.positions[at]!
   const playerOf = (color: StoneColor) => {
     const userId = game.playerIds[color]
     const query = new URLSearchParams({ recordId: game.id })
@@ -60,10 +58,10 @@ export function GameReplay({ answer, missing, from, onReport, back, onPlay }: Ga
     <RecordReplay
       {...common}
       record={{
-        boardSize: size,
+        boardSize: replayed.record.size,
         players: { black: playerOf('black'), white: playerOf('white') },
-        stones: stonesOfCells(cells, size),
-        lastMove: point,
+        stones,
+        lastMove: move?.point,
         at,
         last,
         result: game.result && say(describeResult(game.result)),

@@ -45,7 +45,7 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
   const choose = async (choice: ReviewShareChoice) => {
     onClose()
     if (choice !== 'sgf') return setPicture(choice)
-    const sgf = writeReviewSgf(analysis.keyMoves, texts, game.replayed)
+    const sgf = writeReviewSgf(analysis.keyMoves, texts, game.record)
     const file = new File([sgf], `kaloran-review-${nameOf(game)}.sgf`, { type: 'application/x-go-sgf' })
     const outcome = await shareSheet.share({ title: texts.shareReview, files: [file] })
     if (outcome === 'failed') snackBars.show('actionFailedTryAgain')
@@ -104,5 +104,5 @@ export function posterOf(
 }
 
 /** A character for each point of the position that the poster shows. */
-const cellsOf = ({ replayed }: ReviewedGame, moveNumber = replayed.snapshots.length - 1) =>
-  Array.from(replayed.snapshots[moveNumber]!.cells, (cell) => '.BW'[cell]).join('')
+const cellsOf = ({ positions }: ReviewedGame, moveNumber = positions.length - 1) =>
+  Array.from(positions[moveNumber]!.board.copyCells(), (cell) => '.BW'[cell]).join('')

@@ -1,5 +1,5 @@
 import { severityOf } from '#core/engine/review-formulas.ts'
-import type { ReplayedGame } from '#core/go/game-replay.ts'
+import { digestAt, type ReplayedGame } from '#core/go/game-replay.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter } from '#core/go/sgf-text.ts'
 import type {
@@ -67,14 +67,15 @@ function acceptsReview(result: GameAnalysisResult, game: ReplayedGame): boolean 
   )
 }
 
-function isOfGame({ review }: GameAnalysisResult, { record, snapshots }: ReplayedGame): boolean {
+function isOfGame({ review }: GameAnalysisResult, game: ReplayedGame): boolean {
+  const { record } = game
   const identity = review?.identity
   return (
     identity?.branchKey === 'main' &&
     identity.boardSize === record.size &&
     identity.rules === gameRulesWireName(record.rules) &&
     identity.komi === record.komi &&
-    identity.initialPositionIdentity === snapshots[0]!.digest &&
+    identity.initialPositionIdentity === digestAt(game, 0) &&
     identity.reportPerspective === 'BLACK' &&
     identity.positionHashScheme === 'app-position-sha256-v1' &&
     /^[+-]?\d+$/.test(identity.analysisRevision ?? '')
@@ -111,17 +112,17 @@ function movesIn(ranges: readonly MoveRange[] | undefined, total: number): Set<n
   return moves
 }
 
-function isOfMove(assessment: MoveAssessment, { record, snapshots }: ReplayedGame): boolean {
+function isOfMove(assessment: MoveAssessment, game: ReplayedGame): boolean {
   const { moveNumber = 0, color, pass, row, col } = assessment
-  const move = record.moves[moveNumber - 1]
+  const move = game.record.moves[moveNumber - 1]
   return (
     move !== undefined &&
     color === sgfColorLetter(move.color) &&
     pass === (move.point === undefined) &&
     row === move.point?.row &&
     col === move.point?.column &&
-    assessment.beforePositionHash === snapshots[moveNumber - 1]!.digest &&
-    assessment.afterPositionHash === snapshots[moveNumber]!.digest &&
+    assessment.beforePositionHash === digestAt(game, moveNumber - 1) &&
+    assessment.afterPositionHash === digestAt(game, moveNumber) &&
     assessment.metricMethod === 'adjacentPositionDelta' &&
     assessment.gradePolicyRevision === reviewRevision
   )

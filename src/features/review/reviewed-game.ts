@@ -1,4 +1,3 @@
-import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
 import { type ReplayedGame, readAndReplaySgf } from '#core/go/game-replay.ts'
 import { parseResultWinner } from '#core/go/game-result.ts'
 import type { SgfRecord } from '#core/go/sgf-reader.ts'
@@ -19,23 +18,14 @@ export interface GameToReview {
 }
 
 /** The same, played through. */
-export interface ReviewedGame extends GameToReview, PlayedGame {
+export interface ReviewedGame extends GameToReview, ReplayedGame, PlayedGame {
   readonly record: SgfRecord
-  readonly replayed: ReplayedGame
-  readonly positions: readonly GamePosition[]
 }
 
 /** Nothing for a game without moves on paper. One that can't be played throws an `SgfReplayException`. */
 export function playThrough(game: GameToReview): ReviewedGame | undefined {
   if (!game.sgf?.trim()) return undefined
   const replayed = readAndReplaySgf(game.sgf)
-  const { record } = replayed
-  const winner = parseResultWinner(game.result ?? record.result)
-  return {
-    ...game,
-    record,
-    replayed,
-    positions: positionsOf(record),
-    winner: winner === 'draw' ? undefined : winner,
-  }
+  const winner = parseResultWinner(game.result ?? replayed.record.result)
+  return { ...game, ...replayed, winner: winner === 'draw' ? undefined : winner }
 }

@@ -27,7 +27,7 @@ async function resultOf(changes: object = {}) {
     { column: 6, row: 3 },
   ]
   const result = await reviewGame(
-    game.replayed,
+    game,
     async (position) => ({
       visits: 200,
       winrateBlack: 0.5 + leads[position]! / 20,

@@ -255,7 +255,7 @@ export class GameAnalysis {
   }
 
   private isOfGame(result: GameAnalysisResult): boolean {
-    return result.gameRecordId === this.game.id && acceptsAnalysis(result, this.game.replayed)
+    return result.gameRecordId === this.game.id && acceptsAnalysis(result, this.game)
   }
 
   /** A hasty look takes nothing away from a thorough one. */

@@ -9,8 +9,8 @@ import { checkGameState } from '#core/engine/estimate/game-state.ts'
 import { lookAt } from '#core/engine/judge-game.ts'
 import { isMistake, worth } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
-import type { GamePosition } from '#core/go/game-position.ts'
-import { positionDigest, snapshotAt } from '#core/go/game-replay.ts'
+import { type GamePosition, stonesLost } from '#core/go/game-position.ts'
+import { positionDigest } from '#core/go/game-replay.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
@@ -463,17 +463,15 @@ export class ReviewController {
     this.isPlaying = false
   }
 
-  private stateOf({ id, record, replayed }: ReviewedGame, position: GamePosition) {
+  private stateOf({ id, record }: ReviewedGame, position: GamePosition) {
     const { size, rules, komi, handicap, firstStones, firstPlayer } = record
     const { moves, board } = position
-    const captured = { black: 0, white: 0 }
-    for (const move of moves) captured[move.color === 'black' ? 'white' : 'black'] += move.captured.length
     return checkGameState({
       gameId: id,
       sourceKind: 'recordReview',
       moveNo: moves.length,
       positionHash: positionDigest(record, position.toPlay, moves.length, board.copyCells()),
-      revision: replayed.record.sourceDigest,
+      revision: record.sourceDigest,
       boardSize: size,
       rules,
       komi,
@@ -481,10 +479,10 @@ export class ReviewController {
       initialStones: firstStones,
       firstPlayer,
       moves,
-      capturedBlack: captured.black,
-      capturedWhite: captured.white,
+      capturedBlack: stonesLost(moves, 'black'),
+      capturedWhite: stonesLost(moves, 'white'),
       toPlay: position.toPlay,
-      finished: snapshotAt(replayed, this.at).moveNumber === this.last && !this.branch,
+      finished: this.at === this.last && !this.branch,
     })
   }
 }
