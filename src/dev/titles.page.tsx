@@ -3,6 +3,7 @@ import type { TitleItem } from '#features/ranks/titles/title.ts'
 import { TitleAwardDialog } from '#features/ranks/titles/title-award-dialog.tsx'
 import { TitlesScreen } from '#features/ranks/titles/titles-screen.tsx'
 import type { RankTitle } from '#ui/kit/game/title.ts'
+import { sampleAnswer } from './people/people.ts'
 import { Stage } from './stage.tsx'
 
 const asked = new URLSearchParams(location.search)
@@ -60,34 +61,27 @@ export default function TitlesPage() {
   return (
     <Stage>
       <TitlesScreen
-        titles={
-          state === 'loading' || state === 'failed'
-            ? undefined
-            : {
-                worn,
-                items,
-                asOf: new Date('2027-01-20T12:00:00Z'),
-                season:
-                  state === 'empty'
-                    ? { eligible: false, netWins: 0, games: 0, gamesNeeded: 10, opponentsNeeded: 6 }
-                    : {
-                        division: 'kyuHigh',
-                        eligible: true,
-                        position: 4,
-                        netWins: 7,
-                        games: 15,
-                        gamesNeeded: 0,
-                        opponentsNeeded: 0,
-                      },
-                unseenAwardIds: [],
-                championCount: state === 'empty' ? 0 : 2,
-              }
-        }
-        hasFailed={state === 'failed'}
+        titles={sampleAnswer({
+          worn,
+          items,
+          asOf: new Date('2027-01-20T12:00:00Z'),
+          season:
+            state === 'empty'
+              ? { eligible: false, netWins: 0, games: 0, gamesNeeded: 10, opponentsNeeded: 6 }
+              : {
+                  division: 'kyuHigh',
+                  eligible: true,
+                  position: 4,
+                  netWins: 7,
+                  games: 15,
+                  gamesNeeded: 0,
+                  opponentsNeeded: 0,
+                },
+          unseenAwardIds: [],
+          championCount: state === 'empty' ? 0 : 2,
+        })}
         busy={false}
         onWear={(awardId) => setWorn(items.find((item) => awardId && item.awardId === awardId)?.title)}
-        onRetry={() => {}}
-        onRefresh={async () => {}}
       />
       <TitleAwardDialog
         open={isAwarding}

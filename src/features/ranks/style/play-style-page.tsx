@@ -11,20 +11,18 @@ import { styleTexts } from './texts.ts'
 export default observer(function PlayStylePage() {
   const service = useService(playStyleServiceProvider)
   const snackBars = useService(snackBarsProvider)
-  const { data, state, refresh } = useAnswer(['play-style'], () => service.mine())
+  const profile = useAnswer(['play-style'], () => service.mine())
   const saving = useController(() => new Task())
   const share = async (allowForOthers: boolean) => {
     const isDone = await saving.run(async () => {
       await service.share(allowForOthers)
-      await refresh()
+      await profile.refresh()
     })
     if (!isDone && saving.error !== undefined) snackBars.show(styleTexts.couldNotSave)
   }
   return (
     <PlayStyleView
-      profile={data}
-      hasFailed={state === 'failed'}
-      onRetry={refresh}
+      profile={profile}
       saving={saving.isRunning}
       onShare={(allowForOthers) => void share(allowForOthers)}
     />

@@ -26,14 +26,5 @@ export default observer(function TitlesPage() {
     await wearing.run(() => service.wear(awardId))
     if (wearing.error !== undefined) snackBars.show('somethingWentWrongTryAgainLater')
   }
-  return (
-    <TitlesScreen
-      titles={titles.data}
-      hasFailed={titles.state === 'failed'}
-      busy={wearing.isRunning}
-      onWear={(awardId) => void wear(awardId)}
-      onRetry={titles.refresh}
-      onRefresh={titles.refresh}
-    />
-  )
+  return <TitlesScreen titles={titles} busy={wearing.isRunning} onWear={(awardId) => void wear(awardId)} />
 })

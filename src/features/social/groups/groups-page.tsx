@@ -12,14 +12,12 @@ import { GroupsView } from './groups-view.tsx'
 export default observer(function GroupsPage() {
   const navigation = useNavigation()
   const service = useService(groupsServiceProvider)
-  const { data, state, refresh } = useAnswer(['groups'], () => service.groups())
+  const groups = useAnswer(['groups'], () => service.groups())
   const form = useController((get) => new NewGroup(service, get(snackBarsProvider)))
   return (
     <>
       <GroupsView
-        groups={data}
-        hasFailed={state === 'failed'}
-        onRefresh={refresh}
+        groups={groups}
         onOpen={(id) => navigation.push(`/groups/${encodeURIComponent(id)}`)}
         onCreate={form.open}
       />
