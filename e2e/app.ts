@@ -26,8 +26,9 @@ export function journeyApp(settings: Partial<Settings> = {}) {
       return `http://localhost:${server.home.port}`
     },
     /** A device that has never seen the app. Anything the page itself complains of fails the journey. */
-    async openDevice(options: BrowserContextOptions = {}): Promise<Page> {
+    async openDevice({ seesLaunch, ...options }: DeviceOptions = {}): Promise<Page> {
       const context = await browser!.newContext({ locale: 'en-US', ...phone, ...options })
+      if (!seesLaunch) await context.addInitScript(hideLaunch)
       // Many tests at once make a slow machine.
       context.setDefaultTimeout(25_000)
       const page = lookInFront(await context.newPage())
@@ -46,6 +47,17 @@ export function journeyApp(settings: Partial<Settings> = {}) {
       return page
     },
   }
+}
+
+interface DeviceOptions extends BrowserContextOptions {
+  /** The app starts as for people: its picture lies over the first page for two seconds, each time. */
+  readonly seesLaunch?: boolean
+}
+
+function hideLaunch() {
+  const sheet = new CSSStyleSheet()
+  sheet.replaceSync('.launch { display: none }')
+  document.adoptedStyleSheets.push(sheet)
 }
 
 /** What a finger can reach: neither on a page that lies under another one nor on one that is still moving out. */

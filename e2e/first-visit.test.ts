@@ -5,7 +5,7 @@ import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
 const app = journeyApp()
 
 test('a guest looks around, signs in, and finds everything again after a reload', async () => {
-  const page = await app.openDevice()
+  const page = await app.openDevice({ seesLaunch: true })
   await page.goto(app.origin)
   await enterAsGuest(page)
 

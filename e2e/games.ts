@@ -26,7 +26,6 @@ export async function enter(page: Page, origin: string, account: Account, path =
   await signIn(page, account)
   // The address of the sign-in page ends in the same words.
   await page.waitForURL(({ pathname }) => pathname === path)
-  await page.locator('.launch').waitFor({ state: 'hidden' })
 }
 
 /** Chooses on the hub what is to be played. */

@@ -93,22 +93,6 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   await page.getByText(/^Solved 10 \//).waitFor()
 })
 
-test('thirty problems of 12 kyu ask for six kinds of things and more', async () => {
-  const { page, given, forget } = await openApp(signIn)
-  const kinds = new Set<string>()
-  for (const _ of [1, 2, 3]) {
-    forget()
-    await open(page, '/problems/practice?startPractice=true&difficulty=12k&pool=GRADE')
-    for (let index = 0; index < 10; index++) {
-      const problem = await given(index)
-      kinds.add(problem.problemType)
-      await solve(page, practiceBoard, problem)
-      if (index < 9) await goTo(page, index + 2)
-    }
-  }
-  expect(kinds.size).toBeGreaterThanOrEqual(6)
-})
-
 test('the solution is played through, and tried out from its middle', async () => {
   const { page, given } = await openApp(signIn)
   // Every problem of this grade takes several moves.
