@@ -15,6 +15,8 @@ export interface Settings {
   readonly appFolder: string
   /** Shows mails and makes the test player. */
   readonly development: boolean
+  /** Sends the mails: `smtps://user:password@smtp.example.org?from=go%40example.org`. */
+  readonly mailServer?: string
   /** Signs tokens. Without one, which only a development server may be, each region keeps its own in its database. */
   readonly tokenKey?: string
   /** Signs which models the engines of players' devices may fetch. Without one they fetch none that way. */
@@ -108,6 +110,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     dataFolder: env.DATA_FOLDER || '.data',
     appFolder: 'dist',
     development: env.NODE_ENV !== 'production',
+    mailServer: env.MAIL_SERVER || undefined,
     tokenKey: readTokenKey(env),
     policyKey: env.PRACTICE_POLICY_KEY ? readPolicyKey(env.PRACTICE_POLICY_KEY) : undefined,
     passwordCost: 2 ** 15,

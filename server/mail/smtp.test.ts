@@ -1,0 +1,33 @@
+import { once } from 'node:events'
+import { type AddressInfo, createServer } from 'node:net'
+import { expect, test, vi } from 'vitest'
+import { ask } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
+
+/** A mail server that takes all it is told. */
+const told: string[] = []
+const mailServer = createServer((socket) => {
+  let isMail = false
+  socket.write('220 here\r\n')
+  socket.on('data', (data) => {
+    const text = String(data)
+    told.push(text)
+    if (isMail && !text.endsWith('\r\n.\r\n')) return
+    isMail = !isMail && text.startsWith('DATA')
+    socket.write(isMail ? '354 go on\r\n' : '250 fine\r\n')
+  })
+}).listen(0)
+await once(mailServer, 'listening')
+const { port } = mailServer.address() as AddressInfo
+const server = testServer({ mailServer: `smtp://localhost:${port}?from=go%40kaloran.test` })
+
+test('codes are mailed', async () => {
+  const query =
+    'mutation requestRegistrationCode($input: PasswordResetRequestInput!) { requestRegistrationCode(input: $input) { ok } }'
+  const { code } = await ask(server.home, query, { input: { email: 'anna@example.org' } })
+  expect(code).toBeUndefined()
+  await vi.waitFor(() =>
+    expect(told.join('')).toMatch(/From: go@kaloran\.test[\s\S]*To: anna@example\.org[\s\S]*\d{6}/),
+  )
+  mailServer.close()
+})
