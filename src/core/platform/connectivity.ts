@@ -26,11 +26,10 @@ type Connection = EventTarget & { readonly type?: string }
 
 const connection = () => (navigator as Navigator & { readonly connection?: Connection }).connection
 
-/** Few browsers name the kind. A phone may then be on mobile data; a computer hardly is. */
+/** Few browsers name the kind, iPhones' never: only one that says mobile counts as such. */
 function readBrowser(): ConnectivityKind {
   if (!navigator.onLine) return 'none'
-  const isPhone = /android|iphone|ipad|mobile/i.test(navigator.userAgent)
-  return kinds[connection()?.type ?? ''] ?? (isPhone ? 'mobile' : 'ethernet')
+  return kinds[connection()?.type ?? ''] ?? 'wifi'
 }
 
 const browserConnectivity: Connectivity = {
