@@ -3,6 +3,8 @@ import { type BoardGroup, boardGroups, groupFrom, groupKey, neighbourPoints } fr
 import { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { savingMove } from '#core/position-features/techniques/chase.ts'
+import { ReadingBoard } from '#core/position-features/techniques/reading-board.ts'
 import { isSmallBoard } from '#features/coach/speech/game-lines.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import type { RemarkCandidate } from './remark-pacer.ts'
@@ -81,6 +83,8 @@ export function remarksOnUserMove(game: LocalGame, before: BoardPosition): reado
 /** What of it is still to be seen, now that the coach has answered: stones may have been taken, or saved. */
 export function remarksThatHold({ board, toPlay }: LocalGame, remarks: readonly BoardRemark[]): readonly BoardRemark[] {
   const groups = boardGroups(board)
+  const reading = ReadingBoard.of(board)
+  const canBeSaved = ([stone]: readonly BoardPoint[]) => savingMove(reading, reading.numberOf(stone!)) !== undefined
   // Who is in danger has no use for praise.
   const isInDanger = groups.some((group) => group.color === toPlay && isInAtari(group))
   return remarks.filter(
@@ -89,7 +93,9 @@ export function remarksThatHold({ board, toPlay }: LocalGame, remarks: readonly 
       stones.every((stone) => {
         const group = groups.find((candidate) => holds(candidate, stone))
         return group && (!key.includes('atari') || isInAtari(group))
-      }),
+      }) &&
+      // Of stones that are lost whatever happens there is nothing to decide.
+      (key !== 'atari_self' || canBeSaved(stones)),
   )
 }
 

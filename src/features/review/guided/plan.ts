@@ -1,5 +1,5 @@
 import type { Line } from '#core/engine/analysis.ts'
-import { bestPointOf, isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { bestPointOf, isMistake, isSamePlace, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import {
   classifyKeyMove,
   type KeyMoveDetail,
@@ -80,7 +80,7 @@ function stopAt(move: GuidedGame['moves'][number], positions: readonly GamePosit
     move,
     position,
     best: best && move.candidates[0],
-    good: best ? [best, ...detail.bestArea] : [],
+    good: best ? [best, ...detail.bestArea].filter((point) => !isSamePlace(point, move.point)) : [],
     keyPoints,
     why: move.why ?? whyOf(detail, move, position.board),
     near: best ? stonesAround(best, position) : [],
