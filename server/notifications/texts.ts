@@ -16,9 +16,9 @@ export const notificationTexts = {
   FOLLOWED: {
     en: plain((name) => `${name} follows you now`),
     zhCn: plain((name) => `${name} 关注了你`),
-    zhTw: plain((name) => `${name} 追蹤了你`),
+    zhTw: plain((name) => `${name} 關注了你`),
     ja: plain((name) => `${name}さんにフォローされました`),
-    ko: plain((name) => `${name} 님이 회원님을 팔로우해요`),
+    ko: plain((name) => `${name} 님이 나를 팔로우했어요`),
   },
   GAME_OVER: {
     en: {
@@ -31,7 +31,7 @@ export const notificationTexts = {
     },
     zhTw: {
       title: (name) => `你和 ${name} 的對局已結束`,
-      body: { WON: '你贏了，來複盤看看吧。', LOST: '你輸了，來複盤看看吧。', DRAWN: '和棋。' },
+      body: { WON: '你贏了，來覆盤看看吧。', LOST: '你輸了，來覆盤看看吧。', DRAWN: '和棋。' },
     },
     ja: {
       title: (name) => `${name}さんとの対局が終わりました`,
@@ -62,6 +62,6 @@ export const somebody: Readonly<Record<AppUiLocale, string>> = {
   en: 'A player',
   zhCn: '一位棋友',
   zhTw: '一位棋友',
-  ja: '対局相手',
-  ko: '한 기사',
+  ja: 'プレイヤー',
+  ko: '탈퇴한 사용자',
 }

@@ -63,7 +63,7 @@ const stories: Readonly<Record<string, readonly Texts[]>> = {
       '{they} has just played {place}, right beside the trouble.',
       '{they}刚下在{place}，就在麻烦旁边。',
       '{they}剛下在{place}，就在麻煩旁邊。',
-      '{they}が{place}に打ちました。問題はそのすぐ隣です。',
+      '{they}が{place}に打ちました。気になるのは、そのすぐ隣です。',
       '{they}이 방금 {place}에 두었어요. 문제는 바로 그 옆이에요.',
     ),
     text(
@@ -84,7 +84,7 @@ const stories: Readonly<Record<string, readonly Texts[]>> = {
       'Close, thinks {they}, and close it is: look {place} again.',
       '{they}觉得差不多了，确实只差一点：再看看{place}。',
       '{they}覺得差不多了，確實只差一點：再看看{place}。',
-      '{they}は「大体よし」と思っています。{place}をもう一度見てください。',
+      '{they}は「これでよし」と思っています。{place}をもう一度見てください。',
       '{they}은 이만하면 됐다고 생각해요. {place} 쪽을 다시 보세요.',
     ),
     text(
@@ -112,8 +112,8 @@ const stories: Readonly<Record<string, readonly Texts[]>> = {
     ),
     text(
       'While {they} was busy {place}, something else came loose.',
-      '{they}忙着下{place}，别处松了。',
-      '{they}忙著下{place}，別處鬆了。',
+      '{they}只顾着{place}，别处松了。',
+      '{they}只顧著{place}，別處鬆了。',
       '{they}が{place}に気を取られている間に、ほかがゆるみました。',
       '{they}이 {place}에서 바쁜 사이 다른 곳이 느슨해졌어요.',
     ),

@@ -44,7 +44,7 @@ export const firstStepTexts = {
     title: {
       en: 'Begin with {coach}',
       ja: '{coach}と始める',
-      ko: '{coach}와 시작해요',
+      ko: '{coach}의 첫 강의',
       zhCn: '跟 {coach} 开始吧',
       zhTw: '跟 {coach} 開始吧',
     },
@@ -60,14 +60,14 @@ export const firstStepTexts = {
     title: {
       en: 'Go on with {coach}',
       ja: '{coach}と続ける',
-      ko: '{coach}와 계속해요',
+      ko: '{coach}의 다음 강의',
       zhCn: '跟 {coach} 继续学',
       zhTw: '跟 {coach} 繼續學',
     },
     line: {
       en: 'Next you learn how stones live and are captured.',
       ja: '次は、石の生き方と取り方です。',
-      ko: '다음은 돌이 살고 잡히는 법이에요.',
+      ko: '이번에는 돌이 어떻게 살고 잡히는지 배워요.',
       zhCn: '接下来学棋子怎么活、怎么被吃。',
       zhTw: '接下來學棋子怎麼活、怎麼被吃。',
     },
@@ -83,7 +83,7 @@ export const firstStepTexts = {
     line: {
       en: 'You can capture now. Show me where!',
       ja: 'もう石が取れますね。どこに打ちますか？',
-      ko: '이제 돌을 잡을 줄 알아요. 어디에 둘까요?',
+      ko: '이제 돌을 잡을 줄 아네요. 어디에 둘까요?',
       zhCn: '你会吃子了。该下在哪里？',
       zhTw: '你會吃子了。該下在哪裡？',
     },
@@ -99,7 +99,7 @@ export const firstStepTexts = {
     line: {
       en: 'A small board, a gentle opponent, no clock.',
       ja: '小さな碁盤でやさしい相手と。時計はありません。',
-      ko: '작은 판에서 순한 상대와, 시계 없이 둬요.',
+      ko: '작은 판에서 쉬운 상대와 시간제한 없이 둬요.',
       zhCn: '小棋盘，温和的对手，不计时。',
       zhTw: '小棋盤，溫和的對手，不計時。',
     },
@@ -108,14 +108,14 @@ export const firstStepTexts = {
     title: {
       en: 'Your first game, with {coach}',
       ja: '{coach}と初めての対局',
-      ko: '{coach}와 두는 첫 대국',
+      ko: '{coach} 코치와 첫 대국',
       zhCn: '第一盘棋，跟 {coach} 下',
       zhTw: '第一盤棋，跟 {coach} 下',
     },
     line: {
       en: 'A small board, no clock, and a hint whenever you like.',
       ja: '小さな碁盤で、時計なし。ヒントはいつでもどうぞ。',
-      ko: '작은 판에서 시계 없이, 힌트는 언제든지요.',
+      ko: '작은 판에서 시간제한 없이 두고, 힌트는 언제든 받아요.',
       zhCn: '小棋盘，不计时，随时可以要提示。',
       zhTw: '小棋盤，不計時，隨時可以要提示。',
     },

@@ -52,7 +52,7 @@ export function ProblemMenu({ problem, source }: Reported) {
         data-key="problem.actions"
         items={[
           { label: texts.problemInfo, icon: <Info />, onSelect: () => setOpen('info'), key: 'problem.info' },
-          { label: texts.reportAProblem, icon: <Flag />, onSelect: () => setOpen('report'), key: 'problem.report' },
+          { label: texts.reportWrongProblem, icon: <Flag />, onSelect: () => setOpen('report'), key: 'problem.report' },
         ]}
       />
       <ProblemInfo problem={problem} source={source} open={open === 'info'} onClose={close} />
@@ -112,7 +112,7 @@ const ReportSheet = observer(function ReportSheet({ problem, source, open, onClo
     <Sheet
       open={open}
       onClose={onClose}
-      title={texts.reportAProblem}
+      title={texts.reportWrongProblem}
       actions={
         <Button wide busy={sending.isRunning} data-key="problem.report.submit" onClick={send}>
           {texts.submit}

@@ -20,8 +20,8 @@ export const problemTexts = {
   },
   mistakesStay: {
     en: 'Solve one without help on another day and it goes. It comes back once after 3 days and once after 7.',
-    zhCn: '隔天不看提示解出来，它就会离开；3 天后和 7 天后各再来一次。',
-    zhTw: '隔天不看提示解出來，它就會離開；3 天後和 7 天後各再來一次。',
+    zhCn: '改天不看提示也能做对，就会移出；3 天后和 7 天后还会各出现一次。',
+    zhTw: '改天不看提示也能答對，就會移除；3 天後和 7 天後還會各出現一次。',
     ja: '翌日以降にヒントなしで解くと消えます。3日後と7日後に1回ずつまた出てきます。',
     ko: '다른 날 힌트 없이 풀면 사라져요. 3일 뒤와 7일 뒤에 한 번씩 다시 나와요.',
   },

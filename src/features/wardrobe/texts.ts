@@ -28,7 +28,7 @@ export const wardrobeTexts = {
     ja: '衣装を隠す',
     ko: '옷장 닫기',
     zhCn: '全屏欣赏',
-    zhTw: '全螢幕欣賞',
+    zhTw: '全螢幕',
   },
   background: {
     en: 'Background',
@@ -54,7 +54,7 @@ export const wardrobeTexts = {
   pause: {
     en: 'Pause',
     ja: '一時停止',
-    ko: '일시정지',
+    ko: '일시 정지',
     zhCn: '暂停',
     zhTw: '暫停',
   },
@@ -226,7 +226,7 @@ export const wardrobeTexts = {
   unlockX: {
     en: 'Unlock · {price} coins',
     ja: '入手 · {price}碁豆',
-    ko: '구매 · {price}개',
+    ko: '구매 · 바둑콩 {price}개',
     zhCn: '解锁穿戴 · {price} 币',
     zhTw: '解鎖穿戴 · {price} 幣',
   },
@@ -240,7 +240,7 @@ export const wardrobeTexts = {
   balanceShort: {
     en: 'Balance: {balance} coins. You need {missing} more.',
     ja: '残高は{balance}碁豆です。あと{missing}碁豆必要です。',
-    ko: '바둑콩이 {balance}개 있어요. {missing}개가 더 필요해요.',
+    ko: '보유 바둑콩 {balance}개. {missing}개가 더 필요해요.',
     zhCn: '当前余额 {balance} 金币，还差 {missing} 金币',
     zhTw: '目前餘額 {balance} 金幣，還差 {missing} 金幣',
   },
@@ -309,7 +309,7 @@ export const slotTexts: Readonly<Record<WardrobeSlot, OwnText>> = {
     ja: 'ドレス',
     ko: '원피스',
     zhCn: '连衣\n裙',
-    zhTw: '連衣\n裙',
+    zhTw: '洋裝',
   },
   top: {
     en: 'Top',

@@ -6,7 +6,7 @@ const waitingTexts = {
   keptHere: {
     en: 'Not sent yet. Your result is kept on this device and goes out by itself.',
     zhCn: '尚未上传。成绩已保存在本机，稍后会自动上传。',
-    zhTw: '尚未上傳。成績已保存在本機，稍後會自動上傳。',
+    zhTw: '尚未上傳。成績已儲存在本機，稍後會自動上傳。',
     ja: 'まだ送信されていません。結果はこの端末に保存され、あとで自動的に送信されます。',
     ko: '아직 전송되지 않았어요. 결과는 이 기기에 저장되고 나중에 자동으로 전송돼요.',
   },

@@ -367,7 +367,7 @@ export const ja: AppLocalizations = {
 
   // Knowledge-tag drills, review queue and estimates
   noKnowledgeTagProgressYet: '分野別の記録はまだありません。',
-  xDrill: (tag: string) => `${tag}の練習`,
+  xDrill: (tag: string) => `「${tag}」の練習`,
   strengthen: '鍛える',
   allX: (count: number) => `すべて (${count})`,
   byTopic: '分野別',
@@ -520,7 +520,7 @@ export const ja: AppLocalizations = {
     `大石を一手で取って勝つ（${winCount}回、相手${opponentCount}人）`,
   winBy25PointsOr: (winCount: number) => `2.5目以下の差で${winCount}回勝つ`,
   beatPlayersTwoRanksAboveYou: (winCount: number, opponentCount: number) =>
-    `2つ上の段級位の相手に${winCount}回勝つ（相手${opponentCount}人）`,
+    `棋力が2つ上の相手に${winCount}回勝つ（相手${opponentCount}人）`,
   winXInARowAgainst: (streakLength: number, opponentCount: number) =>
     `${streakLength} 連勝、相手 ${opponentCount} 人以上`,
   playXCountedGamesAgainstX: (gameCount: number, opponentCount: number) =>
@@ -667,7 +667,7 @@ export const ja: AppLocalizations = {
   opponentResigned: '相手の投了',
   lostByX: (margin: string) => `${margin}目負け`,
   wonByX: (margin: string) => `${margin}目勝ち`,
-  matchFillOpponent: '自動手配の相手',
+  matchFillOpponent: '自動で用意した相手',
   ratingMoveCount: (moveCount: number) => `${moveCount}手`,
   normalFinishLabel: '通常の終局',
 
@@ -682,7 +682,7 @@ export const ja: AppLocalizations = {
   playXMoreRatedGamesTo: (gamesNeeded: number) => `レート対局をあと${gamesNeeded}局打つとランキングに載ります`,
   aheadOfXOfRankedPlayers: (percent: number) => `ランキング参加者の${percent}%より上`,
   xOfXInYourRegion: (position: string, playerCount: string) => `地域内 ${playerCount}人中 #${position}`,
-  only1919RankedAndMatch: 'レートの対象は、19路盤の段位対局と、相手を自動手配した対局だけです。',
+  only1919RankedAndMatch: 'レートの対象は、19路盤の段位対局と、相手を自動で用意した対局だけです。',
   noRatingHistoryYet: 'レーティング履歴はまだありません',
   ratingHistory: 'レーティング履歴',
   hollowDotsAreRankResetsNot: '白抜きの点は棋力の再設定で、対局結果ではありません。',
@@ -1456,7 +1456,7 @@ export const ja: AppLocalizations = {
   // Robot challenges for a reference rank
   noChallengesYet: '挑戦はまだありません',
   onePromotionRetryIsAvailable: '昇級への再挑戦が1回できます',
-  passTheWeakerFailedRobotFirst: '先に、負けた弱いほうのロボットに勝ってください',
+  passTheWeakerFailedRobotFirst: 'まだ勝てていない、より弱いロボットに先に勝ってください',
   retryAvailable: '再挑戦できます',
   failed: '不合格',
   passed: '合格',
@@ -1674,7 +1674,7 @@ export const ja: AppLocalizations = {
   onlinePlay: 'オンライン対局',
   playVsAi: 'AIと対局',
   analysis: '解析',
-  thisTurnHasAlreadyBeenCounted: 'この手番ではもう地合を計算しました。次の着手の後にもう一度お試しください。',
+  thisTurnHasAlreadyBeenCounted: 'この手番ではもう地合計算をしました。次の着手の後にもう一度お試しください。',
   bothPlayersShareThreeCountsPer: '地合計算は両者合わせて1局3回までです。3回とも使い切りました。',
   endGameWithX: (result: string) => `${result} で終局`,
   proposeEndingTheGameWithX: (result: string) => `「${result}」での終局を提案`,
@@ -1692,7 +1692,7 @@ export const ja: AppLocalizations = {
   xRequestedWaitingForYourOpponent: (requestName: string) =>
     `「${requestName}」を申し込みました。相手の返事を待っています。`,
   ifYourOpponentAgreesYourLast:
-    '相手が同意すると、あなたの最後の手と、それに対する相手の手があればその手も取り消されます。使った時間は戻らず、時計は進み続けます。申し込みは60秒たつか、対局の状態が変わると無効になります。',
+    '相手が同意すると、あなたの最後の手が取り消されます。相手がもう打っていれば、その手も取り消されます。使った時間は戻らず、時計は進み続けます。申し込みは60秒たつか、対局の状態が変わると無効になります。',
   requestATakeback: '待ったを申し込みますか？',
   ifYourOpponentAgreesTheGame:
     '相手が同意すると、引き分けで終局します。時計は進み続けます。申し込みは60秒たつか、対局の状態が変わると無効になります。',
@@ -1738,7 +1738,7 @@ export const ja: AppLocalizations = {
   playNow: '今すぐ対局',
   startMatching: 'マッチングを始める',
   createARoomSendTheRoom: 'ルームを作ってルームコードを友達に送りましょう。友達が参加したら始められます。',
-  startRightAwayAgainstAnAssigned: '自動手配の相手とすぐに始められます。この対局はレート対象外です。',
+  startRightAwayAgainstAnAssigned: 'すぐに相手を用意して始めます。この対局はレート対象外です。',
   ifNoSuitableOpponentShowsUp:
     'ランダムな20～30秒の待機後も適した相手が見つからない場合は同じ段位の対局者を用意します。この対局も段位に反映されます。',
   n10Min330SByo: '10分 + 3×30秒 秒読み',
@@ -1886,7 +1886,7 @@ export const ja: AppLocalizations = {
   aiMatch: 'AI一致率',
   waitedXS: (seconds: number) => `待ち時間 ${seconds}秒`,
   thatMoveDoesNotWorkConfirm: 'その手はうまくいきません。確認してもう一度挑戦しましょう。',
-  occasionalReminders: 'ときどきお知らせ',
+  occasionalReminders: 'ときどき助言をもらう',
   notifications: '通知',
   thisGameIsUnrated: 'この対局はレート対象外です',
   room: 'ルーム',

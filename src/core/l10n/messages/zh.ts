@@ -506,7 +506,7 @@ export const zh: AppLocalizations = {
     `一手提掉大块棋并获胜 ${winCount} 次，对手不少于 ${opponentCount} 位`,
   winBy25PointsOr: (winCount: number) => `以 2.5 目以内的差距获胜 ${winCount} 次`,
   beatPlayersTwoRanksAboveYou: (winCount: number, opponentCount: number) =>
-    `战胜高你两级的棋手 ${winCount} 次，对手不少于 ${opponentCount} 位`,
+    `战胜比你高两级的棋手 ${winCount} 次，对手不少于 ${opponentCount} 位`,
   winXInARowAgainst: (streakLength: number, opponentCount: number) =>
     `连胜 ${streakLength} 盘，其中对手不少于 ${opponentCount} 位`,
   playXCountedGamesAgainstX: (gameCount: number, opponentCount: number) =>
@@ -2205,7 +2205,7 @@ export const zh: AppLocalizations = {
   tryPlaySandbox: '试下 · 自由研究',
   shareReview: '分享复盘',
   noMajorSwingsMarked: '没有标出大的波动。',
-  finalScoreLeadX: (lead: string) => `终局领先 ${lead}`,
+  finalScoreLeadX: (lead: string) => `终局黑方目差 ${lead} 目`,
   finalBlackWinrateX: (winRate: string) => `终局黑方胜率 ${winRate}%`,
   tryPlayWhiteToPlay: '试下 · 白先',
   tryPlayBlackToPlay: '试下 · 黑先',

@@ -4,7 +4,7 @@ export const trainingTexts = {
   aiPassed: {
     en: 'AI passed',
     ja: 'AIがパスしました',
-    ko: 'AI가 한 수 쉬었어요',
+    ko: 'AI가 패스했어요',
     zhCn: 'AI 停了一手',
     zhTw: 'AI 停了一手',
   },
@@ -19,8 +19,8 @@ export const trainingTexts = {
     en: "That's the move from your game.",
     ja: 'それは対局で打った手です。',
     ko: '대국에서 둔 바로 그 수예요.',
-    zhCn: '这就是你对局中下的那手。',
-    zhTw: '這就是你對局中下的那手。',
+    zhCn: '这就是你实战下的那一手。',
+    zhTw: '這就是你實戰下的那一手。',
   },
   losesTooMuch: {
     en: 'That move still loses too much.',

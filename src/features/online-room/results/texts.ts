@@ -4,14 +4,14 @@ export const resultTexts = {
   opponentIsBusy: {
     en: 'Your opponent is in another game.',
     ja: '相手は別の対局中です。',
-    ko: '상대가 다른 대국을 하고 있습니다.',
+    ko: '상대가 다른 대국을 두고 있어요.',
     zhCn: '对手正在下另一盘棋。',
     zhTw: '對手正在下另一盤棋。',
   },
   opponentIsAway: {
     en: "Your opponent isn't here right now.",
     ja: '相手は今ここにいません。',
-    ko: '상대가 지금 자리에 없습니다.',
+    ko: '상대가 지금 자리에 없어요.',
     zhCn: '对手现在不在。',
     zhTw: '對手現在不在。',
   },

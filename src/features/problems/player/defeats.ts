@@ -83,7 +83,7 @@ const defeats: Readonly<Record<string, OwnText>> = {
     en: 'Another move is worth more.',
     zhCn: '还有更好的一手。',
     zhTw: '還有更好的一手。',
-    ja: 'もっと良い手があります。',
+    ja: 'もっといい手があります。',
     ko: '더 좋은 수가 있어요.',
   },
 }
