@@ -36,10 +36,10 @@ export const OpponentFeedbackPanel = observer(function OpponentFeedbackPanel({ r
     <div>
       <div className="abreast gap-2">
         <Button
-          kind="secondary"
+          kind="quiet"
           size="small"
           icon={<ThumbsUp />}
-          className="px-3!"
+          className="px-3! text-muted"
           disabled={submitting.isRunning}
           busy={submitting.running === 'praise'}
           data-key="game_result.praise"
@@ -48,10 +48,10 @@ export const OpponentFeedbackPanel = observer(function OpponentFeedbackPanel({ r
           {texts.praiseOpponent}
         </Button>
         <Button
-          kind="secondary"
+          kind="quiet"
           size="small"
           icon={<Flag />}
-          className="px-3!"
+          className="px-3! text-muted"
           disabled={submitting.isRunning}
           busy={submitting.running === 'report'}
           data-key="game_result.report"

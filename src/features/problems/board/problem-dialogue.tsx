@@ -37,7 +37,6 @@ export function ProblemDialogue({
   message,
   isSaid = false,
   tone,
-  children,
   action,
 }: {
   problem: Problem
@@ -45,7 +44,6 @@ export function ProblemDialogue({
   /** It can be read elsewhere, and is here only for who listens. */
   isSaid?: boolean
   tone: MessageTone
-  children?: ReactNode
   /** What there is to do about it. */
   action?: ReactNode
 }) {
@@ -57,21 +55,19 @@ export function ProblemDialogue({
       {prompt && <Prompt text={prompt} />}
       {/* Its place stays free for it, unless something else needs the room. */}
       {(message || !action) && (
-        <div className="verdict-place">
+        <div className={isSaid && action ? 'contents' : 'verdict-place'}>
           {message && (
             <p
               role="status"
               data-key="problems.message"
               data-tone={tone}
-              className={classNames(
-                isSaid && !children ? 'sr-only' : 'flex items-center gap-2 font-semibold',
-                !isSaid && `rounded-lg px-4 py-2 ${tones[tone]}`,
-              )}
+              className={
+                isSaid ? 'sr-only' : `flex items-center gap-2 rounded-lg px-4 py-2 font-semibold ${tones[tone]}`
+              }
             >
-              {!isSaid && tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
-              {!isSaid && tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
-              <span className={isSaid ? 'sr-only' : undefined}>{say(message)}</span>
-              {children}
+              {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
+              {tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
+              {say(message)}
             </p>
           )}
         </div>

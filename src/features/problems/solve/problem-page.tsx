@@ -111,15 +111,17 @@ const Solving = observer(function Solving({
           </span>
         )
       }
-      badge={
-        session.isPerfect && (
-          <span className="ml-1 flex items-center gap-1 rounded-full bg-green px-2.5 py-0.5 text-sm text-on-green">
-            <Sparkles aria-hidden className="size-4" />
-            {texts.perfect}
-          </span>
-        )
+      action={
+        <div className="flex items-center justify-center gap-3">
+          {session.isPerfect && (
+            <span className="flex items-center gap-1.5 font-semibold text-green">
+              <Sparkles aria-hidden className="size-5" />
+              {texts.perfect}
+            </span>
+          )}
+          <SolutionButton session={session} />
+        </div>
       }
-      action={<SolutionButton session={session} />}
       bottom={<PracticeTools session={session} player={player} />}
     />
   )
