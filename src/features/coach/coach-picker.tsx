@@ -42,6 +42,7 @@ export const CoachPicker = observer(function CoachPicker({
       <p className="mb-4">{texts.eachCoachHasTheirOwnTeaching}</p>
       <RadioRows
         label={texts.chooseCoach}
+        className="-mx-4 text-ink"
         value={speech.coach}
         onValueChange={choose}
         choices={speech.choice.coaches.map((coach) => ({

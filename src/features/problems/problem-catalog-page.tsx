@@ -51,13 +51,13 @@ export default function ProblemCatalogPage() {
   }
   return (
     <Page title={texts.problems} width="wide" onRefresh={reload} className="gap-5">
-      <nav className="abreast gap-3 sm:[--abreast:4]">
+      <nav className="abreast gap-2 sm:[--abreast:4]">
         {waysIn.map(({ path, label, icon: Icon, accent }) => (
           <AccentCard
             key={path}
             accent={accent}
             data-key={`problems.way${path.replaceAll('/', '.')}`}
-            className="flex items-center gap-3 p-3"
+            className="flex items-center gap-2 px-2.5 py-3"
             onTap={() => navigation.push(path)}
           >
             <AccentIconBadge accent={accent} icon={<Icon />} size={36} />

@@ -75,8 +75,8 @@ function StreakLine({ days }: { days: number }) {
   const own = useOwnTexts(goldTexts)
   return (
     <div className="text-center">
-      <h2 className="flex items-center justify-center gap-2 font-display text-3xl font-semibold text-balance">
-        {days > 0 && <Flame aria-hidden className="size-8 flex-none fill-amber-soft text-amber" />}
+      <h2 className="font-display text-3xl font-semibold text-balance">
+        {days > 0 && <Flame aria-hidden className="me-2 inline size-8 fill-amber-soft align-[-0.1em] text-amber" />}
         {texts.xDaysOfLearning(days)}
       </h2>
       {days === 0 && <p className="text-muted">{own.noStreakYet}</p>}

@@ -31,6 +31,7 @@ export default function ProblemSetSetupPage() {
       <p className="text-muted">{texts.pickACountAndOptionalTimer}</p>
       <SectionTitle>{texts.difficulty}</SectionTitle>
       <ChoiceChips
+        className="grid! grid-cols-[repeat(auto-fill,minmax(6rem,1fr))] *:justify-center"
         label={texts.difficulty}
         value={rank}
         onValueChange={setRank}
@@ -44,7 +45,7 @@ export default function ProblemSetSetupPage() {
         choices={[10, 20].map((value) => ({ value, label: texts.problemCountX(value) }))}
       />
       <SectionTitle>{texts.timeLimit}</SectionTitle>
-      <ChoiceChips
+      <SegmentedControl
         label={texts.timeLimit}
         value={timeLimit}
         onValueChange={setTimeLimit}

@@ -21,7 +21,10 @@ export function PlayerAvatar({ name, imageUrl, asset, fallbackAsset, size = 40, 
   const displayName = name?.trim() ?? ''
   const initial = initialOf(displayName)
   const letter = (
-    <span data-key="player_avatar.fallback" className="grid size-full place-items-center bg-surface-high text-muted">
+    <span
+      data-key="player_avatar.fallback"
+      className="grid size-full place-items-center bg-primary-soft text-on-primary-soft"
+    >
       {initial ? <span style={{ fontSize: size * 0.42 }}>{initial}</span> : <User size={size * 0.55} />}
     </span>
   )

@@ -1,0 +1,19 @@
+import { Fragment } from 'react'
+
+/** What is joined by " · ". Lines end between two facts if they can, and then the dot goes out of sight. */
+export function Facts({ children }: { children: string }) {
+  const facts = children.split(' · ')
+  return facts.map((fact, place) => {
+    const isLast = place === facts.length - 1
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a fact stays in its place.
+      <Fragment key={place}>
+        <span className="fact">
+          {fact}
+          {!isLast && <i>&nbsp;·</i>}
+        </span>
+        {!isLast && <span className="dot"> </span>}
+      </Fragment>
+    )
+  })
+}
