@@ -16,6 +16,23 @@ test.each([
   expect(data[0].coachLocale).toBe(coachLocale)
 })
 
+test('what a coach says can be heard in parts, and is kept for good', async () => {
+  const { data } = await ask(
+    server.home,
+    `query coaches($scene: CoachScene!, $appLocale: AppLocale!) { coaches(scene: $scene, appLocale: $appLocale) {
+      slug voice { voiceId } lines { text audio { url hash voiceId role locale } } } }`,
+    { scene: 'GAME_REVIEW', appLocale: 'EN' },
+  )
+  const [{ voice, lines }] = data
+  const { audio } = lines.find((line: { audio?: object }) => line.audio)
+  expect(audio).toMatchObject({ ...voice, role: 'COACH_SPEECH', locale: 'EN' })
+  // What has blanks is another line each time.
+  expect(lines.filter((line: { text: string; audio?: object }) => line.audio && line.text.includes('{'))).toEqual([])
+  const answer = await fetch(`http://localhost:${server.home.port}${audio.url}`, { headers: { Range: 'bytes=0-99' } })
+  expect([answer.status, answer.headers.get('content-type')]).toEqual([206, 'audio/mpeg'])
+  expect(answer.headers.get('cache-control')).toContain('immutable')
+})
+
 test('a choice holds in every scene of its language', async () => {
   const player = await newPlayer(server.home)
   const choose = `mutation updateCoachPreference($input: UpdateCoachPreferenceInput!) {

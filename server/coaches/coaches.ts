@@ -1,12 +1,17 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { type Context, known } from '../context.ts'
 import { Refusal } from '../refusal.ts'
+import { recordingOf } from './voices.ts'
 
-/** A coach as the file in `content/coaches` holds them. Lines that share everything but their words stand together. */
 interface Coach {
   readonly slug: string
   readonly name: string
   readonly locale: 'ZH_CN' | 'EN'
+  readonly voice: { readonly voiceId: string }
+}
+
+/** A coach as the file in `content/coaches` holds them. Lines that share everything but their words stand together. */
+interface WrittenCoach extends Coach {
   readonly lines: readonly LineGroup[]
 }
 
@@ -29,21 +34,27 @@ const folder = new URL('../../content/coaches/', import.meta.url)
 /** The first of a language is the one whom a new player meets. */
 const order = ['mia', 'ethan', 'spark', 'atlas']
 
-const everyone: readonly Coach[] = readdirSync(folder)
-  .map((file): Coach => JSON.parse(readFileSync(new URL(file, folder), 'utf8')))
+const everyone = readdirSync(folder)
+  .map((file): WrittenCoach => JSON.parse(readFileSync(new URL(file, folder), 'utf8')))
+  .map((coach) => ({ ...coach, lines: coach.lines.flatMap((group) => linesIn(group, coach)) }))
   .sort((a, b) => order.indexOf(a.slug) - order.indexOf(b.slug))
+
+function linesIn({ events, texts, ...group }: LineGroup, { slug, locale, voice: { voiceId } }: Coach) {
+  const spoken = texts.map((text) => {
+    const recording = recordingOf(slug, text)
+    return { text, audio: recording && { ...recording, voiceId, role: 'COACH_SPEECH', locale } }
+  })
+  return events.flatMap((event) => spoken.map((line) => ({ ...group, event, ...line, weight: 100 })))
+}
 
 /** Undefined when nobody of that id teaches. */
 export const nameOfCoach = (id: string): string | undefined => everyone.find(({ slug }) => slug === id)?.name
 
 const coachLocaleOf = (appLocale: string) => (appLocale.startsWith('ZH') ? 'ZH_CN' : 'EN')
 
-const linesFor = (scene: string, lines: readonly LineGroup[]) =>
-  lines
-    .filter(({ scenes }) => scenes.includes(scene))
-    .flatMap(({ events, texts, targetType, targetKey, expression }) =>
-      events.flatMap((event) => texts.map((text) => ({ event, targetType, targetKey, text, expression, weight: 100 }))),
-    )
+/** Who speaks a language, with the voice of each. */
+export const speakersOf = (locale: Coach['locale']): readonly Coach[] =>
+  everyone.filter((coach) => coach.locale === locale)
 
 export const queries = {
   coaches({ scene, appLocale }: Asked) {
@@ -55,7 +66,7 @@ export const queries = {
         coachLocale,
         resolvedDisplayLocale: coachLocale,
         revisionNo: 1,
-        lines: linesFor(scene, coach.lines),
+        lines: coach.lines.filter(({ scenes }) => scenes.includes(scene)),
       }))
   },
 

@@ -4,6 +4,7 @@ import { appUiLocales, type CourseContentLocale, contentLocaleOf, courseContentL
 import { findProblem, type ProblemBody } from '../problems/body.ts'
 import { envelopeOf, playerColor, pointOf, stonesOf } from '../problems/document.ts'
 import { promptOf, tagsOfProblem } from '../problems/texts.ts'
+import { type MediaUse, Narration } from './narration.ts'
 
 /** The language on the wire, as the app asks for it. Lessons exist in two. */
 export type AppLocale = (typeof appUiLocales)[keyof typeof appUiLocales]['wireValue']
@@ -40,16 +41,23 @@ export interface KnowledgeMap {
 /** A step of a lesson as far as the server itself looks at it. */
 export interface Segment {
   readonly key: string
+  readonly body?: string
+  readonly correctText?: string
   readonly board: {
     readonly size: number
     readonly stones: readonly { readonly point: { readonly x: number; readonly y: number }; readonly color: string }[]
   }
   readonly question?: {
     readonly __typename: 'LessonPointQuestion' | 'LessonChoiceQuestion'
+    readonly prompt?: string
     readonly playerColor?: string
     readonly correctPoints?: readonly { readonly x: number; readonly y: number }[]
   }
+  readonly boardSequence?: { readonly beats: readonly { readonly key: string; readonly narration?: string }[] }
+  readonly encounterJson?: string
   readonly variations?: readonly Segment[]
+  /** Where it uses the lesson's recordings. */
+  readonly media?: readonly MediaUse[]
 }
 
 export interface Lesson {
@@ -57,6 +65,7 @@ export interface Lesson {
   readonly revision: number
   readonly title: string
   readonly sections: readonly { readonly key: string; readonly title: string; readonly segments: readonly Segment[] }[]
+  readonly media?: readonly object[]
 }
 
 interface Practice {
@@ -112,9 +121,16 @@ export interface Exam {
   readonly title: string
   readonly passScore: number
   readonly segments: readonly Segment[]
+  readonly media: readonly object[]
 }
 
-const exams = once((locale) => inLanguage(fileOf('exams') as readonly Exam[], locale as CourseContentLocale))
+const exams = once((key): readonly Exam[] => {
+  const locale = key as CourseContentLocale
+  return inLanguage(fileOf('exams') as readonly Omit<Exam, 'media'>[], locale).map((exam) => {
+    const narration = new Narration(locale)
+    return { ...exam, segments: narration.of(exam.segments), media: narration.media }
+  })
+})
 export const examsIn = (locale: CourseContentLocale): readonly Exam[] => exams(locale)
 
 const practices: () => readonly Practice[] = () => fileOf('practices')
@@ -128,8 +144,14 @@ const lessons = once((key) => {
   const practice = practiceNamed(slug)
   if (practice) return sealed(practiceLesson(practice, locale), locale)
   if (entry?.structure.role !== 'TEACHING') return undefined
-  return sealed(inLanguage(fileOf(`teaching/${slug}`) as Lesson, locale), locale)
+  return sealed(spoken(inLanguage(fileOf(`teaching/${slug}`) as Lesson, locale), locale), locale)
 })
+
+function spoken(lesson: Lesson, locale: CourseContentLocale): Lesson {
+  const narration = new Narration(locale)
+  const sections = lesson.sections.map((section) => ({ ...section, segments: narration.of(section.segments) }))
+  return { ...lesson, sections, media: narration.media }
+}
 
 /** A lesson with all its steps; undefined for what is none, such as an exam. */
 export const lessonIn = (slug: string, locale: CourseContentLocale) =>

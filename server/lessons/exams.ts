@@ -20,19 +20,12 @@ const examNamed = (slug: string, locale: AppLocale) =>
 const correctCount = ({ answers }: Session) => Object.values(answers).filter(({ isCorrect }) => isCorrect).length
 
 /** A question as it is asked: everything that would tell the answer stays here. */
-function asked({
-  key,
-  kind,
-  title,
-  body,
-  board,
-  question,
-}: Segment & { kind?: string; title?: string; body?: string }) {
-  const { __typename, prompt, playerColor } = question as { __typename: string; prompt?: string; playerColor?: string }
-  return { key, kind, title, body, board, question: { __typename, kind: 'POINT', prompt, playerColor } }
+function asked({ key, kind, title, body, board, question, media }: Segment & { kind?: string; title?: string }) {
+  const { __typename, prompt, playerColor } = question!
+  return { key, kind, title, body, board, question: { __typename, kind: 'POINT', prompt, playerColor }, media }
 }
 
-function told(session: Session, { slug, passScore, segments }: Exam, locale: AppLocale) {
+function told(session: Session, { slug, passScore, segments, media }: Exam, locale: AppLocale) {
   const { id, answers, score, finished_at: finishedAt } = session
   return {
     id,
@@ -49,7 +42,7 @@ function told(session: Session, { slug, passScore, segments }: Exam, locale: App
       correct: answers[index + 1]?.isCorrect,
       segment: asked(segment),
     })),
-    media: [],
+    media,
   }
 }
 

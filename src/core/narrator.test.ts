@@ -117,6 +117,31 @@ test('muted, a recording runs on unheard, the next one is read, and one without 
   expect(player.source).toBe('/assets/speech.wav')
 })
 
+test('whoever switches the voice on hears the line that stands there', () => {
+  const { player, narrator } = setUp()
+  narrator.setMuted(true)
+  narrator.play([read, heard])
+  narrator.setMuted(false)
+  expect(narrator.state).toBe('reading')
+  narrator.setMuted(true)
+  narrator.next()
+  narrator.setMuted(false)
+  player.begin()
+  expect([narrator.line, narrator.isHeard]).toEqual([1, true])
+})
+
+test('a recording that still loads when it is paused begins anew', async () => {
+  const { player, narrator } = setUp()
+  narrator.play([heard])
+  narrator.pause()
+  await player.fail()
+  vi.advanceTimersByTime(60_000)
+  expect([narrator.state, narrator.isPaused]).toEqual(['preparing', true])
+  narrator.resume()
+  player.begin()
+  expect(narrator.isHeard).toBe(true)
+})
+
 test('a copy on the device goes before the network', async () => {
   const { player, narrator } = setUp({ findClip: async (clip) => (clip === 'kept' ? 'blob:kept' : undefined) })
   narrator.play([{ text: 'Kept.', clip: 'kept' }])

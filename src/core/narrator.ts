@@ -88,6 +88,11 @@ export class Narrator {
     return this.length ? clamp(this.position / this.length, 0, 1) : 0
   }
 
+  /** How much of it a voice has said; undefined while nobody speaks. */
+  get spoken(): number | undefined {
+    return this.state === 'speaking' ? this.progress : undefined
+  }
+
   /** Takes the place of whatever is being said. */
   play(lines: readonly NarratedLine[], narration: Narration = {}) {
     this.lines = lines
@@ -105,6 +110,8 @@ export class Narrator {
     this.isPaused = true
     this.end.clear()
     this.cut.clear()
+    // What still loads begins anew when it goes on.
+    if (this.state === 'preparing') this.runs.cancel()
     this.player?.pause()
   }
 
@@ -123,9 +130,12 @@ export class Narrator {
     this.state = 'idle'
   }
 
+  /** Who switches the voice on hears the line that stands there, from its beginning. */
   setMuted(isMuted: boolean) {
     this.isMuted = isMuted
     this.player?.setVolume(isMuted ? 0 : 1)
+    const isRead = this.state === 'reading' && !this.isPaused
+    if (!isMuted && isRead && this.lines[this.line!]!.clip) this.begin()
   }
 
   /** Gives the device's player back. */
@@ -150,6 +160,7 @@ export class Narrator {
   private begin() {
     const { text, clip } = this.lines[this.line!]!
     this.isCurrent = this.runs.begin()
+    this.state = 'preparing'
     this.position = 0
     this.length = undefined
     if (clip && !(this.isMuted && text)) void this.speak(clip)

@@ -28,42 +28,77 @@ export interface Mixer {
   close(): Promise<void>
 }
 
+/** What a browser takes for a touch; the beginning of one is not enough for it. */
+const touches = ['touchend', 'click', 'keydown'] as const
+
+/**
+ * All who speak share one element: so nobody speaks over another, and an iPhone, where a page may only use what a touch
+ * has woken, lets it sound at any time.
+ */
+class Loudspeaker {
+  readonly element = new Audio()
+  speaker: ElementVoicePlayer | undefined
+
+  constructor() {
+    this.element.addEventListener('timeupdate', () => this.speaker?.positions.emit(this.element.currentTime * 1000))
+    this.element.addEventListener('ended', () => this.speaker?.completions.emit())
+    // Nobody speaks to an empty room.
+    document.addEventListener('visibilitychange', () => document.hidden && this.element.pause())
+    for (const touch of touches) document.addEventListener(touch, this.wake, { capture: true, passive: true })
+  }
+
+  private readonly wake = () => {
+    if (this.speaker) return
+    this.element.load()
+    for (const touch of touches) document.removeEventListener(touch, this.wake, { capture: true })
+  }
+}
+
 class ElementVoicePlayer implements VoicePlayer {
   readonly positions = new Events<number>()
   readonly completions = new Events<void>()
-  private readonly element = new Audio()
+  private readonly element: HTMLAudioElement
   private fileUrl: string | undefined
+  private volume = 1
 
-  constructor() {
-    this.element.addEventListener('timeupdate', () => this.positions.emit(this.element.currentTime * 1000))
-    this.element.addEventListener('ended', () => this.completions.emit())
+  constructor(private readonly loudspeaker: Loudspeaker) {
+    this.element = loudspeaker.element
+  }
+
+  private get speaks() {
+    return this.loudspeaker.speaker === this
   }
 
   get isPlaying() {
-    return !this.element.paused && !this.element.ended
+    return this.speaks && !this.element.paused && !this.element.ended
   }
 
   get duration() {
     const { duration } = this.element
-    return Number.isFinite(duration) ? duration * 1000 : undefined
+    return this.speaks && Number.isFinite(duration) ? duration * 1000 : undefined
   }
 
   async play(source: string | Blob) {
-    this.stop()
+    if (document.hidden) throw new Error('Nobody is there to listen')
+    this.loudspeaker.speaker?.stop()
+    this.loudspeaker.speaker = this
+    this.setVolume(this.volume)
     if (typeof source !== 'string') this.fileUrl = URL.createObjectURL(source)
     this.element.src = typeof source === 'string' ? source : this.fileUrl!
     await this.element.play()
   }
 
   pause() {
-    this.element.pause()
+    if (this.speaks) this.element.pause()
   }
 
   async resume() {
-    await this.element.play()
+    if (this.speaks) await this.element.play()
   }
 
   stop() {
+    if (!this.speaks) return
+    this.loudspeaker.speaker = undefined
     this.element.pause()
     this.element.removeAttribute('src')
     this.element.load()
@@ -72,6 +107,8 @@ class ElementVoicePlayer implements VoicePlayer {
   }
 
   setVolume(volume: number) {
+    this.volume = volume
+    if (!this.speaks) return
     this.element.volume = volume
     // iPhones take no volume from a page, but they can be silenced.
     this.element.muted = volume === 0
@@ -84,8 +121,6 @@ class ElementVoicePlayer implements VoicePlayer {
 
 /** A sound that comes later belongs to nothing any more. */
 const latest = 200
-/** What a browser takes for a touch; the beginning of one is not enough for it. */
-const touches = ['touchend', 'click', 'keydown'] as const
 
 /** So many times at once a sound is heard; struck again, the oldest stops. */
 const voicesOfSound = 2
@@ -161,6 +196,9 @@ class ContextMixer implements Mixer {
 }
 
 /** Whoever speaks owns a player and disposes of it. */
-export const newVoicePlayerProvider = provider<() => VoicePlayer>(() => () => new ElementVoicePlayer())
+export const newVoicePlayerProvider = provider<() => VoicePlayer>(() => {
+  const loudspeaker = new Loudspeaker()
+  return () => new ElementVoicePlayer(loudspeaker)
+})
 
 export const newMixerProvider = provider<() => Mixer>(() => () => new ContextMixer())

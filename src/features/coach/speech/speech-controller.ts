@@ -137,6 +137,11 @@ export class CoachSpeechController {
     return this.choice.isRecorded
   }
 
+  /** The line that stands there can be heard. */
+  get canReplay(): boolean {
+    return Boolean(this.currentItem?.audioSource) && !this.textOnlyMode
+  }
+
   /** The coach's voice is heard at this moment. */
   get isTalking(): boolean {
     return this.narrator.isHeard
@@ -210,24 +215,25 @@ export class CoachSpeechController {
     if (this.stillHolds?.() === false) this.stopSpeaking()
   }
 
-  /** Plays the recording of the line that stands there once more. */
+  /** Says the line that stands there once more, also to somebody who wants to hear no others. */
   replay() {
     const item = this.currentItem
     if (!item || !this.canSpeak) return
     this.clearPendingSpeech()
-    this.present(item, this.isVoiceWanted)
+    this.present(item, !this.textOnlyMode)
   }
 
   stopSpeaking() {
     if (this.currentItem || this.expression !== 'idle' || this.stillHolds) this.resetSpeechToIdle()
   }
 
+  /** The line stays, its recording ends. */
   setMuted(isMuted: boolean) {
     this.textOnlyMode = isMuted
-    if (isMuted) this.stopSpeaking()
+    if (isMuted) this.clearPendingSpeech()
   }
 
-  /** The line stays, its recording ends. */
+  /** The same, in scenes that speak only to those who want it. */
   setVoiceEnabled(isEnabled: boolean) {
     this.voiceEnabled = isEnabled
     if (!isEnabled) this.clearPendingSpeech()

@@ -33,7 +33,8 @@ interface BattleStepProps extends Omit<BattlePlayProps, 'stage'> {
 /** A step of a lesson that is fought out, in the place of its question. */
 export default function BattleStep({ lesson, step, ...play }: BattleStepProps) {
   const locale = useAppLocale()
-  const stage = useMemo(() => readBattle(lesson, step, locale), [lesson, step, locale])
+  const coach = play.coach.id
+  const stage = useMemo(() => readBattle(lesson, step, locale, coach), [lesson, step, locale, coach])
   return <BattlePlay {...play} stage={stage} />
 }
 

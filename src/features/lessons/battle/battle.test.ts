@@ -49,7 +49,7 @@ function begun(change: Partial<RpgStage> = {}) {
     })
     return () => release()
   }
-  return { battle, heard, won, clips, end, holdClips }
+  return { battle, heard, won, clips, player, end, holdClips }
 }
 
 const say = ({ line }: Battle) => sayIn({} as never, 'en', line)
@@ -164,6 +164,21 @@ it('is silent at once when the sound is turned off, even while a recording is on
   battle.restart()
   await vi.advanceTimersByTimeAsync(0)
   expect(clips).toHaveLength(2)
+})
+
+it('goes on to the next move when the coach has spoken of this one', async () => {
+  const [line] = stage.branches
+  const frames = line!.frames.map((frame, move) => ({ ...frame, clip: `https://kaloran.example/${move}.mp3` }))
+  const { battle, clips, player } = begun({ branches: [{ ...line!, frames }] })
+  battle.begin()
+  battle.tap(4, 3)
+  await vi.advanceTimersByTimeAsync(0)
+  player.positions.emit(40)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(battle.frameIndex).toBe(0)
+  player.completions.emit()
+  await vi.advanceTimersByTimeAsync(500)
+  expect([battle.frameIndex, clips.length]).toEqual([1, 2])
 })
 
 it('does nothing more once it was left', () => {

@@ -32,6 +32,8 @@ export interface BattleServices {
 }
 
 const openingMs = 900
+/** Between the end of what is said and the next move. */
+const breathMs = 400
 
 const plain =
   (text: string): Sayable =>
@@ -208,16 +210,20 @@ export class Battle {
   private playOn() {
     const { branch, stage } = this
     this.autoplay &&= branch !== undefined && branch.frames.length > 1
-    if (!this.autoplay) return
-    this.next.set(clamp(stage.intervalMs, 700, 5000), () => {
-      if (this.isLastFrame) {
-        this.autoplay = false
-        this.resolve()
-      } else {
-        this.show(branch!, this.frameIndex + 1)
-        this.playOn()
-      }
-    })
+    if (this.autoplay) this.next.set(clamp(stage.intervalMs, 700, 5000), this.goOn)
+  }
+
+  /** Nobody is cut short. */
+  private goOn() {
+    if (this.services.narrator.isHeard) {
+      this.next.set(breathMs, this.goOn)
+    } else if (this.isLastFrame) {
+      this.autoplay = false
+      this.resolve()
+    } else {
+      this.show(this.branch!, this.frameIndex + 1)
+      this.playOn()
+    }
   }
 
   private show(branch: RpgBranch, index: number, isHeard = true) {

@@ -4,7 +4,13 @@ import { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, type Move, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty, jsonMapsIn, textForm, trimmedText } from '#core/json.ts'
 import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
-import { contentLanguageOf, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
+import {
+  contentLanguageOf,
+  type LessonContent,
+  type LessonMediaVariant,
+  type LessonSegment,
+  textIn,
+} from '../content/lesson.ts'
 import { StageMediaLibrary } from '../content/stage-audio.ts'
 import {
   fullBoardCamera,
@@ -82,8 +88,8 @@ const marksIn = (value: unknown): readonly StageMark[] =>
     return point ? [{ ...point, label: trimmedText(mark.label) }] : []
   })
 
-/** Makes the fight out of a step of a lesson. */
-export function readBattle(lesson: LessonContent, step: LessonSegment, locale: AppUiLocale): RpgStage {
+/** Makes the fight out of a step of a lesson, with what this coach says in it. */
+export function readBattle(lesson: LessonContent, step: LessonSegment, locale: AppUiLocale, coach?: string): RpgStage {
   const { tag } = courseContentLocales[contentLocaleOf(locale)]
   const language = contentLanguageOf(locale)
   const own = (name: keyof typeof battleTexts) => battleTexts[name][locale]
@@ -100,8 +106,12 @@ export function readBattle(lesson: LessonContent, step: LessonSegment, locale: A
   const boardSize = board?.size ?? lesson.boardSize
   const initialStones = board?.stones ?? lesson.stones
   const playerColor = colorOf(encounter.playerColor)
+  const isOwn = ({ coachId }: LessonMediaVariant) => !coachId || coachId === coach
   const media = new StageMediaLibrary(
-    [...lesson.media.values()].map((asset) => ({ ...asset, variants: Object.fromEntries(asset.variants) })),
+    [...lesson.media.values()].map((asset) => ({
+      ...asset,
+      variants: Object.fromEntries([...asset.variants].filter(([, variant]) => isOwn(variant))),
+    })),
     tag,
   )
 

@@ -42,9 +42,6 @@ export function readLessonContent(payload: JsonMap): LessonContent {
   const board = jsonMapOrEmpty(lesson.board)
   const boardSize = whole(board.size, 19)
   const stones = jsonMapsIn(board.stones).map(readStone)
-  const media = jsonMapsIn(lesson.media)
-    .map(readMediaAsset)
-    .filter(({ id }) => id)
   const sections = jsonMapsIn(lesson.sections).map(readSection)
   const segments = sections.flatMap((section) => section.segments)
   return {
@@ -56,7 +53,7 @@ export function readLessonContent(payload: JsonMap): LessonContent {
     segments: segments.length > 0 ? segments : readSteps(lesson, { size: boardSize, stones, ...bare }),
     revision: whole(payload.revisionNo),
     resolvedContentLocale: text(payload.resolvedContentLocale),
-    media: new Map(media.map((asset) => [asset.id, asset])),
+    media: readLessonMedia(lesson.media),
     coachConfig: isJsonMap(lesson.coachConfig) ? readCoachConfig(lesson.coachConfig) : undefined,
   }
 }
@@ -286,6 +283,11 @@ const readMediaRef = (map: JsonMap): LessonMediaRef => ({
   partIndex: whole(map.partIndex),
   partCount: whole(map.partCount, 1),
 })
+
+export function readLessonMedia(value: unknown): LessonContent['media'] {
+  const assets = jsonMapsIn(value).map(readMediaAsset)
+  return new Map(assets.flatMap((asset) => (asset.id ? [[asset.id, asset]] : [])))
+}
 
 function readMediaAsset(map: JsonMap): LessonMediaAsset {
   const variants = isJsonMap(map.variants)

@@ -57,7 +57,7 @@ export const isBeatDriven = ({ playbackVersion, beats, frames }: LessonBoardSequ
 
 /** What is said in a step, in its order. */
 export function buildNarrationScript(
-  content: LessonContent,
+  content: NarratedContent,
   segment: LessonSegment,
   options: ScriptOptions,
 ): NarrationScript {
@@ -79,14 +79,24 @@ export function buildNarrationScript(
   return { tracks: resumeFrom ? tracks.slice(placeOf(resumeFrom, tracks)) : tracks, incomplete: isMissing }
 }
 
+/** What is said of the answer, as far as it is recorded. */
+export const answerTracks = (
+  content: NarratedContent,
+  segment: LessonSegment,
+  options: Narration,
+): readonly NarrationTrack[] =>
+  mediaItems({ content, segment, options }, textIn(segment.correctText, options.language), ['correct'], false)
+
 function placeOf({ key, frameIndex, partIndex }: NarrationTrack, tracks: readonly NarrationTrack[]): number {
   const isThere = (track: NarrationTrack) => track.key === key && track.frameIndex === frameIndex
   const exact = tracks.findIndex((track) => isThere(track) && track.partIndex === partIndex)
   return Math.max(0, exact >= 0 ? exact : tracks.findIndex(isThere))
 }
 
+type NarratedContent = Pick<LessonContent, 'media'>
+
 interface Source {
-  readonly content: LessonContent
+  readonly content: NarratedContent
   readonly segment: LessonSegment
   readonly options: Narration
 }

@@ -10,6 +10,7 @@ import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { contentLanguageOf, textIn } from '../content/lesson.ts'
 import { learnRepositoryProvider } from '../data/learn-repository.ts'
 import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
+import { newQuestionVoice } from '../player/question-voice.ts'
 import type { LessonQuestionStatus } from '../question/question-header.tsx'
 import { Exam } from './exam.ts'
 import { ExamQuestion } from './exam-question.tsx'
@@ -46,7 +47,7 @@ export default observer(function ExamPage({ slug }: ExamPageProps) {
   const [ask, question] = useConfirm()
   const exam = useController((get) => {
     const sounds = get(soundEffectsProvider)
-    return new Exam(slug, locale, get(lessonExamServiceProvider), sounds)
+    return new Exam(slug, locale, get(lessonExamServiceProvider), sounds, newQuestionVoice(get, 'learning', locale))
   }, `${slug} ${locale}`)
   const { summary, session, item, player, handing } = exam
   const isSubmitting = handing.isRunning

@@ -16,8 +16,8 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { AnswerFeedback, AnswerPath } from '#core/problems/judge.ts'
-import type { LessonSegment } from '../content/lesson.ts'
-import { readLessonSegment } from '../content/lesson-reader.ts'
+import type { LessonContent, LessonSegment } from '../content/lesson.ts'
+import { readLessonMedia, readLessonSegment } from '../content/lesson-reader.ts'
 import { lessonMediaFields, segmentFragments } from '../data/operations.ts'
 
 export interface LessonExamItem {
@@ -36,6 +36,7 @@ export interface LessonExamSession {
   readonly score: number | undefined
   readonly passed: boolean | undefined
   readonly items: readonly LessonExamItem[]
+  readonly media: LessonContent['media']
 }
 
 export interface LessonExam {
@@ -83,6 +84,7 @@ function readSession(value: unknown): LessonExamSession {
       correct: optionalFlag(item.correct, 'correct'),
       segment: readLessonSegment(jsonMapOrEmpty(item.segment)),
     })),
+    media: readLessonMedia(value.media),
   }
 }
 

@@ -5,6 +5,7 @@ import { serverJudge } from '#core/problems/judge.ts'
 import { boardQuestion } from '#core/problems/problem.ts'
 import { Task } from '#core/task.ts'
 import { ProblemPlayer, type ProblemPlayerServices } from '#features/problems/player/problem-player.ts'
+import type { QuestionVoice } from '../player/question-voice.ts'
 import type { LessonExam, LessonExamItem, LessonExamService, LessonExamSession } from './exam-service.ts'
 
 /** An exam from its introduction to its result. */
@@ -27,6 +28,7 @@ export class Exam {
     private readonly locale: AppUiLocale,
     private readonly service: LessonExamService,
     private readonly sounds: ProblemPlayerServices['sounds'],
+    private readonly voice: QuestionVoice,
   ) {
     makeAutoObservable<this, 'stopPlayer'>(this, { stopPlayer: false }, { autoBind: true, deep: false })
   }
@@ -37,6 +39,7 @@ export class Exam {
       this.loads.cancel()
       this.handing.leave()
       this.close()
+      this.voice.narrator.close()
     }
   }
 
@@ -81,6 +84,7 @@ export class Exam {
 
   private close() {
     this.stopPlayer()
+    this.voice.narrator.stop()
     this.stopPlayer = () => {}
     this.player = undefined
     this.item = undefined
@@ -115,6 +119,7 @@ export class Exam {
     this.item = item
     this.player = player
     this.stopPlayer = player.start()
+    this.voice.ask(session, item.segment)
   }
 
   /** The question on the board has its verdict. */
@@ -132,6 +137,8 @@ export class Exam {
 
   mute(): void {
     this.isMuted = !this.isMuted
+    this.voice.narrator.stop()
+    this.voice.narrator.setMuted(this.isMuted)
   }
 
   /** How many questions would count as wrong now. An answer that is on its way counts first. */

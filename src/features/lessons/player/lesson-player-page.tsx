@@ -176,6 +176,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
         tone,
         expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
         speaking: player.isTalking,
+        spoken: isCoachs ? undefined : player.spoken,
         solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,
         count: player.stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),
       }}

@@ -23,6 +23,7 @@ import type { LessonCoach } from './lesson-coach-remarks.ts'
 import type { LessonHelp } from './lesson-help.ts'
 import type { StepQuality } from './lesson-question.ts'
 import { LessonTally } from './lesson-tally.ts'
+import { QuestionVoice, voicePatience } from './question-voice.ts'
 import { StepPlay } from './step-play.ts'
 
 /** How long somebody reads a text, in milliseconds. */
@@ -77,6 +78,7 @@ export class LessonPlayer {
 
   private isHeld = false
   private isNudged = false
+  private readonly voice: QuestionVoice
   private readonly loads = new CurrentRun()
   /** What follows by itself belongs to one step, and ends with it. */
   private readonly onwardAlarm = new Alarm()
@@ -87,9 +89,10 @@ export class LessonPlayer {
     readonly locale: AppUiLocale,
     private readonly services: LessonPlayerServices,
   ) {
-    makeAutoObservable<this, 'services'>(
+    this.voice = new QuestionVoice(services.narrator, () => services.coach.speaker.coachId, this.language)
+    makeAutoObservable<this, 'services' | 'voice'>(
       this,
-      { slug: false, locale: false, tally: false, services: false },
+      { slug: false, locale: false, tally: false, services: false, voice: false },
       { autoBind: true, deep: false },
     )
   }
@@ -102,6 +105,8 @@ export class LessonPlayer {
       coach.start(),
       lifecycle.listen(this.followSight),
       reaction(() => this.play?.question?.hasBegun, this.waitForMove),
+      reaction(() => this.play?.isExplained, this.explainAloud),
+      reaction(() => coach.speaker.coachId, this.changeVoice),
     ]
     return () => {
       for (const stop of stops) stop()
@@ -278,13 +283,32 @@ export class LessonPlayer {
           if (frameIndex !== undefined) clock.show(frameIndex)
         },
         onEnd: () => this.advanceAfter(Math.max(clock.remaining, leastPause)),
+        patience: voicePatience,
       },
     )
+    // Somebody else was chosen to read it, and waits for the dialog to close.
+    if (this.isHeld) narrator.pause()
+  }
+
+  private changeVoice() {
+    if (this.play?.isQuestion) this.services.narrator.stop()
+    else this.replay()
+  }
+
+  private explainAloud() {
+    const { lesson, play } = this
+    if (lesson && play?.isExplained) this.voice.explain(lesson, play.step)
+    else if (play?.isQuestion) this.services.narrator.stop()
   }
 
   /** The voice that reads the lesson out is heard. */
   get isTalking(): boolean {
     return this.services.narrator.isHeard
+  }
+
+  /** How much of its text was heard, from 0 to 1. */
+  get spoken(): number | undefined {
+    return this.services.narrator.spoken
   }
 
   /** From the first board on. */

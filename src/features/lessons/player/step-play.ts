@@ -133,6 +133,13 @@ export class StepPlay {
     return this.clock.revealing
   }
 
+  /** The answer was shown to its end, where its explanation stands. */
+  get isExplained(): boolean {
+    const { question, clock, sequence } = this
+    if (clock.revealing) return clock.frame + 1 === sequence?.frames.length
+    return question?.isClosed === true && !question.isEarned
+  }
+
   /** Plays the answer, and stops when asked again. */
   explain(): void {
     if (this.clock.revealing) {

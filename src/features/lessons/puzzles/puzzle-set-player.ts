@@ -8,6 +8,7 @@ import type { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import {
   type ContentLanguage,
   contentLanguageOf,
+  isBattle,
   type LessonContent,
   type LessonSegment,
   textIn,
@@ -19,6 +20,7 @@ import type { LessonHelp } from '../player/lesson-help.ts'
 import type { LessonSounds } from '../player/lesson-player.ts'
 import type { StepQuality } from '../player/lesson-question.ts'
 import { LessonTally } from '../player/lesson-tally.ts'
+import type { QuestionVoice } from '../player/question-voice.ts'
 import { StepPlay } from '../player/step-play.ts'
 import type { AutoAdvanceStore } from './auto-advance.ts'
 import { PuzzleCourseCoach } from './puzzle-course-coach.ts'
@@ -51,7 +53,7 @@ export interface PuzzleSetServices {
   readonly progress: Pick<LearningProgressStore, 'load' | 'get' | 'save' | 'flush'>
   readonly autoAdvance: Pick<AutoAdvanceStore, 'load' | 'save'>
   readonly sounds: LessonSounds
-  readonly voice: { readonly isSpeaking: boolean; stopSpeaking(): void }
+  readonly voice: QuestionVoice
   readonly hints: Pick<LessonHelp, 'ask'>
   readonly explanations: Pick<LessonHelp, 'ask'>
   readonly newAi?: (lesson: LessonContent, step: LessonSegment) => AiSolve | undefined
@@ -90,8 +92,8 @@ export class PuzzleSetPlayer {
     const { voice, autoAdvance } = services
     this.coach = new PuzzleCourseCoach(autoAdvance, {
       canAct: () => this.canAct,
-      isSpeaking: () => voice.isSpeaking,
-      hush: () => voice.stopSpeaking(),
+      isSpeaking: () => voice.narrator.state !== 'idle',
+      hush: voice.narrator.stop,
       save: () => this.keep(),
       goOn: () => this.goTo(this.stepIndex + 1),
       finish: () => this.finish(),
@@ -109,7 +111,8 @@ export class PuzzleSetPlayer {
     sounds.prewarm('stonePlace', 'capture', 'correct', 'wrong')
     const stops = [
       this.coach.start(),
-      lifecycle.listen((state) => state !== 'resumed' && this.coach.pause()),
+      lifecycle.listen((state) => state !== 'resumed' && this.hush()),
+      reaction(() => this.play?.isExplained, this.explainAloud),
       reaction(
         () => this.movesOnBoard,
         (moves) => this.ai?.follow(moves),
@@ -119,6 +122,7 @@ export class PuzzleSetPlayer {
       for (const stop of stops) stop()
       this.loads.cancel()
       this.leaveStep()
+      this.services.voice.narrator.close()
       void progress.flush().catch(() => {})
     }
   }
@@ -194,10 +198,44 @@ export class PuzzleSetPlayer {
       wasDone: this.tally.hasPassed(step),
     })
     this.save()
+    this.ask()
+  }
+
+  /** Reads the question out, unless it is fought out. */
+  private ask() {
+    const { lesson, play } = this
+    if (lesson && play?.question && !isBattle(play.step)) this.services.voice.ask(lesson, play.step)
+  }
+
+  /** There is something to be heard in this set. */
+  get isRecorded(): boolean {
+    return (this.lesson?.media.size ?? 0) > 0
+  }
+
+  get isMuted(): boolean {
+    return this.services.voice.narrator.isMuted
+  }
+
+  /** Whoever wants to hear the coach hears what is asked. */
+  toggleMuted(): void {
+    const { narrator } = this.services.voice
+    narrator.stop()
+    narrator.setMuted(!narrator.isMuted)
+    if (!this.play?.question?.isClosed) this.ask()
+  }
+
+  private explainAloud() {
+    const { lesson, play } = this
+    if (lesson && play?.isExplained) this.services.voice.explain(lesson, play.step)
+  }
+
+  private hush() {
+    this.coach.pause()
+    this.services.voice.narrator.stop()
   }
 
   private leaveStep() {
-    this.services.voice.stopSpeaking()
+    this.services.voice.narrator.stop()
     this.ai?.close()
     this.play?.end()
   }
@@ -290,6 +328,7 @@ export class PuzzleSetPlayer {
 
   private act() {
     this.coach.acted()
+    this.services.voice.narrator.stop()
     this.ai?.close()
   }
 
@@ -316,7 +355,9 @@ export class PuzzleSetPlayer {
       text: textIn(play.step.correctText, this.language),
     })
     if (!isEarned) return
-    this.services.sounds.play('correct')
+    const { sounds, voice } = this.services
+    sounds.play('correct')
+    voice.explain(play.lesson, play.step)
     this.celebrationCount += 1
   }
 
@@ -330,6 +371,7 @@ export class PuzzleSetPlayer {
   retry(): void {
     this.coach.retried()
     this.play?.retry()
+    this.ask()
   }
 
   async hint(): Promise<void> {
@@ -389,6 +431,6 @@ export class PuzzleSetPlayer {
 
   hold(isHeld: boolean): void {
     this.isHeld = isHeld
-    if (isHeld) this.coach.pause()
+    if (isHeld) this.hush()
   }
 }

@@ -1,6 +1,8 @@
+import { Volume2, VolumeX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
+import type { Narrator } from '#core/narrator.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { preferencesProvider } from '#core/platform/preferences.ts'
@@ -13,6 +15,7 @@ import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import { AiSolvePanel } from '#features/problems/ai-solve/ai-solve-panel.tsx'
 import { useController } from '#ui/controller.ts'
+import { IconButton } from '#ui/kit/button.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
@@ -26,6 +29,7 @@ import { LessonHelp } from '../player/lesson-help.ts'
 import { choicesOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
 import { LessonStepSheet } from '../player/lesson-step-sheet.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
+import { newQuestionVoice } from '../player/question-voice.ts'
 import type { StepPlay } from '../player/step-play.ts'
 import { AutoAdvanceStore } from './auto-advance.ts'
 import { lessonAiHelp } from './lesson-ai-help.ts'
@@ -51,17 +55,19 @@ export interface PuzzleSetViewProps {
  */
 export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetViewProps) {
   const { set, title, titleView, onLeave, isHeld = false } = props
+  const texts = useTexts()
   const locale = useAppLocale()
   const speech = useCoachSpeech('puzzlePlay')
-  const { player, hints } = useController((get) => {
+  const { player, hints, voice } = useController((get) => {
     const [api, { show }] = [get(apiClientProvider), get(snackBarsProvider)]
+    const voice = newQuestionVoice(get, 'puzzlePlay', locale)
     const hints = new LessonHelp('hint', api, show)
     const accountKey = get(sessionControllerProvider).playerId ?? 'guest'
     const player = new PuzzleSetPlayer(set, locale, {
       progress: get(learningProgressProvider),
       autoAdvance: new AutoAdvanceStore(get(preferencesProvider), accountKey),
       sounds: get(soundEffectsProvider),
-      voice: get(coachSpeechControllerFor('puzzlePlay')),
+      voice,
       hints,
       explanations: new LessonHelp('explanation', api, show),
       newAi: (lesson, step) => {
@@ -70,7 +76,7 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
       },
       lifecycle: get(lifecycleProvider),
     })
-    return { player, hints, start: player.start }
+    return { player, hints, voice, start: player.start }
   }, `${set.progressKey} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(isHeld || above !== undefined), [player, isHeld, above])
@@ -82,9 +88,22 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
       titleView={titleView}
       trailing={
         isReady && (
-          <span data-key="lesson-question-directory" className="px-1 text-sm font-semibold tabular-nums">
-            {stepIndex + 1}/{steps.length}
-          </span>
+          <>
+            <span data-key="lesson-question-directory" className="px-1 text-sm font-semibold tabular-nums">
+              {stepIndex + 1}/{steps.length}
+            </span>
+            {player.isRecorded && (
+              <IconButton
+                label={texts.mute}
+                aria-pressed={player.isMuted}
+                data-key="lesson.mute"
+                className="[&>svg]:size-5"
+                onClick={player.toggleMuted}
+              >
+                {player.isMuted ? <VolumeX /> : <Volume2 />}
+              </IconButton>
+            )}
+          </>
         )
       }
       isPuzzleSet
@@ -118,7 +137,14 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
           />
         </Suspense>
       ) : (
-        <Puzzle player={player} play={play} hints={hints} header={header} onCoach={() => setAbove('coaches')} />
+        <Puzzle
+          player={player}
+          play={play}
+          hints={hints}
+          narrator={voice.narrator}
+          header={header}
+          onCoach={() => setAbove('coaches')}
+        />
       )}
       <CoachPicker speech={speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
       <LessonStepSheet
@@ -153,11 +179,12 @@ interface PuzzleProps {
   readonly player: PuzzleSetPlayer
   readonly play: StepPlay
   readonly hints: LessonHelp
+  readonly narrator: Narrator
   readonly header: ReactNode
   readonly onCoach: () => void
 }
 
-const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }: PuzzleProps) {
+const Puzzle = observer(function Puzzle({ player, play, hints, narrator, header, onCoach }: PuzzleProps) {
   const texts = useTexts()
   const say = useSay()
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
@@ -194,6 +221,8 @@ const Puzzle = observer(function Puzzle({ player, play, hints, header, onCoach }
           sentences: { index: sentence, count: remark.length, hidesCount: true, onGo: player.readSentence },
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
+          speaking: narrator.isHeard,
+          spoken: narrator.spoken,
           count: player.stepIndex * 100 + (question?.wrongCount ?? 0),
         }}
         board={{ ...board, marks: [...(board.marks ?? []), ...(ai?.marksFor(player.movesOnBoard) ?? [])] }}

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Narrator } from '#core/narrator.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import type { LifecycleState } from '#core/platform/lifecycle.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
+import { TestVoicePlayer } from '#core/platform/test-voice-player.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import { LearningProgressStore } from '../data/progress.ts'
+import { QuestionVoice } from '../player/question-voice.ts'
 import { type AutoAdvance, AutoAdvanceStore, newAutoAdvance, shouldOfferAutoAdvance } from './auto-advance.ts'
 import { type PuzzleSet, PuzzleSetPlayer } from './puzzle-set-player.ts'
 
@@ -71,19 +74,20 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
   const lifecycle = { state: 'resumed' as LifecycleState, listen: () => () => {} }
   const finished = vi.fn(async () => {})
   const showResults = vi.fn()
+  const sound = new TestVoicePlayer()
   const set = { progressKey: 'p', load: async () => lesson, finished, showResults, ...more }
   const player = new PuzzleSetPlayer(set, 'en', {
     progress: new LearningProgressStore(preferences, memoryFiles(), { playerId: 'ken' }),
     autoAdvance: new AutoAdvanceStore(preferences, 'ken'),
     sounds: { play: () => {}, prewarm: () => {} },
-    voice: { isSpeaking: false, stopSpeaking: () => {} },
+    voice: new QuestionVoice(new Narrator(() => sound), () => 'mia', 'en'),
     hints: { ask: async () => true },
     explanations: { ask: async () => true },
     lifecycle,
   })
   player.start()
   await vi.advanceTimersByTimeAsync(0)
-  return { player, finished, showResults, lifecycle, at: () => player.play?.step.id }
+  return { player, finished, showResults, lifecycle, sound, at: () => player.play?.step.id }
 }
 
 const solve = (player: PuzzleSetPlayer) => player.play!.tap(2, 2)
@@ -116,6 +120,33 @@ test('what was written about a solved position is read in peace, sentence by sen
   player.readSentence(1)
   await vi.advanceTimersByTimeAsync(20_000)
   expect([at(), player.play!.sentence]).toEqual(['a', 1])
+})
+
+test('the coach asks aloud, is silent while somebody plays, and says what there is to say of the answer', async () => {
+  const clip = (id: string) => ({ id, variants: { mia: { href: id, locale: 'EN', coachId: 'mia' } } })
+  const uses = { media: ['question', 'correct'].map((role) => ({ assetId: role, role })), correctText: 'Yes.' }
+  const segments = [{ ...puzzle('a'), ...uses }, puzzle('b')]
+  const media = ['question', 'correct'].map(clip)
+  const lesson = readLessonContent({ slug: 'l', sections: [{ segments }], media })
+  const { player, sound, at } = await open({ load: async () => lesson })
+  expect(sound.source).toBe('question')
+  player.play!.tap(0, 0)
+  expect(sound.source).toBeUndefined()
+  solve(player)
+  sound.duration = 9000
+  sound.begin()
+  expect(sound.source).toBe('correct')
+  // Nobody is led on while the coach speaks.
+  await vi.advanceTimersByTimeAsync(8900)
+  expect([at(), player.coach.countdown]).toEqual(['a', undefined])
+  sound.end()
+  await vi.advanceTimersByTimeAsync(200)
+  expect(player.coach.countdown).toBe(6)
+
+  player.toggleMuted()
+  player.retry()
+  solve(player)
+  expect(sound.source).toBeUndefined()
 })
 
 test('nobody is led away who looks around, and what was left open comes before the end', async () => {

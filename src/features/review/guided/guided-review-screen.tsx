@@ -71,6 +71,7 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
           isTalking: speech.isTalking,
           sound: speech.audioStatus,
           isRecorded: speech.isRecorded,
+          canReplay: speech.canReplay,
           isMuted: speech.textOnlyMode,
         }}
         phase={phase}

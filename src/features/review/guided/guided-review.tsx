@@ -28,6 +28,8 @@ export interface GuideCoach {
   readonly sound: CoachAudioStatus
   /** Somebody has lent the coach a voice. */
   readonly isRecorded: boolean
+  /** What they have said last can be heard again. */
+  readonly canReplay: boolean
   readonly isMuted: boolean
 }
 
@@ -231,7 +233,7 @@ function Actions(props: GuidedReviewProps) {
 /** The voice, and the way back to the beginning. */
 function Audio({ coach, onSound, onReplay, onRestart }: GuidedReviewProps) {
   const texts = useTexts()
-  const { isMuted, sound, isRecorded } = coach
+  const { isMuted, sound, isRecorded, canReplay } = coach
   const restart = (
     <IconButton label={texts.restart} data-key="review_guide.restart" className="[&>svg]:size-5" onClick={onRestart}>
       <RotateCcw />
@@ -250,7 +252,14 @@ function Audio({ coach, onSound, onReplay, onRestart }: GuidedReviewProps) {
         {isMuted ? <VolumeX /> : <Volume2 />}
       </IconButton>
       <span className="line-clamp-2 min-w-0 flex-1">{texts.coachAudioState(isMuted ? 'muted' : sound)}</span>
-      <Button kind="quiet" size="small" className="px-3!" data-key="review_guide.replay" onClick={onReplay}>
+      <Button
+        kind="quiet"
+        size="small"
+        className="px-3!"
+        data-key="review_guide.replay"
+        disabled={!canReplay}
+        onClick={onReplay}
+      >
         {texts.coachReviewStep('replay')}
       </Button>
       {restart}
