@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { boardGroups } from '#core/go/board-groups.ts'
+import { groupFrom } from '#core/go/board-groups.ts'
 import { newRemarkPacer } from '#features/local-play/teaching/remark-pacer.ts'
 import {
   gameOf,
@@ -100,13 +100,13 @@ async function comeTo(
 const spoken = (page: Page) => page.locator('.coach-bubble:not(.coach-bubble-leaving) span').last().innerText()
 
 test('the coach names stones that are in atari, and they are', async () => {
-  // White has four stones to save in the middle, and leaves the one in the corner for later.
-  const { page, play } = await comeTo('D6 D5 E6 E5 F6 F5 D4 H7 E4 H3 C5 B8 A9 A8')
+  // White has stones to save in the middle, and leaves the one on the edge for later.
+  const { page, play } = await comeTo('D6 D5 E6 E5 F6 F5 D4 H7 E4 H3 C5 A7 A6 A5')
   const game = await play('F4')
   const lines = linesAbout('atari_self')
   await expect.poll(async () => lines.includes(await spoken(page))).toBe(true)
-  const group = boardGroups(game.board).find(({ stones }) => stones.some(({ column, row }) => column + row === 0))
-  expect(group?.liberties).toHaveLength(1)
+  const onEdge = game.board.listPlacedStones().filter(({ column, color }) => column === 0 && color === 'black')
+  expect(onEdge.map((stone) => groupFrom(game.board, stone, 'black').liberties.length)).toEqual([1])
 })
 
 test('lines that somebody has changed on the way are refused, and the app goes on with its own', async () => {
@@ -150,8 +150,9 @@ test('a review that a coach leads is left in the middle, taken up again and fini
   await guide.tap({ timeout: 60_000 })
   await next.getByText('Start first position').tap()
   await next.getByText('Try a move').tap()
-  await keyed(page, 'app_bar.back').tap()
 
+  // The game has kept its review, so the coach stops at the same moves.
+  await page.reload()
   await guide.tap()
   await next.getByText('Resume guidance').tap()
   await next.getByText('Try a move').tap()

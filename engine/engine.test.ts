@@ -277,6 +277,18 @@ test.each([13, 19])('beginners too go to the corners first, on %i lines', async 
   expect(corners.size).toBeGreaterThanOrEqual(3)
 })
 
+test('on nine lines beginners leave the edge for later', async () => {
+  const lines: number[] = []
+  for (let game = 0; game < 20; game++) {
+    engine.reset(9, 7.5, 'chinese')
+    for (const colour of [BLACK, WHITE]) {
+      const { x, y } = await engine.chooseMove(colour, { visits: 2, seconds: 0 })
+      lines.push(Math.min(x, y, 8 - x, 8 - y))
+    }
+  }
+  expect(Math.min(...lines)).toBeGreaterThanOrEqual(2)
+})
+
 test('the same seed gives the same game', async () => {
   const few = { visits: 20, seconds: 0 }
   const play = async () => {

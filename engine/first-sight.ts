@@ -17,10 +17,11 @@ export interface Taste {
 /** On boards larger than this people begin in the corners, and play so many moves as they have seen others do. */
 const SMALL_BOARD = 9
 const OPENING_MOVES = 12
-const FIRST_MOVES = 2
+/** On a small one nobody begins on the edge. */
+const FIRST_STONES = 2
 
 export function isOpening({ board, size, moves }: Game): boolean {
-  if (size <= SMALL_BOARD) return moves.length < FIRST_MOVES
+  if (size <= SMALL_BOARD) return moves.length < FIRST_STONES
   if (moves.length < OPENING_MOVES) return true
   const side = Math.floor(size / 3)
   const isNearEdge = (line: number) => line < side || line >= size - side

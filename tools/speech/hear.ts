@@ -1,3 +1,6 @@
+import { pause } from '#core/alarm.ts'
+import { ownEngineTable } from '#core/engine/own-engine.ts'
+import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { LocalGame } from '#core/go/local-game.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
@@ -13,6 +16,26 @@ import { type Speaker, speakerNames } from './source.ts'
 // Plays games of a player against the coach, and prints what each of the four would say: hear.ts RANK COUNT SEED SIZE
 const [rank = '20k', count = '3', seed = '1', size = '9'] = process.argv.slice(2)
 const secondsForTurn = 20
+
+const engine = ownEngineTable()
+let asked: Promise<unknown> | undefined
+const table: Pick<EngineTable, 'ask'> = {
+  ask(...question) {
+    const answer = engine.ask(...question)
+    asked = answer
+    return answer
+  },
+}
+
+/** The coaches ask the engine before they praise. */
+async function hearThemOut() {
+  let heard: typeof asked
+  do {
+    heard = asked
+    await heard
+    await pause(0)
+  } while (heard !== asked)
+}
 
 let now = Date.now()
 const RealDate = Date
@@ -36,6 +59,7 @@ async function sitDown(coach: Speaker, game: LocalGame) {
       record = { ...record, pacer: recordRemark(record.pacer, aboutMove, game.moves.length) }
       return true
     },
+    table,
   )
   return {
     coach,
@@ -48,8 +72,8 @@ async function sitDown(coach: Speaker, game: LocalGame) {
       voice.silence()
       record = { ...record, revision: record.revision + 1 }
       voice.seeReply(point)
-      record = { ...record, ...voice.remark(true) }
-      await new Promise((resolve) => setTimeout(resolve, 0))
+      record = { ...record, ...(await voice.remark(true)) }
+      await hearThemOut()
       const item = speech.currentItem
       return { text: item?.text, stones: [...voice.pointedStones, ...(item?.stones ?? [])] }
     },

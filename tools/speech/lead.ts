@@ -1,9 +1,9 @@
-import { judgeGame } from '#core/engine/judge-game.ts'
-import { judgeTogether } from '#core/engine/judged-move.ts'
 import { ownEngineTable } from '#core/engine/own-engine.ts'
+import { positionsOf } from '#core/go/game-position.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
 import { strengthIndexForRank } from '#features/coach/feature-speech/strength.ts'
 import { testRemarkEngine } from '#features/coach/feature-speech/test-engine.ts'
+import { reviewOnDevice } from '#features/review/device-review.ts'
 import type { GuidedGame } from '#features/review/guided/plan.ts'
 import { GuidedReviewSession } from '#features/review/guided/session.ts'
 import { callCoach, draw, gamesOf } from './board.ts'
@@ -23,14 +23,9 @@ async function sitDown(coach: (typeof speakerNames)[number], game: GuidedGame) {
 const table = ownEngineTable()
 let number = 0
 for await (const record of gamesOf(rank, Number(count), Number(seed), Number(size))) {
-  const judged = await judgeGame(table, record)
-  const game = {
-    id: `${++number}`,
-    record,
-    moves: judgeTogether(judged!.moves),
-    side: 'black',
-    by: 'device',
-  } as const
+  const played = { record, positions: positionsOf(record), winner: undefined }
+  const found = await reviewOnDevice(table, played, { onProgress: () => {}, isWanted: () => true })
+  const game = { id: `${++number}`, record, moves: found!.keyMoves, side: 'black', by: 'device' } as const
   const coaches = await Promise.all(speakerNames.map((name) => sitDown(name, game)))
   const { stops } = coaches[0]!.session
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { BoardPosition } from '../go/board-position.ts'
 import type { BoardPoint } from '../go/stone.ts'
 import type { Line } from './analysis.ts'
-import { isBestMove, isMistake, type JudgedMove, judgeMove, judgeTogether } from './judged-move.ts'
+import { betterLines, isBestMove, isMistake, type JudgedMove, judgeMove, judgeTogether } from './judged-move.ts'
 import { classifyKeyMove } from './key-move.ts'
 
 const at = (column: number, row: number): BoardPoint => ({ column, row })
@@ -40,6 +40,13 @@ const mistakeWith = (played: BoardPoint, ...candidates: readonly (readonly [numb
   const thoughts = candidates.map(([x, y, scoreLeadBlack]) => candidate(x, y, { scoreLeadBlack, winrateBlack: 0.6 }))
   return judgeMove(9, 5, { color: 'black', point: played }, thought(0.6, 5, thoughts), thought(0.2, -9))
 }
+
+test('what a mistake missed is the best move and those about as good, never the mistake itself', () => {
+  const move = mistakeWith(at(0, 0), [0, 0, 5], [6, 6, 5], [5, 6, 4], [2, 2, 3])
+  const guess = candidate(7, 7, { scoreLeadBlack: 5, visits: 4 })
+  const points = betterLines({ ...move, candidates: [...move.candidates, guess] }).map((line) => line.points[0])
+  expect(points).toEqual([at(6, 6), at(5, 6)])
+})
 
 test('a mistake is told from others by where the better moves were', () => {
   const board = new BoardPosition(9, { stones: [{ ...at(4, 4), color: 'black' }] })

@@ -1,7 +1,7 @@
 import type { RecordMove } from '../go/game-record.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
-import { accuracyOf, type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
+import { accuracyOf, leadFor, type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
 
 /** From the best down. */
 export const moveGrades = ['good', 'inaccuracy', 'mistake', 'blunder'] as const
@@ -42,6 +42,19 @@ export const bestPointOf = ({ candidates: [best] }: Pick<JudgedMove, 'candidates
 
 export const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) =>
   a && b ? samePoint(a, b) : a === b
+
+/** The engine has looked at it, not only had a guess. */
+export const isSeen = ({ visits }: Line): boolean => visits === 0 || visits >= 5
+
+/** The best line, and those that are about as good. */
+export function bestLines(color: StoneColor, lines: readonly Line[]): Line[] {
+  const leadOf = ({ scoreLeadBlack = Number.NaN }: Line) => leadFor(color, scoreLeadBlack)
+  return lines.filter((line, index) => index === 0 || (isSeen(line) && leadOf(lines[0]!) - leadOf(line) <= 1.5))
+}
+
+/** What there was to find instead of a mistake. */
+export const betterLines = ({ color, point, candidates }: Pick<JudgedMove, 'color' | 'point' | 'candidates'>): Line[] =>
+  bestLines(color, candidates).filter(({ points }) => !isSamePlace(points[0], point))
 
 /** Whether the move was what the engine would have played. */
 export const isBestMove = ({ candidates: [best], point }: Pick<JudgedMove, 'candidates' | 'point'>): boolean =>

@@ -1,4 +1,4 @@
-import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import type { EngineAnalysis, Outlook } from '#core/engine/analysis.ts'
 import { judgeClosely, lookAt } from '#core/engine/judge-game.ts'
 import { isMistake, type JudgedMove, judgeMove, worth } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
@@ -68,8 +68,11 @@ export async function reviewOnDevice(
     if (!isWanted()) return undefined
     onProgress(0.8 + (0.2 * (done + 1)) / worst.length)
   }
-  return isWanted() ? reviewOf(game, { by: 'device', curve: seen, moves, swings: swingsIn(seen) }) : undefined
+  const curve = seen.map((found) => found && outlookOf(found))
+  return isWanted() ? reviewOf(game, { by: 'device', curve, moves, swings: swingsIn(seen) }) : undefined
 }
+
+const outlookOf = ({ winrateBlack, scoreLeadBlack }: Outlook): Outlook => ({ winrateBlack, scoreLeadBlack })
 
 /** The start, the end, and as many between them as there is time for. */
 export function samplePositions(moveCount: number): number[] {

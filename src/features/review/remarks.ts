@@ -51,7 +51,6 @@ export function moveRemarkLines(remarked: Remarked, texts: AppLocalizations, phr
   if (playedName && bestName && playedName !== bestName) remarks.push(texts.shapeYouPlayedAXThe(playedName, bestName))
   else if (playedName) remarks.push(texts.shapeYouPlayedAX(playedName))
   else if (bestName) remarks.push(texts.theAiSuggestsAX(bestName))
-  if (remarks.length && isMistake(move)) remarks.push(texts.onDeviceEstimateNotReviewedBy)
   return remarks
 }
 

@@ -104,6 +104,18 @@ test('a moment is spoken of once, until the line of play is another', async () =
   expect([await again({}), await again({}), await again({ branch: 'main.1' })]).toEqual([true, false, true])
 })
 
+test('a capture is praised where the move deserves it', async () => {
+  const text = 'ee aa ba gg ab gc'
+  const moves = text.split(' ').map((name, index) => ({
+    color: index % 2 ? ('white' as const) : ('black' as const),
+    point: { column: name.charCodeAt(0) - 97, row: name.charCodeAt(1) - 97 },
+  }))
+  const position = { ...testPosition, moves: moves.slice(0, -1), candidate: moves.at(-1) }
+  const isSaid = async (isDeserved: boolean) =>
+    (await setUp().hear({ position, deservesPraise: async () => isDeserved })) !== undefined
+  expect([await isSaid(true), await isSaid(false)]).toEqual([true, false])
+})
+
 test('where nothing is found, any other line will do', async () => {
   const { hear } = setUp()
   expect((await hear({ phase: 'elsewhere' }, 'cut'))?.text).toBe('Any other line.')

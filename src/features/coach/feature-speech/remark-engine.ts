@@ -73,7 +73,9 @@ export class CoachRemarkEngine {
     const isValid = () => seen.isStillRelevant() && !packages.isRevokedHash(contentSha256)
     const looking = this.look(contentSha256, remark, seen, speaker)
     const found = await within(patience, looking, new Error('Nothing was found in time')).catch(() => undefined)
-    if (!found?.stones.length || !isValid() || generation !== this.count) return undefined
+    if (!found?.stones.length) return undefined
+    if (found.isPraise && (await seen.deservesPraise?.()) === false) return undefined
+    if (!isValid() || generation !== this.count) return undefined
     const { ruleKey, speechKey, sentences, stones } = found
     const said = `${ruleKey}:${stones.map(({ column, row }) => `${column},${row}`).join(';')}`
     if (seen.once !== undefined && said === this.lastRemark) return undefined

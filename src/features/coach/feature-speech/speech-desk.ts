@@ -42,9 +42,24 @@ export interface FoundSpeech {
   readonly sentences: readonly string[]
   /** The stones that it speaks of. */
   readonly stones: readonly BoardPoint[]
+  /** It is pleased with what the player's last move did. */
+  readonly isPraise: boolean
 }
 
 const around = 2
+
+/** What a move did badly. */
+const failings = [
+  'can_extend',
+  'empty_triangle',
+  'first_line',
+  'ladder_broken',
+  'left_in_atari',
+  'missed_capture',
+  'own_eye_filled',
+  'saved_in_vain',
+  'self_atari',
+].map((technique) => `go.tactic.${technique}`)
 
 const contextOf = ({ position, request }: SpeechQuestion): RuntimeSpeechContext =>
   makeRuntimeSpeechContext({
@@ -92,6 +107,12 @@ export class SpeechDesk {
     const stones = new Map(
       proofs.flatMap((fact) => fact.stones.map((stone) => [`${stone.column},${stone.row}`, stone])),
     )
-    return { ruleKey, speechKey: variant.speechKey, sentences: variant.sentences, stones: [...stones.values()] }
+    return {
+      ruleKey,
+      speechKey: variant.speechKey,
+      sentences: variant.sentences,
+      stones: [...stones.values()],
+      isPraise: proofs.some(({ timing, featureKey }) => timing === 'beforeMove' && !failings.includes(featureKey)),
+    }
   }
 }

@@ -55,7 +55,7 @@ const praise: Readonly<Record<string, Readonly<Record<Praise, readonly string[]>
     ],
     assisted: [
       'Got it, next time try spotting this point solo!',
-      'That hint paid off. Now this shape is yours!',
+      'That hint paid off. Can you say why it works?',
       'Cleared with a little boost. Try it cold tomorrow!',
       'Nice finish! Next round, read first and peek later!',
     ],

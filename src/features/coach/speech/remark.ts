@@ -30,6 +30,8 @@ export interface SeenPosition {
   /** Names a moment of which the coach speaks once. */
   readonly once?: string
   readonly isStillRelevant: () => boolean
+  /** Asked before the player's last move is praised. */
+  readonly deservesPraise?: () => Promise<boolean>
   /** Asked right before something is said: whether the coach may. */
   readonly claim?: () => Promise<boolean>
 }

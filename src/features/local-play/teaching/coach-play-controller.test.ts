@@ -22,7 +22,12 @@ async function open(changes: Partial<TeachingRecord> = {}, prepare: (engine: Scr
   prepare(engine)
   const remark = (key: string, event: string) => testLine({ event, targetType: 'MOVE', targetKey: key, text: key })
   const coach = testCoach('aiGame', {
-    lines: [remark('self_atari', 'userMove'), remark('cut', 'aiMove')],
+    lines: [
+      remark('self_atari', 'userMove'),
+      remark('cut', 'aiMove'),
+      remark('capture', 'userMove'),
+      remark('endgame_start', 'userMove'),
+    ],
   })
   await coach.speech.ready
   const saved: TeachingRecord[] = []
@@ -257,4 +262,17 @@ test('the coach speaks of what a move has done, or points without a word', async
   await Promise.all([quiet.controller.playStone(7, 1), settle()])
   expect([quiet.said(), quiet.controller.coach.pointedStones]).toEqual([undefined, [{ column: 1, row: 1 }]])
   expect(quiet.controller.record.remindedGroups).toEqual(['1,1'])
+})
+
+test.each([
+  ['capture', 'ee aa ba gg', [1, 0], true],
+  ['capture', 'ee aa ba gg', [5, -5, 5, -5], false],
+  ['endgame_start', 'ee --', [1, -4], true],
+  ['endgame_start', 'ee --', [1, -20], false],
+])('%s is spoken of after %s when the lead goes %j: %s', async (key, moves, leads, isSaid) => {
+  const { controller, engine, said } = await open({ moves: movesOf(moves) })
+  engine.plays('gc')
+  engine.leads = leads
+  await Promise.all([controller.playStone(0, 1), settle()])
+  expect(said() === key).toBe(isSaid)
 })

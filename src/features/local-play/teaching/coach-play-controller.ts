@@ -74,6 +74,7 @@ export class CoachPlayController {
       services.remarks,
       () => this.record,
       () => this.claimRemark(),
+      services.engine,
     )
     this.hint = new HintSearch(() => services.engine.interrupt())
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
@@ -180,7 +181,6 @@ export class CoachPlayController {
   pause() {
     this.interruptCoach()
     this.isCurrent = this.runs.begin()
-    this.services.engine.abandon()
     this.isPaused = true
   }
 
@@ -270,6 +270,7 @@ export class CoachPlayController {
 
   /** The board has changed, or is about to: nothing that was said or shown of it holds. */
   private interruptCoach() {
+    this.services.engine.abandon()
     this.coach.interrupt()
     this.hint.clear()
   }
@@ -414,7 +415,7 @@ export class CoachPlayController {
   }
 
   private async remark() {
-    const changes = this.coach.remark(this.canPlayerMove && this.record.reminders)
+    const changes = await this.coach.remark(this.canPlayerMove && this.record.reminders)
     if (!changes) return
     this.change(changes)
     await this.saveRecord()

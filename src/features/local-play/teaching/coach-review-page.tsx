@@ -19,14 +19,16 @@ const CoachReviewPage = observer(function CoachReviewPage({ gameId }: { gameId: 
   const locale = useAppLocale()
   const [share, shareView] = useShareReview()
   if (!viewer) return null
+  const scope = `user:${viewer.id}`
   return (
     <>
       <ReviewPage
         key={viewer.id}
         isKept={false}
+        shelf={(get) => get(teachingJournalProvider).reviewShelf(scope, gameId)}
         back="/coach/play"
         load={async (get) => {
-          const record = await get(teachingJournalProvider).findTeachingRecord(`user:${viewer.id}`, gameId)
+          const record = await get(teachingJournalProvider).findTeachingRecord(scope, gameId)
           if (!record) throw new Error('There is no such game on this device')
           return gameToReview(record, viewer.displayName, locale)
         }}

@@ -1,4 +1,6 @@
-import { makeAutoObservable } from 'mobx'
+import { makeAutoObservable, runInAction } from 'mobx'
+import { CurrentRun } from '#core/current-run.ts'
+import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
@@ -18,6 +20,7 @@ import {
   sortRemarks,
 } from './game-remarks.ts'
 import { aboutMove, pickRemark } from './remark-pacer.ts'
+import { opinions, wasGoodMove } from './second-opinion.ts'
 import { positionOf, type TeachingRecord } from './teaching-record.ts'
 
 /** What the coach says during one game, and the stones they point at. */
@@ -28,6 +31,7 @@ export class GameCoach {
   private remarks: readonly BoardRemark[] = []
   private isRemarkDue = false
   private lineCount = 0
+  private readonly runs = new CurrentRun()
   private readonly coordinator: CoachSpeechCoordinator
 
   constructor(
@@ -37,6 +41,7 @@ export class GameCoach {
     private readonly recordNow: () => TeachingRecord,
     /** Asked right before the coach speaks of the last move. */
     private readonly claimRemark: () => Promise<boolean>,
+    private readonly table: Pick<EngineTable, 'ask'>,
   ) {
     this.coordinator = new CoachSpeechCoordinator(speech, engine)
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
@@ -51,6 +56,7 @@ export class GameCoach {
   }
 
   silence() {
+    this.runs.cancel()
     this.coordinator.cancelSpeech()
   }
 
@@ -81,26 +87,29 @@ export class GameCoach {
   }
 
   /** Speaks of the last moves, now or never. Answers what the game is to remember of it. */
-  remark(isWelcome: boolean): Partial<TeachingRecord> | undefined {
+  async remark(isWelcome: boolean): Promise<Partial<TeachingRecord> | undefined> {
     if (!this.isRemarkDue) return undefined
     const seen = remarksThatHold(this.game, this.remarks)
     this.isRemarkDue = false
     this.remarks = []
     if (!isWelcome) return undefined
+    const isCurrent = this.runs.begin()
+    const choose = (remarks: readonly BoardRemark[]) => chooseRemark(this.recordNow(), this.game, remarks, this.speech)
     const remarks = sortRemarks([...seen, ...remarkOnOpening(this.game)])
-    const chosen = chooseRemark(this.recordNow(), this.game, remarks, this.speech)
-    if (!chosen) {
-      this.speakOfMove()
-      return undefined
-    }
-    const { stones, changes, line } = chosen
-    this.pointedStones = stones
-    if (line) this.submit(line)
-    return changes
+    let chosen = choose(remarks)
+    const agrees = chosen?.line?.about === 'board' && opinions[chosen.line.key]
+    if (agrees && !(await agrees(this.table, this.game))) chosen = choose(remarks.filter(({ key }) => !opinions[key]))
+    if (!isCurrent()) return undefined
+    return runInAction(() => {
+      if (!chosen) return this.speakOfMove()
+      this.pointedStones = chosen.stones
+      if (chosen.line) this.submit(chosen.line)
+      return chosen.changes
+    })
   }
 
   /** Why the last moves were good or bad, if there is room for another remark and something to say. */
-  private speakOfMove() {
+  private speakOfMove(): undefined {
     const { pacer, playerColor, undos, revision } = this.recordNow()
     const { moves } = this.game
     if (!pickRemark(pacer, [aboutMove], moves.length)) return
@@ -115,6 +124,7 @@ export class GameCoach {
         branch: `main.${undos}`,
         once: `${undos}:${moves.filter(({ color }) => color === playerColor).length}`,
         isStillRelevant: () => this.recordNow().revision === revision,
+        deservesPraise: () => wasGoodMove(this.table, this.game),
         claim: this.claimRemark,
       },
     )

@@ -1,6 +1,7 @@
 import { provider } from '#core/container.ts'
 import { digestOf } from '#core/digest.ts'
 import { type Files, filesProvider } from '#core/platform/files.ts'
+import { type ReviewShelf, readReview, writeReview } from '#features/review/kept-review.ts'
 import type { CoachGameService } from './coach-game-service.ts'
 import { readTeachingRecord, recordId, type TeachingRecord, writeTeachingRecord } from './teaching-record.ts'
 
@@ -52,6 +53,18 @@ export class TeachingJournal {
       if (stored && stored.revision > record.revision) throw new OvertakenRecord()
       await this.files.write(path, content)
     })
+  }
+
+  /** The review of a game lies beside it. */
+  reviewShelf(scope: string, id: string): ReviewShelf {
+    const path = `${teachingJournalFolder(scope)}/${id}.review`
+    return {
+      read: async () => {
+        const text = await this.files.readText(path)
+        return text === undefined ? undefined : readReview(text)
+      },
+      write: (review) => this.files.write(path, writeReview(review)),
+    }
   }
 
   private async readRecord(path: string, scope: string): Promise<TeachingRecord | undefined> {

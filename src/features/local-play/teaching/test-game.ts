@@ -38,24 +38,27 @@ export class ScriptedEngine {
   candidates: readonly string[] = []
   /** Whose the whole board is in the end: 1 is Black's, -1 White's. */
   owner = 0
+  /** Black's lead, as often as it is asked for. */
+  leads: number[] = []
   readonly table = new EngineTable(async () => {
     this.requirePresence()
     return { engine: this.seated, visits: 8, release: async () => {} }
   })
   private readonly replies: string[] = []
+  private isHeld = false
   private release: (() => void) | undefined
-  private held: Promise<void> | undefined
 
   private readonly seated: EngineSeat['engine'] = {
     reset: async () => {},
     play: async () => {},
     undo: async () => {},
     interrupt: () => {
+      if (this.release) this.isHeld = false
       this.release?.()
-      this.held = undefined
+      this.release = undefined
     },
     chooseMove: async () => {
-      await this.held
+      await this.think()
       this.requirePresence()
       const reply = this.replies.shift()
       if (!reply) throw new Error('Nothing is written down')
@@ -67,9 +70,9 @@ export class ScriptedEngine {
       return { size: 9, values: Array(81).fill(this.owner) }
     },
     analyse: async () => {
-      await this.held
+      await this.think()
       const moves = this.candidates.map((name) => ({ points: [name === '--' ? undefined : pointOf(name)], visits: 10 }))
-      return { visits: 160, moves }
+      return { visits: 160, moves, scoreLeadBlack: this.leads.shift() }
     },
   }
 
@@ -79,7 +82,12 @@ export class ScriptedEngine {
 
   /** Thinks until it is interrupted. */
   hold() {
-    this.held = new Promise((resolve) => {
+    this.isHeld = true
+  }
+
+  private async think() {
+    if (!this.isHeld) return
+    await new Promise<void>((resolve) => {
       this.release = resolve
     })
   }

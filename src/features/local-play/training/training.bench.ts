@@ -30,16 +30,13 @@ async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure>
     const before = await table.ask(game.record, (engine) => engine.analyse(game.toPlay, watchingVisits(engine)))
     const [best] = before!.moves
     if (!game.play(isMistake ? { column: 0, row: 0 } : best!.points[0]!)) continue
-    let isDoubted = false
     const start = performance.now()
-    await evaluateTrainingMove(table, game, {
+    const report = await evaluateTrainingMove(table, game, {
       isMistake: mistakeRule(game)!,
       before,
-      onDoubt: () => {
-        isDoubted = true
-      },
+      onDoubt: () => {},
     })
-    if (isDoubted === isMistake) times.push((performance.now() - start) / 1000)
+    if (Boolean(report) === isMistake) times.push((performance.now() - start) / 1000)
   }
   await table.close()
   return { value: times.sort((a, b) => a - b)[4]!, unit: 's' }

@@ -57,6 +57,13 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
     const better = formatPointLabel(position.board.size, point.column, point.row)
     return phrases.why({ reason: why.reason, count: why.count, better, own: true })
   }
+  /** A cheer tells nobody what the right move is worth. */
+  const taskOf = (step: string) => {
+    if (step === 'worse') return own.worse
+    const task = texts.coachReviewPhase(step)
+    const points = Math.round(session.stop?.move.scoreLoss ?? 0)
+    return step === 'correct' && points > 0 ? `${task} ${phrases.gain(points)}` : task
+  }
   const item = speech.currentItem
   const isSteppable = (phase === 'solution' || phase === 'paused') && line.length > 1
   return (
@@ -75,7 +82,7 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
           isMuted: speech.textOnlyMode,
         }}
         phase={phase}
-        task={instruction === 'worse' ? own.worse : texts.coachReviewPhase(instruction)}
+        task={taskOf(instruction)}
         isChoosingSide={instruction === 'chooseSide'}
         primary={session.primary}
         side={session.side ?? 'black'}

@@ -118,25 +118,40 @@ function Voice({ coach, task, onReplay, onCoach }: VoiceProps) {
       {...(!isTabletLandscape && { className: 'rounded-full' })}
     />
   )
-  const says = line && line.text !== task ? line : undefined
+  const portrait = (
+    <button type="button" data-key="coach.avatar_button" aria-label={texts.changeCoach} onClick={onCoach}>
+      {person}
+    </button>
+  )
+  const instruction = (
+    <p
+      data-key="review-guide-instruction"
+      aria-live="polite"
+      className="flex-none px-1 text-sm text-muted [@media(max-height:46rem)]:text-xs"
+    >
+      {task}
+    </p>
+  )
+  const says = line && line.text !== task && (
+    <SpeechBubble id={`guide-${line.id}`} title={name} onTap={onReplay} below={isTabletLandscape}>
+      <span className="line-clamp-3">{line.text}</span>
+    </SpeechBubble>
+  )
+  if (isTabletLandscape) {
+    return (
+      <div className="flex flex-col items-center gap-3 text-center">
+        {portrait}
+        {instruction}
+        {says && <div className="w-full text-start">{says}</div>}
+      </div>
+    )
+  }
   return (
-    <div className={isTabletLandscape ? 'flex flex-col items-center gap-3' : 'guide-voice'}>
-      <button type="button" data-key="coach.avatar_button" aria-label={texts.changeCoach} onClick={onCoach}>
-        {person}
-      </button>
-      <div className="flex min-w-0 flex-1 flex-col gap-2 self-stretch justify-end">
-        <p
-          data-key="review-guide-instruction"
-          aria-live="polite"
-          className={`line-clamp-2 flex-none text-sm text-muted [@media(max-height:46rem)]:text-xs ${isTabletLandscape ? 'text-center' : 'px-1'}`}
-        >
-          {task}
-        </p>
-        {says && (
-          <SpeechBubble id={`guide-${says.id}`} title={name} onTap={onReplay} below={isTabletLandscape}>
-            <span className="line-clamp-3">{says.text}</span>
-          </SpeechBubble>
-        )}
+    <div className="guide-voice">
+      {says && instruction}
+      <div className="mt-auto flex items-end gap-2">
+        {portrait}
+        <div className="min-w-0 flex-1">{says || instruction}</div>
       </div>
     </div>
   )

@@ -1,5 +1,5 @@
 import type { Line } from '#core/engine/analysis.ts'
-import { bestPointOf, isMistake, isSamePlace, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { betterLines, isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import {
   classifyKeyMove,
   type KeyMoveDetail,
@@ -13,7 +13,7 @@ import type { GameRecord } from '#core/go/game-record.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { topicsOnBoard } from '#features/coach/speech/game-lines.ts'
 import type { ReviewAnalysis } from '../analysis.ts'
-import { type Why, whyOf } from '../why.ts'
+import { newlyInAtari, type Why, whyOf } from '../why.ts'
 
 /** A finished game for a coach to lead through. */
 export interface GuidedGame {
@@ -37,8 +37,8 @@ export interface ReviewStop {
   readonly position: GamePosition
   /** What to play instead; without it there is nothing to find. */
   readonly best?: Line | undefined
-  /** Moves that would have been as good. */
-  readonly good: KeyMoveDetail['bestArea']
+  /** All that would have been as good. */
+  readonly good: readonly Line[]
   readonly keyPoints: readonly ReviewKeyPoint[]
   /** Why it was a mistake, in a word. */
   readonly why: Why
@@ -74,16 +74,17 @@ function stopAt(move: GuidedGame['moves'][number], positions: readonly GamePosit
     earlier: positions[before - 1]?.board,
     lastPoint: position.move?.point,
   })
-  const best = bestPointOf(move)
+  const good = betterLines(move).filter(({ points }) => points[0])
+  const [best] = good
   const keyPoints = keyPointsOf(detail, position)
   return {
     move,
     position,
-    best: best && move.candidates[0],
-    good: best ? [best, ...detail.bestArea].filter((point) => !isSamePlace(point, move.point)) : [],
+    best,
+    good,
     keyPoints,
     why: move.why ?? whyOf(detail, move, position.board),
-    near: best ? stonesAround(best, position) : [],
+    near: best ? stonesAround(best.points[0]!, position) : [],
     topics: topicsOf(keyPoints, position.board.size, move.moveNumber),
   }
 }
@@ -94,17 +95,15 @@ function stonesAround(point: BoardPoint, { stones }: GamePosition): readonly Boa
 }
 
 /** What the coach can give as reasons, the plainest first. */
-function keyPointsOf(
-  { savable, capturable, endangered, kind }: KeyMoveDetail,
-  { board }: GamePosition,
-): readonly ReviewKeyPoint[] {
+function keyPointsOf(detail: KeyMoveDetail, { board }: GamePosition): readonly ReviewKeyPoint[] {
+  const { savable, capturable, kind } = detail
   const about = (code: string, stones: KeyMoveDetail['savable'], ...exposures: ReviewKeyPoint['exposure'][]) =>
     stones.length ? exposures.map((exposure) => ({ code, exposure, stoneCount: stones.length, stones })) : []
-  const standing = endangered.filter(({ column, row }) => board.stoneAt(column, row))
+  const endangered = newlyInAtari(detail, board).filter(({ column, row }) => board.stoneAt(column, row))
   return [
     ...about('OWN_IN_ATARI', savable, 'OBSERVE', 'REVEAL'),
     ...about('BEST_CAPTURES', capturable, 'HINT', 'REVEAL'),
-    ...about('OWN_ATARI_AFTER', standing, 'OBSERVE'),
+    ...about('OWN_ATARI_AFTER', endangered, 'OBSERVE'),
     ...(kind === 'missedUrgent'
       ? (['HINT', 'REVEAL'] as const).map((exposure) => ({ code: 'REPEAT_URGENT', exposure, stones: [] }))
       : []),

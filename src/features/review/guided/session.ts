@@ -1,8 +1,9 @@
 import { makeAutoObservable } from 'mobx'
-import { isSamePlace } from '#core/engine/judged-move.ts'
+import type { Line } from '#core/engine/analysis.ts'
+import { isSamePlace, isSeen } from '#core/engine/judged-move.ts'
 import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
-import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
 import type { CoachRemarkEngine } from '#features/coach/feature-speech/remark-engine.ts'
 import type { FeatureExposure, FeatureIntent } from '#features/coach/feature-speech/speech-context.ts'
@@ -40,7 +41,6 @@ interface ReviewSessionServices {
 const lossWorthTelling = (loss: number) => (loss >= 0.03 ? (100 * loss).toFixed(1) : undefined)
 
 const mostAttempts = 2
-const covers = 3
 
 /** A coach goes through a game with the player: look here, try, this is what happens, remember that. */
 export class GuidedReviewSession {
@@ -278,16 +278,16 @@ export class GuidedReviewSession {
 
   private judge(point: BoardPoint) {
     const { move, good } = this.stop!
-    const isKnown = move.candidates.some(({ points, visits }) => visits >= covers && isSamePlace(points[0], point))
+    const isAmong = (lines: readonly Line[]) => lines.some(({ points }) => isSamePlace(points[0], point))
     this.attempts++
     this.isHinted = false
     this.coordinator.cancelSpeech()
     this.phase = 'judged'
-    this.verdict = good.some((better) => samePoint(better, point))
+    this.verdict = isAmong(good)
       ? 'correct'
       : isSamePlace(move.point, point)
         ? 'miss'
-        : isKnown
+        : isAmong(move.candidates.filter(isSeen))
           ? 'worse'
           : 'uncovered'
     if (this.verdict === 'uncovered') return this.introduce('uncovered')

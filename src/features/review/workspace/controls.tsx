@@ -63,7 +63,7 @@ export interface TryPlayTools {
   readonly onSide?: ((color: StoneColor) => void) | undefined
   readonly onUndo: () => void
   readonly onReset: () => void
-  readonly onPass: () => void
+  readonly onPass?: (() => void) | undefined
   readonly onEstimate?: (() => void) | undefined
   readonly onLeave: () => void
 }
@@ -147,7 +147,7 @@ function TryPlayToolbar(props: TryPlayTools) {
           name="try_play_reset"
           onTap={moveCount ? onReset : undefined}
         />
-        <Tool icon={<CircleSlash />} label={texts.passMove} name="try_play_pass" onTap={isFull ? undefined : onPass} />
+        <Tool icon={<CircleSlash />} label={texts.passMove} name="try_play_pass" onTap={onPass} />
         {onEstimate && <Tool icon={<MapIcon />} label={texts.estimate} name="try_play_estimate" onTap={onEstimate} />}
         <Tool isMain icon={<Eye />} label={texts.endTryPlay} name="try_play_leave" onTap={onLeave} />
       </div>
@@ -219,6 +219,8 @@ export interface VariationPlayerBarProps {
   readonly length: number
   readonly winrateBlack?: number | undefined
   readonly isPlaying: boolean
+  /** Stands beside the way out. */
+  readonly end?: ReactNode
   readonly onStep: (step: number) => void
   readonly onPlay: () => void
   readonly onClose: () => void
@@ -226,7 +228,7 @@ export interface VariationPlayerBarProps {
 
 /** Plays out a line, in the place of the game's own. */
 export function VariationPlayerBar(props: VariationPlayerBarProps) {
-  const { step, length, winrateBlack, isPlaying, onStep, onPlay, onClose } = props
+  const { step, length, winrateBlack, isPlaying, end, onStep, onPlay, onClose } = props
   const texts = useTexts()
   const moves = useMotionAllowed()
   return (
@@ -254,6 +256,7 @@ export function VariationPlayerBar(props: VariationPlayerBarProps) {
         <Button kind="soft" size="small" className="ms-2" data-key="review.variation_close" onClick={onClose}>
           {texts.exitLine}
         </Button>
+        {end}
       </div>
     </div>
   )

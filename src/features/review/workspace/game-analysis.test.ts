@@ -7,6 +7,7 @@ import { noAnswer } from '#core/net/test-backend.ts'
 import { reviewGame } from '../../../../server/analysis/review.ts'
 import { parseGameAnalysisResult } from '../analysis-result.ts'
 import type { AnalysisJob, GameAnalyses } from '../analysis-service.ts'
+import { readReview, writeReview } from '../kept-review.ts'
 import { playThrough } from '../reviewed-game.ts'
 import { GameAnalysis } from './game-analysis.ts'
 
@@ -152,6 +153,29 @@ test('what is asked of the engine beside a review is answered, though the review
   analysis.start()
   await vi.advanceTimersByTimeAsync(10)
   expect([analysis.state, await asked]).toMatchObject(['ready', { moves: [] }])
+})
+
+test('a game that only this device has is judged once', async () => {
+  const answer = { points: [undefined, { column: 6, row: 2 }], visits: 30 }
+  const judge = (played: readonly unknown[]) => ({ scoreLeadBlack: leads[played.length], moves: [answer] })
+  const engine = testTable({ judge })
+  let file: string | undefined
+  const shelf = {
+    read: async () => (file === undefined ? undefined : readReview(file)),
+    write: async (review: Parameters<typeof writeReview>[0]) => {
+      file = writeReview(review)
+    },
+  }
+  const findings = async () => {
+    const analysis = new GameAnalysis(game, { table: engine.newTable(), shelf })
+    analysis.start()
+    await vi.advanceTimersByTimeAsync(10)
+    return analysis.found
+  }
+  const first = await findings()
+  const { length } = engine.calls
+  expect(await findings()).toEqual(first)
+  expect([first?.keyMoves.length, engine.calls.length]).toEqual([1, length])
 })
 
 test('other rules are tried, and the own ones bring back what was known', async () => {

@@ -11,6 +11,7 @@ import type { ReviewAnalysis } from '../analysis.ts'
 import type { GameAnalysisResult } from '../analysis-result.ts'
 import type { AnalysisJob, GameAnalyses, ReviewMode } from '../analysis-service.ts'
 import { reviewOnDevice } from '../device-review.ts'
+import type { ReviewShelf } from '../kept-review.ts'
 import type { ReviewedGame } from '../reviewed-game.ts'
 import { readServerReview } from '../server-review.ts'
 
@@ -51,6 +52,8 @@ const patienceMs = 180_000
 export interface AnalysisServices {
   /** Missing for games that the server doesn't keep. */
   readonly analyses?: GameAnalyses | undefined
+  /** For what this device finds instead. */
+  readonly shelf?: ReviewShelf | undefined
   readonly table: EngineTable
 }
 
@@ -74,8 +77,9 @@ export class GameAnalysis {
   /** Other rules under which the game is judged just now. */
   tried: Rules | undefined
   trying: 'no' | 'running' | 'failed' = 'no'
+  /** Under the rules that the game was played by. */
+  own: ReviewAnalysis | undefined
 
-  private own: ReviewAnalysis | undefined
   private underOtherRules: ReviewAnalysis | undefined
   private readonly runs = new CurrentRun()
   private readonly trials = new CurrentRun()
@@ -119,12 +123,16 @@ export class GameAnalysis {
     }
   }
 
-  /** Asks for what the server knows of the game; a game of this device is looked at at once. */
+  /** Asks for what is known of the game; one of this device is looked at at once if nothing is. */
   async lookUp(): Promise<void> {
     if (this.isEmpty) return
-    const { analyses } = this.services
-    if (!analyses) return this.request()
+    const { analyses, shelf } = this.services
     const isCurrent = this.begin('lookingUp')
+    if (!analyses) {
+      const kept = await shelf?.read().catch(logFailure)
+      if (!isCurrent()) return
+      return kept ? this.show(kept) : this.reviewHere()
+    }
     await this.orFail(isCurrent, async () => {
       const modes = await analyses.findModes()
       const job = await analyses.find(this.game.id, modes)
@@ -198,7 +206,10 @@ export class GameAnalysis {
           }),
       })
       await this.services.table.rest()
-      if (found) this.show(found)
+      if (!found) return
+      this.show(found)
+      // If the engine gave up on the way, there is more to find another time.
+      if (found.curve.at(-1)) await this.services.shelf?.write(found).catch(logFailure)
     })
     runInAction(() => {
       this.hasDeviceFailed = isCurrent() && this.state === 'error'
@@ -217,7 +228,7 @@ export class GameAnalysis {
     try {
       await work()
     } catch (error) {
-      console.debug(`Review.analysis: ${error}`)
+      logFailure(error)
       if (isCurrent()) this.fail(error instanceof TimeLimitError ? 'timeout' : failureOf(apiErrorCode(error)))
     }
   }
@@ -276,5 +287,7 @@ export class GameAnalysis {
     this.state = 'error'
   }
 }
+
+const logFailure = (error: unknown) => console.debug(`Review.analysis: ${error}`)
 
 const isPending = ({ status }: AnalysisJob) => status === 'queued' || status === 'running'

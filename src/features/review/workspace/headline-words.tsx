@@ -70,7 +70,7 @@ function challengeWords(
   const { moveNumber, winrateLoss, grade } = keyMove
   const about = texts.moveX(moveNumber)
   if (mode === 'choice') {
-    const title = isRepeated ? texts.thatWasTheGameBlunderTry : phrases.notAmongTheBest
+    const title = isRepeated ? phrases.sameMistake : phrases.notAmongTheBest
     return { about, title, text: texts.oneOfAAndBIs }
   }
   if (mode === 'demo') {

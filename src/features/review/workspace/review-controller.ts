@@ -7,7 +7,7 @@ import { PositionEstimateController } from '#core/engine/estimate/controller.ts'
 import type { PositionEstimator } from '#core/engine/estimate/estimator.ts'
 import { checkGameState } from '#core/engine/estimate/game-state.ts'
 import { lookAt } from '#core/engine/judge-game.ts'
-import { isMistake, worth } from '#core/engine/judged-move.ts'
+import { bestLines, betterLines, isMistake, worth } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import { type GamePosition, stonesLost } from '#core/go/game-position.ts'
 import { positionDigest } from '#core/go/game-replay.ts'
@@ -21,6 +21,7 @@ import { type SoundEffect, type SoundEffectsController, stoneCue } from '#core/p
 import { Task } from '#core/task.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import type { GameAnalyses } from '../analysis-service.ts'
+import type { ReviewShelf } from '../kept-review.ts'
 import { type GameToReview, playThrough, type ReviewedGame } from '../reviewed-game.ts'
 import type { KeptMistake } from '../save-problem.ts'
 import { GameAnalysis } from './game-analysis.ts'
@@ -33,6 +34,7 @@ export interface ReviewServices {
   readonly keep?: ((mistake: KeptMistake) => Promise<unknown>) | undefined
   /** Missing for a game that the server doesn't keep: this device reviews it. */
   readonly analyses?: GameAnalyses | undefined
+  readonly shelf?: ReviewShelf | undefined
   readonly table: EngineTable
   readonly estimator: Pick<PositionEstimator, 'estimate'>
   readonly lifecycle: Lifecycle
@@ -227,7 +229,7 @@ export class ReviewController {
     if (this.mode !== 'browse' || !keyMove.candidates.length) return
     this.goToKeyMove(keyMove.moveNumber)
     this.branch = { positions: [this.position!] }
-    this.challenge = new SecondTry(keyMove)
+    this.challenge = new SecondTry({ ...keyMove, candidates: betterLines(keyMove) })
   }
 
   play(column: number, row: number): void {
@@ -357,17 +359,17 @@ export class ReviewController {
   /** What the engine would play here; again hides it. */
   async suggest(): Promise<void> {
     if (this.suggested || this.suggesting === 'running') return this.forgetSuggestions()
-    const { game, at, services } = this
+    const { game, at, services, chosen, toPlay } = this
     if (!game || this.mode !== 'browse') return
     const isCurrent = this.suggestions.begin()
     this.suggesting = 'running'
-    const thought = this.chosen?.candidates.length
-      ? { moves: this.chosen.candidates }
-      : await lookAt(services.table, game.record, at, suggestionVisits)
+    const lines = chosen?.candidates.length
+      ? chosen.candidates
+      : (await lookAt(services.table, game.record, at, suggestionVisits))?.moves
     if (!isCurrent()) return
     runInAction(() => {
-      this.suggested = thought?.moves.slice(0, mostSuggested)
-      this.suggesting = thought ? 'no' : 'failed'
+      this.suggested = lines && bestLines(toPlay, lines).slice(0, mostSuggested)
+      this.suggesting = lines ? 'no' : 'failed'
     })
   }
 
@@ -378,8 +380,7 @@ export class ReviewController {
   }
 
   private show(game: ReviewedGame): void {
-    const { analyses, table } = this.services
-    const analysis = new GameAnalysis(game, { analyses, table })
+    const analysis = new GameAnalysis(game, this.services)
     this.game = game
     this.filter = { ...this.filter, side: game.viewer }
     this.hasMoved = this.firstMove !== undefined

@@ -6,6 +6,7 @@ import { isMistake } from '#core/engine/judged-move.ts'
 import { strongestEngineProvider } from '#core/engine/offline-engines.ts'
 import { EngineTable } from '#core/engine/table.ts'
 import type { StoneColor } from '#core/go/stone.ts'
+import { ruleNames } from '#core/l10n/rule-names.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
@@ -22,6 +23,7 @@ import { gameAnalysesProvider, type ReviewMode } from '../analysis-service.ts'
 import { CoachButton } from '../guided/coach-button.tsx'
 import { GuidedReviewScreen } from '../guided/guided-review-screen.tsx'
 import type { GuidedGame } from '../guided/plan.ts'
+import type { ReviewShelf } from '../kept-review.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
 import type { KeptMistake } from '../save-problem.ts'
@@ -36,6 +38,8 @@ export interface ReviewPageProps {
   readonly load: (get: Get) => Promise<GameToReview>
   /** The server keeps the game and analyses it; else this device does. */
   readonly isKept: boolean
+  /** Where it keeps what it finds. */
+  readonly shelf?: ((get: Get) => ReviewShelf) | undefined
   readonly firstMove?: number | undefined
   /** The analysis stands open at once. */
   readonly showsAnalysis?: boolean | undefined
@@ -52,6 +56,7 @@ export interface ReviewPageProps {
 export const ReviewPage = observer(function ReviewPage({
   load,
   isKept,
+  shelf,
   firstMove,
   back,
   missing,
@@ -65,6 +70,7 @@ export const ReviewPage = observer(function ReviewPage({
           load: () => load(get),
           keep: keep && ((mistake) => keep(get, mistake)),
           analyses: isKept ? get(gameAnalysesProvider) : undefined,
+          shelf: shelf?.(get),
           table: new EngineTable(get(strongestEngineProvider), 'Review.engine'),
           estimator: get(positionEstimatorProvider),
           lifecycle: get(lifecycleProvider),
@@ -141,7 +147,10 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
     if (await review.keep(move, texts)) snackBars.show('savedToProblemReview')
     else if (review.keeping.error) snackBars.show('couldNotSaveThisProblemTry')
   }
-  const rules = analysis.tried ?? game.record
+  const { tried, trying } = analysis
+  const rules = tried ?? game.record
+  const hasFailed = trying === 'failed' || suggesting === 'failed'
+  const isRecalculated = tried !== undefined && trying === 'no'
   return (
     <>
       <ReviewWorkspace
@@ -152,16 +161,22 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
             names={names}
             coach={guided && <CoachButton onTap={() => setGuided(true)} />}
             isReady={found !== undefined}
-            isScoring={analysis.trying === 'running'}
+            isScoring={trying === 'running'}
             back={back}
             onBack={isAside ? review.stepOut : undefined}
-            onShare={onShare && (() => found && onShare(game, found))}
+            onShare={onShare && (() => analysis.own && onShare(game, analysis.own))}
             onRules={() => setAbove('rules')}
             onSuggestions={review.suggest}
             isSuggesting={suggesting === 'running'}
           />
         }
-        status={analysis.trying === 'failed' || suggesting === 'failed' ? texts.boardEstimateFailed : undefined}
+        status={
+          hasFailed
+            ? texts.boardEstimateFailed
+            : isRecalculated
+              ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], tried.komi.toFixed(1))
+              : undefined
+        }
         isSaved={challenge !== undefined && review.kept.has(challenge.keyMove.moveNumber)}
         onSave={challenge && review.canKeep ? () => keep(challenge.keyMove) : undefined}
         onPick={() => setAbove('moves')}

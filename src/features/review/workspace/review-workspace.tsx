@@ -15,7 +15,13 @@ import { lossFigure, lossWords, movesToLookAt } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
 import { ReviewLayout } from './review-layout.tsx'
 import type { SecondTry } from './second-try.ts'
-import { isOpenTry, type TryChallengeActions, TryPlayChallengeCard, TryPromptActions } from './try-challenge.tsx'
+import {
+  isOpenTry,
+  SaveButton,
+  type TryChallengeActions,
+  TryPlayChallengeCard,
+  TryPromptActions,
+} from './try-challenge.tsx'
 
 export interface ReviewWorkspaceProps {
   readonly review: ReviewController
@@ -130,11 +136,11 @@ const Tools = observer(function Tools({ review }: { review: ReviewController }) 
         branch && {
           toPlay: review.toPlay,
           moveCount: isLine ? 0 : review.triedMoves,
-          isFull: isLine || review.isBranchFull,
+          isFull: review.isBranchFull,
           onSide: challenge || isLine ? undefined : review.chooseSide,
           onUndo: review.undo,
           onReset: review.reset,
-          onPass: review.pass,
+          onPass: isLine || review.isBranchFull ? undefined : review.pass,
           onEstimate: review.showEstimate,
           onLeave: review.leave,
         }
@@ -164,6 +170,7 @@ const Below = observer(function Below({ review, actions, names }: BelowProps) {
         length={branch.line.points.length}
         winrateBlack={branch.line.winrateBlack}
         isPlaying={review.isPlaying}
+        end={challenge && <SaveButton {...actions} />}
         onStep={review.stepTo}
         onPlay={review.togglePlaying}
         onClose={review.leave}

@@ -52,14 +52,6 @@ export const TryPlayChallengeCard = observer(function TryPlayChallengeCard(props
       </Place>
     )
   }
-  if (mode === 'demo') {
-    return (
-      <Place dataKey="review.challenge.demo">
-        <SaveButton {...props} />
-        {leave}
-      </Place>
-    )
-  }
   if (isMissed) {
     return (
       <Place dataKey="review.challenge.missed">
@@ -100,7 +92,8 @@ function LeaveButton({ onLeave }: { onLeave: () => void }) {
   )
 }
 
-function SaveButton({ isSaved, onSave }: TryChallengeActions) {
+/** Keeps the position, to be met again. */
+export function SaveButton({ isSaved, onSave }: Pick<TryChallengeActions, 'isSaved' | 'onSave'>) {
   const texts = useTexts()
   if (!onSave) return null
   return (

@@ -26,6 +26,8 @@ import {
 export interface TrainingAnalysis extends JudgedGame {
   /** The mistakes have been looked at a second time. */
   readonly settled: boolean
+  /** The server did it, not this device. */
+  readonly byServer?: boolean
 }
 
 /** Names what each move was, now that all are known. */
@@ -63,8 +65,8 @@ export function readColor(value: unknown): StoneColor {
   throw new FormatError(`No such colour: ${value}`)
 }
 
-export function writeTrainingAnalysis({ winRates, moves, settled }: TrainingAnalysis): JsonMap {
-  return { winrates: winRates, moves: moves.map(writeMoveAnalysis), settled }
+export function writeTrainingAnalysis({ winRates, moves, settled, byServer }: TrainingAnalysis): JsonMap {
+  return { winrates: winRates, moves: moves.map(writeMoveAnalysis), settled, byServer }
 }
 
 export function readTrainingAnalysis(json: JsonMap, boardSize: number): TrainingAnalysis {
@@ -72,6 +74,7 @@ export function readTrainingAnalysis(json: JsonMap, boardSize: number): Training
     winRates: readList(json.winrates).map((rate) => readNumber(rate)),
     moves: readList(json.moves).map((move) => readMoveAnalysis(readMap(move), boardSize)),
     settled: json.settled === true,
+    byServer: json.byServer === true,
   }
 }
 

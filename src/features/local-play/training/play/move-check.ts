@@ -1,8 +1,9 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
+import { isSamePlace } from '#core/engine/judged-move.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import type { SeatedEngine } from '#core/engine/seated-engine.ts'
 import type { EngineTable } from '#core/engine/table.ts'
-import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { suddenDeathLimit, warningLimit } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
 
@@ -30,14 +31,16 @@ export function mistakeRule({ config, practice }: TrainingGame): ((losses: Losse
 /** Points are harder to tell than who wins: a game is watched more closely than it is reviewed. */
 export const watchingVisits = ({ quickVisits }: SeatedEngine) => 2 * quickVisits
 
-/** So much thought goes into telling a mistake from a quick look's error. */
+/** A quick look may be off by five points, and by half of what it sees: so many are lost at the least. */
+const surelyLost = (points: number) => Math.min(points - 5, points / 2)
+/** So much thought goes into telling a mistake from such an error. */
 const confirmingVisits = 400
 
 interface Check {
   readonly isMistake: (losses: Losses) => boolean
   /** What the engine thought before the move, when it has thought of it already. */
   readonly before?: EngineAnalysis | undefined
-  /** It looks like a mistake; now comes the closer look. */
+  /** It may be a mistake; now comes the closer look. */
   readonly onDoubt: () => void
 }
 
@@ -59,13 +62,17 @@ export async function evaluateTrainingMove(
   const before = known ?? (await lookBefore())
   const after = before && (await lookAfter())
   if (!after) return undefined
-  if (!isMistake(lossesOf(color, before, after))) return false
+  const seen = lossesOf(color, before, after)
+  if (!isMistake(seen)) return false
+  const [idea] = before.moves[0]?.points ?? []
+  const isPlain = seen.pointsLost !== undefined && isMistake({ pointsLost: surelyLost(seen.pointsLost) })
+  if (isPlain && !isSamePlace(idea, point)) return { ...seen, moveNumber: moves.length, better: idea }
   onDoubt()
   const closeBefore = await lookBefore(confirmingVisits)
   if (!closeBefore) return undefined
-  const better = closeBefore.moves[0]?.points[0] ?? before.moves[0]?.points[0]
+  const better = closeBefore.moves[0]?.points[0] ?? idea
   // Whoever plays as the engine would can't be told of anything better.
-  if (better && point && samePoint(better, point)) return false
+  if (better && isSamePlace(better, point)) return false
   const closeAfter = await lookAfter(confirmingVisits)
   if (!closeAfter) return undefined
   const losses = lossesOf(color, closeBefore, closeAfter)

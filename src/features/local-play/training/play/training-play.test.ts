@@ -84,16 +84,18 @@ test('a warned player takes the mistake back, or plays on', async () => {
   expect(play.mistake).toBeUndefined()
 })
 
-test('a quick look that errs is corrected by a closer one', async () => {
+test.each([
+  ['a quick look that errs is corrected by a closer one', 6, undefined],
+  ['a plain blunder needs no second look', 9, 9],
+])('%s', async (_, seen, pointsLost) => {
   const { play, session } = await playing(mode(1), {
     choose,
-    judge: (moves, visits) => ({ winrateBlack: 0.5, scoreLeadBlack: moves.length % 2 && visits < 400 ? -9 : 0 }),
+    judge: (moves, visits) => ({ winrateBlack: 0.5, scoreLeadBlack: moves.length % 2 && visits < 400 ? -seen : 0 }),
   })
   play.play(4, 4)
   await settle()
-  expect(session.calls).toContain('analyse white 400')
-  expect(play.mistake).toBeUndefined()
-  expect(play.game.moves).toHaveLength(2)
+  expect(session.calls.includes('analyse white 400')).toBe(!pointsLost)
+  expect(play.mistake?.pointsLost).toBe(pointsLost)
 })
 
 test('the move that the engine would have played is no mistake, whatever it thinks afterwards', async () => {

@@ -179,7 +179,7 @@ export function applyCloudAssessments(
     }
     return withLines(assessed, mistakes.get(move.moveNumber))
   })
-  return { winRates, moves, settled: true }
+  return { winRates, moves, settled: true, byServer: true }
 }
 
 function assess(move: JudgedMove, assessment: MoveAssessment | undefined, boardSize: number): JudgedMove {

@@ -2,7 +2,7 @@ import { when } from 'mobx'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import type { JudgedGame } from '#core/engine/judged-move.ts'
-import { candidate, testTable } from '#core/engine/test-table.ts'
+import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
@@ -42,9 +42,15 @@ const judge = (played: readonly (BoardPoint | undefined)[]): EngineAnalysis => {
 
 const noCloud = { hasFullReviewCapability: async () => false } as unknown as CloudReviewService
 
-function reviewing(options: { cloud?: CloudReviewService; input?: TrainingReviewInput } = {}) {
+interface Options {
+  readonly cloud?: CloudReviewService
+  readonly input?: TrainingReviewInput
+  readonly judge?: TestOpinion['judge']
+}
+
+function reviewing(options: Options = {}) {
   const store = new TrainingStore('anna', memoryFiles())
-  const session = testTable({ judge })
+  const session = testTable({ judge, ...options })
   const review = new TrainingReviewController(
     { input: options.input ?? input },
     { engine: session.newTable(), store, cloud: options.cloud ?? noCloud, playerName: 'Anna' },
@@ -68,6 +74,17 @@ test('a review finds the blunder, its better line and its punishment, and puts i
     { number: 3, actual: at(0, 0), best: at(7, 7) },
   ])
   expect((await store.readLatestReview())?.analysis.settled).toBe(true)
+})
+
+test('a review that opened at a mistake does not stay there once a closer look has cleared it', async () => {
+  const opened: number[] = []
+  const { review } = reviewing({ judge: (played, visits) => judge(visits === 200 ? [] : played) })
+  when(
+    () => review.rechecking !== undefined,
+    () => opened.push(review.selected),
+  )
+  await finished(review)
+  expect([...opened, review.selected]).toEqual([3, 0])
 })
 
 test('the review of a game that began in the middle of another one blames nobody for that one', async () => {
@@ -144,6 +161,7 @@ test('with the consent of the player the server looks more closely', async () =>
   await expect.poll(() => allowed.cloudStep).toBe('running')
   expect(session.isOpen).toBe(false)
   await expect.poll(() => allowed.cloudStep).toBe('done')
+  expect(allowed.analysis?.byServer).toBe(true)
   expect(allowed.analysis?.moves[2]).toMatchObject({
     winrateLoss: 0.5,
     scoreLoss: 12,

@@ -33,10 +33,12 @@ interface SelectedMoveProps {
 export const SelectedMove = observer(function SelectedMove({ review, pins, shapes, line, onLine }: SelectedMoveProps) {
   const texts = useTexts()
   const phrases = useReviewPhrases()
-  const { selectedMove: move, positions, details } = review
+  const { selectedMove: move, positions, details, analysis } = review
   if (!move) return null
   const detail = details.get(move.moveNumber)
   const before = positions[move.moveNumber - 1]!
+  const remarks = moveRemarkLines({ move, before, detail, shapes, viewer: review.input.human }, texts, phrases)
+  if (remarks.length && isMistake(move) && !analysis?.byServer) remarks.push(texts.onDeviceEstimateNotReviewedBy)
   return (
     <AppCard data-key="training.selected_move" className="flex flex-col gap-2 p-4">
       <h2 className="flex items-center gap-2 font-semibold">
@@ -45,7 +47,7 @@ export const SelectedMove = observer(function SelectedMove({ review, pins, shape
         {move.rechecked && <span className="text-sm font-normal text-muted">({texts.checked})</span>}
       </h2>
       <p data-key="training.move_details">{moveFigures(move, before.size, texts)}</p>
-      {moveRemarkLines({ move, before, detail, shapes, viewer: review.input.human }, texts, phrases).map((remark) => (
+      {remarks.map((remark) => (
         <p key={remark} className="text-sm text-muted">
           {remark}
         </p>

@@ -177,12 +177,19 @@ export class TrainingReviewController {
   private async lookCloser(analysis: TrainingAnalysis) {
     this.finish(analysis)
     // Nobody has gone anywhere yet: where the game turned is what there is to see.
-    if (!this.selected) this.selected = this.worstMove ?? 0
+    const opened = this.selected ? undefined : this.goToWorst()
     const result = await this.runCloudRecheck()
     if (!this.isCurrent()) return
     if (result) this.finish(applyCloudAssessments(analysis, result, this.input.config.boardSize), result)
     else this.finish(await this.recheck(analysis))
+    const { selected, selectedMove } = this
+    if (selected === opened && selectedMove && !isMistake(selectedMove)) this.goToWorst()
     if (this.isCurrent()) this.keep()
+  }
+
+  private goToWorst(): number {
+    this.selected = this.worstMove ?? 0
+    return this.selected
   }
 
   /** Shows what is known by now. */
