@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ask } from '../server/testing/server.ts'
 import { journeyApp, keyed, signIn } from './app.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp()
 
@@ -64,7 +65,7 @@ test('a new player starts, looks after the account on two devices, and leaves wi
   await signIn(tablet, { email, password: 'first-password' })
   await tablet.waitForURL('**/home')
 
-  await phone.goto(`${app.origin}/settings/devices`)
+  await reach(phone, '/settings/devices')
   const rows = phone.locator('[data-key^="login_devices.session."]')
   await rows.nth(1).waitFor()
   expect(await rows.count()).toBe(2)
@@ -72,11 +73,11 @@ test('a new player starts, looks after the account on two devices, and leaves wi
   await keyed(phone, 'confirm.accept').tap()
   await expect.poll(() => rows.count()).toBe(1)
 
-  await tablet.goto(`${app.origin}/settings/devices`)
+  await keyed(tablet, 'tab.more').tap()
   await tablet.waitForURL('**/login?reason=session-revoked')
   await tablet.getByText("This device's sign-in is no longer valid. Sign in again.").waitFor()
 
-  await phone.goto(`${app.origin}/settings/change-password`)
+  await reach(phone, '/settings/change-password')
   await phone.getByLabel('Current password').fill('first-password')
   await phone.getByLabel('New password', { exact: true }).fill('second-password')
   await phone.getByLabel('Confirm new password').fill('second-password')
@@ -84,7 +85,7 @@ test('a new player starts, looks after the account on two devices, and leaves wi
   await phone.getByText('Password changed').waitFor()
   await phone.waitForURL('**/more')
 
-  await phone.goto(`${app.origin}/settings/delete-account`)
+  await reach(phone, '/settings/delete-account')
   await keyed(phone, 'account_delete.accept').tap()
   await keyed(phone, 'account_delete.password').fill('first-password')
   await keyed(phone, 'account_delete.submit').tap()

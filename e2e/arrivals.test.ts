@@ -4,6 +4,7 @@ import { beginGame } from '../server/testing/players.ts'
 import { chooseRank, journeyApp, keyed, signIn } from './app.ts'
 import { type Account, newAccount } from './games.ts'
 import { type NativeAnswers, pretendShell } from './shell.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp({ housePlayers: false })
 
@@ -91,7 +92,7 @@ test('a phone that allows notifications tells the server how to reach it', async
   const state = { supported: true, authorizationStatus: 'AUTHORIZED', token: 'token-of-this-phone' }
   await pretendShell(page, { 'net.kaloran.app/push': { getState: state, takePendingAction: null } })
   await signInAtHome(page, player)
-  await page.goto(`${app.origin}/settings/preferences`)
+  await reach(page, '/settings/preferences')
   await keyed(page, 'settings.notifications').getByText('Push registered').waitFor()
   const devices = await app.server.home.database.query('select token from push_devices where player_id = $1', [
     player.id,

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
 import { tapBoard } from './board.ts'
 import { type Account, enter, newAccount } from './games.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp({ housePlayers: false })
 
@@ -51,7 +52,8 @@ test('a game that was closed in the middle stands as it was, and can be given up
   await put(page, 'A1')
   const again = await page.context().newPage()
   await page.close()
-  await again.goto(`${app.origin}/coach/play`)
+  await again.goto(app.origin)
+  await reach(again, '/coach/play')
   await again.getByText('9×9 · 4 moves').tap()
   await yourTurn(again)
   await keyed(again, 'coach_play.resign').tap()
@@ -73,7 +75,7 @@ test('a game goes on though the engine’s file was damaged', async () => {
       await content.close()
     }
   })
-  await page.goto(`${app.origin}/coach/play`)
+  await reach(page, '/coach/play')
   await page.getByText('9×9 · 2 moves').tap()
   await put(page, 'A1')
 })

@@ -4,6 +4,7 @@ import { chooseRank, enterAsGuest, journeyApp, keyed } from './app.ts'
 import { tapBoard } from './board.ts'
 import { playLesson } from './lessons.ts'
 import { layBoardsFlat, overhearProblems, solve } from './solving.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp({ regions: [{ id: 'sg-main' }], housePlayers: false })
 
@@ -62,7 +63,8 @@ test('the coach leads somebody new from the first stone to the first game', asyn
 
   await takeStep(page, 'game')
   await playWithCoach(page)
-  await page.goto(`${app.origin}/home`)
+  await keyed(page, 'coach_play.result_close').tap()
+  await reach(page, '/home')
   await keyed(page, 'home.open_progress_stats').getByText('30 kyu').waitFor()
   await keyed(page, 'home.streak').getByText('Day one of a streak').waitFor()
   expect(await keyed(page, 'home.first_step').count()).toBe(0)

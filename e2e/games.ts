@@ -4,6 +4,7 @@ import type { TestServer } from '../server/testing/server.ts'
 import { type journeyApp, keyed, signIn } from './app.ts'
 import { tapBoard } from './board.ts'
 import { layBoardsFlat } from './solving.ts'
+import { isReachable, reach } from './ways.ts'
 
 const password = 'play-go-together'
 
@@ -19,13 +20,15 @@ export async function newAccount({ home }: Pick<TestServer, 'home'>, name: strin
 
 export type Account = Awaited<ReturnType<typeof newAccount>>
 
-/** Signs in on a device and opens a page. */
+/** Signs in on a device and goes to a page; to one that no button leads to by its address. */
 export async function enter(page: Page, origin: string, account: Account, path = '/play') {
   await layBoardsFlat(page)
-  await page.goto(`${origin}/login?from=${path}`)
+  const isLink = !isReachable(path)
+  await page.goto(isLink ? `${origin}/login?from=${path}` : origin)
   await signIn(page, account)
   // The address of the sign-in page ends in the same words.
-  await page.waitForURL(({ pathname }) => pathname === path)
+  await page.waitForURL(({ pathname }) => pathname === (isLink ? path : '/home'))
+  if (!isLink) await reach(page, path)
 }
 
 /** Chooses on the hub what is to be played. */

@@ -8,6 +8,7 @@ import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed } from './app.ts'
 import { type Account, enter, newAccount } from './games.ts'
 import { overhearProblems, solve } from './solving.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp({ housePlayers: false })
 
@@ -133,7 +134,7 @@ test('a jacket is bought once at its true price though the answer is lost, and t
   await keyed(page, 'wardrobe.balance').getByText('180').waitFor()
   expect(await purchasesOf(cleo)).toEqual([{ bought: jacket, delta: -160 }])
 
-  await page.goto(`${app.origin}/home`)
+  await reach(page, '/home')
   await keyed(page, 'home.open_learn').locator('[data-key="coach.dressed"]').waitFor()
 })
 
@@ -175,7 +176,7 @@ test('whoever cannot wait for the answer to a problem buys it, once', async () =
   const eve = await newSaver('Eve', 12)
   const page = await app.openDevice()
   await enter(page, app.origin, eve, '/problems')
-  await page.goto(`${app.origin}/problems/practice?startPractice=true&difficulty=8k&pool=GRADE`)
+  await keyed(page, 'problems.grade.8k').tap()
   const show = keyed(page, 'problems.solution.show')
   await show.tap()
   await keyed(page, 'problems.solution.buy').getByText('10 Coins').waitFor()

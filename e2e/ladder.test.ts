@@ -4,6 +4,7 @@ import { isJsonMap } from '#core/json.ts'
 import { type LadderGroup, parseLadderGroupSession } from '#features/problem-modes/ladder/ladder-service.ts'
 import { journeyApp, keyed, signIn } from './app.ts'
 import { layBoardsFlat, playSolution, tapPoint, wrongMoveOf } from './solving.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp()
 
@@ -34,7 +35,7 @@ test('climbs two groups with a hint, a mistake and a network that goes away', as
   await page.goto(app.origin)
   await signIn(page)
   await page.waitForURL('**/home')
-  await page.goto(`${app.origin}/ladder`)
+  await reach(page, '/ladder')
   await tapGroup(page, 2)
   await keyed(page, 'ladder.locked').waitFor()
   await tapGroup(page, 1)

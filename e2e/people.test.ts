@@ -6,6 +6,7 @@ import { startGame } from '../server/rooms/game/seats.ts'
 import { beginGame } from '../server/testing/players.ts'
 import { journeyApp, keyed } from './app.ts'
 import { type Account, enter, newAccount, play, resign } from './games.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp({ housePlayers: false })
 
@@ -69,7 +70,9 @@ test('two players talk during a game, one mutes and reports the other, and they 
   await keyed(ann!, 'game_result.profile').tap()
   await keyed(ann!, 'public_profile.follow').tap()
   await keyed(ann!, 'public_profile.follow').getByText('Unfollow').waitFor()
-  await ann!.goto(`${app.origin}/settings/social`)
+  await keyed(ann!, 'app_bar.back').tap()
+  await ann!.getByText('Back to lobby').tap()
+  await reach(ann!, '/settings/social')
   await ann!.getByText('Mutual').waitFor()
 })
 
@@ -87,10 +90,13 @@ test('a portrait from the phone’s pictures sits at the next board, and a file 
     .toBuffer()
   await bring({ name: 'me.jpg', mimeType: 'image/jpeg', buffer: photo })
   await page.getByText('Avatar uploaded successfully').waitFor()
+  await keyed(page, 'edit_profile.display_name').fill('')
+  await keyed(page, 'edit_profile.save').tap()
+  await page.getByText('Enter a display name with 1–24 characters').waitFor()
   await keyed(page, 'edit_profile.display_name').fill('Mei Lin')
   await keyed(page, 'edit_profile.save').tap()
   await page.waitForURL((url) => url.pathname !== '/settings/edit-profile')
-  await page.goto(`${app.origin}/more`)
+  await reach(page, '/more')
   await keyed(page, 'more.edit_profile').getByText('Mei Lin').waitFor()
 
   const roomId = await beginGame(mei, kim)
@@ -100,7 +106,7 @@ test('a portrait from the phone’s pictures sits at the next board, and a file 
   expect(await portrait.evaluate((image: HTMLImageElement) => image.decode().then(() => image.naturalWidth))).toBe(320)
 })
 
-test('who was away is led to the game that has ended meanwhile', async () => {
+test('who was away is led to the game that has ended meanwhile, and from there to the opponent', async () => {
   const { black, white, roomId } = await sitDown(['Ann', 'Bo'])
   await playOn(roomId, black, white)
   await roomsOf(app.server.home).change(roomId, (room) => withSeat(room, 'black', { isOnline: false }))
@@ -110,7 +116,10 @@ test('who was away is led to the game that has ended meanwhile', async () => {
   await keyed(page, 'home.open_notifications').tap()
   await page.getByText('Your game with Bo is over').tap()
   await page.waitForURL(`**/game-records/${roomId}`)
-  await page.goto(`${app.origin}/home`)
+  await keyed(page, 'players.white').tap()
+  await keyed(page, 'public_profile.follow').tap()
+  await keyed(page, 'public_profile.follow').getByText('Unfollow').waitFor()
+  await reach(page, '/home')
   await keyed(page, 'home.open_notifications').waitFor()
   await expect.poll(() => keyed(page, 'home.open_notifications').innerText()).toBe('')
 })
@@ -150,6 +159,6 @@ test('a player founds a club, and somebody else writes there', async () => {
   await keyed(other, 'group').getByText('Who has time on Saturday?').waitFor()
 
   // Who leaves is told what goes with them.
-  await page.goto(`${app.origin}/settings/delete-account`)
+  await reach(page, '/settings/delete-account')
   await keyed(page, 'account_delete.groups').getByText('founded: 1').waitFor()
 })

@@ -14,6 +14,7 @@ import { tapBoard } from './board.ts'
 import { newAccount, resign } from './games.ts'
 import { pretendShell } from './shell.ts'
 import { layBoardsFlat } from './solving.ts'
+import { reach } from './ways.ts'
 
 const types: Readonly<Record<string, string>> = {
   '.js': 'text/javascript',
@@ -59,7 +60,7 @@ test('the phone app brings its own rules, calls the server that it was built for
   await signIn(page, player)
   await page.waitForURL(`${phone}/home`)
 
-  await page.goto(`${phone}/coach/play`)
+  await reach(page, '/coach/play')
   await keyed(page, 'coach_play.start').tap()
   const status = keyed(page, 'coach_play.status')
   await status.getByText('Your turn').waitFor()

@@ -4,6 +4,7 @@ import { presentProblem } from '#features/problems/problem-source.ts'
 import { businessDay } from '../server/business-day/business-day.ts'
 import { enterAsGuest, journeyApp, keyed, loseNetwork, signIn } from './app.ts'
 import { layBoardsFlat, overhearProblems, playSolution, solve, tapPoint, wrongMoveOf } from './solving.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp()
 
@@ -23,12 +24,6 @@ async function openApp(enter: (page: Page) => Promise<void>) {
   return { page, ...problems }
 }
 
-/** Another page of the app, opened by its address. */
-async function open(page: Page, path: string) {
-  await page.goto(app.origin + path)
-  await page.locator(`[data-page="${path.split('?')[0]}"]`).waitFor()
-}
-
 /** On to the next problem of a session; `number` counts from 1. */
 async function goTo(page: Page, number: number) {
   await keyed(page, 'problems.toolbar.next').tap()
@@ -38,8 +33,8 @@ async function goTo(page: Page, number: number) {
 test('a guest solves the first three problems, on boards that are not full yet', async () => {
   const { page, given } = await openApp(enterAsGuest)
   // The app turns a guest's problems as chance will have it.
-  await page.addInitScript('Math.random = () => 0')
-  await open(page, '/problems')
+  await page.evaluate('Math.random = () => 0')
+  await reach(page, '/problems')
   await keyed(page, 'problems.grade.30k').tap()
   await keyed(page, 'problems.toolbar.autoNext').tap()
   for (const index of [0, 1, 2]) {
@@ -55,7 +50,7 @@ test('a guest solves the first three problems, on boards that are not full yet',
 
 test('a player solves ten of a grade, and two mistakes come back the next day until they are solved alone', async () => {
   const { page, given, forget } = await openApp(signIn)
-  await open(page, '/problems')
+  await reach(page, '/problems')
   await keyed(page, 'problems.grade.28k').tap()
   await keyed(page, 'problems.toolbar.autoNext').tap()
   for (let index = 0; index < 10; index++) {
@@ -71,7 +66,7 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   await keyed(page, 'problems.grade.28k').getByText('8/').waitFor()
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3_600_000 })
-  await open(page, '/review/queue')
+  await reach(page, '/review/queue')
   await keyed(page, 'review.stats').getByText('2 mistakes').waitFor()
   forget()
   await keyed(page, 'review.start').tap()
@@ -89,14 +84,16 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   await keyed(page, 'app_bar.back').tap()
   await page.getByText('No problems waiting for review.').waitFor()
 
-  await open(page, '/progress')
+  await reach(page, '/home')
+  await keyed(page, 'home.open_progress_stats').getByRole('button').first().tap()
   await page.getByText(/^Solved 10 \//).waitFor()
 })
 
 test('the solution is played through, and tried out from its middle', async () => {
   const { page, given } = await openApp(signIn)
   // Every problem of this grade takes several moves.
-  await open(page, '/problems/practice?startPractice=true&difficulty=8k&pool=GRADE')
+  await reach(page, '/problems')
+  await keyed(page, 'problems.grade.8k').tap()
   const problem = await given(0)
   await tapPoint(page, practiceBoard, problem, wrongMoveOf(problem))
   await keyed(page, 'problems.research.exit').tap()
@@ -120,7 +117,7 @@ test('the solution is played through, and tried out from its middle', async () =
 
 test('a timed set counts what was right and what was wrong', async () => {
   const { page, given } = await openApp(signIn)
-  await open(page, '/problems/set')
+  await reach(page, '/problems/set')
   await keyed(page, 'problem_set.start').tap()
   for (let index = 0; index < 10; index++) {
     await keyed(page, 'problem_set.progress')
@@ -139,23 +136,25 @@ test('the daily eight are there anew after midnight', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: evening })
   const { page, given, forget } = await openApp(enterAsGuest)
   await page.clock.install({ time: evening })
-  await open(page, '/problems/daily')
+  await reach(page, '/problems/daily')
   await keyed(page, 'daily.slot.0').tap()
   await solve(page, playerBoard, await given(0))
   await keyed(page, 'daily.next').tap()
   await page.waitForURL('**/problems/daily/1')
   forget()
   await page.locator('[data-page="/problems/daily/1"] [data-key="app_bar.back"]').tap()
-  await page.getByText('1/8 completed').waitFor()
+  const daily = page.locator('[data-page="/problems/daily"]')
+  await daily.getByText('1/8 completed').waitFor()
 
   vi.setSystemTime(midnight + 60_000)
   await page.clock.fastForward('11:00')
-  await page.getByText('0/8 completed').waitFor()
+  await daily.getByText('0/8 completed').waitFor()
 })
 
 test('a stage cleared without a network waits on the device, and counts when the app is opened again', async () => {
   const { page, given } = await openApp(signIn)
-  await open(page, '/challenge/stages')
+  await reach(page, '/challenge/stages')
+  await page.reload()
   await keyed(page, 'stages.1').tap()
   await playSolution(page, playerBoard, await given(0))
   // The sounds are here.
@@ -178,7 +177,7 @@ test('a stage cleared without a network waits on the device, and counts when the
 test('a blitz goes on until its time is up', async () => {
   const { page, given } = await openApp(signIn)
   await page.clock.install()
-  await open(page, '/challenge/blitz')
+  await reach(page, '/challenge/blitz')
   await keyed(page, 'run.start').tap()
   for (const index of [0, 1]) await playSolution(page, playerBoard, await given(index))
   await keyed(page, 'run.status')

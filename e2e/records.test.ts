@@ -14,8 +14,9 @@ test('a game that has ended goes out as a picture, opens as a record, and is sho
   expect((await download).suggestedFilename()).toMatch(/^kaloran-game-\w+\.png$/)
   await page.getByRole('button', { name: 'Close' }).last().tap()
 
-  await keyed(page, 'game_result.challenge').tap()
-  await page.waitForURL('**/game-records/*?focus=analysis')
+  await keyed(page, 'game_result.close').tap()
+  await keyed(page, 'match.review.report').tap()
+  await page.waitForURL('**/game-records/*/report')
   const { pathname } = new URL(page.url())
   await keyed(page, 'review.board').waitFor()
 

@@ -2,10 +2,11 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ulid } from '#core/ids.ts'
 import { ask } from '../server/testing/server.ts'
-import { journeyApp, keyed } from './app.ts'
+import { journeyApp, keyed, signIn } from './app.ts'
 import { tapBoard } from './board.ts'
 import { type Account, beginQuickGame, enter, newAccount, resign, yourTurn } from './games.ts'
 import { overhearProblems, solve } from './solving.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp({ gameTime: '0+1000x2' })
 
@@ -15,14 +16,14 @@ const upload = `mutation updateGameRecord($id: ID!, $input: GameRecordUpdateInpu
 /** Black is a beginner. "gc" is a stone, the sides take turns. */
 const beginnersGame = 'gc dd cb fg gf ff hf fd fc ec eb cc dc db ed ee gd fb gb ea fa ga hb gg gh hg hh fh eh eg dg dh'
 
-/** A game that this player has played somewhere, among the records. */
+/** A game that this player has played somewhere; gives its place among the records. */
 async function keepGame(account: Account, boardSize: number, moves: readonly string[]): Promise<string> {
   const id = ulid()
   const nodes = moves.map((move, index) => `;${index % 2 ? 'W' : 'B'}[${move}]`).join('')
   const sgf = `(;GM[1]FF[4]SZ[${boardSize}]KM[7.5]RU[chinese]RE[W+R]${nodes})`
   const input = { sgf, boardSize, blackLabel: 'Ann', metadata: { origin: 'LOCAL_AI', playerColor: 'B' } }
   expect((await ask(app.server.home, upload, { id, input }, account)).code).toBeUndefined()
-  return `/game-records/${id}`
+  return `game_record.${id}`
 }
 
 /** Has the server look at every move. */
@@ -43,7 +44,9 @@ test('where a game turned, the player finds the better move, sees how it goes on
   const account = await newAccount(app.server, 'Ann')
   const page = await app.openDevice()
   const { given } = overhearProblems(page)
-  await enter(page, app.origin, account, await keepGame(account, 9, beginnersGame.split(' ')))
+  const place = await keepGame(account, 9, beginnersGame.split(' '))
+  await enter(page, app.origin, account, '/game-records')
+  await keyed(page, place).tap()
   await analyse(page)
 
   const better = await recommended(page)
@@ -64,7 +67,7 @@ test('where a game turned, the player finds the better move, sees how it goes on
   await keyed(page, 'review.challenge.choice.a').tap()
   await keyed(page, 'review.variation_bar').waitFor()
 
-  await page.goto(`${app.origin}/review/queue`)
+  await reach(page, '/review/queue')
   await keyed(page, 'review.start').tap()
   await solve(page, 'problems.solve.board', await given(0))
 })
@@ -86,7 +89,7 @@ test('a game that was just lost online is analysed from its end', async () => {
   expect((await download).suggestedFilename()).toMatch(/^kaloran-review-\w+\.sgf$/)
 })
 
-test('three hundred moves on 19 lines are opened and stepped through', async () => {
+test('three hundred moves on 19 lines are opened, looked at closely and stepped through', async () => {
   const account = await newAccount(app.server, 'Ann')
   const points = Array.from({ length: 361 }, (_, index) => index)
   const moves = points
@@ -94,10 +97,18 @@ test('three hundred moves on 19 lines are opened and stepped through', async () 
     .slice(0, 270)
     .concat(Array(30).fill(-1))
     .map((index) => (index < 0 ? '' : String.fromCharCode(97 + (index % 19), 97 + Math.floor(index / 19))))
+  const place = await keepGame(account, 19, moves)
+  // The board is tilted, as everybody has it at first.
   const page = await app.openDevice()
-  await enter(page, app.origin, account, `${await keepGame(account, 19, moves)}`)
+  await page.goto(app.origin)
+  await signIn(page, account)
+  await reach(page, '/game-records')
+  await keyed(page, place).tap()
   await keyed(page, 'review.move_counter').getByText('Move 300').waitFor()
-  await keyed(page, 'review.drawer_toggle').tap()
+  await keyed(page, 'review.board').dblclick()
+  const wholeBoard = page.getByLabel('Show the whole board')
+  await wholeBoard.tap()
+  await wholeBoard.waitFor({ state: 'hidden' })
   for (let move = 299; move > 290; move--) {
     await keyed(page, 'review.move_back').tap()
     await keyed(page, 'review.move_counter').getByText(`Move ${move}`).waitFor()
@@ -105,4 +116,7 @@ test('three hundred moves on 19 lines are opened and stepped through', async () 
   await keyed(page, 'review.move_counter').tap()
   await keyed(page, 'review.move_picker.12').tap()
   await keyed(page, 'review.move_counter').getByText('Move 12').waitFor()
+  await keyed(page, 'review.move_picker').waitFor({ state: 'hidden' })
+  await keyed(page, 'review.move_back').tap()
+  await keyed(page, 'review.move_counter').getByText('Move 11').waitFor()
 })

@@ -24,7 +24,7 @@ test('what is set on one device holds on another', async () => {
   await phone.getByText('简体中文').tap()
   await keyed(phone, 'settings.rule_preference').getByText('日本规则').waitFor()
   // The screen changes at once; the row waits until the account knows it.
-  await phone.locator('[data-key="settings.language"]:enabled').waitFor()
+  await keyed(phone, 'settings.language').and(phone.locator(':enabled')).waitFor()
   await tablet.reload()
   await keyed(tablet, 'settings.language').getByText('简体中文').waitFor()
 })

@@ -5,6 +5,7 @@ import { settleRatings } from '../server/ranks/strength.ts'
 import { newPlayer } from '../server/testing/server.ts'
 import { journeyApp, keyed } from './app.ts'
 import { type Account, enter, newAccount, play, resign, yourTurn } from './games.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp()
 
@@ -53,13 +54,13 @@ test('wins move the rating, and the first medal and title are told of at home, o
   expect(await dialog.count()).toBe(0)
   expect(await page.getByText(/New medals earned/).count()).toBe(0)
 
-  await page.goto(`${app.origin}/achievements`)
+  await reach(page, '/achievements')
   await page.getByText('Earned 4/46').waitFor()
-  await page.goto(`${app.origin}/titles`)
+  await reach(page, '/titles')
   await keyed(page, 'titles.item.T_REGULAR').getByRole('button', { name: 'Wear' }).tap()
   await keyed(page, 'titles.worn').getByText('Rising Player').waitFor()
 
-  await page.goto(`${app.origin}/rating`)
+  await reach(page, '/rating')
   await page.getByText('10 rated · 10W 0L').waitFor()
   await expect.poll(() => page.locator('[data-key^="rating.history."]:visible').count()).toBe(10)
   await keyed(page, 'rating.trend.chart').waitFor()
@@ -94,7 +95,9 @@ test('a game of the strength test is left, taken up again, and its result is tol
   }
   await resign(page)
   await page.getByText('You lose').first().waitFor()
-  await page.goto(`${app.origin}/assessment/ai`)
+  // The next opponent waits there, not in another game against this one.
+  expect(await keyed(page, 'game_result.rematch_request').count()).toBe(0)
+  await keyed(page, 'game_result.lobby').tap()
   await page.getByText('About 25 kyu or weaker').waitFor()
   await page.getByText('Retry available').first().waitFor()
   await keyed(page, 'rank_assessment.history').tap()

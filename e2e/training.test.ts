@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { enterAsGuest, journeyApp, keyed, loseNetwork, signIn } from './app.ts'
 import { layBoardsFlat } from './solving.ts'
 import { movesPlayed, playOneOf, startTraining, tapPoint, yourMove } from './training.ts'
+import { reach } from './ways.ts'
 
 const app = journeyApp()
 
@@ -13,7 +14,7 @@ async function openTraining(): Promise<Page> {
   await page.goto(app.origin)
   await signIn(page)
   await page.waitForURL('**/home')
-  await page.goto(`${app.origin}/ai/training`)
+  await reach(page, '/ai/training')
   await page.locator('[data-key="training.start"]:enabled').waitFor()
   return page
 }

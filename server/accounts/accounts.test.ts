@@ -1,10 +1,9 @@
 import { describe, expect, test, vi } from 'vitest'
-import { pause } from '#core/alarm.ts'
 import { cleanUp } from '../housekeeping.ts'
 import { closeAccount } from '../leaving/deletion.ts'
-import { createAccount, lockPlayer } from '../players/players.ts'
+import { createAccount } from '../players/players.ts'
 import { closeTestPlayer, testPlayer } from '../test-player.ts'
-import { type Answer, ask, device, newPlayer, startTestServer } from '../testing/server.ts'
+import { ask, device, newPlayer, startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
@@ -393,7 +392,7 @@ test('a profile is changed by whoever saw its newest version', async () => {
   expect((await ask(server.home, update, { input: unknown }, player)).code).toBe('LANGUAGE_INVALID')
 })
 
-test('a rank is chosen once for each command, and no longer after rated games', async () => {
+test('a rank is chosen once for each command', async () => {
   const player = await join()
   const choose = (selectedRank: string, expectedRankVersion: number, idempotencyKey: string) =>
     ask(
@@ -410,15 +409,6 @@ test('a rank is chosen once for each command, and no longer after rated games', 
   expect((await choose('9d', 0, 'rank-1')).code).toBe('IDEMPOTENCY_CONFLICT')
   expect((await choose('9d', 0, 'rank-2')).code).toBe('VERSION_CONFLICT')
   expect((await choose('9d', 1, 'rank-2')).data.state.currentRank).toBe('9d')
-  // While the first rated game comes to its end.
-  let choice: Promise<Answer> | undefined
-  await server.home.database.transaction(async () => {
-    await lockPlayer(server.home, player.id)
-    choice = choose('1d', 2, 'rank-3')
-    await pause(200)
-    await server.home.database.query('update players set rated_games = 1 where id = $1', [player.id])
-  })
-  expect((await choice)?.code).toBe('RANK_LOCKED')
 })
 
 test('a deleted account is closed at once and frees its address', async () => {

@@ -9,6 +9,7 @@ export function isInternalTester({ settings }: Region, { email }: Player): boole
 
 export const queries = {
   viewer: (_: unknown, context: Context) => playerOf(context),
+  testersAreNamed: (_: unknown, { region }: Context) => region.settings.internalTesters !== undefined,
 }
 
 export const types = {

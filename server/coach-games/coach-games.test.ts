@@ -136,6 +136,8 @@ test('where the server names its testers, nobody else plays with a coach', async
   const player = await newPlayer(closed.home)
   const { data } = await ask(closed.home, 'query viewer { viewer { internalTester } }', {}, player)
   expect(data.internalTester).toBe(false)
+  const areNamed = (region: typeof server.home) => ask(region, 'query testersAreNamed { testersAreNamed }')
+  expect([(await areNamed(closed.home)).data, (await areNamed(server.home)).data]).toEqual([true, false])
   await closed.close()
   const here = await newPlayer(server.home)
   expect((await ask(server.home, 'query viewer { viewer { internalTester } }', {}, here)).data.internalTester).toBe(

@@ -33,9 +33,6 @@ export const mutations = {
 
     const { answer, replayed } = await once(context.region, { playerId, key, input }, async () => {
       const before = await lockPlayer(context.region, playerId)
-      if (before.rated_games > 0) {
-        throw new Refusal('RANK_LOCKED', 'Rated games decide your rank now', { httpStatus: 409 })
-      }
       const [player] = await context.region.database.query<Player>(
         `update players set go_rank = $3, rank_version = rank_version + 1 where id = $1 and rank_version = $2 returning *`,
         [playerId, expectedRankVersion, selectedRank],

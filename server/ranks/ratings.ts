@@ -153,8 +153,8 @@ export const queries = {
       ratedGames: player.rated_games,
       ratedWins: row.wins,
       ratedLosses: row.losses,
-      peakGoRank: player.go_rank && rankAt(row.peak_val),
-      peakRankPoints: player.go_rank && pointsAt(row.peak_val),
+      peakGoRank: row.wins > 0 ? rankAt(row.peak_val) : undefined,
+      peakRankPoints: row.wins > 0 ? pointsAt(row.peak_val) : undefined,
       trend: trend.map(({ kind, occurred_at: occurredAt, rating_after: ratingVal }) => ({
         kind,
         occurredAt,

@@ -12,6 +12,7 @@ export interface RatingRow extends Strength {
   readonly games_since_choice: number
   /** So many different people the latest rated games were against. */
   readonly recent_opponents: number
+  /** The best that a game was won for; it says nothing before the first win. */
   readonly peak_val: number
   readonly last_game_at: Date | null
 }
@@ -57,8 +58,7 @@ export async function noteChosenRank(region: Region, before: Player, rank: strin
   await database.query('update players set rating_val = $2 where id = $1', [before.id, value])
   await database.query(
     `insert into ratings (player_id, rating, deviation, volatility, peak_val) values ($1, $2, $3, $4, $5)
-     on conflict (player_id) do update set rating = $2, deviation = $3, games_since_choice = 0,
-       peak_val = greatest(ratings.peak_val, $5)`,
+     on conflict (player_id) do update set rating = $2, deviation = $3, games_since_choice = 0`,
     [before.id, rating, deviation, volatility, value],
   )
   await database.query(
@@ -142,7 +142,9 @@ function keepStrength({ database }: Region, player: Player, strength: Strength, 
      values ($1, $2, $3, $4, $5, $6, 1, $7, now())
      on conflict (player_id) do update set rating = $2, deviation = $3, volatility = $4, wins = ratings.wins + $5,
        losses = ratings.losses + $6, games_since_choice = ratings.games_since_choice + 1,
-       peak_val = greatest(ratings.peak_val, $7), last_game_at = now()`,
+       peak_val = case when $5 = 0 then ratings.peak_val when ratings.wins = 0 then $7
+         else greatest(ratings.peak_val, $7) end,
+       last_game_at = now()`,
     [
       player.id,
       strength.rating,

@@ -62,7 +62,7 @@ test('three counts a game, one for each turn; their result can be agreed upon', 
   await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
 })
 
-test('the referee ends a settled game only, and takes dead stones for dead', async () => {
+test('the referee ends a settled game only, also while it is counted, and takes dead stones for dead', async () => {
   const refereed = async (roomId: string) => {
     const { gameVersion } = await ann.session(roomId)
     const text = `mutation refereeGame($roomId: ID!, $version: Long!) {
@@ -74,13 +74,13 @@ test('the referee ends a settled game only, and takes dead stones for dead', asy
   expect((await refereed(roomId)).code).toBe('ROOM_NOT_PLAYING')
   await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
 
-  const other = await game()
-  await play(other, settled)
-  expect((await refereed(other)).data).toEqual({
-    status: 'FINISHED',
-    result: 'B+1.5',
-    finishReason: 'ADMIN_ADJUDICATED',
-  })
+  for (const moves of [settled, `${settled} - -`]) {
+    const other = await game()
+    await play(other, moves)
+    const ended = { status: 'FINISHED', result: 'B+1.5', finishReason: 'ADMIN_ADJUDICATED' }
+    // The first proposal of the count may come in between.
+    await expect.poll(async () => (await refereed(other)).data).toEqual(ended)
+  }
 })
 
 // Three black stones in the upper left corner and the white ones around them: who attacks is taken himself.

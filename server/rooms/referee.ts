@@ -72,13 +72,15 @@ export async function wasCounted({ database }: Region, room: Room, result: strin
 
 /** Ends a game that is settled; leaves any other one as it is. */
 export async function refereeRoom(region: Region, rooms: Rooms, room: Room): Promise<Room> {
-  requireStatus(room, 'PLAYING')
+  requireStatus(room, 'PLAYING', 'SCORING')
   if (room.moves.length < (fewestMoves[room.size] ?? 0)) throw refused('ROOM_NOT_PLAYING', 'It is too early to tell')
   const { deadStones: dead, openPoints } = await judgementOf(region, room)
   if (openPoints > room.size ** 2 * mostOpen) return room
   const labels = dead.map((point) => labelOf(room, point))
   return rooms.change(room.id, (now, at) => {
-    if (now.gameVersion !== room.gameVersion) throw refused('STALE_GAME_VERSION', 'The position has changed')
+    requireNotOver(now)
+    // Stones that are marked as dead meanwhile don't change the board.
+    if (now.turn !== room.turn) throw refused('STALE_GAME_VERSION', 'The position has changed')
     const { black, white } = scored(now, labels)
     return finish(now, 'ADMIN_ADJUDICATED', at, leaderOf(black, white))
   })

@@ -190,9 +190,9 @@ export function requireNotOver(room: Room): void {
   if (isOver(room)) throw refused('GAME_FINISHED', 'The game is over')
 }
 
-export function requireStatus(room: Room, status: Room['status']): void {
+export function requireStatus(room: Room, ...statuses: readonly Room['status'][]): void {
   requireNotOver(room)
-  if (room.status !== status) throw refused('ROOM_NOT_PLAYING', 'The game does not take this now')
+  if (!statuses.includes(room.status)) throw refused('ROOM_NOT_PLAYING', 'The game does not take this now')
 }
 
 export function withSeat(room: Room, color: StoneColor, changes: Partial<Seat>): Room {

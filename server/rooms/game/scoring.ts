@@ -20,7 +20,7 @@ interface ScoringCommand {
 /** Both have passed: clocks stand still until the players agree on the dead stones. */
 export function startScoring(room: Room, now: number): Room {
   const scoring: Room = { ...room, ...stopClock(room, now), status: 'SCORING', scoringSince: now, score: undefined }
-  return tell(scoring, 'SCORING_STARTED', now, { changed: ['game'] })
+  return tell(scoring, 'SCORING_STARTED', now, { changed: ['game', 'negotiation'] })
 }
 
 /**
@@ -80,7 +80,7 @@ export function continuePlay(room: Room, command: ScoringCommand, now: number): 
     scoringSince: undefined,
     score: undefined,
   }
-  return tell(playing, 'PLAY_CONTINUED', now, { changed: ['game'], commandId: command.commandId })
+  return tell(playing, 'PLAY_CONTINUED', now, { changed: ['game', 'negotiation'], commandId: command.commandId })
 }
 
 /** The players can't or won't agree: what the server took for dead is dead. */

@@ -5,6 +5,7 @@ import { regionServiceProvider } from '#core/net/regions.ts'
 import { inviteServiceProvider } from '#features/account/invites/invite-service.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignOut } from '#features/account/sign-out.tsx'
+import { useNamedTesters } from '#features/account/testers.ts'
 import { viewerDisplayLabel } from '#features/account/viewer.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { LanguageRow } from '#features/settings/language-row.tsx'
@@ -105,14 +106,17 @@ const Entries = observer(function Entries({ title, entries }: { title: string; e
   const outfits = useAnswer(['coach-outfits'], () => shop.isOpen(), { enabled: viewer !== undefined })
   const service = useService(inviteServiceProvider)
   const invites = useAnswer(['invites'], () => service.myInvite(), { enabled: viewer !== undefined })
+  const around = {
+    viewer,
+    testersAreNamed: useNamedTesters(),
+    regionCount,
+    sellsOutfits: outfits.data === true,
+    invites: invites.data != null,
+  }
   return (
     <ListGroup title={title}>
       {entries
-        .filter(
-          ({ isFor }) =>
-            isFor?.({ viewer, regionCount, sellsOutfits: outfits.data === true, invites: invites.data != null }) ??
-            true,
-        )
+        .filter(({ isFor }) => isFor?.(around) ?? true)
         .map(({ key, path, label, icon: Icon, accent }) => (
           <ListRow
             key={key}

@@ -1,10 +1,11 @@
 import { expect, it, test } from 'vitest'
 import { digestOf } from '../digest.ts'
 import { testBackend } from '../net/test-backend.ts'
+import type { ConnectivityKind } from '../platform/connectivity.ts'
 import { memoryFiles } from '../platform/files.ts'
 import { EngineLock } from './engine-lock.ts'
 import { KatagoUnavailableException } from './exceptions.ts'
-import { OfflineEngines } from './offline-engines.ts'
+import { OfflineEngines, waitsForWifi } from './offline-engines.ts'
 import { InstalledModels } from './practice/installed-models.ts'
 import { PracticeModelStore } from './practice/model-store.ts'
 import { ReleaseCatalogue } from './practice/release-catalogue.ts'
@@ -24,10 +25,11 @@ interface Device extends StandInEngine {
   /** What lies on it; a file holds its own name when it is whole. */
   readonly files: Readonly<Record<string, string>>
   readonly isFull?: boolean
+  readonly network?: ConnectivityKind
 }
 
 /** A device for which the backend offers one file to beginners and another to everybody else. */
-function device({ files: present, isFull, ...behaviour }: Device) {
+function device({ files: present, isFull, network = 'wifi', ...behaviour }: Device) {
   const files = memoryFiles(
     Object.fromEntries(Object.entries(present).map(([name, text]) => [`${folder}/${name}`, text])),
   )
@@ -40,10 +42,11 @@ function device({ files: present, isFull, ...behaviour }: Device) {
     await files.write(path, file)
   }
   const lock = new EngineLock()
-  const weights = new WeightsFiles(files, receive, preferences, { read: async () => 'wifi', listen: () => () => {} })
+  const connectivity = { read: async () => network, listen: () => () => {} }
+  const weights = new WeightsFiles(files, receive, preferences, connectivity)
   const catalogue = new WeightsCatalogue(api, preferences)
   const { library } = standInEngine(behaviour)
-  const models = new PracticeModelStore(files, receive, { read: async () => 'wifi', listen: () => () => {} })
+  const models = new PracticeModelStore(files, receive, connectivity)
   const installed = new InstalledModels(new ReleaseCatalogue(preferences), models)
   const engines = new OfflineEngines(lock, files, () => new StandInWorker(library), weights, catalogue, installed)
   return { engines, fetched, lock, catalogue, names: async () => (await files.list(folder)).toSorted() }
@@ -70,6 +73,12 @@ test.each<[string, Device, number, readonly string[]]>([
   expect([seat.visits, fetched]).toEqual([visits, fetches])
   await seat.release()
   ;(await lock.acquire()).release()
+})
+
+it('says when only Wi-Fi is missing', async () => {
+  const { engines } = device({ files: {}, network: 'mobile' })
+  expect(await engines.findGrade('beginner', saved, wish).catch(waitsForWifi)).toBe(true)
+  expect(await device({ files: {}, isFull: true }).engines.findStrongest(wish).catch(waitsForWifi)).toBe(false)
 })
 
 it('takes the strongest engine that works, and removes what is damaged', async () => {

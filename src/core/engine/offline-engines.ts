@@ -50,9 +50,7 @@ export class OfflineEngines {
 
   /** The strongest engine that can be had; weights are fetched when there are none. */
   async findStrongest(wish: EngineWish): Promise<EngineSeat> {
-    return (
-      (await this.openStrongest(wish)) ?? (await this.fetchAndOpen(strongestManifestEntry, wish)) ?? throwUnavailable()
-    )
+    return (await this.openStrongest(wish)) ?? this.fetchAndOpen(strongestManifestEntry, wish)
   }
 
   /**
@@ -61,16 +59,20 @@ export class OfflineEngines {
    */
   async findGrade(level: OfflineAiLevel, grade: OfflineAiGrade, wish: EngineWish): Promise<EngineSeat> {
     const today = gradeOfLevel(await this.catalogue.loadOfflineAiGradeTable(), level)
-    const others = (await this.listStrongest()).filter(({ file }) => file !== grade.file && file !== today.file)
-    return (
-      (await this.openFirst([grade, today], wish)) ??
-      (await this.fetchAndOpen(({ grades }) => grades.find((entry) => entry.level === level), wish)) ??
-      (await this.openFirst(
+    const seat = await this.openFirst([grade, today], wish)
+    if (seat) return seat
+    try {
+      return await this.fetchAndOpen(({ grades }) => grades.find((entry) => entry.level === level), wish)
+    } catch (error) {
+      if (!(error instanceof KatagoUnavailableException)) throw error
+      const others = (await this.listStrongest()).filter(({ file }) => file !== grade.file && file !== today.file)
+      const other = await this.openFirst(
         others.map(({ file }) => ({ file, visits: today.visits })),
         wish,
-      )) ??
-      throwUnavailable()
-    )
+      )
+      if (other) return other
+      throw error
+    }
   }
 
   private async listStrongest(): Promise<Weights[]> {
@@ -80,18 +82,19 @@ export class OfflineEngines {
   private async fetchAndOpen(
     choose: (manifest: OfflineWeightsManifest) => OfflineWeightsEntry | undefined,
     wish: EngineWish,
-  ): Promise<EngineSeat | undefined> {
+  ): Promise<EngineSeat> {
     const manifest = await this.catalogue.latest()
     const entry = manifest && choose(manifest)
     // What is there already has been tried.
-    if (!entry || (await this.weights.offlineWeightState(entry)) === 'ready') return undefined
+    if (!entry || (await this.weights.offlineWeightState(entry)) === 'ready') throw unavailable()
     try {
       await this.weights.downloadOfflineWeights(entry, { signal: wish.signal })
     } catch (error) {
-      if (error instanceof OfflineWeightException) return undefined
-      throw error
+      throw error instanceof OfflineWeightException ? unavailable(error) : error
     }
-    return this.openFirst([entry], wish)
+    const seat = await this.openFirst([entry], wish)
+    if (!seat) throw unavailable()
+    return seat
   }
 
   /** An engine on the first of these weights that are there and that it can read. */
@@ -129,9 +132,14 @@ export class OfflineEngines {
   }
 }
 
-function throwUnavailable(): never {
-  throw new KatagoUnavailableException('没有可用的离线引擎或权重')
-}
+const unavailable = (cause?: OfflineWeightException) =>
+  new KatagoUnavailableException('没有可用的离线引擎或权重', { cause })
+
+/** Whether an engine is missing only because its weights wait for Wi-Fi. */
+export const waitsForWifi = (failure: unknown): boolean =>
+  failure instanceof KatagoUnavailableException &&
+  failure.cause instanceof OfflineWeightException &&
+  failure.cause.kind === 'wifiRequired'
 
 export const offlineEnginesProvider = provider(
   (get) =>

@@ -29,6 +29,7 @@ export type AnswerName =
   | 'ladder-rank'
   | 'ladder-ranking'
   | 'learning-days'
+  | 'named-testers'
   | 'notifications'
   | 'opponent'
   | 'people'

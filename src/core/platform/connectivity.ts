@@ -10,10 +10,8 @@ export interface Connectivity {
   listen(listener: (kind: ConnectivityKind) => void): () => void
 }
 
-/** Whether a large download costs nothing extra. */
-export function isUnmetered(kind: ConnectivityKind): boolean {
-  return kind === 'wifi' || kind === 'ethernet'
-}
+/** Whether a large download may cost extra. */
+export const isMetered = (kind: ConnectivityKind) => kind === 'mobile'
 
 const kinds: Readonly<Record<string, ConnectivityKind>> = {
   wifi: 'wifi',

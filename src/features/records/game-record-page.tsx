@@ -9,7 +9,7 @@ import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import GameReportPage from './game-report-page.tsx'
-import { keptGamesProvider, sideIn } from './kept-game.ts'
+import { keptGamesProvider, profilesIn, sideIn } from './kept-game.ts'
 import RecordReplayPage from './record-replay-page.tsx'
 import { useShareReview } from './share-review.tsx'
 import { recordTexts } from './texts.ts'
@@ -53,7 +53,8 @@ const GameRecordPage = observer(function GameRecordPage(props: GameRecordPagePro
         isKept
         load={async (get) => {
           const game = await games.find(recordId)
-          return { ...game, viewer: sideIn(game, get(sessionControllerProvider).viewer?.id) }
+          const viewer = sideIn(game, get(sessionControllerProvider).viewer?.id)
+          return { ...game, viewer, profiles: profilesIn(game) }
         }}
         keep={saveAsProblem}
         firstMove={move}

@@ -5,7 +5,7 @@ import { apiErrorCode } from '#core/net/failure.ts'
 import type { Answer } from '#ui/answer.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { type KeptGame, replay } from './kept-game.ts'
+import { type KeptGame, profilesIn, replay } from './kept-game.ts'
 import { RecordReplay } from './record-replay.tsx'
 
 interface GameReplayProps {
@@ -46,13 +46,10 @@ export function GameReplay({ answer, missing, from, onReport, back, onPlay }: Ga
     return <RecordReplay {...common} failure={failure} />
   }
   const { stones, move } = replayed.positions[at]!
+  const profiles = profilesIn(game)
   const playerOf = (color: StoneColor) => {
-    const userId = game.playerIds[color]
-    const query = new URLSearchParams({ recordId: game.id })
-    return {
-      name: game.names[color],
-      onOpen: userId ? () => navigation.push(`/users/${encodeURIComponent(userId)}?${query}`) : undefined,
-    }
+    const profile = profiles[color]
+    return { name: game.names[color], onOpen: profile ? () => navigation.push(profile) : undefined }
   }
   return (
     <RecordReplay

@@ -48,6 +48,13 @@ export function parseKeptGame(value: unknown): KeptGame {
 export const sideIn = ({ playerIds }: KeptGame, playerId: string | undefined): StoneColor | undefined =>
   (['black', 'white'] as const).find((color) => playerId && playerIds[color] === playerId.trim())
 
+/** Where the players' own pages are; from a game they can be followed. */
+export function profilesIn({ id, playerIds }: KeptGame): Readonly<Record<StoneColor, string | undefined>> {
+  const query = new URLSearchParams({ recordId: id })
+  const pathOf = (playerId: string | undefined) => playerId && `/users/${encodeURIComponent(playerId)}?${query}`
+  return { black: pathOf(playerIds.black), white: pathOf(playerIds.white) }
+}
+
 /** How a game went for the player who looks at it. */
 export type GameOutcomeTone = 'win' | 'loss' | 'draw' | 'neutral'
 

@@ -9,6 +9,8 @@ export interface GameToReview {
   readonly id: string
   readonly sgf?: string | undefined
   readonly names: Readonly<Record<StoneColor, string | undefined>>
+  /** Where the players' own pages are; coaches, engines and people from elsewhere have none. */
+  readonly profiles?: Readonly<Record<StoneColor, string | undefined>> | undefined
   /** As SGF writes it: B+R, W+3.5, 0. */
   readonly result?: string | undefined
   /** Whose game it is; nothing for a game of others. */

@@ -1,4 +1,4 @@
-import { CircleAlert, CircleCheckBig, CloudDownload, Download, Trash2, Wifi } from 'lucide-react'
+import { CircleAlert, CircleCheckBig, CloudDownload, Download, Trash2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { installedModelsProvider } from '#core/engine/practice/installed-models.ts'
 import { practiceResourcesProvider } from '#core/engine/practice/resources.ts'
@@ -15,6 +15,7 @@ import { useService } from '#ui/services.ts'
 import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { AiResources, byteSizeText } from './ai-resources.ts'
 import { settingsTexts } from './texts.ts'
+import { WifiOnlySwitch } from './wifi-only-switch.tsx'
 
 const AiResourcesPage = observer(function AiResourcesPage() {
   const texts = useTexts()
@@ -44,11 +45,7 @@ const AiResourcesPage = observer(function AiResourcesPage() {
           disabled={work.isRunning}
           onCheckedChange={resources.setAutomatic}
         />
-        <SwitchRow
-          data-key="aiPractice.resources.wifiOnly"
-          icon={<Wifi />}
-          title={texts.downloadOnWiFiOnly}
-          subtitle={texts.turningThisOffMayUseMobile}
+        <WifiOnlySwitch
           checked={resources.isWifiOnly}
           disabled={work.isRunning}
           onCheckedChange={resources.setWifiOnly}

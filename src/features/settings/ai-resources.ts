@@ -29,7 +29,7 @@ export class AiResources {
   constructor(
     private readonly catalogue: Pick<WeightsCatalogue, 'latest'>,
     private readonly files: WeightsFiles,
-    private readonly practice: Pick<PracticeResources, 'prepareAiPracticeResources' | 'cleanUp'>,
+    private readonly practice: Pick<PracticeResources, 'prepareAiPracticeResources' | 'cleanUp' | 'removeAll'>,
     private readonly models: Pick<InstalledModels, 'stored'>,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
@@ -93,10 +93,12 @@ export class AiResources {
 
   /** What comes by itself would come back: then only what has a successor goes. */
   remove() {
+    this.hindrance = undefined
     return this.work.run(async () => {
-      const kept = this.isAutomatic ? await this.wanted() : []
-      await this.files.removeOthers(kept.map(({ file }) => file))
-      await this.practice.cleanUp()
+      const { isAutomatic, files, practice } = this
+      const kept = isAutomatic ? await this.wanted() : []
+      await files.removeOthers(kept.map(({ file }) => file))
+      await (isAutomatic ? practice.cleanUp() : practice.removeAll())
       await this.count()
     }, 'remove')
   }

@@ -187,7 +187,9 @@ export function BoardView(props: BoardViewProps) {
         <button
           type="button"
           aria-label={texts.showWholeBoard}
-          className="absolute top-2 right-2 rounded-full bg-black/80 px-2.5 py-1.5 text-white"
+          className="absolute right-2 rounded-full bg-black/80 px-2.5 py-1.5 text-white after:absolute after:-inset-2"
+          // What a seat cuts off above a tilted board can't be seen.
+          style={{ top: 'calc((1 - var(--seen, 1)) * 50% + 8px)' }}
           onClick={() => setFocus(null)}
         >
           <ZoomOut size={16} />

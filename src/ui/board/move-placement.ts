@@ -31,10 +31,11 @@ export class MovePlacement {
     private readonly onPlay: (column: number, row: number) => void,
     private readonly haptics: Haptics,
     public mode: MovePlacementMode | null = null,
+    private readonly allows: (point: BoardPoint) => boolean = () => true,
   ) {
-    makeAutoObservable<this, 'onPlay' | 'haptics' | 'hapticGiven'>(
+    makeAutoObservable<this, 'onPlay' | 'haptics' | 'hapticGiven' | 'allows'>(
       this,
-      { onPlay: false, haptics: false, hapticGiven: false },
+      { onPlay: false, haptics: false, hapticGiven: false, allows: false },
       { autoBind: true, deep: false },
     )
   }
@@ -87,6 +88,7 @@ export class MovePlacement {
   }
 
   private choose(move: PendingMove) {
+    if (!this.allows(move.point)) return
     this.chosen = move
     this.swipe = null
   }

@@ -1,12 +1,13 @@
 import { provider } from '../../container.ts'
 import { FormatError } from '../../json.ts'
-import { type Connectivity, connectivityProvider, isUnmetered } from '../../platform/connectivity.ts'
+import { type Connectivity, connectivityProvider, isMetered } from '../../platform/connectivity.ts'
 import { type Files, filesProvider } from '../../platform/files.ts'
 import { oneAtATime } from '../../single-flight.ts'
 import { OfflineWeightException } from '../weights/failure.ts'
 import { type FileReceiver, fileReceiverProvider } from '../weights/file-receiver.ts'
 import { JoinedRuns } from '../weights/joined-runs.ts'
 import type { ReceiveOptions } from '../weights/receive-file.ts'
+import { receiveOnce, practiceFolder as root } from '../weights/receive-once.ts'
 import { AiPracticeResourceException } from './failure.ts'
 import type { ModelRelease, ModelTransport } from './preparation.ts'
 
@@ -15,8 +16,6 @@ export type AiPracticeModelState = 'ready' | 'partial' | 'missing'
 export interface DownloadOptions extends ReceiveOptions {
   readonly wifiOnly: boolean
 }
-
-const root = 'support/ai_practice/models'
 
 function safeName(text: string, what: string): string {
   if (!/^[A-Za-z0-9._-]+$/.test(text) || text === '.' || text === '..') throw new FormatError(`Unsafe model ${what}`)
@@ -68,30 +67,19 @@ export class PracticeModelStore {
       throw new AiPracticeResourceException('network', 'Model transport has expired')
     }
     if (await this.verifiedModelPath(release)) return
-    if (options.wifiOnly && !isUnmetered(await this.connectivity.read())) {
+    if (options.wifiOnly && isMetered(await this.connectivity.read())) {
       throw new AiPracticeResourceException('wifiRequired', 'An unmetered network is required')
     }
+    const { id, byteSize, checksumSha256 } = release
+    const wanted = { url: transport.downloadUrl, file: id, bytes: byteSize, sha256: checksumSha256 }
     const path = practiceModelFile(release)
     try {
-      await this.downloads.join(path, options, (joined) => this.download(path, release, transport, joined))
+      await this.downloads.join(path, options, (joined) => receiveOnce(this.files, this.receive, path, wanted, joined))
     } catch (error) {
       if (error instanceof OfflineWeightException) throw new AiPracticeResourceException(error.kind, error.message)
       if (options.signal?.aborted) throw new AiPracticeResourceException('network', String(error))
       throw error
     }
-  }
-
-  private async download(path: string, release: ModelRelease, transport: ModelTransport, options: ReceiveOptions) {
-    const { id, byteSize, checksumSha256 } = release
-    const wanted = { url: transport.downloadUrl, file: id, bytes: byteSize, sha256: checksumSha256 }
-    const part = `${path}.part`
-    try {
-      await this.receive(part, wanted, options)
-    } catch (error) {
-      if (error instanceof OfflineWeightException && error.kind === 'corrupted') await this.files.remove(part)
-      throw error
-    }
-    await this.files.rename(part, path)
   }
 
   /** Keeps the model from being cleared away; returns what gives it free. */

@@ -88,6 +88,10 @@ export class PracticeResources {
     const keep = new Set(policy ? releasesOf(policy).map(({ id }) => id) : [])
     await this.store.enforcePracticeRetention(keep, await this.catalogue.loadReleaseCatalog(), 1)
   }
+
+  async removeAll(): Promise<void> {
+    await this.store.enforcePracticeRetention(new Set(), await this.catalogue.loadReleaseCatalog(), 0)
+  }
 }
 
 export const practiceResourcesProvider = provider(

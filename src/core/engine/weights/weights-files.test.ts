@@ -160,12 +160,21 @@ describe('a download', () => {
   })
 })
 
+it('is copied when the device has the same file for something else', async () => {
+  const { files, weights } = device()
+  await files.write('support/ai_practice/models/one/model.gz', content)
+  serve()
+  await weights.downloadOfflineWeights(entry)
+  expect([await files.readBytes(ready), asked]).toEqual([content, []])
+})
+
 describe('on mobile data', () => {
   const own = 'offline_ai_wifi_only'
   const shared = 'ai_practice.resources.wifi_only.v1'
   it.each<[Record<string, PreferenceValue>, ConnectivityKind, string]>([
     [{}, 'mobile', 'wifiRequired'],
     [{}, 'ethernet', 'ready'],
+    [{}, 'none', 'ready'],
     [{ [shared]: true }, 'mobile', 'wifiRequired'],
     [{ [shared]: false }, 'mobile', 'ready'],
     [{ [own]: false }, 'mobile', 'ready'],

@@ -1,5 +1,5 @@
 import { provider } from '../../container.ts'
-import { type Connectivity, connectivityProvider, isUnmetered } from '../../platform/connectivity.ts'
+import { type Connectivity, connectivityProvider, isMetered } from '../../platform/connectivity.ts'
 import { type Files, filesProvider } from '../../platform/files.ts'
 import { type Preferences, preferencesProvider } from '../../platform/preferences.ts'
 import { OfflineWeightException } from './failure.ts'
@@ -7,10 +7,9 @@ import { type FileReceiver, fileReceiverProvider } from './file-receiver.ts'
 import { JoinedRuns } from './joined-runs.ts'
 import type { OfflineWeightsEntry } from './manifest.ts'
 import type { ReceiveOptions } from './receive-file.ts'
+import { weightsFolder as folder, receiveOnce } from './receive-once.ts'
 
 export type OfflineWeightState = 'ready' | 'partial' | 'missing'
-
-const folder = 'support/katago/models'
 
 /** The switch in the settings writes both; the second is its older name. */
 const wifiOnlyKeys = ['ai_practice.resources.wifi_only.v1', 'offline_ai_wifi_only']
@@ -60,7 +59,7 @@ export class WeightsFiles {
   /** Makes the file ready, or throws an `OfflineWeightException`. */
   async downloadOfflineWeights(entry: OfflineWeightsEntry, options: ReceiveOptions = {}): Promise<void> {
     if ((await this.offlineWeightState(entry)) === 'ready') return
-    if ((await this.isWifiOnly()) && !isUnmetered(await this.connectivity.read())) {
+    if (await this.waitsForWifi()) {
       throw new OfflineWeightException('wifiRequired', '当前不在 WiFi 下，且已开启仅 WiFi 下载')
     }
     try {
@@ -74,15 +73,7 @@ export class WeightsFiles {
   private async download(entry: OfflineWeightsEntry, options: ReceiveOptions): Promise<void> {
     // It may have come while this caller looked at the settings.
     if ((await this.offlineWeightState(entry)) === 'ready') return
-    const path = `${folder}/${entry.file}`
-    const part = `${path}.part`
-    try {
-      await this.receive(part, entry, options)
-      await this.files.rename(part, path)
-    } catch (error) {
-      if (error instanceof OfflineWeightException && error.kind === 'corrupted') await this.files.remove(part)
-      throw error
-    }
+    await receiveOnce(this.files, this.receive, `${folder}/${entry.file}`, entry, options)
   }
 
   /** Removes a file that is not what its maker has sent, so that it is fetched again. */
@@ -103,6 +94,11 @@ export class WeightsFiles {
 
   async setWifiOnly(isWifiOnly: boolean): Promise<void> {
     for (const key of wifiOnlyKeys) await this.preferences.write(key, isWifiOnly)
+  }
+
+  /** Whether nothing comes because the player would pay for it. */
+  async waitsForWifi(): Promise<boolean> {
+    return isMetered(await this.connectivity.read()) && this.isWifiOnly()
   }
 
   async isWifiOnly(): Promise<boolean> {

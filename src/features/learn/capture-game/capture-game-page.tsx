@@ -30,7 +30,10 @@ export default observer(function CaptureGamePage({ slug }: CaptureGamePageProps)
 
   const isSaving = save === 'saving'
   const [isLeaving, setLeaving] = useState(false)
-  const leave = () => setLeaving(!isSaving)
+  const leave = () => {
+    match.showResult(false)
+    setLeaving(true)
+  }
   const requestLeave = async () => {
     if (isSaving) return
     const isSure =

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { CurrentRun } from '#core/current-run.ts'
 import type { QuizResult } from './quiz-question-view.tsx'
-import type { QuizService, TimedQuestion } from './quiz-service.ts'
+import type { QuizDraft, QuizService, TimedQuestion } from './quiz-service.ts'
 
 const tick = 250
 
@@ -65,6 +65,8 @@ export class AskedQuestion {
     // What was sent in time still gets its verdict.
     if (this.submitting) return
     this.result = { correct: false, correctOptionIds: [], durationMs: this.elapsedMs, analysis: this.timeIsUp }
+    // Whoever tries again has all the time.
+    this.keep({ selectedOptionIds: [], durationMs: 0 })
   }
 
   private async restoreDraft() {
@@ -87,7 +89,11 @@ export class AskedQuestion {
       this.selectedOptionIds = chosen.includes(optionId)
         ? chosen.filter((id) => id !== optionId)
         : [...chosen, optionId]
-    if (!this.loadingDraft) void this.service.saveDraft(this.answer).catch(() => {})
+    if (!this.loadingDraft) this.keep(this.answer)
+  }
+
+  private keep(draft: QuizDraft) {
+    void this.service.saveDraft({ slug: this.question.slug, ...draft }).catch(() => {})
   }
 
   private get answer() {

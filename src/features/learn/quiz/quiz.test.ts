@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers())
 const verdict: QuizResult = { correct: true, correctOptionIds: ['a'], durationMs: 1000 }
 
 function ask(question: Partial<TimedQuestion> = {}, draft?: QuizDraft) {
-  const sent: string[] = []
+  const sent: QuizDraft[] = []
   let answer = (_: QuizResult) => {}
   const asked = new AskedQuestion(
     {
@@ -25,7 +25,7 @@ function ask(question: Partial<TimedQuestion> = {}, draft?: QuizDraft) {
     },
     {
       draft: async () => draft,
-      saveDraft: async ({ selectedOptionIds }) => void sent.push(selectedOptionIds.join('')),
+      saveDraft: async ({ selectedOptionIds, durationMs }) => void sent.push({ selectedOptionIds, durationMs }),
       submit: () => new Promise((done) => (answer = done)),
     },
     'Time is up',
@@ -42,18 +42,19 @@ test.each([
   expect(asked.canSubmit).toBe(false)
   for (const option of taps.split(' ')) asked.select(option)
   expect(asked.selectedOptionIds.join('')).toBe(left)
-  expect(sent.at(-1)).toBe(left)
+  expect(sent.at(-1)?.selectedOptionIds.join('')).toBe(left)
   expect(asked.canSubmit).toBe(true)
 })
 
-test('an answer that was begun goes on with its time, and time that runs out ends it', async () => {
-  const { asked } = ask({ timeLimitSeconds: 20 }, { selectedOptionIds: ['b'], durationMs: 12_500 })
+test('an answer that was begun goes on with its time, and time that runs out ends it for good', async () => {
+  const { asked, sent } = ask({ timeLimitSeconds: 20 }, { selectedOptionIds: ['b'], durationMs: 12_500 })
   await vi.advanceTimersByTimeAsync(300)
   expect([asked.selectedOptionIds, Math.floor(asked.elapsedMs / 1000)]).toEqual([['b'], 12])
   await vi.advanceTimersByTimeAsync(8000)
   expect(asked.result).toMatchObject({ correct: false, analysis: 'Time is up' })
   asked.select('a')
   expect(asked.selectedOptionIds).toEqual(['b'])
+  expect(sent).toEqual([{ selectedOptionIds: [], durationMs: 0 }])
 })
 
 test('what was sent in time gets its verdict, though the time runs out meanwhile', async () => {

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { useNamedTesters } from '#features/account/testers.ts'
 import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '#features/lessons/data/learn-repository.ts'
@@ -9,6 +10,7 @@ import { useAnswer } from '#ui/answer.ts'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useNavigation } from '#ui/navigation.ts'
+import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { LearnPageView, type LearnTreeCurriculum } from './learn-page-view.tsx'
@@ -24,7 +26,8 @@ const LearnTabPage = observer(function LearnTabPage() {
   const learn = useService(learnRepositoryProvider)
   const records = useService(learningProgressProvider)
   const snackBars = useService(snackBarsProvider)
-  const isTester = useService(sessionControllerProvider).viewer?.internalTester === true
+  const { viewer } = useService(sessionControllerProvider)
+  const isTester = useNamedTesters() === true && viewer?.internalTester === true
   const speech = useCoachSpeech('learning')
   const [ask, question] = useConfirm()
   const [half, setHalf] = useState<LearnTreeCurriculum>('enlightenment')
@@ -38,6 +41,7 @@ const LearnTabPage = observer(function LearnTabPage() {
     await records.reload()
     return true
   })
+  usePageReturn(known.refresh)
   const course = answer.data && known.data ? courseOfCurriculum(answer.data, curriculum) : undefined
   const progress = course && new CourseProgress(course, records.of, curriculum)
   const focus = progress?.focus

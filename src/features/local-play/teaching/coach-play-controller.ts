@@ -2,6 +2,7 @@ import { makeAutoObservable, reaction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
+import { waitsForWifi } from '#core/engine/offline-engines.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
@@ -23,7 +24,7 @@ import { gameOf, mostFeatureEvents, positionOf, type TeachingRecord, teachingPos
 import { withEndReport } from './teaching-report.ts'
 
 /** What keeps a game from going on until the player tries again. */
-export type CoachPlayFailure = 'engine' | 'storage' | 'analysis'
+export type CoachPlayFailure = 'engine' | 'wifi' | 'storage' | 'analysis'
 
 export interface CoachPlayServices {
   readonly journal: Pick<TeachingJournal, 'commitTeachingRecord'>
@@ -259,7 +260,7 @@ export class CoachPlayController {
   }
 
   private fail(failure: CoachPlayFailure, line: string) {
-    this.failure = failure
+    this.failure = failure === 'engine' && waitsForWifi(this.services.engine.failure) ? 'wifi' : failure
     this.isPaused = true
     this.coach.say(failure === 'analysis' ? 'hintRequested' : 'retry', line)
   }

@@ -1,5 +1,6 @@
 import {
   Calculator,
+  ChartSpline,
   CircleSlash2,
   DoorClosed,
   Flag,
@@ -39,6 +40,7 @@ export const RoomActions = observer(function RoomActions({
   chat,
   onCount,
   onReview,
+  onReport,
   onResult,
   onEstimate,
 }: {
@@ -46,6 +48,8 @@ export const RoomActions = observer(function RoomActions({
   chat: GameChatFeed
   onCount: () => void
   onReview: () => void
+  /** Only once the game lies among the records. */
+  onReport: (() => void) | undefined
   onResult: () => void
   onEstimate: () => void
 }) {
@@ -102,6 +106,7 @@ export const RoomActions = observer(function RoomActions({
     { key: 'online.review', ...review },
     territory,
     { key: 'online.result', label: texts.gameResult, icon: <Trophy />, run: onResult },
+    { key: 'online.report', label: texts.gameReport, icon: <ChartSpline />, run: onReport },
   ]
   const mayCount = hasMoves && isLive && !counting.counting.isRunning && session.status !== 'scoring'
   const mayAskReferee =

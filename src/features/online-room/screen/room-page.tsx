@@ -106,6 +106,8 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       snackBars.show('boardEstimateFailed')
     }
   }
+  const recordId = session && outcomeOf(session, room.link.userId)?.recordId
+  const report = recordId ? () => navigation.push(`/game-records/${encodeURIComponent(recordId)}/report`) : undefined
   const countNow = async () => setCount(await room.counting.requestScoreCount())
 
   const bar = (
@@ -153,8 +155,8 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
           <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? 19} />
         </ActionBar>
       ) : isReviewing ? (
-        <ActionBar docked className="px-3">
-          <ReviewBar room={room} onExit={() => review(false)} />
+        <ActionBar docked className="px-1">
+          <ReviewBar room={room} onReport={report} onExit={() => review(false)} />
         </ActionBar>
       ) : (
         <RoomActions
@@ -162,6 +164,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
           chat={chat}
           onCount={countNow}
           onReview={() => review(true)}
+          onReport={report}
           onResult={() => setResultClosed(false)}
           onEstimate={openEstimate}
         />

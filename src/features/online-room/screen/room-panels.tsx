@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { ChartSpline, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { describeResult } from '#core/go/game-result.ts'
@@ -100,11 +100,10 @@ export const ScoringPanel = observer(function ScoringPanel({
           )}
         </p>
       )}
-      <div className="grid auto-rows-fr grid-cols-2 gap-2">
+      <div className="scoring-ways">
         <Button
           size="small"
           kind="secondary"
-          className={room.hasConfirmedScore ? 'col-span-2' : undefined}
           data-key="online.scoring.count"
           busy={counting.counting.isRunning}
           disabled={busy}
@@ -113,7 +112,7 @@ export const ScoringPanel = observer(function ScoringPanel({
           {texts.boardEstimate}
         </Button>
         {room.hasConfirmedScore ? (
-          <p className="col-span-2 flex items-center justify-center gap-2 text-muted">
+          <p className="flex items-center justify-center gap-2 text-muted">
             <StonesTurning className="text-[20px]" />
             {texts.confirmedWaitingForOpponent}
           </p>
@@ -131,7 +130,6 @@ export const ScoringPanel = observer(function ScoringPanel({
             </Button>
             <Button
               size="small"
-              className="col-span-2"
               data-key="online.scoring.accept"
               busy={commands.running === 'confirmScore'}
               disabled={busy || !score}
@@ -224,13 +222,20 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
   )
 })
 
+interface ReviewBarProps {
+  readonly room: RoomController
+  /** Only once the game lies among the records. */
+  readonly onReport: (() => void) | undefined
+  readonly onExit: () => void
+}
+
 /** Steps through the game on its own board. */
-export const ReviewBar = observer(function ReviewBar({ room, onExit }: { room: RoomController; onExit: () => void }) {
+export const ReviewBar = observer(function ReviewBar({ room, onReport, onExit }: ReviewBarProps) {
   const texts = useTexts()
   const count = room.session?.moves.length ?? 0
   const cursor = room.reviewCursor ?? count
   return (
-    <div data-key="match.inplace_review_bar" className="flex w-full items-center gap-1.5">
+    <div data-key="match.inplace_review_bar" className="flex w-full items-center">
       <MoveSteps isGame name="match.review" at={cursor} last={count} onGo={room.setReviewCursor}>
         {count > 0 && (
           <Slider
@@ -243,6 +248,9 @@ export const ReviewBar = observer(function ReviewBar({ room, onExit }: { room: R
           />
         )}
       </MoveSteps>
+      <IconButton label={texts.gameReport} data-key="match.review.report" disabled={!onReport} onClick={onReport}>
+        <ChartSpline />
+      </IconButton>
       <IconButton label={texts.close} data-key="workspace.exit_review" onClick={onExit}>
         <X />
       </IconButton>

@@ -58,14 +58,8 @@ const Waiting = observer(function Waiting({ analysis, onRequest }: { analysis: G
   switch (state) {
     case 'idle':
       if (analysis.isEmpty) return <p>{own.nothingPlayed}</p>
-      if (!analysis.canRequest) return <p>{texts.cloudGameAnalysisIsUnavailableFor}</p>
       return (
-        <>
-          <p>{texts.generateAnalysisWhenYouNeedIt}</p>
-          <Button size="small" className="self-start" data-key="review.request_analysis" onClick={onRequest}>
-            {texts.coachReviewStep('analyze')}
-          </Button>
-        </>
+        <p>{analysis.canRequest ? texts.generateAnalysisWhenYouNeedIt : texts.cloudGameAnalysisIsUnavailableFor}</p>
       )
     case 'lookingUp':
     case 'requesting':

@@ -114,6 +114,11 @@ export class GameAnalysis {
     return !this.game.isAssessment && !this.isEmpty
   }
 
+  /** There is none, and nobody has asked for one. */
+  get isWanting(): boolean {
+    return this.state === 'idle' && this.canRequest
+  }
+
   start(): () => void {
     void this.lookUp()
     return () => {

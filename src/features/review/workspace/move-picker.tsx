@@ -27,7 +27,9 @@ const Moves = observer(function Moves({ review, onClose }: Omit<MovePickerProps,
   const texts = useTexts()
   const { game, at } = review
   const current = useRef<HTMLDivElement>(null)
-  useEffect(() => current.current?.scrollIntoView({ block: 'center' }), [])
+  useEffect(() => {
+    current.current?.scrollIntoView({ block: 'center' })
+  }, [])
   if (!game) return null
   const { record } = game
   const titles = record.moves.map(({ color, point }, index) =>

@@ -9,6 +9,7 @@ import { useTexts } from '#ui/texts.ts'
 
 export interface ReviewBarProps {
   readonly names: Readonly<Partial<Record<StoneColor, string>>>
+  readonly profiles?: Readonly<Record<StoneColor, string | undefined>> | undefined
   /** Leads to a review with the coach. */
   readonly coach?: ReactNode
   /** The analysis is there. */
@@ -32,7 +33,7 @@ export function ReviewBar(props: ReviewBarProps) {
   return (
     <AppBar
       className="gap-0!"
-      title={<PlayersPair names={names} className="font-sans" />}
+      title={<PlayersPair names={names} profiles={props.profiles} className="font-sans" />}
       back={props.back ?? '/game-records'}
       {...(onBack && { onBack })}
       actions={

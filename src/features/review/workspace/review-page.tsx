@@ -121,13 +121,10 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
   useHoldBack(isGuided, endGuide)
   const isAside = mode !== 'browse'
   useHoldBack(isAside, review.stepOut)
-  // An analysis is asked for in the drawer. While it runs there is only the board to look at.
-  const isRunning = ['requesting', 'queued', 'running'].includes(analysis?.state ?? '')
-  const isAsking = !found && !isRunning
-  const [isOpen, setOpen] = useState(showsAnalysis || isAsking)
-  useEffect(() => {
-    if (!showsAnalysis) setOpen(isAsking)
-  }, [isAsking, showsAnalysis])
+  const [isOpen, setOpen] = useState(false)
+  // Whoever came for the analysis gets to see it, and everybody why there is none.
+  const hasNews = analysis?.state === 'error' || (showsAnalysis && found !== undefined)
+  useEffect(() => setOpen(hasNews), [hasNews])
   // What is tried is tried on the board.
   useEffect(() => {
     if (isAside) setOpen(false)
@@ -159,6 +156,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
         bar={
           <ReviewBar
             names={names}
+            profiles={game.profiles}
             coach={guided && <CoachButton onTap={() => setGuided(true)} />}
             isReady={found !== undefined}
             isScoring={trying === 'running'}
@@ -170,6 +168,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
             isSuggesting={suggesting === 'running'}
           />
         }
+        onAnalyse={analysis.isWanting && !isAside ? request : undefined}
         status={
           hasFailed
             ? texts.boardEstimateFailed

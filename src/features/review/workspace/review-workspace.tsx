@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import type { Line } from '#core/engine/analysis.ts'
 import { bestPointOf } from '#core/engine/judged-move.ts'
 import type { Move, StoneColor } from '#core/go/stone.ts'
+import { Button } from '#ui/kit/button.tsx'
 import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -27,6 +28,8 @@ export interface ReviewWorkspaceProps {
   readonly review: ReviewController
   readonly bar: ReactNode
   readonly names: Readonly<Record<StoneColor, string>>
+  /** Asks for the analysis; only while there is none. */
+  readonly onAnalyse?: (() => void) | undefined
   /** What came of judging the game anew, or why it failed. */
   readonly status?: string | undefined
   readonly isSaved: boolean
@@ -41,7 +44,8 @@ export interface ReviewWorkspaceProps {
 
 /** A finished game: where it turned, which moves to look at, what was better, and why. */
 export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWorkspaceProps) {
-  const { review, status, onPick, drawer, isDrawerOpen, onDrawer } = props
+  const { review, onAnalyse, status, onPick, drawer, isDrawerOpen, onDrawer } = props
+  const texts = useTexts()
   const { mode, at, last, challenge, branch } = review
   const headline = useHeadline(review, props.names)
   const actions: TryChallengeActions = {
@@ -62,7 +66,17 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
             {...headline}
             status={status}
             chip={<ReviewModeChip mode={mode} at={at} last={last} />}
-            end={challenge && !branch?.line && isOpenTry(challenge) && <TryPromptActions {...actions} />}
+            end={
+              challenge && !branch?.line && isOpenTry(challenge) ? (
+                <TryPromptActions {...actions} />
+              ) : (
+                onAnalyse && (
+                  <Button size="small" data-key="review.request_analysis" onClick={onAnalyse}>
+                    {texts.coachReviewStep('analyze')}
+                  </Button>
+                )
+              )
+            }
           />
         }
         board={<Board review={review} />}
