@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { examsIn } from '../server/lessons/content.ts'
-import { journeyApp, keyed } from './app.ts'
+import { examsIn, lessonIn } from '../server/lessons/content.ts'
+import { journeyApp, keyed, loseNetwork } from './app.ts'
 import { tapBoard } from './board.ts'
 import { enter, newAccount } from './games.ts'
+import { answer as answerStep, stepOf } from './lessons.ts'
 
 const app = journeyApp({ housePlayers: false })
 const questions = examsIn('en')[0]!.segments
@@ -75,4 +76,49 @@ test('an exam is failed, taken again and passed, and the answer on its way count
   await keyed(page, 'lessonExam.handIn').tap()
   await keyed(page, 'lessonExam.result').getByText(`${questions.length} points`).waitFor()
   await keyed(page, 'lessonExam.result').getByText('Passed!').waitFor()
+})
+
+test('the exercises of a lesson go on where another device has left them, and what went wrong comes again', async () => {
+  const slug = 'forest-03-practice'
+  const ann = await newAccount(app.server, 'Ann')
+  const { database } = app.server.home
+  const steps = lessonIn(slug, 'en')!.sections.flatMap(({ segments }) => segments.map(({ key }) => key))
+  await database.query(
+    `insert into lesson_completions (player_id, course_slug, item, last_step)
+     select $1, 'studio-interactive', 'forest-0' || lesson, 1 from generate_series(1, 3) lesson`,
+    [ann.id],
+  )
+  await database.query(
+    `insert into practice_answers (player_id, lesson, step, is_correct) select $1, $2, unnest($3::text[]), true`,
+    [ann.id, slug, steps.slice(0, -2)],
+  )
+  const open = async () => {
+    const page = await app.openDevice({ reducedMotion: 'reduce' })
+    await enter(page, app.origin, ann, '/learn')
+    await keyed(page, `learn.practice.${slug}`).getByRole('button').tap()
+    await keyed(page, 'lesson.body').waitFor()
+    return page
+  }
+  const first = await open()
+  await first.getByText('Set 3 · 4/5').waitFor()
+  await answerStep(first, await stepOf(first, slug), { wrongFirst: true })
+  // Goes on by itself.
+  await first.getByText('Set 3 · 5/5').waitFor()
+
+  const other = await open()
+  await other.getByText('Set 3 · 5/5').waitFor()
+  await loseNetwork(other)
+  await answerStep(other, await stepOf(other, slug))
+  await keyed(other, 'puzzle-next').tap()
+  await keyed(other, 'lessonPractice.summary')
+    .getByText(`${steps.length - 1} of ${steps.length}`)
+    .waitFor()
+  await keyed(other, 'lessonPractice.redoWrong').tap()
+  await answerStep(other, await stepOf(other, slug))
+  await keyed(other, 'puzzle-next').tap()
+  await keyed(other, 'lessonPractice.summary').getByText(`${steps.length} of ${steps.length}`).waitFor()
+
+  await other.context().setOffline(false)
+  const wrong = `select 1 from practice_answers where player_id = $1 and not is_correct`
+  await expect.poll(async () => (await database.query(wrong, [ann.id])).length).toBe(0)
 })

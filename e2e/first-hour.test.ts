@@ -9,7 +9,7 @@ import { reach } from './ways.ts'
 const app = journeyApp({ regions: [{ id: 'sg-main' }], housePlayers: false })
 
 /** What the coach offers on the home page, which is what comes next. */
-async function takeStep(page: Page, step: 'lesson' | 'problem' | 'game') {
+async function takeStep(page: Page, step: 'lesson' | 'game') {
   await page.waitForURL('**/home')
   await page.locator(`[data-key="home.first_step"][data-step="${step}"]:visible`).tap()
 }
@@ -41,16 +41,21 @@ test('the coach leads somebody new from the first stone to the first game', asyn
   await enterAsGuest(page)
 
   await takeStep(page, 'lesson')
-  for (const [index, slug] of ['forest-01', 'forest-02', 'forest-03'].entries()) {
+  for (const [index, slug] of ['forest-01', 'forest-02'].entries()) {
     await page.waitForURL(`**/learn/play/${slug}`)
     await playLesson(page, slug)
-    await keyed(page, index < 2 ? 'lesson-complete-next' : 'lesson-complete-leave').tap()
+    await keyed(page, index < 1 ? 'lesson-complete-next' : 'lesson-complete-leave').tap()
   }
+  await page.waitForURL('**/learn')
+  await keyed(page, 'tab.home').tap()
 
-  await takeStep(page, 'problem')
+  // Who solves a problem in between has not learnt yet how a game ends.
+  await keyed(page, 'home.open_problems').tap()
+  await keyed(page, 'daily.slot.0').tap()
   await solve(page, 'challenge.problem.board', await given(0))
   await page.goBack()
-  await page.locator('[data-key="home.first_step"][data-step="game"]:visible').waitFor()
+  await page.goBack()
+  await page.locator('[data-key="home.first_step"][data-step="lesson"]:visible').waitFor()
 
   await keyed(page, 'home.guest_sign_in').tap()
   await keyed(page, 'login.register').tap()
@@ -61,11 +66,24 @@ test('the coach leads somebody new from the first stone to the first game', asyn
   await keyed(page, 'register.submit').tap()
   await chooseRank(page)
 
+  await app.server.home.database.query(
+    `insert into lesson_completions (player_id, course_slug, item, last_step)
+     select player_id, course_slug, unnest($1::text[]), 1 from lesson_completions where item = 'forest-01'`,
+    [['capture-game', ...Array.from({ length: 9 }, (_, index) => `forest-${`${index + 3}`.padStart(2, '0')}`)]],
+  )
+  await page.reload()
+  await takeStep(page, 'lesson')
+  await page.waitForURL('**/learn/play/forest-12')
+  await playLesson(page, 'forest-12')
+  await keyed(page, 'lesson-complete-leave').tap()
+  await keyed(page, 'tab.home').tap()
+
   await takeStep(page, 'game')
   await playWithCoach(page)
   await keyed(page, 'coach_play.result_close').tap()
   await reach(page, '/home')
   await keyed(page, 'home.open_progress_stats').getByText('30 kyu').waitFor()
   await keyed(page, 'home.streak').getByText('Day one of a streak').waitFor()
-  expect(await keyed(page, 'home.first_step').count()).toBe(0)
+  // A game that was lost is not the end of it.
+  await page.locator('[data-key="home.first_step"][data-step="game"]:visible').waitFor()
 })

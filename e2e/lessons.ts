@@ -19,7 +19,8 @@ const body = (page: Page, id: string) => page.locator(`[data-key="lesson.body"][
 
 async function tapPoint(page: Page, { board }: LessonSegment, point: BoardPoint) {
   const { size } = board!
-  await tapBoard(keyed(page, 'lesson.board'), point, { size, margin: paddingOf(size) })
+  const shown = page.locator('[data-key="lesson.body"]:visible [data-key$=".board"]')
+  await tapBoard(shown, point, { size, margin: paddingOf(size) })
 }
 
 /** A legal point that the lesson does not take for right; best one to which it has an answer. */

@@ -10,27 +10,26 @@ import { CourseProgress } from '#features/learn/tree/learning-tree.ts'
 import { learnRepositoryProvider, lessonRouteFor } from '#features/lessons/data/learn-repository.ts'
 import { learningProgressProvider } from '#features/lessons/data/progress.ts'
 import { teachingJournalProvider } from '#features/local-play/teaching/teaching-journal.ts'
+import { gameOf } from '#features/local-play/teaching/teaching-record.ts'
 import { trainingStoresProvider } from '#features/local-play/training/data/training-store.ts'
 import { useTrainee } from '#features/local-play/training/trainee.ts'
-import { dailyGuestProgressProvider } from '#features/problem-modes/daily/daily-problems.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
 import { Services, useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
-import { type FirstStep, nextFirstStep } from './first-step.ts'
+import { type FirstStep, firstLessons, nextFirstStep } from './first-step.ts'
 import Teacher from './teacher.tsx'
 import { firstStepTexts } from './texts.ts'
 
 interface FirstStepCardProps {
-  readonly hasSolved: boolean
   /** There is nothing left to lead to. */
   readonly onEnd: () => void
 }
 
-/** The coach takes somebody new by the hand: first lessons, a first problem, a first game. */
-const FirstStepCard = observer(function FirstStepCard({ hasSolved, onEnd }: FirstStepCardProps) {
+/** The coach takes somebody new by the hand: first lessons, then a game. */
+const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardProps) {
   const texts = useTexts()
   const say = useSay()
   const locale = useAppLocale()
@@ -42,21 +41,16 @@ const FirstStepCard = observer(function FirstStepCard({ hasSolved, onEnd }: Firs
   const course = useAnswer(['course', locale], () => get(learnRepositoryProvider).loadCourse(locale, texts.course))
   const records = useService(learningProgressProvider)
   const known = useAnswer(['first-days'], async () => {
-    const [hasPlayed, hasSolved] = await Promise.all([
-      hasPlayedHere(get, trainee?.id ?? ''),
-      // What was solved before there was an account is known to the device alone.
-      get(dailyGuestProgressProvider).hasSolved(),
-      records.reload(),
-    ])
-    return { hasPlayed, hasSolved }
+    const [hasWon] = await Promise.all([hasWonHere(get, trainee?.id ?? ''), records.reload()])
+    return { hasWon }
   })
   usePageReturn(() => void known.refresh())
 
   const progress = course.data && new CourseProgress(course.data, records.of)
-  const lessons = course.data?.lessons.filter((lesson) => progress?.isCompleted(lesson)).length ?? 0
-  const days = known.data && { lessons, hasSolved: known.data.hasSolved || hasSolved, hasPlayed: known.data.hasPlayed }
-  const step = days && nextFirstStep(days)
-  const isOver = days !== undefined && !step
+  const first = course.data?.lessons.slice(0, firstLessons) ?? []
+  const lessons = first.filter((lesson) => progress?.isCompleted(lesson)).length
+  const step = known.data && nextFirstStep({ lessons, ...known.data })
+  const isOver = known.data !== undefined && !step
   useEffect(() => {
     if (isOver) onEnd()
   }, [isOver, onEnd])
@@ -69,8 +63,8 @@ const FirstStepCard = observer(function FirstStepCard({ hasSolved, onEnd }: Firs
       if (focus) navigation.push(lessonRouteFor(focus), { title: focus.title || focus.slug })
       else navigation.go('/learn')
     },
-    problem: () => navigation.push('/problems/daily/0'),
-    game: () => navigation.push(hasCoachGames ? '/coach/play' : trainee.path),
+    // As in the lessons.
+    game: () => navigation.push(hasCoachGames ? '/coach/play' : `${trainee.path}?side=black`),
   } satisfies Record<FirstStep, () => void>
   const words =
     firstStepTexts[step === 'game' && hasCoachGames ? 'coachGame' : lessons && step === 'lesson' ? 'nextLesson' : step]
@@ -100,8 +94,8 @@ const FirstStepCard = observer(function FirstStepCard({ hasSolved, onEnd }: Firs
 export default FirstStepCard
 
 /** Games against a coach or the engine are kept on the device alone. */
-async function hasPlayedHere(get: Get, playerId: string): Promise<boolean> {
-  if (await get(trainingStoresProvider).of(playerId).hasPlayed()) return true
+async function hasWonHere(get: Get, playerId: string): Promise<boolean> {
+  if (await get(trainingStoresProvider).of(playerId).hasWon()) return true
   const { records } = await get(teachingJournalProvider).listTeachingRecords(`user:${playerId}`)
-  return records.some(({ endVariables }) => endVariables !== undefined)
+  return records.some((record) => gameOf(record).winner === record.playerColor)
 }

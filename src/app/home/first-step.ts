@@ -1,18 +1,17 @@
 /** What somebody new to the game does one after another. */
-export type FirstStep = 'lesson' | 'problem' | 'game'
+export type FirstStep = 'lesson' | 'game'
 
-/** After so many lessons one knows how stones are captured. */
-const lessonsToPlay = 3
+/** So many lessons lead up to the end of a game, one of them a game of captures. */
+export const firstLessons = 13
 
 export interface FirstDays {
+  /** How many of the first lessons are done. */
   readonly lessons: number
-  readonly hasSolved: boolean
-  readonly hasPlayed: boolean
+  readonly hasWon: boolean
 }
 
-/** What comes next; whoever has gone further is not led back. */
-export function nextFirstStep({ lessons, hasSolved, hasPlayed }: FirstDays): FirstStep | undefined {
-  if (hasPlayed) return undefined
-  if (hasSolved) return 'game'
-  return lessons < lessonsToPlay ? 'lesson' : 'problem'
+/** What comes next; whoever can win a game needs nobody to lead them. */
+export function nextFirstStep({ lessons, hasWon }: FirstDays): FirstStep | undefined {
+  if (hasWon) return undefined
+  return lessons < firstLessons ? 'lesson' : 'game'
 }

@@ -65,36 +65,20 @@ export const firstStepTexts = {
       zhTw: '跟 {coach} 繼續學',
     },
     line: {
-      en: 'Next you learn how stones live and are captured.',
-      ja: '次は、石の生き方と取り方です。',
-      ko: '이번에는 돌이 어떻게 살고 잡히는지 배워요.',
-      zhCn: '接下来学棋子怎么活、怎么被吃。',
-      zhTw: '接下來學棋子怎麼活、怎麼被吃。',
-    },
-  },
-  problem: {
-    title: {
-      en: 'Your first problem',
-      ja: '最初の問題',
-      ko: '첫 번째 문제',
-      zhCn: '你的第一道题',
-      zhTw: '你的第一題',
-    },
-    line: {
-      en: 'You can capture now. Show me where!',
-      ja: 'もう石が取れますね。どこに打ちますか？',
-      ko: '이제 돌을 잡을 줄 아네요. 어디에 둘까요?',
-      zhCn: '你会吃子了。该下在哪里？',
-      zhTw: '你會吃子了。該下在哪裡？',
+      en: 'Step by step to your first game.',
+      ja: '一歩ずつ、最初の対局へ。',
+      ko: '한 걸음씩, 첫 대국까지 가요.',
+      zhCn: '一步一步，走向你的第一盘棋。',
+      zhTw: '一步一步，走向你的第一盤棋。',
     },
   },
   game: {
     title: {
-      en: 'Your first game',
-      ja: '初めての対局',
-      ko: '첫 대국',
-      zhCn: '你的第一盘棋',
-      zhTw: '你的第一盤棋',
+      en: 'Time for a game',
+      ja: '対局してみましょう',
+      ko: '이제 한 판 둬요',
+      zhCn: '来下一盘吧',
+      zhTw: '來下一盤吧',
     },
     line: {
       en: 'A small board, a gentle opponent, no clock.',
@@ -106,11 +90,11 @@ export const firstStepTexts = {
   },
   coachGame: {
     title: {
-      en: 'Your first game, with {coach}',
-      ja: '{coach}と初めての対局',
-      ko: '{coach} 코치와 첫 대국',
-      zhCn: '第一盘棋，跟 {coach} 下',
-      zhTw: '第一盤棋，跟 {coach} 下',
+      en: 'Time for a game with {coach}',
+      ja: '{coach}と対局しましょう',
+      ko: '{coach} 코치와 한 판 둬요',
+      zhCn: '跟 {coach} 下一盘吧',
+      zhTw: '跟 {coach} 下一盤吧',
     },
     line: {
       en: 'A small board, no clock, and a hint whenever you like.',

@@ -101,7 +101,7 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
     hintRequested: [
       '如果下在标出的点，对方会怎么应？',
       '这个点为什么对双方都要紧？',
-      '看着标出的点，往下算三手。',
+      '从标出的点开始，往下算一算。',
       '位置有了，后面的变化由你来算。',
       '假如对方先占了这里，你会损失什么？',
     ],
@@ -127,7 +127,7 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
     hintRequested: [
       'If you play on the marked point, how might your opponent reply?',
       'Why does this point matter to both sides?',
-      'Start from the marked point and read three moves ahead.',
+      'Start from the marked point. What happens next?',
       'You know where. Now work out what follows.',
       'Suppose your opponent gets there first. What do you lose?',
     ],

@@ -1,4 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { en } from '#core/l10n/messages/en.ts'
+import { sayIn } from '#core/l10n/say.ts'
+import { stepHeading } from '../texts.ts'
 import { readBoardSequence, readLessonContent } from './lesson-reader.ts'
 import { SequenceClock } from './sequence-clock.ts'
 import { StageMediaLibrary } from './stage-audio.ts'
@@ -82,4 +85,14 @@ test('a battle finds its recordings', () => {
   expect(library.initialNarration([{ assetId: 'c' }, { assetId: 'b', variantKey: 'en' }])).toBe('own')
   expect(library.initialNarration([{ assetId: 'b', role: 'narration', beatId: '1' }])).toBeUndefined()
   expect(library.beat([{ assetId: 'b', beatId: '1', variantKey: 'gone' }], '1')).toBe('shared')
+})
+
+test.each([
+  ['Atari!', 'Look here', 0, 'hook', 'Atari!'],
+  ['Atari!', 'Look here', 1, 'show', 'Look here'],
+  ['Atari!', '', 1, 'show', 'Atari!'],
+  ['', '', 1, 'try', 'さあ、やってみよう'],
+  ['', '', 1, 'TRY', '続けよう'],
+])('above a step of "%s" called "%s" stands its name', (lesson, step, index, role, heading) => {
+  expect(sayIn(en, 'ja', stepHeading(lesson, step, index, role))).toBe(heading)
 })

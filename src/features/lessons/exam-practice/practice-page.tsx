@@ -1,81 +1,173 @@
 import { observer } from 'mobx-react-lite'
-import { useRef, useState } from 'react'
-import { sessionControllerProvider } from '#features/account/session.ts'
+import { type ReactNode, useState } from 'react'
+import { apiClientProvider } from '#core/net/api-client.ts'
+import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { CoachPicker } from '#features/coach/coach-picker.tsx'
+import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { useAnswer } from '#ui/answer.ts'
+import { useController } from '#ui/controller.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { learnRepositoryProvider } from '../data/learn-repository.ts'
-import { puzzleProgressKey } from '../puzzles/puzzle-set-player.ts'
-import { PuzzleSetView } from '../puzzles/puzzle-set-view.tsx'
+import { learningProgressProvider } from '../data/progress.ts'
+import { boardStateOf } from '../player/lesson-board-state.ts'
+import { LessonBody } from '../player/lesson-body.tsx'
+import { newLessonCoach } from '../player/lesson-coach-remarks.ts'
+import { choicesOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
+import { FrameSteps } from '../player/lesson-steps-bar.tsx'
+import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
+import type { StepPlay } from '../player/step-play.ts'
 import { ExamFrame } from './exam-views.tsx'
-import { practiceAnswersProvider } from './practice-answers.ts'
+import { Practice } from './practice.ts'
+import { askVerdicts, practiceAnswersProvider } from './practice-answers.ts'
 import { PracticeBar, PracticeResult } from './practice-views.tsx'
 
 interface PracticePageProps {
   readonly slug: string
 }
 
-interface Run {
-  readonly number: number
-  /** Only these exercises; without it all. */
-  readonly steps?: readonly string[]
-}
-
-/** The exercises of a lesson, all of them or those that went wrong. */
+/** The exercises of a lesson, and how they went. */
 export default observer(function PracticePage({ slug }: PracticePageProps) {
   const texts = useTexts()
   const locale = useAppLocale()
   const navigation = useNavigation()
   const learn = useService(learnRepositoryProvider)
-  const answers = useService(practiceAnswersProvider)
-  const { playerId } = useService(sessionControllerProvider)
   const { data: course } = useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
-  const title = course?.lessons.find((lesson) => lesson.slug === slug)?.title ?? texts.practice
+  const { practice, speech } = useController((get) => {
+    const coach = newLessonCoach(get)
+    const practice = new Practice(slug, locale, {
+      learn,
+      progress: get(learningProgressProvider),
+      askVerdicts: (slug) => askVerdicts(get(apiClientProvider), slug),
+      answers: get(practiceAnswersProvider),
+      sounds: get(soundEffectsProvider),
+      coach,
+    })
+    return { practice, speech: coach.speech, start: practice.start }
+  }, `${slug} ${locale}`)
 
-  const [run, setRun] = useState<Run>({ number: 0 })
-  /** How many exercises there were, once all are done. */
-  const [itemCount, setItemCount] = useState<number>()
-  /** Whether each exercise of this run was answered without a mistake and without help. */
-  const results = useRef(new Map<string, boolean>())
-  const begin = (steps?: readonly string[]) => {
-    results.current.clear()
-    setItemCount(undefined)
-    setRun({ number: run.number + 1, ...(steps && { steps }) })
-  }
+  const { state, lesson, play, index, run, mistakes } = practice
   const leave = () => navigation.back('/learn')
-
-  if (itemCount !== undefined) {
-    const wrong = [...results.current].flatMap(([step, isFlawless]) => (isFlawless ? [] : step))
+  const bar = (
+    <PracticeBar
+      title={course?.lessons.find((lesson) => lesson.slug === slug)?.title ?? texts.practice}
+      onBack={leave}
+      tools={
+        play && {
+          index,
+          count: run.length,
+          onPick: practice.goTo,
+          muted: practice.isMuted,
+          onMute: practice.toggleMuted,
+        }
+      }
+    />
+  )
+  if (state !== 'ready' || !lesson) {
     return (
-      <ExamFrame bar={<PracticeBar title={title} onBack={leave} count={itemCount} muted={false} onMute={() => {}} />}>
+      <ExamFrame bar={bar}>
+        {state === 'failed' ? <LessonLoadErrorView onRetry={practice.load} /> : <LessonLoadingView />}
+      </ExamFrame>
+    )
+  }
+  if (!play) {
+    return (
+      <ExamFrame bar={bar}>
         <PracticeResult
-          itemCount={itemCount}
-          correctCount={itemCount - wrong.length}
-          wrongCount={wrong.length}
-          onRedoWrong={() => begin(wrong)}
-          onRedoAll={() => begin()}
+          itemCount={lesson.segments.length}
+          correctCount={practice.correctCount}
+          wrongCount={mistakes.length}
+          onRedoWrong={() => practice.begin(mistakes)}
+          onRedoAll={() => practice.begin(lesson.segments)}
           onBack={leave}
         />
       </ExamFrame>
     )
   }
-  const scope = run.number === 0 ? 'practice' : `practice-again-${run.number}`
+  const parent = course?.lessons.find(({ structure }) => structure?.practice?.lessonSlug === slug)
+  const groupSize = parent?.structure?.practice?.groupSize || lesson.segments.length
+  const place = lesson.segments.indexOf(play.step)
+  const group = Math.floor(place / groupSize)
+  const size = Math.min(groupSize, lesson.segments.length - group * groupSize)
   return (
-    <PuzzleSetView
-      set={{
-        progressKey: puzzleProgressKey(`${playerId ?? 'guest'}:${scope}`, locale, slug),
-        load: () => learn.loadLesson(slug, locale),
-        steps: ({ segments }) => segments.filter(({ id }) => run.steps?.includes(id) ?? true),
-        answered: (step, path, isFlawless) => {
-          results.current.set(step.id, isFlawless)
-          if (playerId) void answers.add({ lessonSlug: slug, segmentKey: step.id, path })
-        },
-        finished: async () => {},
-        showResults: ({ independent, withHints, revealed }) => setItemCount(independent + withHints + revealed),
-      }}
-      title={title}
-      onLeave={leave}
+    <PracticeQuestion
+      practice={practice}
+      play={play}
+      speech={speech}
+      bar={bar}
+      progress={texts.setXXX(group + 1, (place % groupSize) + 1, size)}
     />
+  )
+})
+
+interface PracticeQuestionProps {
+  readonly practice: Practice
+  readonly play: StepPlay
+  readonly speech: CoachSpeechController
+  readonly bar: ReactNode
+  /** Which question of which group this is. */
+  readonly progress: string
+}
+
+const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuestionProps) {
+  const { practice, play, speech, bar, progress } = props
+  const texts = useTexts()
+  const say = useSay()
+  const [isChoosing, setChoosing] = useState(false)
+  const { step, question, clock, sequence, isExplaining } = play
+  const isSolved = question?.isEarned && !isExplaining
+  const tone = isSolved ? 'right' : question?.feedback === 'wrong' && !isExplaining ? 'wrong' : 'plain'
+  const remark = speech.currentItem
+  const praise = isSolved && !play.feedbackText && remark?.event === 'answerCorrect' ? remark.text : undefined
+  return (
+    <>
+      <LessonBody
+        stepId={step.id}
+        header={bar}
+        coach={{
+          coach: speech.profile,
+          onCoachTap: () => {
+            practice.stay()
+            setChoosing(true)
+          },
+          progress,
+          parts: [{ text: praise ?? say(play.caption) }],
+          solvedLine: isSolved ? texts.correctBang : undefined,
+          tone,
+          expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
+          speaking: speech.isSpeaking,
+          count: practice.index * 100 + (question?.wrongCount ?? 0),
+        }}
+        board={{
+          ...boardStateOf(play, true),
+          dataKey: isExplaining ? 'lessonPractice.explanationBoard' : 'lessonQuestion.board',
+        }}
+        onBoardTap={play.tap}
+        {...tryPlayOf(play)}
+        {...choicesOf(play, practice.language)}
+        accessory={
+          isExplaining &&
+          sequence && (
+            <FrameSteps
+              index={Math.max(0, clock.frame)}
+              count={sequence.frames.length}
+              onGo={(frame) => {
+                clock.stop()
+                clock.show(frame)
+              }}
+              data-key="lessonPractice.explanationFrames"
+            />
+          )
+        }
+        tools={{
+          ...toolsOf(play, practice),
+          onPrevious: practice.index > 0 ? practice.previous : undefined,
+          onNext: practice.next,
+          nextLabel: practice.isLast ? texts.finish : texts.next,
+        }}
+      />
+      <CoachPicker speech={speech} open={isChoosing} onClose={() => setChoosing(false)} />
+    </>
   )
 })

@@ -10,18 +10,19 @@ import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
-import { isBattle, textIn } from '../content/lesson.ts'
+import { isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '../data/learn-repository.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { LessonCompleteDialog } from '../lesson-complete-dialog.tsx'
-import { lessonTexts } from '../texts.ts'
+import { lessonTexts, stepHeading } from '../texts.ts'
+import { lessonReadingTime } from './coach-pages.ts'
 import { boardStateOf } from './lesson-board-state.ts'
 import { LessonBody } from './lesson-body.tsx'
 import { type LessonCoach, newLessonCoach } from './lesson-coach-remarks.ts'
 import { LessonHeaderBar } from './lesson-header-bar.tsx'
 import { LessonHelp } from './lesson-help.ts'
-import { LessonPlayer, lessonReadingTime } from './lesson-player.ts'
-import { choicesOf, toolsOf, tryPlayOf } from './lesson-step-props.ts'
+import { LessonPlayer } from './lesson-player.ts'
+import { choicesOf, hintToolOf, toolsOf, tryPlayOf } from './lesson-step-props.ts'
 import { LessonStepSheet } from './lesson-step-sheet.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from './lesson-views.tsx'
 import type { StepPlay } from './step-play.ts'
@@ -37,6 +38,7 @@ interface LessonPlayerPageProps {
 /** A lesson, played step by step. */
 const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: LessonPlayerPageProps) {
   const locale = useAppLocale()
+  const say = useSay()
   const navigation = useNavigation()
   const { player, coach, hints } = useController((get) => {
     const learn = get(learnRepositoryProvider)
@@ -63,9 +65,12 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
   const { state, lesson, steps, stepIndex } = player
   const leave = () => navigation.back('/learn')
   const isReady = state === 'ready'
+  const step = steps[stepIndex]
+  const titleOf = (named: LessonContent | LessonSegment) => textIn(named.title, player.language)
+  const heading = lesson && step && stepHeading(titleOf(lesson), titleOf(step), stepIndex, step.outlineSlot)
   const header = (
     <LessonHeaderBar
-      title={title?.trim() || (lesson ? textIn(lesson.title, player.language) : '')}
+      title={title?.trim() || (heading ? say(heading) : '')}
       muted={player.isMuted}
       progress={isReady ? (stepIndex + 1) / steps.length : 0}
       onClose={leave}
@@ -133,7 +138,7 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
             ? undefined
             : after(() => replacePage(navigation, lessonRoute('lesson-practice', practiceSlug), undefined, '/learn'))
         }
-        onLeave={after(leave)}
+        onLeave={after(() => navigation.go('/learn'))}
         onOpenUnlock={() => {}}
       />
     </>
@@ -157,6 +162,9 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
   const { step, question, clock, sequence } = play
   const { speech } = coach
   const remark = speech.currentItem
+  useEffect(() => {
+    if (play.isQuestion && !hints.quota) void hints.load()
+  }, [play, hints])
   // The coach nudges, or speaks where the lesson has no words for an answer.
   const isCoachs = remark && (remark.event === 'interactionIdle') === !question?.feedback
   const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
@@ -176,7 +184,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
         tone,
         expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
         speaking: player.isTalking,
-        spoken: isCoachs ? undefined : player.spoken,
+        spoken: isCoachs ? undefined : () => player.spoken,
         solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,
         count: player.stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),
       }}
@@ -185,7 +193,9 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
       celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
       {...tryPlayOf(play)}
       {...choicesOf(play, player.language)}
-      tools={play.isQuestion ? { ...onward, ...toolsOf(play, player, hints) } : undefined}
+      tools={
+        play.isQuestion ? { ...onward, ...toolsOf(play, player), ...hintToolOf(play, player.hint, hints) } : undefined
+      }
       steps={
         play.isQuestion
           ? undefined

@@ -10,7 +10,8 @@ import { readLessonContent } from '../content/lesson-reader.ts'
 import { parseLearnCourse } from '../data/course.ts'
 import { layoutLearnCourse } from '../data/course-layout.ts'
 import { LearningProgressStore } from '../data/progress.ts'
-import { LessonPlayer, lessonReadingTime } from './lesson-player.ts'
+import { lessonReadingTime } from './coach-pages.ts'
+import { LessonPlayer } from './lesson-player.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-05T10:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
@@ -163,7 +164,7 @@ test('nothing goes on while the app is out of sight or something lies over the l
 
 test('a first slip is forgiven and shown the way; what is right goes on after it was read', async () => {
   const { open } = device()
-  const { player, says, id } = await open(point, read)
+  const { player, says, id } = await open(point, read, choose)
   expect(player.canAdvance).toBe(false)
   player.play!.tap(0, 0)
   expect(player.play!.question).toMatchObject({ wrongCount: 0, hint: { column: 2, row: 2 }, feedback: 'tryAgain' })
@@ -177,6 +178,23 @@ test('a first slip is forgiven and shown the way; what is right goes on after it
   expect(id()).toBe('point')
   await vi.advanceTimersByTimeAsync(200)
   expect(id()).toBe('read')
+  // Whoever reached for the button just then has not read this one.
+  player.next()
+  expect(id()).toBe('read')
+  await vi.advanceTimersByTimeAsync(800)
+  player.next()
+  expect(id()).toBe('choose')
+})
+
+test('found at the first try is only what was found at the first try', async () => {
+  const { open } = device()
+  const { player } = await open(point, deep)
+  player.play!.tap(0, 0)
+  player.play!.tap(2, 2)
+  expect(player.isCleanSolve).toBe(false)
+  player.next()
+  player.play!.tap(2, 2)
+  expect(player.isCleanSolve).toBe(true)
 })
 
 test('a wrong move is answered, and the next tap begins anew', async () => {

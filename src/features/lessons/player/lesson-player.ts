@@ -19,15 +19,13 @@ import { lessonStepsToPlay } from '../content/steps-to-play.ts'
 import type { CourseLesson, LearnCourse } from '../data/course.ts'
 import type { LearnRepository } from '../data/learn-repository.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
+import { lessonReadingTime } from './coach-pages.ts'
 import type { LessonCoach } from './lesson-coach-remarks.ts'
 import type { LessonHelp } from './lesson-help.ts'
 import type { StepQuality } from './lesson-question.ts'
 import { LessonTally } from './lesson-tally.ts'
 import { QuestionVoice, voicePatience } from './question-voice.ts'
 import { StepPlay } from './step-play.ts'
-
-/** How long somebody reads a text, in milliseconds. */
-export const lessonReadingTime = (text: string): number => clamp([...text.trim()].length * 90 + 1600, 3000, 9000)
 
 /** What follows by itself waits at least so long. */
 const leastPause = 800
@@ -79,6 +77,8 @@ export class LessonPlayer {
   private isHeld = false
   private isNudged = false
   private readonly voice: QuestionVoice
+  /** When the lesson last went on by itself. */
+  private wentOnAt = Number.NEGATIVE_INFINITY
   private readonly loads = new CurrentRun()
   /** What follows by itself belongs to one step, and ends with it. */
   private readonly onwardAlarm = new Alarm()
@@ -136,7 +136,7 @@ export class LessonPlayer {
   /** Found at the first try and without help. */
   get isCleanSolve(): boolean {
     const { question } = this.play ?? {}
-    return Boolean(question?.isEarned && question.wrongCount === 0 && question.quality === 'independent')
+    return Boolean(question?.isEarned && !question.hasErred && question.quality === 'independent')
   }
 
   // Loading
@@ -188,8 +188,7 @@ export class LessonPlayer {
 
   private enter(index: number) {
     this.leaveStep()
-    const { sounds } = this.services
-    const host = { sounds, closed: this.endQuestion, mistaken: this.comfort, acted: this.act }
+    const host = { sounds: { play: this.sound }, closed: this.endQuestion, mistaken: this.comfort, acted: this.act }
     this.stepIndex = index
     this.isNudged = false
     this.play = new StepPlay(this.lesson!, this.steps[index]!, this.language, host, { isForgiving: true })
@@ -215,7 +214,12 @@ export class LessonPlayer {
     this.goTo(this.stepIndex - 1)
   }
 
+  /** A tap that comes just after the lesson went on by itself was meant for the step before. */
   next(): void {
+    if (performance.now() - this.wentOnAt >= leastPause) this.goOn()
+  }
+
+  private goOn() {
     const { play } = this
     if (!play || !this.canAdvance) return
     if (!play.isQuestion) this.tally.pass(play.step)
@@ -234,8 +238,9 @@ export class LessonPlayer {
   private advanceAfter(milliseconds: number) {
     this.onwardAlarm.set(milliseconds, () => {
       const { coach, lifecycle } = this.services
-      if (this.isHeld || lifecycle.state !== 'resumed' || coach.isSpeaking) this.advanceAfter(leastPause)
-      else this.next()
+      if (this.isHeld || lifecycle.state !== 'resumed' || coach.isSpeaking) return this.advanceAfter(leastPause)
+      this.goOn()
+      this.wentOnAt = performance.now()
     })
   }
 
@@ -301,14 +306,15 @@ export class LessonPlayer {
     else if (play?.isQuestion) this.services.narrator.stop()
   }
 
+  /** How far the line that is read has come, from 0 to 1; undefined while nothing is read. */
+  get spoken(): number | undefined {
+    const { narrator } = this.services
+    return narrator.line === undefined ? undefined : narrator.progress
+  }
+
   /** The voice that reads the lesson out is heard. */
   get isTalking(): boolean {
     return this.services.narrator.isHeard
-  }
-
-  /** How much of its text was heard, from 0 to 1. */
-  get spoken(): number | undefined {
-    return this.services.narrator.spoken
   }
 
   /** From the first board on. */
@@ -329,6 +335,10 @@ export class LessonPlayer {
   private stayHere() {
     this.services.narrator.stop()
     this.onwardAlarm.clear()
+  }
+
+  private sound(effect: SoundEffect) {
+    if (!this.isMuted) this.services.sounds.play(effect)
   }
 
   toggleMuted(): void {
@@ -357,8 +367,8 @@ export class LessonPlayer {
     this.tally.pass(play.step, play.question.quality)
     this.save()
     if (!isEarned) return
-    const { sounds, coach } = this.services
-    sounds.play('correct')
+    const { coach } = this.services
+    this.sound('correct')
     this.celebrationCount += 1
     if (!play.feedbackText) coach.tell('answerCorrect', play.step.id)
     this.advanceAfter(Math.max(celebrationTime, lessonReadingTime(play.feedbackText)))

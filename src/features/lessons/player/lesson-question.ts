@@ -18,6 +18,8 @@ export interface QuestionHost {
   closed(earned: boolean): void
   /** Each answer that counts as wrong. */
   mistaken(): void
+  /** A right move, after which there is more to find. */
+  accepted?(): void
   /** The player has done something. */
   acted(): void
 }
@@ -54,6 +56,8 @@ export class LessonQuestionPlay {
   /** The answer was looked at before it was found. */
   wasRevealed = false
   wrongCount = 0
+  /** There was a slip, maybe one that was forgiven. */
+  hasErred = false
   feedback: Feedback | undefined
   /** Whether the last tap was right, and where it was. */
   tapped: (BoardPoint & { readonly isRight: boolean }) | undefined
@@ -180,6 +184,7 @@ export class LessonQuestionPlay {
       this.isBranchCounted = true
       this.countMistake()
     }
+    if (!this.walk!.isWrong && !this.walk!.isOver) this.host.accepted?.()
     if (this.walk!.reply) this.awaitReply()
     else this.end(point)
   }
@@ -215,6 +220,7 @@ export class LessonQuestionPlay {
     this.missed = this.walk!.at.after({ color: this.player, point })
     this.tapped = { ...point, isRight: false }
     if (this.isForgiving && !this.hint) {
+      this.hasErred = true
       this.feedback = 'tryAgain'
       this.host.sounds.play('stonePlace')
       this.pointAtAnswer()
@@ -225,6 +231,7 @@ export class LessonQuestionPlay {
   }
 
   private countMistake() {
+    this.hasErred = true
     this.wrongCount += 1
     this.feedback = 'wrong'
     this.host.sounds.play('wrong')

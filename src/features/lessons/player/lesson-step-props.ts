@@ -33,18 +33,22 @@ export const choicesOf = (
   onChoose: question && !question.isClosed ? question.choose : undefined,
 })
 
-type Asked = Record<'hint' | 'explain' | 'toggleTryPlay' | 'retry', () => void>
+type Asked = Record<'explain' | 'toggleTryPlay' | 'retry', () => void>
 
 /** What can be done about a question. */
-export const toolsOf = ({ step, question, tryPlay, isExplaining }: StepPlay, player: Asked, hints: LessonHelp) => ({
+export const toolsOf = ({ step, question, tryPlay, isExplaining }: StepPlay, player: Asked) => ({
   nextHighlighted: question?.isClosed ?? false,
-  hintVisible: true,
-  hintBadge: hints.left?.toString(),
-  onHint: question?.canHint && !tryPlay ? player.hint : undefined,
   onExplain: question ? player.explain : undefined,
   explaining: isExplaining,
   onTryMoves: step.board ? player.toggleTryPlay : undefined,
   tryingMoves: tryPlay !== undefined,
   onRestart: question?.hasBegun ? player.retry : undefined,
   onPass: question?.canPass ? question.pass : undefined,
+})
+
+/** Where hints are given: how many are left today. */
+export const hintToolOf = ({ question, tryPlay }: StepPlay, hint: () => void, { left }: LessonHelp) => ({
+  hintVisible: true,
+  hintBadge: left?.toString(),
+  onHint: question?.canHint && !tryPlay ? hint : undefined,
 })

@@ -3,7 +3,6 @@ import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
-import type { AnswerPath } from '#core/problems/judge.ts'
 import type { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import {
   type ContentLanguage,
@@ -34,10 +33,6 @@ export interface PuzzleSet {
   readonly steps?: ((lesson: LessonContent) => readonly LessonSegment[]) | undefined
   /** Everything is solved, and is looked at again. */
   readonly isReview?: boolean | undefined
-  /** Explanations are counted by the day. */
-  readonly countsExplanations?: boolean | undefined
-  /** A puzzle has its answer: the player's own moves, or none where it was shown. */
-  readonly answered?: ((step: LessonSegment, path: AnswerPath, isFlawless: boolean) => void) | undefined
   /** The end is reached, for the first time in this visit. Where it fails, the player can try again. */
   readonly finished: (lastStep: number) => Promise<void>
   readonly showResults?: ((counts: LessonRunCounts) => void) | undefined
@@ -186,7 +181,8 @@ export class PuzzleSetPlayer {
     this.leaveStep()
     const { sounds, newAi } = this.services
     const step = this.steps[index]!
-    const host = { sounds, closed: this.endQuestion, mistaken: this.fail, acted: this.act }
+    const { accepted } = this.coach
+    const host = { sounds, closed: this.endQuestion, mistaken: this.fail, acted: this.act, accepted }
     this.stepIndex = index
     this.isFinished = false
     this.play = new StepPlay(this.lesson!, step, this.language, host)
@@ -340,14 +336,7 @@ export class PuzzleSetPlayer {
   private endQuestion(isEarned: boolean) {
     const { play } = this
     if (!play?.question) return
-    const { quality, position, player, wrongCount } = play.question
-    const path = isEarned ? (position?.moves ?? []).filter(({ color }) => color === player) : []
-    const isFlawless = quality === 'independent' && wrongCount === 0
-    this.set.answered?.(
-      play.step,
-      path.map(({ point }) => point),
-      isFlawless,
-    )
+    const { quality } = play.question
     this.tally.pass(play.step, quality)
     this.save()
     this.coach.solved(isEarned, {
@@ -386,11 +375,10 @@ export class PuzzleSetPlayer {
   }
 
   async explain(): Promise<void> {
-    const { play, lesson, set } = this
+    const { play, lesson, services } = this
     if (!play || !lesson) return
-    if (!play.isExplaining && set.countsExplanations && !(await this.services.explanations.ask(lesson, play.step)))
-      return
-    if (play !== this.play) return
+    const isGranted = play.isExplaining || (await services.explanations.ask(lesson, play.step))
+    if (!isGranted || play !== this.play) return
     this.coach.explored()
     play.explain()
   }

@@ -26,7 +26,7 @@ import { boardStateOf } from '../player/lesson-board-state.ts'
 import { LessonBody } from '../player/lesson-body.tsx'
 import { LessonHeaderBar } from '../player/lesson-header-bar.tsx'
 import { LessonHelp } from '../player/lesson-help.ts'
-import { choicesOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
+import { choicesOf, hintToolOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
 import { LessonStepSheet } from '../player/lesson-step-sheet.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
 import { newQuestionVoice } from '../player/question-voice.ts'
@@ -58,10 +58,11 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
   const texts = useTexts()
   const locale = useAppLocale()
   const speech = useCoachSpeech('puzzlePlay')
-  const { player, hints, voice } = useController((get) => {
+  const { player, hints, explanations, voice } = useController((get) => {
     const [api, { show }] = [get(apiClientProvider), get(snackBarsProvider)]
     const voice = newQuestionVoice(get, 'puzzlePlay', locale)
     const hints = new LessonHelp('hint', api, show)
+    const explanations = new LessonHelp('explanation', api, show)
     const accountKey = get(sessionControllerProvider).playerId ?? 'guest'
     const player = new PuzzleSetPlayer(set, locale, {
       progress: get(learningProgressProvider),
@@ -69,14 +70,14 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
       sounds: get(soundEffectsProvider),
       voice,
       hints,
-      explanations: new LessonHelp('explanation', api, show),
+      explanations,
       newAi: (lesson, step) => {
         const help = lessonAiHelp(api, lesson, step)
         return help && new AiSolve(help, show)
       },
       lifecycle: get(lifecycleProvider),
     })
-    return { player, hints, voice, start: player.start }
+    return { player, hints, explanations, voice, start: player.start }
   }, `${set.progressKey} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(isHeld || above !== undefined), [player, isHeld, above])
@@ -142,6 +143,7 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
           play={play}
           hints={hints}
           narrator={voice.narrator}
+          explanations={explanations}
           header={header}
           onCoach={() => setAbove('coaches')}
         />
@@ -180,11 +182,13 @@ interface PuzzleProps {
   readonly play: StepPlay
   readonly hints: LessonHelp
   readonly narrator: Narrator
+  readonly explanations: LessonHelp
   readonly header: ReactNode
   readonly onCoach: () => void
 }
 
-const Puzzle = observer(function Puzzle({ player, play, hints, narrator, header, onCoach }: PuzzleProps) {
+const Puzzle = observer(function Puzzle(props: PuzzleProps) {
+  const { player, play, hints, explanations, narrator, header, onCoach } = props
   const texts = useTexts()
   const say = useSay()
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
@@ -195,6 +199,10 @@ const Puzzle = observer(function Puzzle({ player, play, hints, narrator, header,
   useEffect(() => {
     if (isSignedIn) void ai?.loadStatus()
   }, [ai, isSignedIn])
+  useEffect(() => {
+    void hints.load()
+    void explanations.load()
+  }, [hints, explanations])
   const askAi = () =>
     isSignedIn
       ? void player.askAi()
@@ -204,7 +212,10 @@ const Puzzle = observer(function Puzzle({ player, play, hints, narrator, header,
           confirmKey: 'problems.aiSolve.dialogAction',
         })
   const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
-  const hasStatus = (coach.status || coach.countdown !== undefined) && !play.isExplaining && !play.tryPlay
+  // What the player has found alone is celebrated in the same words.
+  const isCelebrated = question?.isEarned && question.quality === 'independent'
+  const isPraise = isCelebrated && (coach.status === 'correct' || coach.status === 'recovered')
+  const isTold = coach.countdown !== undefined || (coach.status && !isPraise)
   const status = say(statusOf(coach))
   const told = remark[sentence] ?? say(play.caption)
   const board = boardStateOf(play, true)
@@ -222,14 +233,17 @@ const Puzzle = observer(function Puzzle({ player, play, hints, narrator, header,
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
           speaking: narrator.isHeard,
-          spoken: narrator.spoken,
+          spoken: () => narrator.spoken,
           count: player.stepIndex * 100 + (question?.wrongCount ?? 0),
         }}
         board={{ ...board, marks: [...(board.marks ?? []), ...(ai?.marksFor(player.movesOnBoard) ?? [])] }}
         onBoardTap={play.tap}
-        celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
+        celebration={{
+          celebrationCount: isCelebrated ? player.celebrationCount : 0,
+          title: texts.solvingFeedback(question?.hasErred ? 'recovered' : 'correct'),
+        }}
         // Not what stands in the bubble already.
-        status={hasStatus && status !== told ? { text: status } : undefined}
+        status={isTold && !play.isExplaining && !play.tryPlay && status !== told ? { text: status } : undefined}
         {...tryPlayOf(play)}
         {...choicesOf(play, player.language)}
         accessory={
@@ -242,7 +256,9 @@ const Puzzle = observer(function Puzzle({ player, play, hints, narrator, header,
           onPrevious: player.stepIndex > 0 ? player.previous : undefined,
           onNext: player.canAdvance ? player.next : undefined,
           nextLabel: player.isLastStep ? texts.finishSet : texts.nextProblem,
-          ...toolsOf(play, player, hints),
+          ...toolsOf(play, player),
+          ...hintToolOf(play, player.hint, hints),
+          explainBadge: explanations.left?.toString(),
           onAiSolve: ai && ai.status?.supported !== false ? askAi : undefined,
           aiSolving: ai?.isOpen || ai?.isAnalyzing || false,
           aiSolveBadge: ai?.usesLeft?.toString(),

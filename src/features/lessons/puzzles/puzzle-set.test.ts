@@ -109,6 +109,18 @@ test('a solved puzzle leads to the next, and the last one to the results', async
   expect(player.coach.status).toBe('completed')
 })
 
+test('a right move on the way is told', async () => {
+  const question = { prompt: 'a', correctMoves: ['C3 C4 D3'] }
+  const { player } = await open({
+    load: async () => readLessonContent({ slug: 'l', sections: [{ segments: [{ ...puzzle('a'), question }] }] }),
+  })
+  solve(player)
+  expect(player.coach.status).toBe('moveAccepted')
+  await vi.advanceTimersByTimeAsync(450)
+  player.play!.tap(3, 2)
+  expect(player.coach.status).toBe('correct')
+})
+
 test('what was written about a solved position is read in peace, sentence by sentence', async () => {
   const sentences = ['One.', 'Two.']
   const frozenFeatureSpeech = { text: 'One. Two.', sentences, phase: 'AFTER_REVEAL', audioMode: 'TEXT_ONLY' }

@@ -170,11 +170,6 @@ export class DailyGuestProgress {
     const mask = (await this.solvedMask(editionId)) | (1 << slotNo)
     await this.preferences.write(guestKey(editionId), mask)
   }
-
-  /** Whether anything was ever solved without an account. */
-  async hasSolved(): Promise<boolean> {
-    return (await this.preferences.keys()).some((key) => key.startsWith(guestKeys))
-  }
 }
 
 export const dailyGuestProgressProvider = provider((get) => new DailyGuestProgress(get(preferencesProvider)))

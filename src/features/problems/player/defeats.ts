@@ -3,11 +3,11 @@ import type { OwnText } from '#core/l10n/table.ts'
 /** What has come of a wrong answer, by what the problem asked for. Stones on the open board may still be caught, but later. */
 const defeats: Readonly<Record<string, OwnText>> = {
   capture: {
-    en: 'There is a surer way to capture.',
-    zhCn: '有更可靠的吃法。',
-    zhTw: '有更可靠的吃法。',
-    ja: 'もっと確実な取り方があります。',
-    ko: '더 확실하게 잡는 수가 있어요.',
+    en: 'This doesn’t catch them for certain.',
+    zhCn: '这样不一定吃得到。',
+    zhTw: '這樣不一定吃得到。',
+    ja: 'これでは確実には取れません。',
+    ko: '이러면 확실히 잡을 수 없어요.',
   },
   save: {
     en: 'Your stones can’t be saved now.',

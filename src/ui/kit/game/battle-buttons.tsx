@@ -29,7 +29,9 @@ export function ActionTile({ icon, label, tone, onTap, compact = false, ...rest 
       className={classNames(
         'inline-flex items-center justify-center rounded-full border font-medium transition-colors duration-200',
         'active:brightness-95 disabled:opacity-45',
-        compact ? 'gap-1 px-2 py-1 text-[11px]/4 [&>svg]:size-3' : 'min-h-11 gap-2 px-4 py-2 text-sm [&>svg]:size-4',
+        compact
+          ? 'gap-1 px-2 py-1 text-[11px]/4 [&>svg]:size-3'
+          : 'min-h-11 gap-2 px-(--tile-padding,1rem) py-2 text-sm [&>svg]:size-4',
         tones[tone],
       )}
       {...rest}

@@ -25,6 +25,7 @@ const files = {
   mistakes: 'mistakes.json',
   pins: 'pins.json',
   preferences: 'preferences.json',
+  won: 'won.json',
 } as const
 
 type TrainingFile = keyof typeof files
@@ -106,9 +107,13 @@ export class TrainingStore {
     return this.write('preferences', writePreferences(preferences))
   }
 
-  /** Whether this player has ever begun a game: what was chosen for it stays. */
-  async hasPlayed(): Promise<boolean> {
-    return (await this.disk.size(this.pathOf('preferences'))) !== undefined
+  /** This player has won a game. */
+  noteWin(): Promise<void> {
+    return this.write('won', {})
+  }
+
+  async hasWon(): Promise<boolean> {
+    return (await this.disk.size(this.pathOf('won'))) !== undefined
   }
 
   private inTurn<T>(work: () => Promise<T>): Promise<T> {

@@ -7,7 +7,7 @@ import type { WeightsFiles } from '#core/engine/weights/weights-files.ts'
 import { defaultKomiFor, type GameRule } from '#core/go/rules.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { Task } from '#core/task.ts'
-import type { TrainingConfig } from '../data/config.ts'
+import type { TrainingConfig, TrainingSide } from '../data/config.ts'
 import {
   dueMistakeItems,
   emptyMistakeCollection,
@@ -49,6 +49,8 @@ export class TrainingHome {
     private readonly store: TrainingStore,
     private readonly models: TrainingModels,
     private readonly weights: WeightsFiles,
+    /** What the player was led here to play. */
+    private readonly side?: TrainingSide,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -159,6 +161,7 @@ export class TrainingHome {
     }
     runInAction(() => {
       this.preferences = preferences
+      if (this.side) this.choose({ side: this.side })
       this.model = model
       this.isLoading = false
     })

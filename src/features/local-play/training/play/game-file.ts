@@ -4,7 +4,7 @@ import type { TrainingGame } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingSnapshot } from './launch.ts'
 
-export type GameStore = Pick<TrainingStore, 'replaceCurrentGame'>
+export type GameStore = Pick<TrainingStore, 'replaceCurrentGame' | 'noteWin'>
 
 /**
  * The place on the disk for the one unfinished game. A game that began in the middle of another one takes it only while
@@ -25,7 +25,8 @@ export class GameFile {
 
   /** Answers the game that has the place by now, if it is not this one. */
   save(game: TrainingGame): Promise<SavedTrainingGame | undefined> {
-    const { config, human, moves, practice, copiedMoves, isOver } = game
+    const { config, human, moves, practice, copiedMoves, isOver, end } = game
+    if (end.winner === human && !copiedMoves) void this.store?.noteWin().catch(logFailure('Training.won'))
     const isWorthIt = !isOver && moves.length > copiedMoves
     return this.write(isWorthIt ? { config, human, moves, practice, copiedMoves, savedAt: new Date() } : undefined)
   }

@@ -1,0 +1,272 @@
+import { makeAutoObservable, runInAction } from 'mobx'
+import { Alarm } from '#core/alarm.ts'
+import { clamp } from '#core/clamp.ts'
+import { CurrentRun } from '#core/current-run.ts'
+import type { AppUiLocale } from '#core/l10n/locale.ts'
+import { orUnheard } from '#core/net/explain.ts'
+import type { Outbox } from '#core/outbox.ts'
+import type { SoundEffect } from '#core/platform/sound-effects.ts'
+import { type ContentLanguage, contentLanguageOf, type LessonContent, type LessonSegment } from '../content/lesson.ts'
+import type { LearnRepository } from '../data/learn-repository.ts'
+import type { LearningProgressStore } from '../data/progress.ts'
+import type { LessonCoach } from '../player/lesson-coach-remarks.ts'
+import type { LessonSounds } from '../player/lesson-player.ts'
+import { StepPlay } from '../player/step-play.ts'
+import type { PracticeAnswer, PracticeVerdicts } from './practice-answers.ts'
+
+/** So long a solved exercise stands there before the next one comes. */
+const solvedShown = 1600
+/** The coach may finish a sentence. */
+const patience = 3000
+/** A tap so soon after it went on by itself was meant for the exercise before. */
+const tapDelay = 800
+
+export interface PracticeServices {
+  readonly learn: Pick<LearnRepository, 'loadLesson'>
+  readonly progress: Pick<LearningProgressStore, 'load' | 'of' | 'keyOf' | 'save' | 'flush'>
+  readonly askVerdicts: (slug: string) => Promise<PracticeVerdicts>
+  readonly answers: Pick<Outbox<PracticeAnswer, PracticeVerdicts>, 'add' | 'retry' | 'waiting'>
+  readonly sounds: LessonSounds
+  readonly coach: Pick<LessonCoach, 'begin' | 'start' | 'tell' | 'isSpeaking' | 'hush'>
+}
+
+/**
+ * The exercises of a lesson, from the first that has no answer yet, on whichever device the others were answered. In each
+ * run the first answer to an exercise counts.
+ */
+export class Practice {
+  state: 'loading' | 'failed' | 'ready' = 'loading'
+  lesson: LessonContent | undefined
+  verdicts: PracticeVerdicts = new Map()
+  /** What is asked now: all that was left, or what went wrong. */
+  run: readonly LessonSegment[] = []
+  index = 0
+  /** Undefined when the run is over. */
+  play: StepPlay | undefined
+  isMuted = false
+
+  /** Of this run: whoever goes back finds what they have solved. */
+  private plays = new Map<string, StepPlay>()
+  private readonly counted = new Set<string>()
+  private wentOnAt = Number.NEGATIVE_INFINITY
+  private readonly loads = new CurrentRun()
+  private readonly onward = new Alarm()
+
+  constructor(
+    private readonly slug: string,
+    private readonly locale: AppUiLocale,
+    private readonly services: PracticeServices,
+  ) {
+    makeAutoObservable<this, 'services' | 'plays' | 'counted'>(
+      this,
+      { services: false, plays: false, counted: false },
+      { autoBind: true, deep: false },
+    )
+  }
+
+  start() {
+    const { coach, sounds, progress } = this.services
+    const stopCoach = coach.start()
+    sounds.prewarm('stonePlace', 'capture', 'correct', 'wrong')
+    void this.load()
+    return () => {
+      this.loads.cancel()
+      this.leave()
+      stopCoach()
+      coach.hush()
+      void progress.flush().catch(() => {})
+    }
+  }
+
+  async load(): Promise<void> {
+    const { learn, progress, coach } = this.services
+    const isCurrent = this.loads.begin()
+    this.state = 'loading'
+    try {
+      const [lesson, told] = await Promise.all([
+        learn.loadLesson(this.slug, this.locale),
+        this.askServer(),
+        progress.load(),
+        coach.begin(),
+      ])
+      if (isCurrent()) this.open(lesson, told)
+    } catch (error) {
+      if (!isCurrent()) return
+      console.warn(`Exercises do not open: ${error}`)
+      runInAction(() => {
+        this.state = 'failed'
+      })
+    }
+  }
+
+  /** Undefined without a network. */
+  private async askServer() {
+    const { answers, askVerdicts } = this.services
+    await answers.retry()
+    return askVerdicts(this.slug).catch(orUnheard)
+  }
+
+  private open(lesson: LessonContent, told: PracticeVerdicts | undefined) {
+    const { completedSegmentIds = [], practiceQuality = {} } = this.services.progress.of(this.slug) ?? {}
+    this.lesson = lesson
+    this.verdicts = new Map(completedSegmentIds.map((id) => [id, practiceQuality[id] === 'independent']))
+    this.take(told ?? this.verdicts)
+    this.state = 'ready'
+    const next = lesson.segments.findIndex(({ id }) => !this.verdicts.has(id))
+    this.begin(next < 0 ? [] : lesson.segments.slice(next))
+  }
+
+  /** What still waits on the device counts more than what the server has heard. */
+  private take(told: PracticeVerdicts) {
+    const own = this.services.answers.waiting.filter(({ lessonSlug }) => lessonSlug === this.slug)
+    this.keep([
+      ...told,
+      ...own.map(({ segmentKey, path }) => [segmentKey, this.verdicts.get(segmentKey) ?? path.length > 0] as const),
+    ])
+  }
+
+  private keep(verdicts: Iterable<readonly [string, boolean]>) {
+    const { progress } = this.services
+    const { segments } = this.lesson!
+    // The lesson may have had other exercises once.
+    this.verdicts = new Map([...verdicts].filter(([key]) => segments.some(({ id }) => id === key)))
+    const { size } = this.verdicts
+    const total = segments.length
+    progress.save({
+      slug: progress.keyOf(this.slug),
+      stepIndex: size,
+      total,
+      completed: size >= total,
+      updatedAtMs: Date.now(),
+      completedSegmentIds: [...this.verdicts.keys()],
+      practiceQuality: Object.fromEntries(
+        [...this.verdicts].flatMap(([id, isRight]) => (isRight ? [[id, 'independent']] : [])),
+      ),
+    })
+  }
+
+  get language(): ContentLanguage {
+    return contentLanguageOf(this.locale)
+  }
+
+  get correctCount(): number {
+    return [...this.verdicts.values()].filter(Boolean).length
+  }
+
+  get mistakes(): readonly LessonSegment[] {
+    return this.lesson?.segments.filter(({ id }) => this.verdicts.get(id) === false) ?? []
+  }
+
+  // The way through a run
+
+  begin(run: readonly LessonSegment[]): void {
+    this.leave()
+    this.plays.clear()
+    this.counted.clear()
+    this.run = run
+    this.goTo(0)
+  }
+
+  /** Beyond the last one the run is over. */
+  goTo(index: number): void {
+    this.leave()
+    this.index = clamp(index, 0, this.run.length)
+    const step = this.run[this.index]
+    this.play = step && this.playOf(step)
+  }
+
+  private playOf(step: LessonSegment): StepPlay {
+    const known = this.plays.get(step.id)
+    if (known?.question?.isClosed) return known
+    const host = { sounds: { play: this.sound }, closed: this.close, mistaken: this.err, acted: () => {} }
+    const play = new StepPlay(this.lesson!, step, this.language, host)
+    this.plays.set(step.id, play)
+    return play
+  }
+
+  private leave() {
+    this.onward.clear()
+    this.services.coach.hush()
+    this.play?.end()
+    this.play?.clock.reset()
+  }
+
+  get isLast(): boolean {
+    return this.index >= this.run.length - 1
+  }
+
+  next(): void {
+    if (performance.now() - this.wentOnAt >= tapDelay) this.goTo(this.index + 1)
+  }
+
+  previous(): void {
+    this.goTo(this.index - 1)
+  }
+
+  private goOnAfter(milliseconds: number, left = patience) {
+    this.onward.set(milliseconds, () => {
+      if (this.services.coach.isSpeaking && left > 0) return this.goOnAfter(100, left - 100)
+      this.goTo(this.index + 1)
+      this.wentOnAt = performance.now()
+    })
+  }
+
+  // Answers
+
+  private err() {
+    void this.count(false)
+  }
+
+  private close(isEarned: boolean) {
+    void this.count(isEarned)
+    if (!isEarned) return
+    const { step, feedbackText } = this.play!
+    this.sound('correct')
+    if (!feedbackText) this.services.coach.tell('answerCorrect', step.id)
+    if (!this.isLast) this.goOnAfter(solvedShown)
+  }
+
+  private async count(isRight: boolean) {
+    const { step, question } = this.play!
+    if (!question || this.counted.has(step.id)) return
+    this.counted.add(step.id)
+    this.keep([...this.verdicts, [step.id, isRight]])
+    const isNewest = this.loads.begin()
+    const own = question.wasRevealed ? [] : (question.position?.moves ?? [])
+    const path = own.filter(({ color }) => color === question.player).map(({ point }) => point)
+    const settled = await this.services.answers.add({ lessonSlug: this.slug, segmentKey: step.id, path })
+    if (settled?.answer && isNewest()) runInAction(() => this.take(settled.answer!))
+  }
+
+  /** Begins anew; what was counted stays. */
+  retry(): void {
+    this.onward.clear()
+    this.play?.retry()
+  }
+
+  /** Shows the answer, and stops when asked again. */
+  explain(): void {
+    this.onward.clear()
+    this.play?.explain()
+  }
+
+  toggleTryPlay(): void {
+    this.onward.clear()
+    if (this.play?.tryPlay) this.play.endTryPlay()
+    else this.play?.startTryPlay()
+  }
+
+  /** Somebody looks for something else: nothing goes on meanwhile. */
+  stay(): void {
+    this.onward.clear()
+  }
+
+  private sound(effect: SoundEffect) {
+    if (!this.isMuted) this.services.sounds.play(effect)
+  }
+
+  toggleMuted(): void {
+    this.isMuted = !this.isMuted
+    if (this.isMuted) this.services.coach.hush()
+  }
+}
