@@ -77,6 +77,25 @@ test('buttons too do what they say though all open connections lead nowhere', as
   await keyed(black, 'game_result.title').waitFor()
 })
 
+test('another game with the same opponent, and one with anybody, begin though connections lead nowhere', async () => {
+  const { black, white } = await begin()
+  await resign(black)
+  const before = black.url()
+  await keyed(white, 'game_result.rematch_request').tap()
+  await keyed(black, 'game_result.rematch_accept').waitFor()
+  network.goSilent()
+  await keyed(black, 'game_result.rematch_accept').tap()
+  await black.waitForURL((url) => url.href !== before && url.pathname.startsWith('/play/'), { timeout: 10_000 })
+  await play(white, 'E5', 9)
+  await yourTurn(black).waitFor()
+  await resign(black)
+  await keyed(black, 'game_result.primary').tap()
+  await keyed(black, 'play.setup').waitFor()
+  network.goSilent()
+  await keyed(black, 'play.start').tap()
+  await keyed(black, 'match.search_surface').waitFor({ timeout: 10_000 })
+})
+
 test('whoever waits on a connection that leads nowhere hears the next move all the same', async () => {
   const { black, white } = await begin()
   await play(black, 'E5', 9)

@@ -25,9 +25,9 @@ const password = 'eight-or-more'
 let people = 0
 const newEmail = () => `player${++people}@example.org`
 
-async function join(email = newEmail(), own = device(), guest?: string) {
+async function join(email = newEmail(), own = device(), guest?: string, region = server.home) {
   const input = { email, password, displayName: 'Ken' }
-  const { data } = await ask(server.home, register, { input }, { device: own, token: guest })
+  const { data } = await ask(region, register, { input }, { device: own, token: guest })
   return {
     email,
     device: own,
@@ -60,10 +60,15 @@ describe('registering', () => {
     expect(again.code).toBe('EMAIL_ALREADY_REGISTERED')
   })
 
-  test('a guest who registers keeps what is theirs, and the guest pass opens nothing any more', async () => {
+  test.each([
+    ['where they are', 0],
+    ['in another region', 1],
+  ])('a guest who registers %s keeps what is theirs, and the old pass opens nothing any more', async (_, index) => {
     const own = device()
-    const input = { installId: 'installation-of-ken-01' }
-    const { data: pass } = await ask(server.home, guestPass, { input }, { device: own })
+    const input = { installId: `installation-of-ken-${index}` }
+    const there = server.regions[index]!
+    const enter = async (region = there) => (await ask(region, guestPass, { input }, { device: own })).data
+    const pass = await enter(server.home)
     const asGuest = { token: pass.guestToken, device: own }
     const { data: status } = await ask(server.home, consent, { locale: 'ja' }, asGuest)
     await ask(
@@ -76,12 +81,11 @@ describe('registering', () => {
 
     // Whoever knows only the device's id gets nothing of the guest's.
     expect((await join(newEmail(), own)).id).not.toBe(pass.guestId)
-    const player = await join(newEmail(), own, pass.guestToken)
+    const player = await join(newEmail(), own, (await enter()).guestToken, there)
     expect(player.id).toBe(pass.guestId)
-    expect((await ask(server.home, consent, { locale: 'en' }, player)).data.pendingIds).toEqual([])
+    expect((await ask(there, consent, { locale: 'en' }, player)).data.pendingIds).toEqual([])
     expect((await ask(server.home, consent, { locale: 'en' }, asGuest)).code).toBe('INVALID_GUEST_TOKEN')
-    const { data: next } = await ask(server.home, guestPass, { input }, { device: own })
-    expect(next.guestId).not.toBe(pass.guestId)
+    expect((await enter()).guestId).not.toBe(pass.guestId)
   })
 
   test('two who register on one device at the same moment get an account each', async () => {
@@ -98,13 +102,18 @@ describe('registering', () => {
   test('an invite code is taken with the registration, and a wrong one does not stop it', async () => {
     const inviter = await join()
     const { data: invite } = await ask(server.home, 'query myInvite { myInvite { code canInvite } }', {}, inviter)
-    const withCode = (inviteCode: string) =>
-      ask(server.home, register, { input: { email: newEmail(), password, inviteCode } })
+    const withCode = (inviteCode: string, region = server.home) =>
+      ask(region, register, { input: { email: newEmail(), password, inviteCode } })
     expect((await withCode('AAAAAAAA')).data.inviteRejected).toBe('CODE_INVALID')
     expect((await withCode(invite.code.toLowerCase())).data.inviteRejected).toBeNull()
+    // The friend may have got another region.
+    const abroad = await withCode(invite.code, server.regions[1])
+    const by = 'query myInvite { myInvite { invitedBy { displayName } } }'
+    const { data: own } = await ask(server.regions[1]!, by, {}, { token: abroad.data.accessToken })
+    expect(own.invitedBy).toEqual({ displayName: 'Ken' })
     const friends = 'query myInvite { myInvite { invites(first: 20) { totalCount items { status } } } }'
     const { data } = await ask(server.home, friends, {}, inviter)
-    expect(data.invites).toEqual({ totalCount: 1, items: [{ status: 'BOUND' }] })
+    expect(data.invites).toEqual({ totalCount: 2, items: [{ status: 'BOUND' }, { status: 'BOUND' }] })
   })
 })
 

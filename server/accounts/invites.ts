@@ -12,6 +12,13 @@ const alphabet = '23456789ABCDEFGHJKMNPQRSTUVWXYZ'
 const codeLength = 8
 const claimDays = 7
 
+/** What a query finds in all regions: friends may have chosen different ones. */
+const inAll = ({ all }: Region, query: (schema: string) => string) =>
+  `(${all.map(({ database }) => query(database.schema)).join(' union all ')})`
+
+const friends = (schema: string) =>
+  `select invites.*, display_name, avatar_url from ${schema}.invites join ${schema}.players on players.id = invitee_id`
+
 export type InviteRejection = 'CODE_INVALID' | 'OWN_CODE' | 'MUTUAL' | 'CLAIM_WINDOW_PASSED' | 'ALREADY_BOUND'
 
 export const queries = {
@@ -42,7 +49,11 @@ export const types = {
     claimDeadline: ({ created_at }: Player) => claimDeadline(created_at),
     async invitedBy({ id }: Player, _: unknown, { region }: Context) {
       const [inviter] = await region.database.query(
-        'select players.* from invites join players on players.id = inviter_id where invitee_id = $1',
+        `select * from ${inAll(
+          region,
+          (schema) => `select id, state, display_name, avatar_url from ${schema}.players`,
+        )} as players
+         where id = (select inviter_id from invites where invitee_id = $1) and state not in ('MOVED', 'VISITOR')`,
         [id],
       )
       return inviter
@@ -50,12 +61,12 @@ export const types = {
     async invites({ id }: Player, { first, after }: { first?: number; after?: string }, { region }: Context) {
       const size = pageSize(first)
       const rows = await region.database.query<{ invitee_id: string }>(
-        `select invites.*, display_name, avatar_url from invites join players on players.id = invitee_id
+        `select * from ${inAll(region, friends)} as friends
          where inviter_id = $1 and ($2::text is null or invitee_id < $2) order by invitee_id desc limit $3`,
         [id, after ?? null, size + 1],
       )
       const [all] = await region.database.query<{ count: number }>(
-        'select count(*) as count from invites where inviter_id = $1',
+        `select count(*) as count from ${inAll(region, friends)} as friends where inviter_id = $1`,
         [id],
       )
       const invites = rows.map((invite) => ({ ...invite, invitee: invite }))
@@ -82,8 +93,11 @@ export async function bindInvite(
 ): Promise<InviteRejection | undefined> {
   const { database } = region
   const code = typed.toUpperCase().replace(/[\s-]/g, '')
-  const [inviter] = await database.query<{ id: string }>(
-    `select id from players where invite_code = $1 and state = 'ACTIVE'`,
+  const [inviter] = await database.query<{ id: string; home: string }>(
+    `select * from ${inAll(
+      region,
+      (schema) => `select id, '${schema}' as home from ${schema}.players where invite_code = $1 and state = 'ACTIVE'`,
+    )} as inviters`,
     [code],
   )
   if (!inviter) return 'CODE_INVALID'
@@ -95,10 +109,10 @@ export async function bindInvite(
   return database.transaction(async () => {
     // Two may invite each other at the same moment.
     await database.hold(`invite:${[inviter.id, playerId].sort().join()}`)
-    const mutual = await database.query('select 1 from invites where invitee_id = $1 and inviter_id = $2', [
-      inviter.id,
-      playerId,
-    ])
+    const mutual = await database.query(
+      `select 1 from ${inviter.home}.invites where invitee_id = $1 and inviter_id = $2`,
+      [inviter.id, playerId],
+    )
     if (mutual.length > 0) return 'MUTUAL'
 
     const bound = await database.query(

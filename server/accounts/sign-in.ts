@@ -1,10 +1,9 @@
 import { type Context, networksAround, signedIn } from '../context.ts'
 import { logEvent } from '../log.ts'
-import { countTry, passDoorFrom, triesAt } from '../players/limits.ts'
+import { countTry, triesAt } from '../players/limits.ts'
 import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from '../players/players.ts'
 import { endSession, endSessions, openSession, refreshSession, type Session, sessionsOf } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
-import { issueGuestToken } from './guests.ts'
 
 export const queries = {
   mySessions: (_: unknown, context: Context) => sessionsOf(context.region, signedIn(context).id),
@@ -14,14 +13,6 @@ const wrongCredentials = () =>
   new Refusal('INVALID_CREDENTIALS', 'The email or password is not correct', { httpStatus: 403 })
 
 export const mutations = {
-  async issueGuestToken({ input }: { input: { installId: string } }, { region, client }: Context) {
-    if (!/^[\w-]{16,64}$/.test(input.installId)) {
-      throw new Refusal('INVALID_INSTALL_ID', 'This installation has no proper id')
-    }
-    await passDoorFrom(region, 'guest', client)
-    return issueGuestToken(region, client, input.installId)
-  },
-
   async login({ input }: { input: { email: string; password: string } }, { region, client }: Context) {
     const email = addressKey(input.email)
     const player = await findPlayerByEmail(region, email)

@@ -92,13 +92,14 @@ async function copyAccount(region: Region, id: string): Promise<void> {
   )
   if (!transfer) return
   const { player_id: playerId, target: targetId } = transfer
-  const { schema } = all.find((region) => region.id === targetId)!.database
+  const target = all.find((region) => region.id === targetId)!
+  const { schema } = target.database
 
   // Nobody may register the address here while it leaves.
   const { email } = await getPlayer(region, playerId)
   if (email) await database.hold(addressKey(email))
   await database.query(`delete from ${schema}.players where id = $1 and state in ('MOVED', 'VISITOR')`, [playerId])
-  for (const [table, own] of Object.entries(moving)) await copyRows(table, own)
+  await copyBelongings(region, target, playerId)
   await database.query(`update ${schema}.players set state = 'ACTIVE', arrived_at = now() where id = $1`, [playerId])
   await database.query(
     `insert into ${schema}.arrivals (transfer_id, player_id, expires_at) values ($1, $2, now() + make_interval(hours => $3))`,
@@ -112,8 +113,12 @@ async function copyAccount(region: Region, id: string): Promise<void> {
   await database.query('delete from identities where player_id = $1', [playerId])
   await endSessions(region, playerId)
   await database.query(`update transfers set phase = 'DONE' where id = $1`, [id])
+}
 
-  async function copyRows(table: string, own: string): Promise<void> {
+/** Writes all that moves with a player into another region. Part of the transaction that takes it away here. */
+export async function copyBelongings({ database }: Region, target: Region, playerId: string): Promise<void> {
+  const { schema } = target.database
+  for (const [table, own] of Object.entries(moving)) {
     const columns = await database.query<{ name: string }>(
       `select quote_ident(column_name) as name from information_schema.columns
        where table_schema = $1 and table_name = $2 and is_generated = 'NEVER'`,

@@ -8,10 +8,10 @@ import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
 import { ownSeat, type Room, refused } from './game/room.ts'
-import { sitDown, startGame } from './game/seats.ts'
+import { type RoomSetting, sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
 import { FreeHousePlayers, housePlayerFor, keepHouseNetworks } from './house/players.ts'
-import { drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
+import { activeRoom, drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
 import { steadyNow } from './steady-now.ts'
 
 interface RoomInput {
@@ -30,27 +30,40 @@ interface QuickInput {
   readonly rules: string
 }
 
+/** Within this time an app that got no answer asks again. */
+const repeatMs = 10_000
+
+/** The casual game that this player has only just begun, and asks for again. */
+async function justBegun(
+  region: Region,
+  playerId: string,
+  { size, rules, estimate }: Pick<RoomSetting, 'size' | 'rules' | 'estimate'>,
+): Promise<Room | undefined> {
+  const room = await activeRoom(region, roomsOf(region), playerId)
+  const isSame = room?.mode === 'CASUAL' && room.size === size && room.rules === rules && room.estimate === estimate
+  return isSame && room.createdAt > steadyNow() - repeatMs ? room : undefined
+}
+
 export const mutations = {
   async createRoomSession({ input }: { input: RoomInput }, context: Context) {
+    const { region } = context
     const player = await playerOf(context)
     const { handicap = 0 } = input
     if (input.mode !== 'CASUAL') throw new Refusal('INVALID_REQUEST', 'Ranked games begin with a ticket')
     if (handicap !== 0 && !(handicap >= 2 && handicap <= 9)) throw new Refusal('INVALID_REQUEST', 'Impossible handicap')
-    await passDoor(context.region, 'begin', player.id)
+    await passDoor(region, 'begin', player.id)
     const creator = sitterOf(player)
-    const room = await seat(
-      context.region,
-      roomsOf(context.region),
-      {
-        mode: 'CASUAL',
-        size: readSize(input.boardSize),
-        rules: readRules(input.rules),
-        handicap,
-        estimate: input.positionEstimateRequested ? 'ASSISTED_CASUAL' : 'DISABLED',
-        byHand: true,
-      },
-      ...(input.creatorColor === 'WHITE' ? [undefined, creator] : [creator]),
-    )
+    const setting = {
+      mode: 'CASUAL',
+      size: readSize(input.boardSize),
+      rules: readRules(input.rules),
+      handicap,
+      estimate: input.positionEstimateRequested ? 'ASSISTED_CASUAL' : 'DISABLED',
+      byHand: true,
+    } as const
+    const seats = input.creatorColor === 'WHITE' ? [undefined, creator] : [creator]
+    const room =
+      (await justBegun(region, player.id, setting)) ?? (await seat(region, roomsOf(region), setting, ...seats))
     return sessionOf(room, player.id, steadyNow())
   },
 
@@ -60,6 +73,9 @@ export const mutations = {
     const size = readSize(input.boardSize)
     const rules = readRules(input.rules)
     await passDoor(region, 'begin', player.id)
+    const setting = { mode: 'CASUAL', size, rules, estimate: 'AI_CASUAL', byHand: false } as const
+    const begun = await justBegun(region, player.id, setting)
+    if (begun) return sessionOf(begun, player.id, steadyNow())
     const networks = networkDigests(context.client)
     if (!(await FreeHousePlayers.count(region)).take(networks)) {
       throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
@@ -68,12 +84,7 @@ export const mutations = {
     const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
     const both = [sitterOf(player), sitterOf(opponent, true)] as const
     const rooms = roomsOf(region)
-    const room = await seat(
-      region,
-      rooms,
-      { mode: 'CASUAL', size, rules, estimate: 'AI_CASUAL', byHand: false },
-      ...(isBlack ? both : ([both[1], both[0]] as const)),
-    )
+    const room = await seat(region, rooms, setting, ...(isBlack ? both : ([both[1], both[0]] as const)))
     await keepHouseNetworks(region, room.id, networks)
     return sessionOf(await rooms.change(room.id, startGame), player.id, steadyNow())
   },

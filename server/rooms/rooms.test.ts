@@ -225,10 +225,12 @@ test('of two devices the one has the seat where the room was opened last', async
 
 test('nobody plays two games, but a room in which nobody else sits gives way', async () => {
   const ann = await newSeatedPlayer(server.home)
-  const open = (player = ann) =>
-    player.send('createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK', boardSize: 9, rules: 'japanese' })
-  const { data: first } = await open()
-  const { data: second } = await open()
+  const open = (boardSize: number, player = ann) =>
+    player.send('createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK', boardSize, rules: 'japanese' })
+  const { data: first } = await open(9)
+  // An app that got no answer asks again.
+  expect((await open(9)).data.roomId).toBe(first.roomId)
+  const { data: second } = await open(13)
   expect(await ann.session(first.roomId)).toMatchObject({ status: 'ABORTED', start: { phase: 'CANCELLED' } })
   const bob = await newSeatedPlayer(server.home)
   const invite = 'mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }'
@@ -239,14 +241,14 @@ test('nobody plays two games, but a room in which nobody else sits gives way', a
     'INVITE_INVALID',
   )
   expect((await bob.ask(join, { token })).data).toBe(second.roomId)
-  expect((await open()).code).toBe('ACTIVE_GAME_EXISTS')
+  expect((await open(9)).code).toBe('ACTIVE_GAME_EXISTS')
   const preview = 'query accountDeletionPreview { accountDeletionPreview { allowed blockers { code } } }'
   expect((await ann.ask(preview)).data).toEqual({ allowed: false, blockers: [{ code: 'ACTIVE_GAME' }] })
   const active = 'query activeGameSession { activeGameSession { roomId } }'
   expect((await ann.ask(active)).data).toEqual({ roomId: second.roomId })
   // Who comes too late goes on waiting elsewhere.
   const eve = await newSeatedPlayer(server.home)
-  const { data: own } = await open(eve)
+  const { data: own } = await open(9, eve)
   expect((await eve.ask(join, { token })).code).toBe('ROOM_FULL')
   expect((await eve.session(own.roomId)).status).toBe('WAITING')
   await closeAccount(server.home, eve.id)

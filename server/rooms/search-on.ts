@@ -5,9 +5,8 @@ import type { Room } from './game/room.ts'
 export const searchSeconds = 180
 
 /** Who was there in vain, because the opponent never came, goes on searching as if nothing had been found. */
-export async function searchOn({ database }: Region, { id, start, end, seats }: Room): Promise<void> {
-  const hasWaited = end?.reason === 'WAITING_TIMEOUT' && start.readyUntil !== undefined && end.at >= start.readyUntil
-  if (!hasWaited) return
+export async function searchOn({ database }: Region, { id, end, seats }: Room): Promise<void> {
+  if (end?.reason !== 'WAITING_TIMEOUT') return
   await database.query(
     `update match_tickets set status = 'QUEUED', room_id = null, closed_at = null,
        expires_at = now() + make_interval(secs => $3)

@@ -66,7 +66,9 @@ test('two who look for a game meet; each is told, and what happens moves both ra
   expect(data).toMatchObject({ status: 'MATCHED', roomId: expect.any(String) })
   const { roomId } = data
   expect((await ann.ask(current)).data).toMatchObject({ ticketId: first.data.ticketId, status: 'MATCHED', roomId })
-  expect((await enqueue(ann)).code).toBe('ACTIVE_GAME_EXISTS')
+  // An app that got no answer asks again, and another one for something else.
+  expect((await enqueue(ann)).data).toMatchObject({ ticketId: first.data.ticketId, roomId })
+  expect((await enqueue(ann, 9)).code).toBe('ACTIVE_GAME_EXISTS')
 
   for (const player of [ann, bob]) await player.send('reportGameReady', { roomId, startRevision: 1 })
   const { seats, start } = await ann.session(roomId)
@@ -118,9 +120,7 @@ test("who stays alone meets one of the server's players within seconds, and can 
   await expect.poll(async () => (await ann.ask(current)).data.status).toBe('MATCHED')
   const { roomId } = (await ann.ask(current)).data
   const { seats } = await ann.session(roomId)
-  expect(seats.map(({ goRank }: { goRank: string }) => Number.parseInt(goRank, 10))).toSatisfy((ranks: number[]) =>
-    ranks.every((rank) => Math.abs(rank - 12) <= 2),
-  )
+  expect(seats.map(({ goRank }: { goRank: string }) => goRank)).toEqual(['12k', '12k'])
   await server.close()
 })
 

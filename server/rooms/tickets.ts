@@ -35,7 +35,13 @@ async function findTicket({ database }: Region, by: 'id' | 'player_id', value: s
     [value, toldSeconds, seatingSeconds],
   )
   if (ticket?.status !== 'MATCHED' || ticket.stands) return ticket
-  return { ...ticket, status: ticket.late ? 'CANCELLED' : ticket.status, room_id: null }
+  return { ...ticket, status: ticket.late ? ('CANCELLED' as const) : ticket.status, room_id: null }
+}
+
+/** Whether this search may still begin a game: an app that got no answer asks for it again. */
+async function leadsOn(region: Region, { status, room_id: roomId }: Ticket): Promise<boolean> {
+  if (status !== 'MATCHED') return status === 'QUEUED'
+  return !roomId || (await roomsOf(region).find(roomId))?.status === 'WAITING'
 }
 
 export const queries = {
@@ -77,6 +83,8 @@ export const mutations = {
     const rules = gameRulesWireName(readRules(input.rules))
     await passDoor(region, 'begin', player.id)
     const rooms = roomsOf(region)
+    const last = await findTicket(region, 'player_id', player.id)
+    if (last?.board_size === size && last.rules === rules && (await leadsOn(region, last))) return last
     await stopWaiting(region, rooms, player.id)
     if ((await activeRoom(region, rooms, player.id)) || (await wayAbroad(context))) {
       throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')

@@ -24,6 +24,7 @@ import { LateViews } from './late-views.tsx'
 import { appLifeProvider } from './life.ts'
 import { routerProvider } from './routes/router.ts'
 import { PageStack } from './shell/page-stack.tsx'
+import { TestBanner } from './shell/test-banner.tsx'
 import { SplashPage } from './splash.tsx'
 
 const darkDevice = matchMedia('(prefers-color-scheme: dark)')
@@ -55,6 +56,7 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
               <NavigationScope value={pages}>
                 <LaunchOverlay ready={isReady}>
                   <AppErrorBoundary>{isReady ? <PageStack /> : <SplashPage />}</AppErrorBoundary>
+                  <TestBanner />
                   <QuietBoundary>
                     <RequestFailureNotices />
                   </QuietBoundary>

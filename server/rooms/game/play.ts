@@ -92,6 +92,6 @@ export function playMove(room: Room, command: MoveCommand, now: number): Room {
 export function resign(room: Room, command: { playerId: string; commandId?: string }, now: number): Room {
   const { color } = ownSeat(room, command.playerId)
   requireNotOver(room)
-  if (room.status === 'WAITING') return abort(room, 'WAITING_TIMEOUT', now, command.commandId)
+  if (room.status === 'WAITING') return abort(room, 'RESIGN', now, command.commandId)
   return finish(room, 'RESIGN', now, { winner: opponentOf(color), commandId: command.commandId })
 }

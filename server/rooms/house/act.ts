@@ -15,8 +15,8 @@ import { judge, think } from '../judge.ts'
 import { steadyNow } from '../steady-now.ts'
 import { kindOf, paceOf } from './pace.ts'
 
-/** Another process takes over when this one dies over its move. */
-const leaseSeconds = 30
+/** For so long a task is left to the process that has begun it, which says again and again that it is still there. */
+const leaseMs = 5000
 const busy = new Set<string>()
 
 /** Does the next thing that one of the server's own players has to do in this room. */
@@ -24,18 +24,31 @@ export async function act(region: Region, roomId: string): Promise<void> {
   const key = `${region.id}:${roomId}`
   if (busy.has(key)) return
   busy.add(key)
+  let renewal: NodeJS.Timeout | undefined
   try {
-    const claimed = await region.database.query(
-      `update rooms set house_at = now() + make_interval(secs => $2) where id = $1 and house_at <= $3 returning 1`,
-      [roomId, leaseSeconds, new Date(steadyNow())],
-    )
-    if (claimed.length === 0) return
+    const first = await take(region, roomId, 0, steadyNow())
+    if (!first) return
+    let lease = first
+    renewal = setInterval(async () => {
+      lease = (await take(region, roomId, lease, lease).catch(() => undefined)) ?? lease
+    }, leaseMs / 3)
     const room = await roomsOf(region).find(roomId)
     const [next] = room ? houseTasks(room) : []
     if (room && next && next.at <= steadyNow()) await tasks[next.task](region, room, next.seat)
   } finally {
+    clearInterval(renewal)
     busy.delete(key)
   }
+}
+
+/** Puts off what is due between these times; returns until when. */
+async function take({ database }: Region, roomId: string, from: number, to: number): Promise<number | undefined> {
+  const until = steadyNow() + leaseMs
+  const taken = await database.query(
+    'update rooms set house_at = $2 where id = $1 and house_at between $3 and $4 returning 1',
+    [roomId, ...[until, from, to].map((time) => new Date(time))],
+  )
+  return taken.length > 0 ? until : undefined
 }
 
 type Doing = (region: Region, room: Room, seat: Seat) => Promise<unknown>

@@ -115,6 +115,23 @@ test('games that are begun and left keep no engine from others', async () => {
   thinking.mockRestore()
 })
 
+test('a move belongs to the process that thinks about it, but never for long: it may die', async () => {
+  const freeEngine = await holdEngine()
+  const { roomId } = await quickGame('WHITE')
+  const dueAt = async () => {
+    const [room] = await server.home.database.query<{ house_at: Date }>('select house_at from rooms where id = $1', [
+      roomId,
+    ])
+    return room!.house_at.getTime()
+  }
+  await expect.poll(dueAt).toBeGreaterThan(Date.now())
+  const first = await dueAt()
+  expect(first).toBeLessThan(Date.now() + 6000)
+  await expect.poll(dueAt, { timeout: 5000 }).toBeGreaterThan(first)
+  await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
+  await freeEngine()
+})
+
 /** Everybody calls from somewhere else. */
 let networks = 0
 const elsewhere = () => newSeatedPlayer(server.home, { address: `198.51.100.${++networks}` })

@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto'
 import { housePlayers, robotAvatarAsset } from '#core/house-players.ts'
 import { rankIndex } from '#core/rating/ranks.ts'
 import type { Player } from '../../players/players.ts'
@@ -67,12 +66,10 @@ export class FreeHousePlayers {
 export const keepHouseNetworks = ({ database }: Region, roomId: string, networks: string | null) =>
   database.query('update rooms set house_networks = $2 where id = $1', [roomId, networks])
 
-/** How many of the nearest are drawn from, so that one meets different people. */
-const choice = 3
 /** Nobody plays a ranked game against somebody further away. */
 const furthest = 2
 
-/** One of the server's players of about this rank, rather one who isn't playing. */
+/** One of the server's players of this rank; a neighbour while that one plays. */
 export async function housePlayerFor({ database }: Region, rank: string | null): Promise<Player> {
   const wanted = rankIndex(rank) ?? 12
   const ids = housePlayers.map(({ id }) => id)
@@ -82,9 +79,7 @@ export async function housePlayerFor({ database }: Region, rank: string | null):
     [ids],
   )
   const distance = (player: Player) => Math.abs((rankIndex(player.go_rank) ?? 0) - wanted)
-  const nearest = rows.sort((a, b) => distance(a) - distance(b))
-  const near = nearest
-    .filter((player) => distance(player) <= Math.max(furthest, distance(nearest[0]!)))
-    .sort((a, b) => a.games - b.games || distance(a) - distance(b))
-  return near[randomInt(Math.min(near.length, choice))]!
+  const least = Math.min(...rows.map(distance))
+  const near = rows.filter((player) => distance(player) <= Math.max(furthest, least))
+  return near.sort((a, b) => a.games - b.games || distance(a) - distance(b))[0]!
 }

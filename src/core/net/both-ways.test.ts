@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { pause } from '../alarm.ts'
 import { BothWays } from './both-ways.ts'
-import { testBackend } from './test-backend.ts'
+import { noAnswer, testBackend } from './test-backend.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -26,4 +26,11 @@ it('asks over the live connection too when no answer comes, but not because a re
   const asked = ways.ask(hello, { parse: String })
   await vi.advanceTimersByTimeAsync(2500)
   expect(await asked).toBe('hi')
+})
+
+it('insists without a network too, unless somebody wants to know at once', async () => {
+  const { api } = testBackend(() => Promise.reject(noAnswer))
+  const ways = new BothWays(api, { check() {}, request: async () => answer })
+  expect(await ways.ask(hello, { parse: String })).toBe('hi')
+  await expect(ways.ask(hello, { parse: String, brief: true })).rejects.toBe(noAnswer)
 })

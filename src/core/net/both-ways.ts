@@ -1,7 +1,8 @@
-import type { ApiClient } from './api-client.ts'
+import { provider } from '../container.ts'
+import { type ApiClient, apiClientProvider } from './api-client.ts'
 import type { Operation } from './document.ts'
 import { ApiRequestError, apiErrorCode } from './failure.ts'
-import type { GraphqlWsClient } from './realtime.ts'
+import { type GraphqlWsClient, graphqlWsClientProvider } from './realtime.ts'
 import { type GraphQlRequest, readGraphQlAnswer, runGraphQlRequest } from './request.ts'
 
 /** So long an answer may take before the question goes out over the live connection as well. */
@@ -10,6 +11,11 @@ const patience = 2500
 const longestWait = 10_000
 /** For so long nobody waits again for requests that went silent. */
 const silenceRemembered = 30_000
+
+interface Question<T> extends GraphQlRequest<T> {
+  /** Where there is no network that is told at once: the next tap or look asks again. */
+  readonly brief?: boolean
+}
 
 /**
  * Asks by request, and when no answer comes over the live connection too. A network can drop connections without a
@@ -24,7 +30,7 @@ export class BothWays {
     private readonly socket: Pick<GraphqlWsClient, 'check' | 'request'>,
   ) {}
 
-  async ask<T>(operation: Operation, { signal, ...request }: GraphQlRequest<T>): Promise<T> {
+  async ask<T>(operation: Operation, { signal, ...request }: Question<T>): Promise<T> {
     const end = new AbortController()
     const giveUp = () => end.abort()
     signal?.addEventListener('abort', giveUp)
@@ -42,7 +48,7 @@ export class BothWays {
     }
   }
 
-  private answer<T>(operation: Operation, request: GraphQlRequest<T> & { signal: AbortSignal }): Promise<T> {
+  private answer<T>(operation: Operation, request: Question<T> & { signal: AbortSignal }): Promise<T> {
     return new Promise((resolve, reject) => {
       let isAskedAgain = false
       const askAgain = () => {
@@ -71,7 +77,7 @@ export class BothWays {
           resolve(answer)
         },
         (error) => {
-          if (isUnanswered(error)) return askAgain()
+          if (isUnanswered(error) && (isAskedAgain || !request.brief)) return askAgain()
           heard()
           reject(error)
         },
@@ -88,3 +94,5 @@ function unanswered({ name, document }: Operation, isCancelled = false): ApiRequ
   const kind = isCancelled ? 'cancelled' : 'receiveTimeout'
   return new ApiRequestError(kind, 'No answer came', { path: '/graphql', headers: {}, body, silent: true })
 }
+
+export const bothWaysProvider = provider((get) => new BothWays(get(apiClientProvider), get(graphqlWsClientProvider)))

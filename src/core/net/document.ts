@@ -6,6 +6,7 @@ export type AnswerName =
   | 'active-game'
   | 'app-handoff'
   | 'assessment'
+  | 'avatars'
   | 'board-themes'
   | 'challenge-stages'
   | 'coach-outfits'

@@ -84,6 +84,12 @@ describe('choosing a region', () => {
   })
   const cases: readonly [name: string, answer: TestAnswer, times: Record<string, number>, chosen: string][] = [
     ['takes the fastest', discovery(us, sg, { id: 'broken' }), { 'us-west': 120, 'sg-main': 80 }, 'sg-main'],
+    [
+      'keeps the first where the others are hardly faster',
+      discovery(us, sg),
+      { 'us-west': 99, 'sg-main': 80 },
+      'us-west',
+    ],
     ['takes the recommended when none answers', discovery(sg, us), {}, 'us-west'],
     ['takes the only one unasked', discovery(sg), {}, 'sg-main'],
     ['keeps the built-in one when the backend is gone', 503, {}, ''],

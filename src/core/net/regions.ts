@@ -22,6 +22,8 @@ const lookupAccountRegion = gql`query lookupAccountRegion($email: String) {
 export type RegionProbe = (region: RegionEndpoints) => Promise<number | undefined>
 
 const probeLimit = 3000
+/** Times that differ by less say nothing. */
+const sameMs = 20
 
 const probeRegionLatency: RegionProbe = async ({ apiOrigin, probeUrl }) => {
   const limit = new AbortController()
@@ -98,11 +100,11 @@ export class RegionService {
     }
   }
 
-  /** The first of the regions to answer, or undefined when none does. */
+  /** The fastest of the regions, the first where it makes no difference; undefined when none answers. */
   async pickFastestRegion(regions: readonly RegionEndpoints[]): Promise<RegionEndpoints | undefined> {
     const times = await Promise.all(regions.map(this.probe))
     const shortest = Math.min(...times.map((time) => time ?? Number.POSITIVE_INFINITY))
-    return regions[times.indexOf(shortest)]
+    return regions.find((_, index) => (times[index] ?? Number.POSITIVE_INFINITY) < shortest + sameMs)
   }
 
   private async follow(operation: Operation, account?: { readonly email: string }): Promise<void> {

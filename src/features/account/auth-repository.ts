@@ -245,10 +245,11 @@ export class AuthRepository {
       })
     const makesAccounts = name === 'register' || name === 'loginWithProvider'
     const guest = makesAccounts ? await this.guestPass() : undefined
-    // A pass that no longer counts is no reason to turn anybody away.
-    const answer = ask(guest).catch((error) => {
-      if (guest && /GUEST/.test(apiErrorCode(error) ?? '')) return ask()
-      throw error
+    const answer = ask(guest).catch(async (error) => {
+      if (!guest || !/GUEST/.test(apiErrorCode(error) ?? '')) throw error
+      // The pass has run out, or is one of another region: with a new one the guest keeps what is theirs.
+      await this.api.ensureGuestToken(true)
+      return ask(await this.guestPass())
     })
     const { accessToken, refreshToken, inviteRejected, user } = await refused(answer)
     await this.api.tokens.saveTokens(accessToken, refreshToken)

@@ -64,6 +64,19 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
+it('makes a guest a member in another region too, with all that is theirs', async () => {
+  const { api, sent } = testBackend(({ operationName, headers }: SentRequest) => {
+    if (operationName !== 'register') return usual[operationName] ?? refusal('UNKNOWN')
+    return headers.Authorization === 'Bearer g' ? { data: { register: signIn } } : refusal('INVALID_GUEST_TOKEN')
+  }, guest(3600))
+  const repository = new AuthRepository(api, new RegionService(api))
+  const { viewer } = await repository.register({ email: 'mei@example.org', password: 'secret-stones' })
+  expect([viewer.id, sent.map(({ operationName }) => operationName)]).toEqual([
+    'mei',
+    ['register', 'issueGuestToken', 'register'],
+  ])
+})
+
 describe('the start', () => {
   const cases: readonly [
     name: string,

@@ -1,8 +1,7 @@
 import { provider } from '#core/container.ts'
 import { jsonMapOrEmpty } from '#core/json.ts'
-import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { type BothWays, bothWaysProvider } from '#core/net/both-ways.ts'
 import { gql } from '#core/net/document.ts'
-import { runGraphQlRequest } from '#core/net/request.ts'
 
 const gameExperienceCapabilities = gql`query gameExperienceCapabilities {
   gameExperienceCapabilities {
@@ -17,8 +16,9 @@ export interface GameExperienceCapabilities {
   readonly share: boolean
 }
 
-export function fetchGameExperienceCapabilities(api: ApiClient): Promise<GameExperienceCapabilities> {
-  return runGraphQlRequest(api, gameExperienceCapabilities, {
+export function fetchGameExperienceCapabilities(ways: BothWays): Promise<GameExperienceCapabilities> {
+  return ways.ask(gameExperienceCapabilities, {
+    brief: true,
     parse: (value) => {
       const { startExperience, presetChat, share } = jsonMapOrEmpty(value)
       return { startExperience: startExperience === true, presetChat: presetChat === true, share: share === true }
@@ -26,4 +26,4 @@ export function fetchGameExperienceCapabilities(api: ApiClient): Promise<GameExp
   })
 }
 
-export const gameExperienceProvider = provider((get) => () => fetchGameExperienceCapabilities(get(apiClientProvider)))
+export const gameExperienceProvider = provider((get) => () => fetchGameExperienceCapabilities(get(bothWaysProvider)))

@@ -1,7 +1,6 @@
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { FormatError, intForm, isJsonMap, type JsonMap, parseIsoDate, readMap, trimmedText } from '#core/json.ts'
-import { BothWays } from '#core/net/both-ways.ts'
 import { gql, type Operation } from '#core/net/document.ts'
 import type { SubscriptionListener } from '#core/net/realtime.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
@@ -121,14 +120,10 @@ export interface GameCommand {
 
 /** All that can be asked of the server about one room. */
 export class RoomService {
-  private readonly ways: BothWays
-
   constructor(
     readonly roomId: string,
     private readonly line: RoomLine,
-  ) {
-    this.ways = new BothWays(line.api, line.socket)
-  }
+  ) {}
 
   get socket() {
     return this.line.socket
@@ -269,7 +264,7 @@ export class RoomService {
     parse: (value: unknown) => T,
     signal?: AbortSignal,
   ): Promise<T> {
-    return this.ways.ask(operation, { variables, parse, signal })
+    return this.line.ways.ask(operation, { variables, parse, signal })
   }
 
   /** Takes its time, and counts each time that it is asked. */

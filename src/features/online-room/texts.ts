@@ -65,6 +65,13 @@ export const roomTexts = {
     zhCn: '撤回',
     zhTw: '撤回',
   },
+  hadArrived: {
+    en: 'Your move had already reached your opponent.',
+    ja: '着手はすでに相手に届いていました。',
+    ko: '착수가 이미 상대에게 전달되었어요.',
+    zhCn: '你这一手已经送达对手了。',
+    zhTw: '你這一手已經送達對手了。',
+  },
   speakSlower: {
     en: 'You speak too fast. Wait a moment.',
     ja: 'メッセージの間隔が短すぎます。少しお待ちください。',

@@ -1,6 +1,7 @@
 import { provider } from '#core/container.ts'
 import { isJsonMap, parseIsoDate, trimmedText } from '#core/json.ts'
 import { ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { BothWays, bothWaysProvider } from '#core/net/both-ways.ts'
 import { clientIdentityProvider } from '#core/net/client-identity.ts'
 import {
   CurrentRegionEndpoints,
@@ -66,6 +67,7 @@ export const crossRegionGamesProvider = provider(() => new CrossRegionGameRegist
 export interface RoomLine {
   readonly api: ApiClient
   readonly socket: GraphqlWsClient
+  readonly ways: BothWays
   /** Ends a line that is this room's alone. */
   close(): void
 }
@@ -73,7 +75,10 @@ export interface RoomLine {
 /** The region that hosts a room: the player's own, unless a match has led elsewhere. */
 export const roomLineProvider = provider((get) => (roomId: string): RoomLine => {
   const game = get(crossRegionGamesProvider).lookup(roomId)
-  if (!game) return { api: get(apiClientProvider), socket: get(graphqlWsClientProvider), close() {} }
+  if (!game) {
+    const ways = get(bothWaysProvider)
+    return { api: get(apiClientProvider), socket: get(graphqlWsClientProvider), ways, close() {} }
+  }
   // The pass is neither renewed nor replaced by the player's own token.
   const api = new ApiClient(
     new CurrentRegionEndpoints(memoryPreferences(), game.hostRegion),
@@ -82,5 +87,5 @@ export const roomLineProvider = provider((get) => (roomId: string): RoomLine => 
     get(httpTransportProvider),
   )
   const socket = new GraphqlWsClient(api, async () => {})
-  return { api, socket, close: () => socket.disconnect() }
+  return { api, socket, ways: new BothWays(api, socket), close: () => socket.disconnect() }
 })

@@ -1,5 +1,6 @@
 import { observable, runInAction } from 'mobx'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import { noAnswer } from '#core/net/test-backend.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import type { SessionController } from '#features/account/session.ts'
 import { refused } from '#features/online-room/controller/test-room.ts'
@@ -114,6 +115,15 @@ it('finds a game each time that another page asks, though the hub looks anew whe
     void hub.load()
     await expect.poll(() => opened.length).toBe(times)
   }
+})
+
+it('speaks of a missing network only until it is back', async () => {
+  const { hub, server } = await openHub()
+  server.enqueueRankedMatch.mockRejectedValue(noAnswer)
+  await hub.startSelected()
+  expect(hub.failure).toBe('cantConnectCheckYourConnectionAnd')
+  await hub.reconnected()
+  expect(hub.failure).toBeUndefined()
 })
 
 it('still shows the way back into the game while the server gives no answer', async () => {

@@ -10,10 +10,9 @@ import {
   readMap,
   trimmedText,
 } from '#core/json.ts'
-import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { type BothWays, bothWaysProvider } from '#core/net/both-ways.ts'
 import { gql, type Operation } from '#core/net/document.ts'
 import { type GraphqlWsClient, graphqlWsClientProvider, type SubscriptionListener } from '#core/net/realtime.ts'
-import { runGraphQlRequest } from '#core/net/request.ts'
 import {
   fetchGameExperienceCapabilities,
   type GameExperienceCapabilities,
@@ -130,7 +129,7 @@ export function parseMatchEvent(data: JsonMap): MatchEvent {
 /** Finds the player an opponent, or a game that is not finished yet. */
 export class MatchmakingService {
   constructor(
-    private readonly api: ApiClient,
+    private readonly ways: BothWays,
     private readonly socket: GraphqlWsClient,
     private readonly elsewhere: CrossRegionGameRegistry,
   ) {}
@@ -151,6 +150,11 @@ export class MatchmakingService {
   /** Answers whether the search has ended. */
   cancelMatch(ticketId: string): Promise<boolean> {
     return this.ask(cancelMatch, { ticketId }, (value) => jsonMapOrEmpty(value).ok === true)
+  }
+
+  /** No news arrive at the moment. */
+  get isDeaf(): boolean {
+    return this.socket.status !== 'open'
   }
 
   subscribeMatchEvents(listener: SubscriptionListener<MatchEvent>): () => void {
@@ -196,7 +200,7 @@ export class MatchmakingService {
   }
 
   capabilities(): Promise<GameExperienceCapabilities> {
-    return fetchGameExperienceCapabilities(this.api)
+    return fetchGameExperienceCapabilities(this.ways)
   }
 
   private readTicket(json: JsonMap): MatchTicket {
@@ -205,10 +209,10 @@ export class MatchmakingService {
   }
 
   private ask<T>(operation: Operation, variables: JsonMap, parse: (value: unknown) => T): Promise<T> {
-    return runGraphQlRequest(this.api, operation, { variables, parse })
+    return this.ways.ask(operation, { variables, parse, brief: true })
   }
 }
 
 export const matchmakingServiceProvider = provider(
-  (get) => new MatchmakingService(get(apiClientProvider), get(graphqlWsClientProvider), get(crossRegionGamesProvider)),
+  (get) => new MatchmakingService(get(bothWaysProvider), get(graphqlWsClientProvider), get(crossRegionGamesProvider)),
 )

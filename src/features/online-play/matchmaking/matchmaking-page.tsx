@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
-import { hapticsProvider } from '#core/platform/haptics.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { CopyInviteButton } from '#features/online-room/invites/copy-invite-button.tsx'
 import { useController } from '#ui/controller.ts'
@@ -106,17 +105,15 @@ const MatchPanel = observer(function MatchPanel({ match }: { match: MatchExperie
   )
 })
 
-/** Three, two, one, each with its beat. */
+/** Three, two, one, each with its beat; the room tells that the game begins. */
 const StartCountdown = observer(function StartCountdown({ match }: { match: MatchExperience }) {
   useTick(100)
   const texts = useTexts()
-  const haptics = useService(hapticsProvider)
   const sounds = useService(soundEffectsProvider)
   const seconds = match.countdownSeconds()
   useEffect(() => {
-    if (seconds === 0) haptics.play('medium')
-    else if (seconds !== undefined) sounds.play('countdownBeep')
-  }, [seconds, haptics, sounds])
+    if (seconds) void sounds.play('countdownBeep')
+  }, [seconds, sounds])
   return (
     <p key={seconds} role="timer" data-key="match.countdown" className="match-countdown">
       {seconds === 0 ? texts.start : seconds}

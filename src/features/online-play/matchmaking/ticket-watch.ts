@@ -70,7 +70,8 @@ export class TicketWatch {
   private look() {
     const { ticket } = this
     if (!ticket) return
-    if (this.isTroubled || hasRunOut(ticket) || Date.now() - this.lastAsked >= patience) void this.ask()
+    const mayMissNews = this.isTroubled || this.matchmaking.isDeaf || hasRunOut(ticket)
+    if (mayMissNews || Date.now() - this.lastAsked >= patience) void this.ask()
   }
 
   private async ask() {

@@ -20,7 +20,7 @@ const room = observable({ roomId: 'r', isOpen: true, myColor: 'black' }) as {
 }
 const lifecycle = { state: 'resumed' as const, listen: () => () => {} }
 
-function open() {
+function open(isOffered = async () => true) {
   const feed = new GameChatFeed(
     {
       messages,
@@ -32,7 +32,7 @@ function open() {
     },
     room,
     lifecycle,
-    async () => true,
+    isOffered,
   )
   return { feed, close: feed.start() }
 }
@@ -117,6 +117,15 @@ it('what could not be sent goes out again as the same message; a refusal is the 
   signal(1)
   await settle()
   expect(feed.entries).toHaveLength(1)
+  close()
+})
+
+it('asks until it knows whether anybody may speak', async () => {
+  const { feed, close } = open(vi.fn(async () => true).mockRejectedValueOnce(new Error('lost')))
+  await settle()
+  expect(feed.isOpen).toBe(false)
+  await vi.advanceTimersByTimeAsync(12_000)
+  expect(feed.isOpen).toBe(true)
   close()
 })
 

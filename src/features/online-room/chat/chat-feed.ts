@@ -48,6 +48,8 @@ export function newGameChatFeed(get: Get, roomId: string, room: RoomController):
 /** A lost signal is made good by then. */
 const pollPause = 30_000
 const bubbleTime = 3000
+/** No question lasts so long. */
+const askPause = 12_000
 
 const refusals: Readonly<Record<string, Sayable>> = {
   RATE_LIMITED: roomTexts.speakSlower,
@@ -62,8 +64,8 @@ export class GameChatFeed {
   entries: readonly GameChatEntry[] = []
   unreadCount = 0
   isPanelOpen = false
-  /** The server carries messages. */
-  isOffered = false
+  /** The server carries messages; undefined until it has said so. */
+  isOffered: boolean | undefined
   /** What either side has just said. */
   said: Readonly<Partial<Record<StoneColor, GameChatEntry>>> = {}
   readonly sending = new Task()
@@ -91,14 +93,14 @@ export class GameChatFeed {
   }
 
   get isOpen(): boolean {
-    return this.isOffered && this.room.isOpen
+    return this.isOffered === true && this.room.isOpen
   }
 
   /** Listens as long as the game goes on. */
   start(): () => void {
     let stop = () => {}
-    // Without an answer nobody speaks.
-    void this.askWhetherOffered().then(this.offer, () => {})
+    this.ask()
+    const timer = setInterval(this.ask, askPause)
     const stopWaiting = reaction(
       () => this.isOpen,
       (isOpen) => {
@@ -108,10 +110,16 @@ export class GameChatFeed {
       { fireImmediately: true },
     )
     return () => {
+      clearInterval(timer)
       stopWaiting()
       stop()
       this.sending.leave()
     }
+  }
+
+  /** Until there is an answer nobody speaks. */
+  private ask() {
+    if (this.isOffered === undefined) void this.askWhetherOffered().then(this.offer, () => {})
   }
 
   private offer(isOffered: boolean) {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import type { RoomEvent } from '../session/room-event.ts'
 import { boardText, moveJson, sessionJson, stateJson, testSession } from '../session/test-session.ts'
+import { roomTexts } from '../texts.ts'
 import { played, playedJson, refused, testRoom } from './test-room.ts'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -124,6 +125,20 @@ describe('a move', () => {
     expect([moves(test), test.room.canPlaceNow, test.room.failure]).toEqual([0, true, undefined])
     await vi.advanceTimersByTimeAsync(10_000)
     expect(test.server.playMove).toHaveBeenCalledTimes(attempts)
+  })
+
+  it('that was taken back after it had arrived lies there again, and the player learns why', async () => {
+    const test = await enter()
+    test.server.playMove.mockRejectedValue(new Error('lost'))
+    void test.room.playAtPoint(c3)
+    await vi.advanceTimersByTimeAsync(3000)
+    test.room.takeBackUnsent()
+    await soon()
+    test.server.playMove.mockRejectedValue(refused('NOT_YOUR_TURN'))
+    await test.room.playAtPoint({ column: 4, row: 4 })
+    expect(test.room.failure).toBeUndefined()
+    test.tell({ sequence: 2, type: 'MOVE_PLAYED', ...playedJson(1, 'C3') })
+    expect([test.room.lastStone, test.room.failure]).toEqual([c3, roomTexts.hadArrived])
   })
 
   it('is dropped when the game has gone on without it', async () => {

@@ -15,10 +15,11 @@ import { Task } from '#core/task.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { MovePlacement } from '#ui/board/move-placement.ts'
 import { RoomService, type TurnCommand } from '../room-service.ts'
-import { type GameSession, isOver } from '../session/game-session.ts'
+import { type GameMove, type GameSession, isOver } from '../session/game-session.ts'
 import { buildOptimisticView, buildPassedView, isTurnOf, preflightMove } from '../session/own-move.ts'
 import type { RoomEvent } from '../session/room-event.ts'
 import { type MatchMoveNumberMode, moveNumbers, PositionHistory } from '../session/shown-position.ts'
+import { roomTexts } from '../texts.ts'
 import { roomLineProvider } from '../transport.ts'
 import { RoomCounting } from './counting.ts'
 import { RoomNegotiation } from './negotiation.ts'
@@ -43,6 +44,9 @@ const lateAfter = 2500
 
 const noStones: readonly BoardPoint[] = []
 
+const isSameMove = (one: GameMove | undefined, other: GameMove | undefined) =>
+  one?.number === other?.number && one?.point?.column === other?.point?.column && one?.point?.row === other?.point?.row
+
 /** One online game as its player sees it, and all that the player can do there. */
 export class RoomController {
   readonly link: RoomLink
@@ -62,6 +66,8 @@ export class RoomController {
   haveMarksChanged = false
 
   private pending: PendingMove | undefined
+  /** What the player took back before it was known to have arrived. */
+  private takenBack: GameMove | undefined
   private sending: AbortController | undefined
   private markedGroup = noStones
   private turnStartedAt: number | undefined
@@ -124,7 +130,14 @@ export class RoomController {
   }
 
   takeBackUnsent() {
+    this.takenBack = this.pending?.view.moves.at(-1)
     this.sending?.abort()
+  }
+
+  /** The move had arrived, and lies there again. */
+  private get hasReturned(): boolean {
+    const { takenBack } = this
+    return takenBack !== undefined && isSameMove(takenBack, this.link.session?.moves[takenBack.number - 1])
   }
 
   get myColor(): StoneColor | undefined {
@@ -153,7 +166,7 @@ export class RoomController {
   /** The last refusal or failure, until the player does something else. */
   get failure(): Sayable | undefined {
     const failed = [this.commands, this.resigning, this.negotiation.asking].find((task) => task.error !== undefined)
-    return failed && explainRoomFailure(failed.error)
+    return failed ? explainRoomFailure(failed.error) : this.hasReturned ? roomTexts.hadArrived : undefined
   }
 
   // Playing
@@ -188,6 +201,7 @@ export class RoomController {
     const end = new AbortController()
     this.sending = end
     this.pending = view && { turnSequence, view, isLate: false }
+    if (this.hasReturned || isSameMove(this.takenBack, view?.moves.at(-1))) this.takenBack = undefined
     return this.run(name, otherwise, async () => {
       const late = setTimeout(this.tellLate, lateAfter)
       try {
@@ -260,6 +274,8 @@ export class RoomController {
       } catch (error) {
         this.recover(error)
         this.forgetPending()
+        // The room's news will show the one that was taken back.
+        if (this.takenBack && isOutOfDate(error)) return
         // No answer came, but the game has moved on: it was heard.
         if (isUnanswered(error) && this.link.session?.gameVersion !== before) return
         throw new SayableError(explainRoomFailure(error, otherwise))

@@ -1,7 +1,7 @@
 import { reaction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import { type Get, provider } from '#core/container.ts'
-import { apiClientProvider } from '#core/net/api-client.ts'
+import { bothWaysProvider } from '#core/net/both-ways.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Rematch } from './rematch.ts'
@@ -17,14 +17,20 @@ export class LaterInvitation {
 
   listen(roomId: string, openRoom: (roomId: string) => void): void {
     this.stop()
-    const rematch = new Rematch(this.get(apiClientProvider), roomId, this.get(lifecycleProvider), openRoom)
+    const rematch = new Rematch(this.get(bothWaysProvider), roomId, this.get(lifecycleProvider), openRoom)
     const end = new Alarm()
     end.set(patience, this.stop)
+    let takeAway = () => {}
     const stops = [
       rematch.start(),
       reaction(
-        () => (rematch.offer?.canRespond ? rematch.offer.id : undefined),
-        (id) => id && this.tell(rematch),
+        () => rematch.offer?.canRespond === true && !rematch.answering.isRunning,
+        (isInvited) => {
+          takeAway()
+          if (!isInvited) return
+          end.set(patience, this.stop)
+          takeAway = this.ask(rematch)
+        },
       ),
       // Who sits at another board has chosen.
       reaction(
@@ -32,6 +38,7 @@ export class LaterInvitation {
         (isOver) => isOver && this.stop(),
       ),
       () => end.clear(),
+      () => takeAway(),
     ]
     this.stopListening = () => {
       for (const stop of stops) stop()
@@ -43,9 +50,14 @@ export class LaterInvitation {
     this.stopListening = undefined
   }
 
-  private tell(rematch: Rematch) {
-    const accept = () => void rematch.respond(true)
-    this.get(snackBarsProvider).show('yourOpponentInvitedYouToPlay', accept, 'acceptInvitation')
+  /** For as long as the opponent waits for the answer. */
+  private ask(rematch: Rematch): () => void {
+    return this.get(snackBarsProvider).ask({
+      what: 'yourOpponentInvitedYouToPlay',
+      run: () => void rematch.respond(true),
+      label: 'acceptInvitation',
+      decline: () => void rematch.respond(false),
+    })
   }
 }
 

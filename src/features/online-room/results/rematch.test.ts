@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
+import { BothWays } from '#core/net/both-ways.ts'
 import { testBackend } from '#core/net/test-backend.ts'
 import { Rematch } from './rematch.ts'
 
@@ -20,7 +21,12 @@ async function afterGame(offer: JsonMap | null = null) {
   }))
   const opened: string[] = []
   const lifecycle = { state: 'resumed' as const, listen: () => () => {} }
-  const rematch = new Rematch(api, 'room', lifecycle, (roomId) => opened.push(roomId))
+  const rematch = new Rematch(
+    new BothWays(api, { check() {}, request: () => new Promise(() => {}) }),
+    'room',
+    lifecycle,
+    (roomId) => opened.push(roomId),
+  )
   const leave = rematch.start()
   await vi.advanceTimersByTimeAsync(0)
   return { server, rematch, opened, leave, asks: () => sent.map(({ operationName }) => operationName) }

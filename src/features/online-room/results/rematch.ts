@@ -1,10 +1,9 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { newIdempotencyKey } from '#core/ids.ts'
 import { type JsonMap, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
-import type { ApiClient } from '#core/net/api-client.ts'
+import type { BothWays } from '#core/net/both-ways.ts'
 import { gql, type Operation } from '#core/net/document.ts'
 import { isOffline } from '#core/net/explain.ts'
-import { runGraphQlRequest } from '#core/net/request.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
 
@@ -74,7 +73,7 @@ export class Rematch {
   private isHere = () => false
 
   constructor(
-    private readonly api: ApiClient,
+    private readonly ways: BothWays,
     private readonly roomId: string,
     private readonly lifecycle: Lifecycle,
     private readonly openRoom: (roomId: string) => void,
@@ -141,7 +140,7 @@ export class Rematch {
 
   private send(operation: Operation, variables: JsonMap) {
     return this.answering.run(async () => {
-      const offer = await runGraphQlRequest(this.api, operation, { variables, parse: parseOffer })
+      const offer = await this.ways.ask(operation, { variables, parse: parseOffer })
       this.take({ available: false, reason: this.state?.reason, offer })
     })
   }
@@ -152,8 +151,9 @@ export class Rematch {
     if (this.isAsking || this.answering.isRunning || this.isSettled) return
     this.isAsking = true
     try {
-      const state = await runGraphQlRequest(this.api, rematchState, {
+      const state = await this.ways.ask(rematchState, {
         variables: { roomId: this.roomId },
+        brief: true,
         parse: (value) => {
           const { available, reasonCode, offer } = jsonMapOrEmpty(value)
           return { available: available === true, reason: trimmedText(reasonCode), offer: parseOffer(offer) }

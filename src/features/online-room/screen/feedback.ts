@@ -5,7 +5,7 @@ import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import { type SoundEffect, type SoundEffectsController, stoneCue } from '#core/platform/sound-effects.ts'
 import type { RoomController } from '../controller/room.ts'
 import { shownTime } from '../session/clock.ts'
-import { isOver } from '../session/game-session.ts'
+import { type GameSession, isOver } from '../session/game-session.ts'
 
 /** The last ten seconds of a clock; the opponent's are felt only at the end. */
 export function countdownCue(seconds: number, isOwn: boolean): readonly [SoundEffect, Haptic | undefined] {
@@ -14,9 +14,20 @@ export function countdownCue(seconds: number, isOwn: boolean): readonly [SoundEf
   return [sound, seconds <= 1 ? 'heavy' : seconds <= 3 ? 'medium' : seconds <= 5 ? 'light' : 'selection']
 }
 
+/** After so long nobody needs to hear any more that the game has begun. */
+const freshMs = 5000
+
+/** The seconds until the first move, 0 for a game that has just begun. */
+function startCue({ phase, startsAt }: GameSession['start'], now: number): number | undefined {
+  const left = startsAt ? startsAt.getTime() - now : Number.NEGATIVE_INFINITY
+  if (phase === 'countdown' && left > 0) return Math.ceil(left / 1000)
+  return phase === 'started' && left > -freshMs ? 0 : undefined
+}
+
 /** Lets the player hear and feel the game while the app is in sight. */
 export class RoomFeedback {
   private lastCue = ''
+  private lastStart: number | undefined
 
   constructor(
     private readonly room: RoomController,
@@ -39,7 +50,11 @@ export class RoomFeedback {
       ({ move }, before) => before.isKnown && move !== before.move && this.playMove(before.move),
       { equals: (a, b) => a.isKnown === b.isKnown && a.move === b.move },
     )
-    const timer = setInterval(() => this.countDown(), 100)
+    const timer = setInterval(() => {
+      if (this.lifecycle.state !== 'resumed') return
+      this.countStart()
+      this.countDown()
+    }, 100)
     return () => {
       stop()
       clearInterval(timer)
@@ -55,9 +70,17 @@ export class RoomFeedback {
     this.haptics.play(haptic)
   }
 
+  private countStart() {
+    const { session, link } = this.room
+    const cue = session && startCue(session.start, link.serverNow())
+    if (cue === this.lastStart) return
+    this.lastStart = cue
+    if (cue === 0) this.haptics.play('medium')
+    if (cue !== undefined) void this.sounds.play(cue === 0 ? 'gameStart' : 'countdownBeep')
+  }
+
   private countDown() {
     const { session, myColor } = this.room
-    if (this.lifecycle.state !== 'resumed') return
     const running: StoneColor | undefined = session && !isOver(session) ? session.clock?.running : undefined
     const left = running && session ? (shownTime(session, running)?.ms ?? 0) : 0
     const seconds = left > 10_000 ? 0 : Math.ceil(left / 1000)

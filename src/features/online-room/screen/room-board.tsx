@@ -1,6 +1,7 @@
 import './room.css'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useMemo } from 'react'
+import type { BoardPoint } from '#core/go/stone.ts'
 import { type MatchBoardLayout, onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardMark } from '#ui/board/painting/mark.ts'
@@ -12,6 +13,8 @@ import { useTick } from '#ui/tick.ts'
 import type { RoomController } from '../controller/room.ts'
 import { shownTime } from '../session/clock.ts'
 import { moveEffects } from './move-effects.ts'
+
+const noStones: readonly BoardPoint[] = []
 
 interface RoomBoardProps {
   room: RoomController
@@ -25,7 +28,7 @@ interface RoomBoardProps {
 /** The board of a game: to play on, to mark dead stones on, to look back on. */
 export const RoomBoard = observer(function RoomBoard({ room, boardSize, status, overlay }: RoomBoardProps) {
   const { boardLayout, moveOffsetLoupe } = useService(onlineGamePreferencesProvider)
-  const { session, lastStone, moveNumberMode, deadStones, unsentStone, reviewCursor, myColor } = room
+  const { session, lastStone, moveNumberMode, unsentStone, reviewCursor, myColor } = room
   const { showCoordinates, board3d } = useBoardAppearance()
   const { isTablet } = useScreenLayout()
   const size = session?.boardSize ?? boardSize
@@ -36,6 +39,8 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status, 
     session && reviewCursor === undefined
       ? moveEffects('online', session.moves, ({ color }) => myColor !== undefined && color !== myColor)
       : []
+  // Nor are stones dead that are still to be played.
+  const deadStones = reviewCursor === undefined ? room.deadStones : noStones
   const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
   if (!size) {
     return (

@@ -288,7 +288,7 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
         : session.status === 'scoring' || session.status === 'suspended'
           ? texts.paused
           : texts.waitingForOpponentDots
-  const isAssisted = !last && session.positionEstimate.policy === 'assistedCasual'
+  const isAssisted = !last && !isFinished && session.positionEstimate.policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
       {[hasPassed ? say(roomTexts.opponentPassed) : last && texts.moveX(last.number), turn].filter(Boolean).join(' · ')}

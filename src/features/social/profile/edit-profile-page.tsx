@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { imagePickerProvider } from '#core/platform/images.ts'
 import { authRepositoryProvider } from '#features/account/auth-repository.ts'
+import { emailVerificationPromptProvider } from '#features/account/email/email-verification.ts'
 import { updateProfile } from '#features/account/profile-update.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useController } from '#ui/controller.ts'
@@ -17,6 +18,7 @@ export default observer(function EditProfilePage() {
   const say = useSay()
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
+  const emailPrompt = useService(emailVerificationPromptProvider)
   const editor = useController(
     (get) =>
       new ProfileEditor({
@@ -59,6 +61,8 @@ export default observer(function EditProfilePage() {
       onChoose={editor.choose}
       onRandom={editor.chooseRandom}
       onUpload={editor.upload}
+      unconfirmedEmail={viewer?.emailVerified ? undefined : viewer?.email}
+      onVerifyEmail={() => void emailPrompt.promptEmailVerification('settings')}
       onDeleteAccount={viewer && (() => navigation.push('/settings/delete-account'))}
     />
   )

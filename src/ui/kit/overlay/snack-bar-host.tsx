@@ -1,10 +1,12 @@
+import { X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useService } from '#ui/services.ts'
-import { useSay } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { snackBarsProvider } from './snack-bars.ts'
 
 /** Shows the app's short messages; stands once, after everything else. */
 export const SnackBarHost = observer(function SnackBarHost() {
+  const texts = useTexts()
   const say = useSay()
   const snackBars = useService(snackBarsProvider)
   const { current } = snackBars
@@ -23,6 +25,11 @@ export const SnackBarHost = observer(function SnackBarHost() {
               }}
             >
               {say(current.label)}
+            </button>
+          )}
+          {current.decline && (
+            <button type="button" aria-label={texts.decline} onClick={current.decline}>
+              <X className="size-5" />
             </button>
           )}
         </div>

@@ -1,0 +1,51 @@
+import { ulid } from '#core/ids.ts'
+import type { Context } from '../context.ts'
+import { copyBelongings } from '../leaving/move.ts'
+import { passDoorFrom } from '../players/limits.ts'
+import { signToken } from '../players/tokens.ts'
+import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
+
+const guestDays = 30
+
+export const mutations = {
+  /** A pass for this installation. The same installation stays the same guest and keeps what it did, in every region. */
+  async issueGuestToken({ input: { installId } }: { input: { installId: string } }, { region, client }: Context) {
+    if (!/^[\w-]{16,64}$/.test(installId)) {
+      throw new Refusal('INVALID_INSTALL_ID', 'This installation has no proper id')
+    }
+    await passDoorFrom(region, 'guest', client)
+    await fetchFromOthers(region, installId)
+    const [guest] = await region.database.query<{ id: string }>(
+      `insert into players (id, kind, install_id, device_id) values ($1, 'GUEST', $2, $3)
+       on conflict (install_id) do update set device_id = excluded.device_id, seen_at = now() returning id`,
+      [ulid(), installId, client.deviceId ?? null],
+    )
+    const expiresAt = new Date(Date.now() + guestDays * 86_400_000)
+    const exp = Math.floor(expiresAt.getTime() / 1000)
+    return {
+      guestToken: await signToken({ kind: 'guest', sub: guest!.id, exp }, region.keys.access),
+      guestId: guest!.id,
+      expiresAt,
+    }
+  },
+}
+
+/** Who has chosen another region comes along with all that is theirs. */
+async function fetchFromOthers(region: Region, installId: string): Promise<void> {
+  const { schema } = region.database
+  for (const other of region.all) {
+    if (other === region) continue
+    const { database } = other
+    await database.transaction(async () => {
+      const [guest] = await database.query<{ id: string }>(
+        `select id from players where install_id = $1
+           and not exists (select 1 from ${schema}.players where install_id = $1) for update`,
+        [installId],
+      )
+      if (!guest) return
+      await copyBelongings(other, region, guest.id)
+      await database.query('delete from players where id = $1', [guest.id])
+    })
+  }
+}
