@@ -10,16 +10,22 @@ interface Command {
   readonly input: unknown
 }
 
-const longestKey = 200
+/** The longest of the app's own has 75 characters. */
+const longestKey = 100
+
+/** A name that a device gives to what it sends, so that the same once more is the same. All of them are kept. */
+export function readKey(key: unknown): string {
+  if (typeof key === 'string' && key && key.length <= longestKey) return key
+  throw new Refusal('INVALID_REQUEST', 'This is no idempotency key')
+}
 
 /**
  * Does the work once, however often the command arrives: a repeated one gets the first answer. All of it is one
  * transaction, so a refusal leaves nothing behind and the same key may try again.
  */
-export async function once<T>(region: Region, { playerId, key, input }: Command, work: () => Promise<T>) {
-  if (key == null) return { answer: await region.database.transaction(work), replayed: false }
-  if (typeof key !== 'string' || !key || key.length > longestKey)
-    throw new Refusal('INVALID_REQUEST', 'This is no idempotency key')
+export async function once<T>(region: Region, { playerId, key: given, input }: Command, work: () => Promise<T>) {
+  if (given == null) return { answer: await region.database.transaction(work), replayed: false }
+  const key = readKey(given)
   const { database } = region
   const digest = createHash('sha256').update(JSON.stringify(input)).digest('base64url')
   return database.transaction(async (): Promise<{ answer: T; replayed: boolean }> => {

@@ -1,3 +1,45 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
+
+/** For whom the server works right now, by their groups. What it does of its own accord comes before everybody's. */
+export const asker = new AsyncLocalStorage<readonly string[]>()
+
+/** Something that so many can have at once. Whoever comes later waits for their turn, but not for ever where that is said. */
+export class Scarce {
+  private readonly waiting = new Turns<() => void>()
+
+  constructor(
+    private free: number,
+    private readonly patienceMs?: number,
+  ) {}
+
+  async lend<T>(work: () => Promise<T>): Promise<T> {
+    if (this.free > 0) this.free--
+    else await this.wait()
+    try {
+      return await work()
+    } finally {
+      const next = this.waiting.next()
+      if (next) next()
+      else this.free++
+    }
+  }
+
+  private wait(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const start = () => {
+        clearTimeout(timer)
+        resolve()
+      }
+      const giveUp = () => {
+        this.waiting.remove(start)
+        reject(new Error('Nothing became free in time'))
+      }
+      const timer = this.patienceMs === undefined ? undefined : setTimeout(giveUp, this.patienceMs)
+      this.waiting.add(asker.getStore() ?? [], start)
+    })
+  }
+}
+
 /**
  * Who waits for something scarce. Each names the groups it belongs to, the widest first: a network, a household, an
  * account. Groups take turns, within them the smaller ones do, so that nobody gets more by coming under many names.

@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process'
 import { pause } from '#core/alarm.ts'
+import { ulid } from '#core/ids.ts'
 import type { Figures } from '../tools/figure.ts'
-import type { Target } from './testing/attack-process.ts'
+import type { Attack, Target } from './testing/attack-process.ts'
 import { freePort, startPostgres, startRelay } from './testing/postgres.ts'
 import { type Asking, ask, device } from './testing/server.ts'
 
@@ -9,9 +10,19 @@ const silentMs = 30_000
 
 const login = 'mutation login($input: LoginInput!) { login(input: $input) { accessToken } }'
 const register = 'mutation register($input: RegisterInput!) { register(input: $input) { accessToken } }'
+const visit =
+  'mutation issueGuestToken($input: IssueGuestTokenInput!) { issueGuestToken(input: $input) { guestToken } }'
 const viewer = 'query viewer { viewer { id } }'
 
 type Tell = (query: string, variables?: object, asking?: Asking) => ReturnType<typeof ask>
+
+/** Games as long as the server takes them. */
+async function keepGames(tell: Tell, who: Asking) {
+  const sgf = `(;GM[1]FF[4]SZ[19]RU[Chinese]KM[7.5]C[${'x'.repeat(19_900)}];B[ee];W[cc])`
+  const keep =
+    'mutation updateGameRecord($id: ID!, $input: GameRecordUpdateInput!) { updateGameRecord(id: $id, input: $input) { id } }'
+  await Promise.all(Array.from({ length: 30 }, () => tell(keep, { id: ulid(), input: { sgf } }, who)))
+}
 
 /** A game between two accounts of one person, long enough to make long answers. */
 async function playLongGame(tell: Tell, black: Asking, white: Asking): Promise<string> {
@@ -41,7 +52,8 @@ export const figures: Figures = {
   /**
    * The longest that a player waits for an answer, also for the first one after a silence of the database, while
    * somebody else wants 1,000 connections with 100 subscriptions each, reads nothing on 50 others, asks for a long game
-   * on 100 lines without end, and guesses passwords from a range of addresses as fast as they are refused.
+   * on 100 lines without end, and guesses passwords from a range of addresses as fast as they are refused. Before that,
+   * three guests and ten accounts of one network do their worst: by live connections, long lists and huge pictures.
    */
   async 'server.under-attack'() {
     const postgres = await startPostgres()
@@ -73,12 +85,21 @@ export const figures: Figures = {
     while (!(await tell('query businessDay { businessDay { date } }').catch(() => undefined))?.data) await pause(200)
     const [attacker, friend, player] = [await join('2001:db8::1'), await join('2001:db8::1'), await join('203.0.113.9')]
     const roomId = await playLongGame(tell, attacker, friend)
+    const accounts = await Promise.all(Array.from({ length: 10 }, () => join('2001:db8::1')))
+    await Promise.all(accounts.map((account) => keepGames(tell, account)))
+    const guests = await Promise.all(
+      Array.from({ length: 3 }, async () => {
+        const guest = { device: device(), headers: from('2001:db8::1') }
+        return { ...guest, token: (await tell(visit, { input: { installId: guest.device } }, guest)).data.guestToken }
+      }),
+    )
 
-    const target: Target = { port, attacker, roomId }
-    const attack = spawn(process.execPath, ['--import', 'tsx', 'server/testing/attack-process.ts'], {
-      env: { ...process.env, TARGET: JSON.stringify(target) },
-      stdio: 'ignore',
-    })
+    const target: Target = { port, attacker, friend, roomId, accounts, guests }
+    const attackWith = (...attacks: readonly Attack[]) =>
+      spawn(process.execPath, ['--import', 'tsx', 'server/testing/attack-process.ts'], {
+        env: { ...process.env, TARGET: JSON.stringify(target), ATTACKS: attacks.join() },
+        stdio: 'ignore',
+      })
 
     let longest = 0
     const measure = async (question: () => ReturnType<Tell>) => {
@@ -92,6 +113,15 @@ export const figures: Figures = {
       longest = Math.max(longest, performance.now() - start)
       return answer.data
     }
+    const crowd = attackWith('guests', 'feeds', 'accounts', 'pictures')
+    for (let question = 0; question < 50; question++) {
+      await measure(() => tell(viewer, {}, player))
+      await pause(200)
+    }
+    crowd.kill('SIGKILL')
+    console.log(`  ${Math.round(longest)} ms while a crowd from one network asks`)
+
+    const attack = attackWith('connections', 'deaf', 'questions', 'guesses')
     let { token } = player
     const input = { email: player.email, password: 'play-go-today' }
     for (let second = 0; second < 10; second++) {

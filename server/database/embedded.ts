@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
-import { oneAtATime } from '#core/single-flight.ts'
+import { Scarce } from '../turns.ts'
 import { type DatabaseServer, databaseOn, type Run } from './database.ts'
 import { lockFolder } from './folder-lock.ts'
 import { PreparedStatements } from './prepared.ts'
@@ -15,7 +15,7 @@ export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise
 }
 
 export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer {
-  const inTurn = oneAtATime()
+  const connection = new Scarce(1)
   let searchPath = ''
 
   const prepared = new PreparedStatements(engine)
@@ -33,20 +33,20 @@ export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer 
       databaseOn(
         {
           lend: (work) =>
-            inTurn(async () => {
+            connection.lend(async () => {
               if (searchPath !== name) await run(`set search_path to ${name}`)
               searchPath = name
               return work(run)
             }),
           listen: (channel, { heard }) =>
-            inTurn(async () => {
+            connection.lend(async () => {
               await engine.listen(channel, heard)
             }),
         },
         name,
       ),
     close: () =>
-      inTurn(async () => {
+      connection.lend(async () => {
         await engine.close()
         closed?.()
       }),

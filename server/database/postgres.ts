@@ -1,4 +1,5 @@
 import pg from 'pg'
+import { Scarce } from '../turns.ts'
 import { type DatabaseServer, type Driver, databaseOn, type Listener, type Run } from './database.ts'
 
 const int8 = 20
@@ -10,6 +11,7 @@ const patience = { connectionTimeoutMillis: 5000, query_timeout: 10_000, keepAli
 const itsPatience = '-c statement_timeout=12000 -c idle_in_transaction_session_timeout=30000'
 /** A change of large tables takes minutes; without an end to it, silence would hold up the start for ever. */
 const patientMs = 3_600_000
+const mostConnections = 10
 /** Live games stand still while nobody hears: this is noticed sooner. */
 const heartbeatMs = 5000
 
@@ -19,39 +21,46 @@ export function openPostgres(url: string): DatabaseServer {
   const ears = new Ears(url)
 
   const driver = (schema: string): Driver => {
-    const pool = new pg.Pool({ connectionString: url, options: `-c search_path=${schema} ${itsPatience}`, ...patience })
+    const pool = new pg.Pool({
+      connectionString: url,
+      max: mostConnections,
+      options: `-c search_path=${schema} ${itsPatience}`,
+      ...patience,
+    })
+    const connections = new Scarce(mostConnections, patience.connectionTimeoutMillis)
     pool.on('error', (error) => console.error('An idle database connection broke:', error.message))
     pools.set(schema, pool)
     return {
-      async lend(work, isPatient) {
-        const client = await pool.connect()
-        let broken: Error | undefined
-        const mark = (error: Error) => {
-          broken = error
-        }
-        const run: Run = async (sql, values) => {
-          if (broken) throw broken
-          try {
-            const result: pg.QueryResult | pg.QueryResult[] = await client.query({
-              text: sql,
-              values: values && [...values],
-              query_timeout: isPatient ? patientMs : undefined,
-            } as pg.QueryConfig)
-            return (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
-          } catch (error) {
-            // Anything but an answer of the database: nobody knows what this connection still does.
-            if (!(error instanceof pg.DatabaseError)) mark(error as Error)
-            throw error
+      lend: (work, isPatient) =>
+        connections.lend(async () => {
+          const client = await pool.connect()
+          let broken: Error | undefined
+          const mark = (error: Error) => {
+            broken = error
           }
-        }
-        client.on('error', mark)
-        try {
-          return await work(run)
-        } finally {
-          client.off('error', mark)
-          client.release(broken)
-        }
-      },
+          const run: Run = async (sql, values) => {
+            if (broken) throw broken
+            try {
+              const result: pg.QueryResult | pg.QueryResult[] = await client.query({
+                text: sql,
+                values: values && [...values],
+                query_timeout: isPatient ? patientMs : undefined,
+              } as pg.QueryConfig)
+              return (Array.isArray(result) ? result.at(-1) : result)?.rows ?? []
+            } catch (error) {
+              // Anything but an answer of the database: nobody knows what this connection still does.
+              if (!(error instanceof pg.DatabaseError)) mark(error as Error)
+              throw error
+            }
+          }
+          client.on('error', mark)
+          try {
+            return await work(run)
+          } finally {
+            client.off('error', mark)
+            client.release(broken)
+          }
+        }),
       listen: (channel, listener) => ears.listen(channel, listener),
     }
   }

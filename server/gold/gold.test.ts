@@ -143,7 +143,7 @@ test('two devices settle the same rewards, and one of them shows the third day i
 test('a card covers a day that was missed, as soon as learning goes on', async () => {
   vi.useFakeTimers({ toFake: ['Date'] })
   const player = await playerWith(100)
-  const order = (clientRequestId: string, expectedPrice: number | null) =>
+  const order = (clientRequestId: string, expectedPrice: unknown) =>
     ask(
       server.home,
       `mutation purchaseStreakFreeze($id: ID!, $price: Long) {
@@ -165,6 +165,7 @@ test('a card covers a day that was missed, as soon as learning goes on', async (
   await noteLearning(server.home, player.id)
   expect((await order('never sent', null)).code).toBe('STREAK_FREEZE_PURCHASE_NOT_FOUND')
   expect((await order('cheap', 10)).code).toBe('STREAK_FREEZE_PRICE_CHANGED')
+  expect((await order('nonsense', { gold: 80 })).code).toBe('INVALID_REQUEST')
   expect((await order('one', 80)).data).toEqual({ balanceAfter: 20 })
   expect((await order('one', null)).data).toEqual({ balanceAfter: 20 })
   expect((await order('two', 80)).code).toBe('INSUFFICIENT_GOLD')

@@ -1,3 +1,4 @@
+import { readKey } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { pageOf, pageSize } from '../paging.ts'
 import { Refusal } from '../refusal.ts'
@@ -16,13 +17,8 @@ const rewardsAtOnce = 20
 /** A place in the ledger, as the app kept it. */
 const versionOf = (cursor: string | null | undefined) => (/^\d{1,9}$/.test(cursor ?? '') ? Number(cursor) : undefined)
 
-const longestRequestId = 200
-
 /** What a purchase goes by: the same one again is the same purchase. */
-export function purchaseKey(clientRequestId: string): string {
-  if (clientRequestId && clientRequestId.length <= longestRequestId) return `purchase.${clientRequestId}`
-  throw new Refusal('INVALID_REQUEST', 'This is no request id')
-}
+export const purchaseKey = (clientRequestId: string): string => `purchase.${readKey(clientRequestId)}`
 
 export const queries = {
   goldEconomyFeatures: () => ({ goldWallet: true, streakFreeze: true, boardThemeShop: true }),
@@ -97,7 +93,7 @@ export const mutations = {
       if (expectedPrice == null) {
         throw new Refusal('STREAK_FREEZE_PURCHASE_NOT_FOUND', 'There was no such purchase', { httpStatus: 404 })
       }
-      if (Number(expectedPrice) !== price) {
+      if (expectedPrice !== price) {
         throw new Refusal('STREAK_FREEZE_PRICE_CHANGED', 'A card has another price now', { httpStatus: 409 })
       }
       if (wallet.protection_cards >= mostHeld) {

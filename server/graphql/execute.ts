@@ -18,6 +18,7 @@ import { localeOf } from '../languages.ts'
 import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { refusalTexts } from '../refusal-texts.ts'
+import { asker } from '../turns.ts'
 import { CommandLimit, refuseExcess } from './limits.ts'
 import { ThreadTime } from './thread-time.ts'
 
@@ -68,16 +69,21 @@ export class Operations {
     return document
   }
 
-  async answer(envelope: Envelope, context: Context): Promise<ExecutionResult> {
-    const { caller, client } = context
-    const carryOut = async () => {
+  answer(envelope: Envelope, context: Context): Promise<ExecutionResult> {
+    return this.inTurn(context, async () => {
       const result = await this.carryOut(envelope, context)
       // Whoever asks again at once has to wait for this one first.
       if (result.errors?.[0]?.extensions.code === 'RATE_LIMITED') await pause(refusalPause)
       return result
-    }
+    })
+  }
+
+  /** Does what somebody asks for once it is their turn, or tells them that it was too much. */
+  async inTurn<T>(context: Context, work: () => Promise<T>): Promise<T | ExecutionResult> {
+    const { caller, client } = context
+    const who = caller?.id ?? networksAround(client.address)[0]!
     try {
-      return await this.time.run(caller?.id ?? networksAround(client.address)[0]!, carryOut, !caller)
+      return await asker.run(groupsOf(context), () => this.time.run(who, work, !caller))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       await pause(refusalPause)
@@ -86,8 +92,9 @@ export class Operations {
   }
 
   /** What comes over a live connection counts for its caller as well. */
-  enter({ id }: Caller): void {
-    this.time.enter(id)
+  enter(context: Context & { readonly caller: Caller }): void {
+    this.time.enter(context.caller.id)
+    asker.enterWith(groupsOf(context))
   }
 
   private async carryOut(envelope: Envelope, context: Context): Promise<ExecutionResult> {
@@ -113,6 +120,8 @@ export class Operations {
     return { ...result, errors: result.errors.map((error) => translate(told(error, operationName), languages)) }
   }
 }
+
+const groupsOf = ({ caller, client }: Context) => [...networksAround(client.address), ...(caller ? [caller.id] : [])]
 
 function translate(error: GraphQLError, languages: string): GraphQLError {
   const { code, retryAfterSeconds } = error.extensions

@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { buildSchema, type GraphQLSchema, isObjectType } from 'graphql'
+import { buildSchema, GraphQLError, type GraphQLSchema, isObjectType, isScalarType, valueFromASTUntyped } from 'graphql'
 import type { Context } from '../context.ts'
 import type { Notice } from '../events.ts'
 
@@ -46,7 +46,19 @@ export async function loadSchema(around: AroundOperations): Promise<GraphQLSchem
   }
   refuseUnanswered(schema)
   answerFromColumns(schema)
+  readLongNumbers(schema)
   return schema
+}
+
+/** Of a scalar of our own, GraphQL takes any value. */
+function readLongNumbers(schema: GraphQLSchema): void {
+  const long = schema.getType('Long')
+  if (!isScalarType(long)) throw new Error('The schema has no Long')
+  long.parseValue = (value) => {
+    if (Number.isSafeInteger(value)) return value
+    throw new GraphQLError('This is no whole number')
+  }
+  long.parseLiteral = (node, variables) => long.parseValue(valueFromASTUntyped(node, variables))
 }
 
 function attach(

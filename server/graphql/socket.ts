@@ -2,10 +2,11 @@ import type { IncomingMessage, Server } from 'node:http'
 import { execute, GraphQLError, subscribe } from 'graphql'
 import { useServer as answerSockets } from 'graphql-ws/use/ws'
 import { WebSocketServer } from 'ws'
-import { type Caller, type Client, type Context, clientOf, readDeviceId } from '../context.ts'
+import { type Caller, type Context, clientOf, networksAround, readDeviceId } from '../context.ts'
 import { authenticate, sessionTopic } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { asker } from '../turns.ts'
 import { type Operations, told } from './execute.ts'
 import { SocketLimits } from './socket-limits.ts'
 
@@ -15,8 +16,7 @@ const protocolVersion = 2
 const mostSubscriptions = 30
 
 interface Connection {
-  caller: Caller
-  client: Client
+  context: Context & { readonly caller: Caller }
   forget: () => void
 }
 
@@ -35,8 +35,13 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
     verifyClient: ({ req }, answer) => answer(limits.admits(req), 429, 'Too Many Requests'),
   })
   sockets.on('connection', (socket, request) => {
-    // The app asks for no subprotocol, graphql-ws insists on one; they speak the same messages.
-    Object.defineProperty(socket, 'protocol', { value: 'graphql-transport-ws' })
+    const send = socket.send.bind(socket)
+    Object.defineProperties(socket, {
+      // The app asks for no subprotocol, graphql-ws insists on one; they speak the same messages.
+      protocol: { value: 'graphql-transport-ws' },
+      // That somebody hangs up in the middle of an answer is no fault to be noted.
+      send: { value: (text: string, sent: () => void) => send(text, () => sent()) },
+    })
     limits.watch(socket, request)
   })
   // The app connects anew by itself, and learns then what it missed: also that its session has ended.
@@ -46,8 +51,8 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
   const { dispose } = answerSockets<Record<string, unknown>, Partial<Connection>>(
     {
       schema: operations.schema,
-      execute,
-      subscribe,
+      execute: (args) => operations.inTurn(args.contextValue as Context, async () => execute(args)),
+      subscribe: (args) => operations.inTurn(args.contextValue as Context, () => subscribe(args)),
       async onConnect({ connectionParams = {}, extra }) {
         const { socket, request } = extra
         if (Number(connectionParams.protocolVersion) < protocolVersion) {
@@ -56,12 +61,15 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         }
         // Browsers can't set the header of a handshake, so the token comes again in the first message.
         const header = connectionParams.Authorization ?? request.headers.authorization
-        extra.caller = await authenticate(region, header && String(header)).catch(() => undefined)
-        const hasHungUp = socket.readyState !== socket.OPEN // Nothing would ever end what begins below.
-        if (!extra.caller || hasHungUp) return false
         const client = describe(request)
-        extra.client = { ...client, deviceId: client.deviceId ?? readDeviceId(connectionParams.deviceId) }
-        const { id, sessionId, visit } = extra.caller
+        const caller = await asker
+          .run(networksAround(client.address), () => authenticate(region, header && String(header)))
+          .catch(() => undefined)
+        const hasHungUp = socket.readyState !== socket.OPEN // Nothing would ever end what begins below.
+        if (!caller || hasHungUp) return false
+        const deviceId = client.deviceId ?? readDeviceId(connectionParams.deviceId)
+        extra.context = { region, caller, client: { ...client, deviceId } }
+        const { id, sessionId, visit } = caller
         const leave = limits.enter(sessionId ?? id)
         if (!leave) {
           socket.close(closeCodes.tooMany, 'Too many connections')
@@ -79,16 +87,16 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         return true
       },
       onClose: ({ extra }) => extra.forget?.(),
-      context: ({ extra: { caller, client } }): Context => ({ region, caller, client: client! }),
+      context: ({ extra }) => extra.context,
       onSubscribe({ subscriptions, extra }, _id, { query, operationName, variables }) {
         if (Object.keys(subscriptions).length > mostSubscriptions) {
           return [new Refusal('TOO_MANY_SUBSCRIPTIONS', 'This connection follows too much already')]
         }
         try {
-          operations.enter(extra.caller!)
+          operations.enter(extra.context!)
           return {
             schema: operations.schema,
-            document: operations.admit({ query, operationName: operationName ?? undefined }, extra.caller),
+            document: operations.admit({ query, operationName: operationName ?? undefined }, extra.context!.caller),
             operationName,
             variableValues: variables,
           }

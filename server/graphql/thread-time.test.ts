@@ -34,3 +34,17 @@ test('whoever asks a hundred things at once waits for their own answers, and nob
   expect(order.indexOf('other')).toBeLessThanOrEqual(8)
   expect(order).toHaveLength(101)
 })
+
+test('between two answers that need nothing else, others are heard', async () => {
+  const time = new ThreadTime()
+  let answers = 0
+  const greedy = Array.from({ length: 50 }, () =>
+    time.run('greedy', async () => {
+      work(4)
+      answers++
+    }),
+  )
+  await new Promise((heard) => setImmediate(heard))
+  expect(answers).toBeLessThan(5)
+  await Promise.all(greedy)
+})

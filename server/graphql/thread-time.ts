@@ -1,5 +1,7 @@
 import { AsyncLocalStorage, createHook } from 'node:async_hooks'
+import { setImmediate as hearEverybody } from 'node:timers/promises'
 import { Refusal } from '../refusal.ts'
+import { Scarce } from '../turns.ts'
 
 /** All requests are answered on one thread: what one caller takes of it, the others wait for. */
 const windowMs = 10_000
@@ -7,6 +9,8 @@ const usualMs = 4000
 /** What a caller asks beyond this waits for the caller's own answers, not for everybody's. */
 const mostAtOnce = 8
 const mostWaiting = 200
+/** Short answers need no turns. */
+const momentMs = 5
 
 interface Account {
   usedMs: number
@@ -33,6 +37,9 @@ const clock = createHook({
 /** How long each caller has kept the thread busy lately. Whoever took too much of it waits. */
 export class ThreadTime {
   private readonly accounts = new Map<string, Account>()
+  private readonly beginning = new Scarce(1)
+  private heardAt?: number
+  private hearing?: NodeJS.Immediate
   private endsAt = 0
 
   constructor(private readonly mostMs = usualMs) {
@@ -47,12 +54,13 @@ export class ThreadTime {
       if (account.waiting.length >= mostWaiting) throw this.tooMuch()
       await new Promise<void>((start) => account.waiting.push(start))
     } else account.running++
-    const start = performance.now()
     try {
-      if (!isNetwork) this.admit(account)
-      const answer = current.run(account, work)
-      account.usedMs += performance.now() - start
-      return await answer
+      return await current.run(account, async () => {
+        await undefined // What follows counts for the account.
+        if (this.isBusy()) await this.turn()
+        if (!isNetwork) this.admit(account)
+        return work()
+      })
     } finally {
       const next = account.waiting.shift()
       if (next) next()
@@ -65,6 +73,26 @@ export class ThreadTime {
     const account = this.accountOf(who)
     this.admit(account)
     current.enterWith(account)
+  }
+
+  /** Whether answers have begun for a while since everybody was heard. */
+  private isBusy(): boolean {
+    this.heardAt ??= performance.now()
+    this.hearing ??= setImmediate(() => {
+      this.heardAt = undefined
+      this.hearing = undefined
+    })
+    return performance.now() - this.heardAt > momentMs
+  }
+
+  /** Between two answers that wait here, everybody is heard. */
+  private turn(): Promise<void> {
+    return new Promise((begin) => {
+      void this.beginning.lend(() => {
+        begin()
+        return hearEverybody()
+      })
+    })
   }
 
   private admit({ usedMs }: Account): void {

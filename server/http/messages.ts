@@ -1,5 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
-import { gzip } from 'node:zlib'
+import { promisify } from 'node:util'
+import { gzip, type ZlibOptions } from 'node:zlib'
+import { Scarce } from '../turns.ts'
 
 /** A request that is refused as such, with an HTTP status. */
 export class RequestError extends Error {
@@ -25,6 +27,9 @@ export async function readBody(request: IncomingMessage, mostBytes: number): Pro
 
 /** Shorter ones gain nothing from being packed. */
 const worthPacking = 2000
+const pack = promisify<Buffer, ZlibOptions, Buffer>(gzip)
+/** It takes one of the few threads on which Node.js also checks tokens and reads files. */
+const packing = new Scarce(1)
 
 export function sendJson(response: ServerResponse, value: unknown, status = 200): void {
   const body = Buffer.from(JSON.stringify(value))
@@ -39,5 +44,12 @@ export function sendJson(response: ServerResponse, value: unknown, status = 200)
   }
   const isPacked = body.length >= worthPacking && String(response.req.headers['accept-encoding']).includes('gzip')
   if (!isPacked) send(body)
-  else gzip(body, { level: 5 }, (error, packed) => (error ? send(body) : send(packed, 'gzip')))
+  else {
+    packing
+      .lend(() => pack(body, { level: 5 }))
+      .then(
+        (packed) => send(packed, 'gzip'),
+        () => send(body),
+      )
+  }
 }

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { isJsonMap } from '#core/json.ts'
-import { type Client, clientOf } from '../context.ts'
+import { type Client, clientOf, networksAround } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
 import { serveSubscriptions } from '../graphql/socket.ts'
 import { logFault } from '../log.ts'
@@ -8,6 +8,7 @@ import { authenticate } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { refuseOldBuild } from '../releases/releases.ts'
+import { asker } from '../turns.ts'
 import { allowOtherOrigins } from './cors.ts'
 import { protectPages } from './headers.ts'
 import { RequestError, readBody, sendJson } from './messages.ts'
@@ -25,7 +26,10 @@ export interface Listening {
 /** Serves one region on its port. Port 0 takes any free one. */
 export async function serveRegion(region: Region, operations: Operations, pages: readonly Page[]): Promise<Listening> {
   const server = createServer((request, response) => {
-    answer(region, operations, pages, request, response).catch((error: unknown) => refuse(response, error))
+    const { address } = callerOf(region, request)
+    asker
+      .run(networksAround(address), () => answer(region, operations, pages, request, response))
+      .catch((error: unknown) => refuse(response, error))
   })
   const closeSockets = serveSubscriptions(server, region, operations)
   const port = await listen(server, region.port)

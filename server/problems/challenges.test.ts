@@ -67,7 +67,9 @@ test('the best run stays, and counts no more than was handed out', async () => {
   // Sent again it is the same result, and the same record.
   const again = await submitBlitz({ score: 9999, highestDifficulty: '3d', idempotencyKey: 'run' })
   expect(again.data).toEqual(data)
-  expect((await submitBlitz({ score: 1, idempotencyKey: 7 })).code).toBe('INVALID_REQUEST')
+  for (const idempotencyKey of [7, 'x'.repeat(101)]) {
+    expect((await submitBlitz({ score: 1, idempotencyKey })).code).toBe('INVALID_REQUEST')
+  }
   // Ten problems solved the moment they came.
   for (const _ of Array(10)) await play(0)
   expect((await submitBlitz({ score: 20 })).data.personalBest).toBe(12)

@@ -72,8 +72,8 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
   }
 
   private async missed(): Promise<readonly RoomEvent[]> {
-    const events = await this.rooms.eventsAfter(this.roomId, this.after, this.newest)
-    if (events && events.length > 0 && events.length <= mostReplayed) return events
+    const events = await this.rooms.eventsAfter(this.roomId, this.after, this.newest, mostReplayed)
+    if (events?.length) return events
     const room = await this.rooms.get(this.roomId)
     return room.sequence > this.after ? [snapshotOf(room, steadyNow())] : []
   }

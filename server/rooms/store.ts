@@ -122,17 +122,23 @@ export class Rooms {
   }
 
   /**
-   * All events after this one, or nothing where some are gone. Who knows the number of the newest may get them without
-   * a way to the database: this process remembers its own, but not those of others.
+   * All events after this one, or nothing where some are gone or there are too many. Who knows the number of the newest
+   * may get them without a way to the database: this process remembers its own, but not those of others.
    */
-  async eventsAfter(id: string, after: number, newest?: number): Promise<readonly RoomEvent[] | undefined> {
+  async eventsAfter(
+    id: string,
+    after: number,
+    newest?: number,
+    most?: number,
+  ): Promise<readonly RoomEvent[] | undefined> {
     const recent = this.recent.get(id)?.filter(({ sequence }) => sequence > after) ?? []
     const isWhole = recent.every(({ sequence }, index) => sequence === after + 1 + index)
     if (newest !== undefined && isWhole && after + recent.length >= newest) return recent
     const rows = await this.region.database.query<{ event: string }>(
-      'select event from room_events where room_id = $1 and sequence > $2 order by sequence',
-      [id, after],
+      'select event from room_events where room_id = $1 and sequence > $2 order by sequence limit $3',
+      [id, after, most && most + 1],
     )
+    if (most && rows.length > most) return undefined
     const events = rows.map(({ event }) => JSON.parse(event) as RoomEvent)
     return events.length > 0 && events[0]?.sequence !== after + 1 ? undefined : events
   }

@@ -1,5 +1,5 @@
+import { readKey } from '../../commands.ts'
 import { type Context, signedIn } from '../../context.ts'
-import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
 import { isOver, ownSeat, type Room, refused } from '../game/room.ts'
@@ -10,7 +10,6 @@ type InRoom = { readonly roomId: string }
 const mostInGame = 60
 const mostAtOnce = 5
 const onceSeconds = 15
-const longestKey = 100
 
 const chatTopic = (roomId: string) => `chat:${roomId}`
 
@@ -78,9 +77,9 @@ export const mutations = {
 
   async sendGameChatMessage({ input }: { input: Message }, context: Context) {
     const { database, events } = context.region
-    const { roomId, presetCode, idempotencyKey: key } = input
+    const { roomId, presetCode } = input
     const { room, playerId, seat } = await enter(input, context)
-    if (!key || key.length > longestKey) throw new Refusal('INVALID_REQUEST', 'This is no idempotency key')
+    const key = readKey(input.idempotencyKey)
     if (isOver(room)) throw refused('CHAT_CLOSED', 'The game is over')
     if (!listenerIn(room, playerId)) throw refused('CHAT_BLOCKED', 'Nobody can hear this')
     const sequence = await database.transaction(async () => {

@@ -16,7 +16,8 @@ function refusal(code: string) {
 }
 
 function open() {
-  const journal = new TeachingJournal(memoryFiles())
+  const files = memoryFiles()
+  const journal = new TeachingJournal(files)
   const wishes: CoachGameWish[] = []
   const ended: JsonMap[] = []
   const backend = { fails: undefined as Error | undefined, answer: {} as Partial<CoachGameStart> }
@@ -34,7 +35,7 @@ function open() {
     },
   })
   const ids = () => new Set(wishes.map(({ clientSessionId }) => clientSessionId)).size
-  return { setup, journal, wishes, ended, backend, ids }
+  return { setup, journal, files, wishes, ended, backend, ids }
 }
 
 test('a game begins as it was chosen, and lies on the device', async () => {
@@ -50,6 +51,13 @@ test('a game begins as it was chosen, and lies on the device', async () => {
     sessionKey: 'coach:1',
   })
   expect((await journal.listTeachingRecords(scope)).records).toHaveLength(1)
+})
+
+test('where the device has no room for the game, that is the reason', async () => {
+  const { setup, files } = open()
+  files.write = () => Promise.reject(new Error('There is no room for the file'))
+  expect(await setup.begin('atlas')).toBeUndefined()
+  expect(setup.refusal).toBe('couldNotWriteTheFileCheck')
 })
 
 test('a start that was lost is asked for again by the same name, until something else is wanted', async () => {

@@ -87,7 +87,9 @@ export class CoachGameSetup {
     let id: string | undefined
     const isDone = await this.starting.run(async () => {
       const record = await this.newGame(coach)
-      await this.services.journal.commitTeachingRecord(record)
+      await this.services.journal.commitTeachingRecord(record).catch((cause) => {
+        throw new SayableError('couldNotWriteTheFileCheck', { cause })
+      })
       this.pending = undefined
       id = record.id
     })
