@@ -2,8 +2,9 @@ import { createServer } from 'node:net'
 import { isFolderTaken } from './database/folder-lock.ts'
 import type { Settings } from './settings.ts'
 
-/** Ports and folder that nobody asked for give way to another server that runs here already. */
+/** A development server's ports and folder, where nobody asked for them, give way to a server that runs here already. */
 export async function besideOthers(settings: Settings, env: NodeJS.ProcessEnv): Promise<Settings> {
+  if (!settings.development) return settings
   let { port, dataFolder } = settings
   while (!env.PORT && !(await areFree(port, settings.regions.length))) port += 10
   for (let copy = 2; dataFolder && !env.DATA_FOLDER && (await isFolderTaken(dataFolder)); copy++) {

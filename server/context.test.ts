@@ -20,6 +20,17 @@ test.each([
   expect(networksAround(address)).toEqual(networks)
 })
 
+test.each([
+  ['127.0.0.1', '203.0.113.9'],
+  ['::ffff:172.18.0.2', '203.0.113.9'],
+  ['fd00::2', '203.0.113.9'],
+  ['198.51.100.7', '198.51.100.7'],
+])('through %s calls %s', (socketAddress, address) => {
+  const headers = { 'x-forwarded-for': '10.9.9.9, 203.0.113.9', 'x-forwarded-proto': 'https' }
+  const client = clientOf(headers, socketAddress, true)
+  expect([client.address, client.secure]).toEqual([address, address === '203.0.113.9'])
+})
+
 const chrome = 'AppleWebKit/537.36 (KHTML, like Gecko) Chrome/149.0.0.0'
 test.each([
   [`Mozilla/5.0 (X11; Linux x86_64) ${chrome} Safari/537.36`, 'Linux', 'Chrome, Linux'],

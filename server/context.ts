@@ -1,5 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http'
 import { isIPv6 } from 'node:net'
+import { isLocalOrPrivateHost } from '#core/net/hosts.ts'
 import { Refusal } from './refusal.ts'
 import type { Region } from './region.ts'
 
@@ -57,8 +58,10 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     String(headers[name] ?? '')
       .trim()
       .slice(0, length) || undefined
+  // Who reaches the server past its proxy may say anything.
+  const isProxied = trustProxy && isPrivate(socketAddress)
   // A proxy adds the caller at the end; whatever stands before may be made up.
-  const proxied = trustProxy
+  const proxied = isProxied
     ? String(headers['x-forwarded-for'] ?? '')
         .split(',')
         .at(-1)
@@ -68,7 +71,7 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
   return {
     address: networkOf(proxied || socketAddress),
     host: hostName(read('host', 255)) || 'localhost',
-    secure: trustProxy && read('x-forwarded-proto') === 'https',
+    secure: isProxied && read('x-forwarded-proto') === 'https',
     deviceId: readDeviceId(headers['x-device-id']),
     type: read('x-client-type') ?? 'web',
     version: read('x-client-version'),
@@ -76,6 +79,8 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     languages: read('accept-language') ?? '',
   }
 }
+
+const isPrivate = (address: string) => /^f[cd]/i.test(address) || isLocalOrPrivateHost(address.replace(/^::ffff:/i, ''))
 
 /** The part of an address that a caller cannot change at will: of IPv6 every household has 2^64 or more. */
 export function networkOf(address: string): string {

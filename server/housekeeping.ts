@@ -1,4 +1,4 @@
-import { workOnAnalyses } from './analysis/analysis.ts'
+import { leaveAnalyses, workOnAnalyses } from './analysis/analysis.ts'
 import { retentionHours } from './leaving/blockers.ts'
 import { retentionDays } from './leaving/deletion.ts'
 import { resumeTransfers } from './leaving/move.ts'
@@ -34,6 +34,7 @@ const outdated: Readonly<Record<string, string>> = {
   rooms: `closed_at < now() - interval '30 days' and (closed_at < now() - interval '1 year'
     or not exists (select 1 from opponent_feedback where room_id = rooms.id and kind = 'REPORT'))`,
   match_tickets: `closed_at < now() - interval '7 days'`,
+  analysis_looks: `analysis_id not in (select id from game_analyses where status in ('QUEUED', 'RUNNING'))`,
   game_shares: 'expires_at < now()',
   notifications: `made_at < now() - interval '${notificationDays} days'`,
   portrait_uploads: 'expires_at < now()',
@@ -65,7 +66,7 @@ async function eraseOutdated({ database }: Region, table: string): Promise<void>
 }
 
 /** Keeps a region in order until the returned function is called. */
-export function keepInOrder(region: Region): () => void {
+export function keepInOrder(region: Region): () => Promise<void> {
   const stops = [
     repeat(60 * minute, `Cleaning up ${region.id}`, () => cleanUp(region)),
     // Those of any process: the one that began a move may be gone.
@@ -75,6 +76,7 @@ export function keepInOrder(region: Region): () => void {
   ]
   return () => {
     for (const stop of stops) stop()
+    return leaveAnalyses(region).catch((error: unknown) => logFault(`Leaving the analyses of ${region.id}`, error))
   }
 }
 

@@ -14,3 +14,14 @@ test.each(['base64', 'base64url', 'hex'] as const)('it takes 32 random bytes as 
   const TOKEN_KEY = randomBytes(32).toString(form)
   expect(readSettings({ NODE_ENV: 'production', TOKEN_KEY }).tokenKey).toBe(TOKEN_KEY)
 })
+
+test.each([
+  ['REGIONS', { TRUST_PROXY: '1' }],
+  ['REGIONS', { TRUST_PROXY: '1', REGIONS: 'sg-main=https://play.example.org,us-west' }],
+  ['MAIL_SERVER', { MAIL_SERVER: 'smtp.example.org:587?from=go%40example.org' }],
+  ['MAIL_SERVER', { MAIL_SERVER: 'smtps://go:secret@smtp.example.org' }],
+  ['MAIL_SERVER', { MAIL_SERVER: 'smtps://go:sec/ret@smtp.example.org?from=go%40example.org' }],
+])('it asks for %s when it has only %j', (name, env) => {
+  const TOKEN_KEY = randomBytes(32).toString('hex')
+  expect(() => readSettings({ NODE_ENV: 'production', TOKEN_KEY, ...env })).toThrow(name)
+})

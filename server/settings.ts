@@ -23,7 +23,7 @@ export interface Settings {
   readonly policyKey?: PolicyKey
   /** How long a password's hash takes, as a power of two. */
   readonly passwordCost: number
-  /** True behind a proxy that sets X-Forwarded-For. */
+  /** True behind a proxy in this machine's own network that sets X-Forwarded-For. */
   readonly trustProxy: boolean
   /** True when a new account needs a mailed code; otherwise the address is confirmed later. */
   readonly emailCodeFirst: boolean
@@ -102,15 +102,31 @@ function readTokenKey({ TOKEN_KEY: key, NODE_ENV }: NodeJS.ProcessEnv): string |
   return key || undefined
 }
 
+function readMailServer({ MAIL_SERVER: address }: NodeJS.ProcessEnv): string | undefined {
+  if (!address) return undefined
+  const isComplete = /^smtps?:/.test(address) && URL.canParse(address) && new URL(address).searchParams.get('from')
+  if (isComplete) return address
+  throw new Error('Set MAIL_SERVER to an address like smtps://user:password@smtp.example.org?from=go%40example.org')
+}
+
+/** The server cannot know by which names a proxy makes it known. */
+function readRegions({ REGIONS, TRUST_PROXY, NODE_ENV }: NodeJS.ProcessEnv): RegionSetting[] {
+  const regions = parseRegions(REGIONS || 'sg-main,us-west')
+  if (NODE_ENV === 'production' && TRUST_PROXY === '1' && !regions.every(({ origin }) => origin)) {
+    throw new Error('Set REGIONS to the addresses that players open, like sg-main=https://play.example.org')
+  }
+  return regions
+}
+
 export function readSettings(env: NodeJS.ProcessEnv): Settings {
   return {
     port: Number(env.PORT || 4200),
-    regions: parseRegions(env.REGIONS || 'sg-main,us-west'),
+    regions: readRegions(env),
     databaseUrl: env.DATABASE_URL || undefined,
     dataFolder: env.DATA_FOLDER || '.data',
     appFolder: 'dist',
     development: env.NODE_ENV !== 'production',
-    mailServer: env.MAIL_SERVER || undefined,
+    mailServer: readMailServer(env),
     tokenKey: readTokenKey(env),
     policyKey: env.PRACTICE_POLICY_KEY ? readPolicyKey(env.PRACTICE_POLICY_KEY) : undefined,
     passwordCost: 2 ** 15,

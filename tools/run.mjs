@@ -1,7 +1,7 @@
 // Does what `npm start`, `npm test` and the commands of the README promise, on a machine that has only Node.js.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { ensureBrowser, howToInstallBrowser } from './browser.mjs'
 import { ensurePolicyKey } from './policy-key.mjs'
@@ -27,7 +27,8 @@ function installPackages() {
   const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
   const done = whenChanged('node_modules/.installed', wanted, () => {
     console.log('Installing packages.')
-    return run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+    // "ci" would take away what a server at work here needs; in production npm leaves out what builds the app.
+    return run('npm', ['install', '--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])
   })
   if (!done) process.exit(1)
 }
@@ -54,8 +55,15 @@ function sourcesStamp() {
   return hash.digest('hex')
 }
 
+/** The new app takes the old one's place once it is complete; servers find the files of both. */
 function build() {
-  return whenChanged('dist/.sources', sourcesStamp(), () => run(bin('vite'), ['build', '--logLevel', 'warn']))
+  return whenChanged('dist/.sources', sourcesStamp(), () => {
+    if (!run(bin('vite'), ['build', '--logLevel', 'warn', '--outDir', 'dist-new'])) return false
+    rmSync('dist-old', { recursive: true, force: true })
+    if (existsSync('dist')) renameSync('dist', 'dist-old')
+    renameSync('dist-new', 'dist')
+    return true
+  })
 }
 
 /** Runs until the person stops it, and hands the signal on. @param {string[]} args */

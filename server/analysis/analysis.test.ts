@@ -4,6 +4,7 @@ import { ulid } from '#core/ids.ts'
 import { findRecord } from '../records/records.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
+import { keepLooks } from './looks.ts'
 
 const server = testServer({ engineThreads: 1 })
 let player: Awaited<ReturnType<typeof newPlayer>>
@@ -44,6 +45,7 @@ async function uploaded(input: object = {}) {
   return { id, code: answer.code }
 }
 
+const quick = `mutation requestQuickAnalysis($id: ID!) { requestQuickAnalysis(id: $id) { analysisId status } }`
 const full = (id: string) => ({ id, spec: 'REVIEW_FULL_V1', confirm: true })
 
 test('the engine of the server judges every move of a game, once', { timeout: 120_000 }, async () => {
@@ -84,7 +86,6 @@ test('a quick analysis of a long game takes a few looks', { timeout: 120_000 }, 
   )
   const id = ulid()
   await ask(server.home, upload, { id, input: { sgf: `(;SZ[19]KM[7.5]${quiet.join('')})`, boardSize: 19 } }, owner)
-  const quick = `mutation requestQuickAnalysis($id: ID!) { requestQuickAnalysis(id: $id) { analysisId status } }`
   const looks = vi.spyOn(EngineClient.prototype, 'analyse')
   const { data: receipt } = await ask(server.home, quick, { id }, owner)
   const done = async () => (await ask(server.home, poll, { id: receipt.analysisId }, owner)).data
@@ -166,4 +167,34 @@ test('a short game need not wait for the long one before it', { timeout: 120_000
   await expect.poll(async () => (await short()).status, { timeout: 60_000, interval: 100 }).toBe('SUCCEEDED')
   expect((await long()).progress).toBeLessThan(70)
   await server.home.database.query('delete from game_analyses where player_id = $1', [first!.id])
+})
+
+test('a restart costs an analysis no try and nothing that was found', { timeout: 120_000 }, async () => {
+  const owner = await newPlayer(server.home)
+  const id = ulid()
+  const moves = Array.from({ length: 16 }, (_, n) => `;${n % 2 ? 'W' : 'B'}[${at(n % 8, 2 + 3 * Math.floor(n / 8))}]`)
+  await ask(server.home, upload, { id, input: { sgf: `(;SZ[9]KM[7.5]${moves.join('')})`, boardSize: 9 } }, owner)
+  const faults = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { analysisId } = (await ask(server.home, quick, { id }, owner)).data
+  const read = (what: string) => server.home.database.query(what, [analysisId])
+  const looks = () => read('select move_number, xmin::text as written from analysis_looks where analysis_id = $1')
+  await expect.poll(async () => (await looks()).length, { interval: 50 }).toBeGreaterThan(5)
+  await server.restart()
+  const before = await looks()
+  await expect
+    .poll(() => read('select status, attempts from game_analyses where id = $1'), { timeout: 100_000 })
+    .toEqual([{ status: 'SUCCEEDED', attempts: 0 }])
+  const all = await looks()
+  expect(all).toHaveLength(moves.length + 1)
+  expect(all).toEqual(expect.arrayContaining(before))
+  expect(faults).not.toHaveBeenCalled()
+  faults.mockRestore()
+
+  const found = { visits: 80, moves: [{ visits: 80, points: [undefined, { column: 2, row: 3 }] }] }
+  const look = vi.fn(async () => found)
+  for (const engine of ['old', 'new', 'new']) {
+    const keptLook = await keepLooks(server.home.database, analysisId, engine, look)
+    expect(await keptLook(99, 80)).toEqual(found)
+  }
+  expect(look).toHaveBeenCalledTimes(2)
 })

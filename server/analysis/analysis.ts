@@ -12,8 +12,9 @@ import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
 import { findRecord, type GameRecord, ownRecord } from '../records/records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { keepLooks } from './looks.ts'
 import { reviewQuickly } from './quick.ts'
-import { reviewGame, reviewSpec } from './review.ts'
+import { type Look, reviewGame, reviewSpec } from './review.ts'
 
 /** A row of the table `game_analyses`. */
 interface Job {
@@ -25,6 +26,7 @@ interface Job {
   readonly networks: string | null
   readonly status: 'QUEUED' | 'RUNNING' | 'SUCCEEDED' | 'FAILED'
   readonly progress: number
+  /** Those that failed, or whose process died. */
   readonly attempts: number
   readonly error_code: string | null
   readonly result: object | null
@@ -142,6 +144,8 @@ async function newestJob({ database }: Region, record: GameRecord, spec: string)
 }
 
 const working = new Set<string>()
+/** Where this process works no longer. */
+const left = new WeakSet<Region>()
 /** Each holds its evaluations in memory, and signs that it is still worked on. */
 const mostAtOnce = 100
 
@@ -152,7 +156,7 @@ const mostAtOnce = 100
  */
 export async function workOnAnalyses(region: Region): Promise<void> {
   const runs: Promise<void>[] = []
-  while (working.size < mostAtOnce) {
+  while (working.size < mostAtOnce && !left.has(region)) {
     const job = await takeJob(region)
     if (!job) break
     working.add(job.id)
@@ -162,9 +166,18 @@ export async function workOnAnalyses(region: Region): Promise<void> {
   await Promise.all(runs.map((run) => run.then(() => workOnAnalyses(region))))
 }
 
+/** Ends this process's work. Whoever goes on with it, another process or the next one here, need not wait. */
+export async function leaveAnalyses(region: Region): Promise<void> {
+  left.add(region)
+  await region.database.query(
+    `update game_analyses set status = 'QUEUED' where id = any($1::text[]) and status = 'RUNNING'`,
+    [[...working]],
+  )
+}
+
 async function takeJob({ database }: Region): Promise<Job | undefined> {
   const [job] = await database.query<Job>(
-    `update game_analyses set status = 'RUNNING', attempts = attempts + 1, worked_at = now()
+    `update game_analyses set status = 'RUNNING', attempts = attempts + (status = 'RUNNING')::int, worked_at = now()
      where id = (
        select id from game_analyses
        where status = 'QUEUED' or (status = 'RUNNING' and worked_at < now() - interval '1 minute')
@@ -184,7 +197,7 @@ async function work(region: Region, job: Job): Promise<void> {
     // What came to nothing does not count.
     await database.query('delete from resource_uses where player_id = $1 and use_id = $2', [job.player_id, job.id])
   }
-  if (job.attempts > mostAttempts) return fail('ANALYSIS_RETRY_EXHAUSTED')
+  if (job.attempts >= mostAttempts) return fail('ANALYSIS_RETRY_EXHAUSTED')
   const record = await findRecord(region, job.player_id, job.record_id)
   if (!record || hashOf(record) !== job.source_hash) return fail('ANALYSIS_SOURCE_CHANGED')
   const signs = setInterval(() => {
@@ -192,7 +205,7 @@ async function work(region: Region, job: Job): Promise<void> {
   }, signMs).unref()
   try {
     const result = await analyse(region, job, record, reviews[job.spec]!, async (share) => {
-      await database.query('update game_analyses set progress = $2 where id = $1', [
+      await database.query('update game_analyses set progress = greatest(progress, $2) where id = $1', [
         job.id,
         Math.min(Math.floor(100 * share), 99),
       ])
@@ -202,8 +215,9 @@ async function work(region: Region, job: Job): Promise<void> {
       JSON.stringify(result),
     ])
   } catch (error) {
+    if (left.has(region)) return
     logFault(`Analysis ${job.id}`, error)
-    await database.query(`update game_analyses set status = 'QUEUED' where id = $1`, [job.id])
+    await database.query(`update game_analyses set status = 'QUEUED', attempts = attempts + 1 where id = $1`, [job.id])
   } finally {
     clearInterval(signs)
   }
@@ -211,7 +225,7 @@ async function work(region: Region, job: Job): Promise<void> {
 
 async function analyse(
   region: Region,
-  { player_id: playerId, networks }: Job,
+  { id, player_id: playerId, networks }: Job,
   { sgf }: GameRecord,
   review: typeof reviewGame | typeof reviewQuickly,
   onProgress: (share: number) => Promise<void>,
@@ -222,7 +236,7 @@ async function analyse(
   // A game that the engine will not play to its end costs nothing: it must fail before the long work, not after it.
   const groups = [...(networks?.split(' ') ?? []), playerId]
   await region.engines.run('analysis', (engine) => setUp(engine, after(moves.length)), { groups })
-  const look = (count: number, visits: number) => {
+  const look: Look = (count, visits) => {
     const last = moves[count - 1]
     // One position for each task: live games go in between.
     const judge = async (engine: EngineClient) => {
@@ -231,7 +245,9 @@ async function analyse(
     }
     return region.engines.run('analysis', judge, { groups })
   }
-  return { ...(await review(game, look, onProgress)), engineFingerprint: engineFingerprint() }
+  const engine = engineFingerprint()
+  const keptLook = await keepLooks(region.database, id, JSON.stringify(engine), look)
+  return { ...(await review(game, keptLook, onProgress)), engineFingerprint: engine }
 }
 
 /** Which engine has judged: its weights, its settings here, and its program. */

@@ -39,7 +39,6 @@ type Encoding = keyof typeof encoders
 
 /** Serves the built app. Any path without a file extension is a page of the app. */
 export function appFiles(folder: string): Page {
-  const root = path.resolve(folder)
   // By file, its age and encoding: a new build is packed anew.
   const compressed = new Map<string, Promise<Buffer>>()
 
@@ -47,12 +46,12 @@ export function appFiles(folder: string): Page {
     if (request.method !== 'GET' && request.method !== 'HEAD') return false
     if (pathname === handoffPath) response.setHeader('Referrer-Policy', 'no-referrer')
     else if (pathname.startsWith('/api/')) return false
-    const name = safeDecode(pathname)
-    const extension = path.extname(name)
-    const file = path.join(root, extension ? name : 'index.html')
-    if (!file.startsWith(root + path.sep) || file.includes('\0')) return false
-    const found = await stat(file).catch(() => undefined)
-    if (!found?.isFile()) return false
+    const asked = safeDecode(pathname)
+    const extension = path.extname(asked)
+    const name = extension ? asked : '/index.html'
+    // Who opened the app just before a new build took its place still asks for the old one's files.
+    const found = (await findFile(folder, name)) ?? (await findFile(`${folder}-old`, name))
+    if (!found) return false
 
     const type = types[extension || '.html'] ?? 'application/octet-stream'
     const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`
@@ -68,11 +67,11 @@ export function appFiles(folder: string): Page {
 
     const encoding = packed.test(type) ? chooseEncoding(request) : undefined
     if (!encoding) {
-      sendPart(request, response, file, found.size)
+      sendPart(request, response, found.file, found.size)
       return true
     }
-    const key = `${file} ${tag} ${encoding}`
-    const packing = compressed.get(key) ?? readFile(file).then(encoders[encoding])
+    const key = `${name} ${tag} ${encoding}`
+    const packing = compressed.get(key) ?? readFile(found.file).then(encoders[encoding])
     compressed.set(key, packing)
     packing.catch(() => compressed.delete(key))
     const body = await packing
@@ -84,6 +83,14 @@ export function appFiles(folder: string): Page {
     response.end(request.method === 'HEAD' ? undefined : body)
     return true
   }
+}
+
+async function findFile(folder: string, name: string) {
+  const root = path.resolve(folder)
+  const file = path.join(root, name)
+  if (!file.startsWith(root + path.sep) || file.includes('\0')) return undefined
+  const found = await stat(file).catch(() => undefined)
+  return found?.isFile() ? { file, size: found.size, mtimeMs: found.mtimeMs } : undefined
 }
 
 function safeDecode(pathname: string): string {

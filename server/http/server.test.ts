@@ -14,6 +14,8 @@ const script = 'export const stones = 361\n'.repeat(200)
 writeFileSync(path.join(dist, 'index.html'), '<!doctype html><title>Kaloran</title>')
 writeFileSync(path.join(dist, 'static', 'app-1a2b.js'), script)
 writeFileSync(path.join(dist, 'stone.wav'), '0123456789')
+mkdirSync(path.join(`${dist}-old`, 'static'), { recursive: true })
+writeFileSync(path.join(`${dist}-old`, 'static', 'app-0f9e.js'), script)
 writeFileSync(`${dist}.txt`, 'beside the app')
 
 const server = testServer({
@@ -199,6 +201,10 @@ describe('the built app', () => {
     })
     expect(String(brotliDecompressSync(body))).toBe(script)
     expect(String((await send('/static/app-1a2b.js')).body)).toBe(script)
+  })
+
+  test('who opened it before the last update still gets its files', async () => {
+    expect(String((await send('/static/app-0f9e.js')).body)).toBe(script)
   })
 
   test('a page that could not be read on a busy day comes the next time', async () => {

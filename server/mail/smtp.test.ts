@@ -1,6 +1,6 @@
 import { once } from 'node:events'
 import { type AddressInfo, createServer } from 'node:net'
-import { expect, test, vi } from 'vitest'
+import { afterAll, expect, test, vi } from 'vitest'
 import { ask } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
@@ -17,6 +17,7 @@ const mailServer = createServer((socket) => {
     socket.write(isMail ? '354 go on\r\n' : '250 fine\r\n')
   })
 }).listen(0)
+afterAll(() => mailServer.close())
 await once(mailServer, 'listening')
 const { port } = mailServer.address() as AddressInfo
 const server = testServer({ mailServer: `smtp://localhost:${port}?from=go%40kaloran.test` })
@@ -29,5 +30,4 @@ test('codes are mailed', async () => {
   await vi.waitFor(() =>
     expect(told.join('')).toMatch(/From: go@kaloran\.test[\s\S]*To: anna@example\.org[\s\S]*\d{6}/),
   )
-  mailServer.close()
 })

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { memoryPreferences } from '../platform/preferences.ts'
+import { readBuildSettings } from './build-settings.ts'
 import {
   builtInEndpoints,
   CurrentRegionEndpoints,
@@ -160,3 +161,11 @@ it.each([
 ])('the website of %s, configured as "%s", is %s', (apiOrigin, webOrigin, expected) =>
   expect(resolveWebOrigin(apiOrigin, { webOrigin, fallbackWebOrigin: 'https://fallback.example' })).toBe(expected),
 )
+
+it.each([
+  ['', 'https://play.kaloran.example', 'https://play.kaloran.example'],
+  ['https://api.kaloran.example', 'https://localhost', 'https://www.kaloran.example'],
+])('built to call "%s", the page of %s links to %s', (apiOrigin, pageOrigin, expected) => {
+  const settings = readBuildSettings({ VITE_API_ORIGIN: apiOrigin }, pageOrigin)
+  expect(resolveWebOrigin(settings.apiOrigin, settings)).toBe(expected)
+})

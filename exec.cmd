@@ -1,0 +1,2 @@
+@rem Windows has no exec of its own: "npm start" finds this one.
+@%*
