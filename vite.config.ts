@@ -4,11 +4,13 @@ import { defineConfig } from 'vitest/config'
 import { announcedFiles } from './tools/announced-files.ts'
 import { firstTexts } from './tools/first-texts.ts'
 import { offlineFiles } from './tools/offline-files.ts'
+import { problemCounts } from './tools/problem-counts.ts'
 import { rulesInPage } from './tools/shells/rules-in-page.ts'
 
 export default defineConfig(({ mode }) => ({
   // The phone apps hold all files anyway, and no server sends them headers.
   plugins: [react(), tailwindcss(), firstTexts(), announcedFiles(), mode === 'shell' ? rulesInPage() : offlineFiles()],
+  define: { problemCounts: JSON.stringify(problemCounts()) },
   worker: { format: 'es' },
   // "/assets" holds the app's pictures and sounds under their own names; what the build names by content is apart.
   build: { target: 'es2023', sourcemap: mode !== 'shell', assetsDir: 'static' },

@@ -26,6 +26,7 @@ export interface Client {
   readonly version?: string
   readonly label: string
   readonly languages: string
+  readonly timeZone?: string
 }
 
 /** What every operation gets beside its arguments. */
@@ -77,6 +78,7 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     version: read('x-client-version'),
     label: [browserName(headers['user-agent']), device].filter(Boolean).join(', ') || 'unknown',
     languages: read('accept-language') ?? '',
+    timeZone: read('x-client-time-zone'),
   }
 }
 

@@ -43,8 +43,8 @@ function run(command, args, env = {}) {
 function sourcesStamp() {
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
   const hash = createHash('sha256').update(JSON.stringify(settings.sort()))
-  const folders = ['src', 'engine', 'public']
-  const tools = ['announced-files', 'first-texts', 'offline-files'].map((name) => `tools/${name}.ts`)
+  const folders = ['src', 'engine', 'public', 'content/problems']
+  const tools = ['announced-files', 'first-texts', 'offline-files', 'problem-counts'].map((name) => `tools/${name}.ts`)
   const files = folders.flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => path.join(folder, file)),
   )

@@ -84,6 +84,13 @@ test('a lost game closes the way up until it is made good, and what counts tells
     'FINISHED LOSS true FIRST',
     'FINISHED WIN true FIRST',
   ])
+
+  // What has been won stays won.
+  await end((await start('27k')).data.game.roomId, '27k', 'LOSS')
+  expect([await stateOf('26k'), await stateOf('24k')]).toEqual([
+    'PASSED OPEN false false',
+    'UNTRIED LOCKED false false',
+  ])
 })
 
 test.each([

@@ -65,7 +65,7 @@ function opponentsAfter(played: readonly Challenge[]) {
       displayName: name,
       avatarUrl: pictureOf(id),
       outcomeState: current ? 'IN_PROGRESS' : isPassed ? 'PASSED' : isFailed ? 'FAILED' : 'UNTRIED',
-      availabilityState: lockedByOpponentId ? 'LOCKED' : 'OPEN',
+      availabilityState: lockedByOpponentId && !isPassed && !current ? 'LOCKED' : 'OPEN',
       attemptCount: finished.length,
       retryState: { promotionAvailable, lockedByOpponentId, retryAvailable: isFailed && !lockedByOpponentId },
       result: finished.findLast(isCounted)?.outcome,

@@ -13,7 +13,15 @@ import { titleOf } from '../problems/texts.ts'
 import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
 import { Refusal } from '../refusal.ts'
 import { currentRelease, type Group, groupsOf, maskOf } from './release.ts'
-import { beginning, currentGroupOf, type Progress, type Standing, standingOf, updateStanding } from './standing.ts'
+import {
+  beginning,
+  currentGroupOf,
+  noteHaste,
+  type Progress,
+  type Standing,
+  standingOf,
+  updateStanding,
+} from './standing.ts'
 
 /** A row of `ladder_sessions`. */
 interface Session {
@@ -97,7 +105,7 @@ const isAhead = `(ahead.highest_passed, ahead.solved_count) > (own.highest_passe
 
 const standings = `select standing.*, md5(player_id) as participant_key, display_name, avatar_url
   from ladder_standings standing join players on players.id = player_id and players.state = 'ACTIVE'
-  where release_id = $1 and (highest_passed > 0 or solved_count > 0)`
+  where release_id = $1 and not is_hasty and (highest_passed > 0 or solved_count > 0)`
 
 const rankedAnswer = (groups: readonly Group[]) => (row: Ranked) => {
   const currentGroup = currentGroupOf(row)
@@ -156,7 +164,7 @@ export const queries = {
     const { region } = context
     const [row] = await region.database.query<Ranked>(
       `select own.*, 1 + (
-         select count(*)::int from ladder_standings ahead where ahead.release_id = $1 and (${isAhead})
+         select count(*)::int from ladder_standings ahead where ahead.release_id = $1 and not ahead.is_hasty and (${isAhead})
            and not exists (select from players where id = ahead.player_id and state <> 'ACTIVE')
        ) as rank from (${standings} and player_id = $2) own`,
       [currentRelease().id, signedIn(context).id],
@@ -279,7 +287,7 @@ export const mutations = {
       await region.database.hold(`ladder:${playerId}`)
       const groupNo = session.group_no
       const groups = await groupsOf(region)
-      const { requiredMask } = groups[groupNo - 1]!
+      const { requiredMask, slots } = groups[groupNo - 1]!
       const before = await progressIn(context, playerId, groupNo)
       const mask = (before?.solved_mask ?? 0) | (1 << input.slotNo)
       const passed = before?.passed || (mask & requiredMask) === requiredMask
@@ -301,9 +309,11 @@ export const mutations = {
         usedHelp: input.usedHelp,
       })
       const standing = await updateStanding(region, playerId, groups)
+      const groupJustPassed = passed && !before?.passed
+      if (groupJustPassed) await noteHaste(region, playerId, groupNo, slots.length)
       return {
         groupNo,
-        groupJustPassed: passed && !before?.passed,
+        groupJustPassed,
         highestPassed: standing.highest_passed,
         currentGroup: currentGroupOf(standing),
         progress: progressAnswer(progress),

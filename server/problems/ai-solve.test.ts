@@ -56,6 +56,12 @@ test('a problem is unlocked once a day, then its positions are free', async () =
   expect(await analyze('12k-006', 0, [], true)).toMatchObject({ outcome: 'QUOTA_EXHAUSTED', candidates: [] })
 })
 
+test('the engine also looks at a problem whose stones have been caught', async () => {
+  player = await newPlayer(server.home)
+  const [move] = findProblem('30k-003')!.tree[0]!
+  expect(await analyze('30k-003', 0, [move], true)).toMatchObject({ outcome: 'ANALYZED', toPlay: 'white' })
+})
+
 test('who asks many times at once gets one answer, and leaves the engines to others', async () => {
   player = await newPlayer(server.home)
   const ends: (() => void)[] = []

@@ -22,16 +22,16 @@ async function listedPlayer(rating: number, opponents = 3) {
 async function placeOf(player: Awaited<ReturnType<typeof newPlayer>>): Promise<string> {
   const query = 'query myRating { myRating { standing { position rankedPlayers topPercent } } }'
   const { position, rankedPlayers, topPercent } = (await ask(server.home, query, {}, player)).data.standing
-  return `${position} of ${rankedPlayers}, before ${topPercent}%`
+  return `${position} of ${rankedPlayers}, before ${topPercent === null ? 'nobody' : `${topPercent}%`}`
 }
 
 test('players know their place among all who play, who are counted once a minute', async () => {
   const [first, second, third] = [await listedPlayer(2105.5), await listedPlayer(2010), await listedPlayer(1950)]
   expect(await placeOf(first)).toBe('1 of 3, before 66%')
   expect(await placeOf(second)).toBe('2 of 3, before 33%')
-  expect(await placeOf(third)).toBe('3 of 3, before 0%')
+  expect(await placeOf(third)).toBe('3 of 3, before nobody')
 
-  expect(await placeOf(await listedPlayer(100))).toBe('4 of 4, before 0%')
+  expect(await placeOf(await listedPlayer(100))).toBe('4 of 4, before nobody')
   expect(await placeOf(await listedPlayer(2200))).toBe('1 of 3, before 66%')
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
   onTestFinished(() => void vi.useRealTimers())

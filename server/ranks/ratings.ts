@@ -91,7 +91,8 @@ async function standingOf(player: Player, row: RatingRow, { region }: Context) {
     eligible: !reason,
     position: reason ? undefined : position,
     rankedPlayers,
-    topPercent: reason ? undefined : Math.floor((100 * (rankedPlayers - position)) / rankedPlayers),
+    // Who is behind everybody need not read so.
+    topPercent: reason ? undefined : Math.floor((100 * (rankedPlayers - position)) / rankedPlayers) || undefined,
     ineligibleReason: reason,
     gamesNeeded,
   }

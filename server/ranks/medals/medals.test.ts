@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { newSeatedPlayer } from '../../testing/players.ts'
+import { ask, newPlayer } from '../../testing/server.ts'
 import { testServer } from '../../testing/test-server.ts'
 import { medalKinds, scenes } from './catalogue.ts'
 
@@ -45,4 +46,16 @@ test('medals are won by what the server has counted, once, and stay when a strea
     'login_days_10 new',
     'win_streak_3',
   ])
+})
+
+test('a day on which a player was here is one by their own clock', async () => {
+  const player = await newPlayer(server.home)
+  const daysAfter = async (zone: string) => {
+    const record = 'mutation recordMedalActiveDay { recordMedalActiveDay { medals { category current } } }'
+    const { data } = await ask(server.home, record, {}, { ...player, headers: { 'X-Client-Time-Zone': zone } })
+    return data.medals.find(({ category }: { category: string }) => category === 'LOGIN').current
+  }
+  // It is never the same day on both sides of the date line.
+  expect([await daysAfter('Etc/GMT+12'), await daysAfter('Etc/GMT-14')]).toEqual([1, 2])
+  expect(await daysAfter('Moon/Crater')).toBeGreaterThan(1)
 })

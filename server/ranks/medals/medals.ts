@@ -1,6 +1,6 @@
 import { ulid } from '#core/ids.ts'
 import { businessDay, businessTimeZone } from '../../business-day/business-day.ts'
-import { type Context, signedIn } from '../../context.ts'
+import { type Client, type Context, signedIn } from '../../context.ts'
 import { learningStreak } from '../../gold/streak.ts'
 import type { Region } from '../../region.ts'
 import { type MedalCategory, type MedalKind, medalKinds, scenes } from './catalogue.ts'
@@ -103,6 +103,15 @@ async function snapshotOf(region: Region, playerId: string, withLearning = false
   }
 }
 
+/** Today where the player is. */
+function dayOf({ timeZone = businessTimeZone }: Client): string {
+  try {
+    return new Date().toLocaleDateString('sv', { timeZone })
+  } catch {
+    return businessDay().date
+  }
+}
+
 interface Shown {
   /** Older apps know nothing of medals for learning. */
   readonly includeLearningStreak?: boolean
@@ -113,7 +122,7 @@ export const mutations = {
     const { id } = signedIn(context)
     await context.region.database.query(
       'insert into active_days (player_id, day) values ($1, $2) on conflict do nothing',
-      [id, businessDay().date],
+      [id, dayOf(context.client)],
     )
     return snapshotOf(context.region, id, includeLearningStreak)
   },

@@ -23,6 +23,10 @@ export function seasonBefore(seasonKey: string): string {
   return new Date(Date.UTC(year, month - 2, 1)).toISOString().slice(0, 7)
 }
 
+/** Opponents who have hardly played don't count. The server's own players always do. */
+export const isCounted = `kind = 'GAME' and (game->>'opponentKind' = 'ROBOT' or exists (
+  select from players where id = game->>'opponentUserId' and rated_games >= 5))`
+
 /** Two games against the same opponent count; wins that show nothing don't. */
 const count = `
   with games as (
@@ -31,7 +35,7 @@ const count = `
       row_number() over (partition by rating_changes.player_id, game->>'opponentUserId' order by rating_changes.id) as nth
     from rating_changes left join game_records
       on game_records.player_id = rating_changes.player_id and game_records.id = game->>'recordId'
-    where kind = 'GAME' and to_char(occurred_at at time zone 'Asia/Singapore', 'YYYY-MM') = $1
+    where ${isCounted} and to_char(occurred_at at time zone 'Asia/Singapore', 'YYYY-MM') = $1
       and occurred_at > now() - interval '70 days'
   ), sums as (
     select player_id, count(*)::int as games, count(distinct opponent)::int as opponents,

@@ -67,7 +67,8 @@ test('who plays ten people wins a title, wears it, and is the champion when the 
   const ann = await newSeatedPlayer(home, { rank: '12k' })
   const others = await Promise.all(Array.from({ length: 10 }, () => newSeatedPlayer(home, { rank: '12k' })))
   await home.database.query('update players set rated_games = 5')
-  for (const { id } of others) {
+  const newcomer = await newSeatedPlayer(home, { rank: '12k' })
+  for (const { id } of [...others, newcomer]) {
     const sides = [ann.id, id].map(async (playerId, index) => ({
       player: await getPlayer(home, playerId),
       isHouse: false,

@@ -4,7 +4,7 @@ import { type Context, signedIn } from '../../context.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { type CountedGame, isWon, type Progress, progressOf } from './lifetime.ts'
-import { currentSeason, gamesNeeded, keepRaces, opponentsNeeded, type Race, seasonBefore } from './races.ts'
+import { currentSeason, gamesNeeded, isCounted, keepRaces, opponentsNeeded, type Race, seasonBefore } from './races.ts'
 
 /** A row of the table `title_awards`. */
 interface Award {
@@ -36,13 +36,11 @@ export async function wornTitle({ database }: Region, awardId: string | null | u
   return award && titleIn(award)
 }
 
-/** Opponents who have hardly played don't count. The server's own players always do. */
 const games = `
   select occurred_at, game, move_count, metadata, black_player_id
   from rating_changes left join game_records
     on game_records.player_id = rating_changes.player_id and game_records.id = game->>'recordId'
-  where rating_changes.player_id = $1 and kind = 'GAME' and (game->>'opponentKind' = 'ROBOT' or exists (
-    select 1 from players where id = game->>'opponentUserId' and rated_games >= 5))
+  where rating_changes.player_id = $1 and ${isCounted}
   order by rating_changes.id`
 
 interface GameRow {

@@ -39,7 +39,7 @@ function useMedalNews(isFree: boolean) {
           medals.markAnnounced(news)
           const category = newestNewMedalCategory(news)
           snackBars.show(
-            (texts) => `${texts.newMedalsEarned}: ${news.length}`,
+            (texts) => texts.labelXX(texts.newMedalsEarned, news.length),
             () => pages.push(category ? `/achievements?category=${category}` : '/achievements'),
             'viewMedals',
           )

@@ -85,12 +85,14 @@ const elsewhere = {
     ),
   ),
 }
-const signIn = page(
-  () => import('#features/account/sign-in/sign-in-page.tsx'),
-  ({ query, payload }) => ({
-    sessionRevoked: query.get('reason') === 'session-revoked',
-    initialEmail: text(payload),
-  }),
+const signIn = wide(
+  page(
+    () => import('#features/account/sign-in/sign-in-page.tsx'),
+    ({ query, payload }) => ({
+      sessionRevoked: query.get('reason') === 'session-revoked',
+      initialEmail: text(payload),
+    }),
+  ),
 )
 const playHub = page(() => import('#features/online-play/hub/play-hub-page.tsx'))
 const room = wide(
@@ -393,10 +395,12 @@ const routes: readonly Route[] = [
   ],
   [
     '/learn/activity/:slug',
-    game(
-      page(
-        () => import('#features/learn/capture-game/capture-game-page.tsx'),
-        ({ params }) => ({ slug: decodeSegment(params.slug ?? '') }),
+    wide(
+      game(
+        page(
+          () => import('#features/learn/capture-game/capture-game-page.tsx'),
+          ({ params }) => ({ slug: decodeSegment(params.slug ?? '') }),
+        ),
       ),
     ),
   ],
@@ -416,7 +420,7 @@ const routes: readonly Route[] = [
   ['/rating/leaderboard', page(() => import('#features/ranks/rating/leaderboard-page.tsx'))],
   ['/rating-calculator', page(() => import('#features/ranks/calculator/rating-calculator-page.tsx'))],
   ['/assessment/ai', page(() => import('#features/ranks/assessment/rank-test-page.tsx'))],
-  ['/joseki', page(() => import('#features/learn/joseki/joseki-page.tsx'))],
+  ['/joseki', wide(page(() => import('#features/learn/joseki/joseki-page.tsx')))],
 
   [
     '/play/match',

@@ -65,7 +65,7 @@ export const accountTexts = {
   },
   /** {count} is how many. */
   ownedGroupsClose: {
-    en: 'Clubs that you have founded: {count}. They close with your account.',
+    en: 'Groups that you created: {count}. They close with your account.',
     ja: 'あなたが作ったグループ：{count}件。アカウントと一緒に閉鎖されます。',
     ko: '내가 만든 그룹 {count}개도 계정과 함께 폐쇄돼요.',
     zhCn: '你创建的群：{count} 个，将随账号一起关闭。',

@@ -61,7 +61,7 @@ export function GradeList({
   return groupByBand(levels).map(({ band, levels: group }) => {
     const { icon: Icon, name } = bands[band]
     const total = group.reduce((sum, { totalCount }) => sum + totalCount, 0)
-    const range = group.length > 1 && `${labelOf(group[0]!)} – ${labelOf(group.at(-1)!)}`
+    const range = group.length > 1 && texts.rangeXX(labelOf(group[0]!), labelOf(group.at(-1)!))
     return (
       <section key={`${band} ${group[0]!.level}`} data-accent="problems">
         <header className="flex items-center gap-2 pb-2">

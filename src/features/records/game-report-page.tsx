@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { describeResult } from '#core/go/game-result.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import type { KeyMove } from '#features/review/analysis-result.ts'
@@ -9,7 +10,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
-import { Page } from '#ui/kit/page.tsx'
+import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -51,6 +52,9 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
       ) : (
         <>
           <div className="text-muted">
+            <p className="pb-3 text-lg font-semibold text-ink">
+              {say(describeResult(game?.result)) || result.resultSummary}
+            </p>
             {result.finalWinrateBlack !== undefined && (
               <p>{texts.blackWinRateX((100 * result.finalWinrateBlack).toFixed(1))}</p>
             )}
@@ -59,6 +63,7 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
             )}
             {result.cached && <p className="pt-1 text-sm">{texts.cachedReport}</p>}
           </div>
+          <SectionTitle>{texts.winrateCurve}</SectionTitle>
           <GameCurve
             label={texts.winrateCurve}
             className="h-40"
@@ -73,6 +78,7 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
             }))}
             names={{ black: game?.names.black ?? texts.black, white: game?.names.white ?? texts.white }}
           />
+          <SectionTitle>{texts.keySwings}</SectionTitle>
           {result.keyMoves.length === 0 ? (
             <p className="text-muted">{texts.noMajorSwingsMarked}</p>
           ) : (

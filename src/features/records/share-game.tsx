@@ -4,6 +4,7 @@ import { describeResult, parseResultWinner } from '#core/go/game-result.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { ruleNames } from '#core/l10n/rule-names.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { gradeLevelLabel } from '#features/problems/cards/grades.ts'
 import { userApiProvider } from '#features/social/user-api.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { useDayText } from '#ui/day-text.ts'
@@ -67,11 +68,10 @@ function usePosterData(game: KeptGame | undefined): ResultPosterData | undefined
   }, [game, viewer, users])
   if (!game || !pictures) return undefined
   const record = replayed?.record
-  const playerOf = (color: StoneColor) => ({
-    name: game.names[color],
-    rank: record?.[`${color}Rank`],
-    avatarUrl: pictures[color],
-  })
+  const playerOf = (color: StoneColor) => {
+    const rank = record?.[`${color}Rank`]
+    return { name: game.names[color], rank: rank && gradeLevelLabel(texts, rank), avatarUrl: pictures[color] }
+  }
   const winner = parseResultWinner(game.result)
   return {
     black: playerOf('black'),

@@ -32,6 +32,16 @@ test('a chosen point waits for its confirmation and moves with the next tap', ()
   expect(played).toEqual(['5,6'])
 })
 
+test('where it may, a second tap plays beside the button, however late', () => {
+  const { placement, played } = placementIn('confirm')
+  placement.playsSecondTap = true
+  placement.tap(3, 4, finger)
+  placement.tap(5, 6, finger)
+  vi.advanceTimersByTime(60_000)
+  placement.tap(5, 6, finger)
+  expect([played, placement.pending]).toEqual([['5,6'], null])
+})
+
 test('a second tap within 450 ms plays; a later one starts over', () => {
   const { placement, played } = placementIn('doubleTap')
   placement.tap(3, 4, finger)

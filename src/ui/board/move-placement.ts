@@ -1,5 +1,5 @@
 import { makeAutoObservable } from 'mobx'
-import type { BoardPoint } from '#core/go/stone.ts'
+import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import type { Haptics } from '#core/platform/haptics.ts'
 import type { Offset } from './shape/geometry.ts'
 import { classifySwipe, isDoubleTap, type MovePlacementMode, type SwipeOutcome } from './touch/placement-gesture.ts'
@@ -22,6 +22,9 @@ interface Swipe {
 
 /** Turns touches of a board into moves. A tap chooses a point; the mode says what plays it. */
 export class MovePlacement {
+  /** Where only a button plays, a second tap on the chosen point does so too, however late. */
+  playsSecondTap = false
+
   private chosen: PendingMove | null = null
   private swipe: Swipe | null = null
   private hapticGiven = false
@@ -74,8 +77,13 @@ export class MovePlacement {
       return
     }
     const point = { column, row }
+    const { pending } = this
     const now = Date.now()
-    if (this.mode === 'doubleTap' && isDoubleTap(now, point, this.chosen?.tappedAt ?? null, this.pending)) {
+    const isSecond =
+      this.mode === 'doubleTap'
+        ? isDoubleTap(now, point, this.chosen?.tappedAt ?? null, pending)
+        : this.playsSecondTap && pending !== null && samePoint(pending, point)
+    if (isSecond) {
       this.confirmPending()
       return
     }

@@ -34,7 +34,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
     none: dragging ? texts.keepSwiping : texts.swipeDownToPlayUpTo,
   }
   const hints: Record<MovePlacementMode, string> = {
-    confirm: own.playItOrChooseAnother,
+    confirm: placement.playsSecondTap ? texts.tapTheSamePointAgainToConfirm : own.playItOrChooseAnother,
     swipe: swipeHints[outcome],
     doubleTap: texts.tapTheSamePointAgainToPlay,
   }

@@ -2496,4 +2496,6 @@ export const en = {
   nextMoveTitle: 'Next move',
   practiceLabel: 'Practice',
   undoChange: 'Undo',
+  rangeXX: (first: string, last: string) => (first.includes(' ') ? `${first} – ${last}` : `${first}–${last}`),
+  labelXX: (label: string, value: string | number) => `${label}: ${value}`,
 }

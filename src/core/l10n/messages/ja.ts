@@ -2495,4 +2495,6 @@ export const ja: AppLocalizations = {
   nextMoveTitle: '次の一手',
   practiceLabel: '練習',
   undoChange: '元に戻す',
+  rangeXX: (first: string, last: string) => `${first}～${last}`,
+  labelXX: (label: string, value: string | number) => `${label}：${value}`,
 }

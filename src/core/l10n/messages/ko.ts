@@ -2478,4 +2478,6 @@ export const ko: AppLocalizations = {
   nextMoveTitle: '다음 수',
   practiceLabel: '연습',
   undoChange: '실행 취소',
+  rangeXX: (first: string, last: string) => `${first}~${last}`,
+  labelXX: (label: string, value: string | number) => `${label}: ${value}`,
 }

@@ -2448,4 +2448,6 @@ export const zh: AppLocalizations = {
   nextMoveTitle: '下一手',
   practiceLabel: '练习',
   undoChange: '撤销',
+  rangeXX: (first: string, last: string) => `${first}～${last}`,
+  labelXX: (label: string, value: string | number) => `${label}：${value}`,
 }

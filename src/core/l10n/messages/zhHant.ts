@@ -2448,4 +2448,6 @@ export const zhHant: AppLocalizations = {
   nextMoveTitle: '下一手',
   practiceLabel: '練習',
   undoChange: '復原',
+  rangeXX: (first: string, last: string) => `${first}～${last}`,
+  labelXX: (label: string, value: string | number) => `${label}：${value}`,
 }

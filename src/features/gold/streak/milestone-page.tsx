@@ -51,7 +51,8 @@ function useCelebrated(milestone: Milestone) {
     if (!isInSight || isPresented.current) return
     let isOver = false
     const watch = async () => {
-      await Promise.allSettled((page?.getAnimations() ?? []).map(({ finished }) => finished))
+      const frame = page?.closest('.page-frame')
+      await Promise.allSettled((frame?.getAnimations() ?? []).map(({ finished }) => finished))
       requestAnimationFrame(() => {
         if (isOver) return
         isPresented.current = true

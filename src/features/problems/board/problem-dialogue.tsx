@@ -21,7 +21,7 @@ const tones: Readonly<Record<MessageTone, string>> = {
 function Prompt({ text }: { text: string }) {
   const end = text.lastIndexOf('\n')
   return (
-    <p className="px-1 text-center text-balance">
+    <p className="px-1 text-center leading-snug text-balance">
       {/* The story before the task; a small phone has room for the coach alone. */}
       {end > 0 && (
         <span className="mb-1 block text-sm text-muted [@media(max-height:700px)]:hidden">{text.slice(0, end)}</span>
@@ -62,7 +62,7 @@ export function ProblemDialogue({
               data-key="problems.message"
               data-tone={tone}
               className={
-                isSaid ? 'sr-only' : `flex items-center gap-2 rounded-lg px-4 py-2 font-semibold ${tones[tone]}`
+                isSaid ? 'sr-only' : `flex items-center gap-2 rounded-lg px-4 py-1 font-semibold ${tones[tone]}`
               }
             >
               {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}

@@ -7,13 +7,13 @@ const parseGrade = (level: string) => gradeLevelPattern.exec(level.trim())
 
 export const isDanLevel = (level: string) => parseGrade(level)?.[3]?.toLowerCase() === 'd'
 
-/** A grade as people say it: "5 kyu", "4-6 dan". */
+/** A grade as people say it: "5 kyu", "4–6 dan". */
 export function gradeLevelLabel(texts: AppLocalizations, level: string, label = level): string {
   const match = parseGrade(level)
   if (!match) return label
   const [, first, last] = match
   const rank = isDanLevel(level) ? texts.xDan : texts.xKyu
-  return last ? `${first}-${rank(Number(last))}` : rank(Number(first))
+  return last ? texts.rangeXX(first!, rank(Number(last))) : rank(Number(first))
 }
 
 const levelBands = ['beginner', 'elementary', 'intermediate', 'dan', 'other'] as const
@@ -38,8 +38,10 @@ const difficulties: Readonly<Record<string, 'easy' | 'medium' | 'hard' | 'unrate
   unrated: 'unrated',
 }
 
-/** A difficulty in the player's language; of a text with several grades in it each one. */
+/** A difficulty in the player's language: a word, a grade, or a range of them such as "24k – 22k". */
 export function difficultyLabel(texts: AppLocalizations, difficulty: string): string {
   const id = difficulties[difficulty]
-  return id ? texts[id] : difficulty.replace(/\d+(-\d+)?[kd]\b/gi, (level) => gradeLevelLabel(texts, level))
+  if (id) return texts[id]
+  const [first = '', last] = difficulty.split(' – ').map((level) => gradeLevelLabel(texts, level))
+  return last ? texts.rangeXX(first, last) : first
 }

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { samePoint } from '#core/go/stone.ts'
 import type { MovePlacement } from '#ui/board/move-placement.ts'
 import { answerEffects, answerMarks } from '../board/answer-marks.ts'
 import { ProblemBoard } from '../board/problem-board.tsx'
@@ -18,13 +19,14 @@ export interface PlayerBoardProps {
 
 /** The board of a question, with its marks and effects. It fills the room it is given. */
 export const PlayerBoard = observer(function PlayerBoard({ player, name, placement, ...look }: PlayerBoardProps) {
-  const { problem, shownAnswer, ai, line } = player
+  const { problem, shownAnswer, ai, line, lastMove, wrong } = player
   return (
     <ProblemBoard
       dataKey={`${name}.board`}
       problem={problem}
       stones={player.stones}
-      lastMove={player.lastMove}
+      // A cross marks it better.
+      lastMove={lastMove && wrong && samePoint(lastMove, wrong) ? undefined : lastMove}
       marks={[...answerMarks(shownAnswer), ...(ai?.marksFor(line) ?? [])]}
       effects={answerEffects(name, shownAnswer)}
       effectKey={player.effectKey}

@@ -25,6 +25,8 @@ export interface ProblemHost {
   solved(answerPath: AnswerPath, how: { readonly usedHelp: boolean }): void
   /** Also for a move that the rules forbid, and when the time is up. */
   mistake?(): void
+  /** A hint, or what the engine would play, was shown before the problem was solved. */
+  helped?(): void
   /** The first wrong answer since the player last began anew. */
   failed?(answerPath: AnswerPath): void
 }
@@ -496,7 +498,7 @@ export class ProblemPlayer {
       return
     }
     this.alarm.clear()
-    this.usedHelp = true
+    this.takeHelp()
     const { scoresAlone } = this.options
     this.show({ hint: hintMove, message: scoresAlone ? problemTexts.noPoint : 'correctPointMarkedPlayItYourself' })
     this.services.coach?.tell('hintRequested', this.problem, this.wrongCount, true)
@@ -537,7 +539,18 @@ export class ProblemPlayer {
       return
     }
     this.alarm.clear()
-    if (await ai.open(this.line)) this.explore()
+    if (!(await ai.open(this.line))) return
+    const isLate = this.state === 'solved'
+    this.explore()
+    if (isLate) return
+    this.takeHelp()
+    if (this.options.scoresAlone) this.say(problemTexts.noPoint)
+  }
+
+  /** What is solved now, the player has not solved alone. */
+  private takeHelp() {
+    this.usedHelp = true
+    this.host.helped?.()
   }
 
   // Free moves

@@ -51,7 +51,9 @@ function open({ isGuest = false, request = { startPractice: true, difficulty: '1
     settings: settings as never,
     session: { viewer: isGuest ? undefined : ({ id: '1' } as never) },
     haptics,
+    board: { appearance: { board3d: false } },
     sounds: { play: vi.fn() },
+    newAi: () => ({ open: async () => true, follow() {}, close() {} }) as never,
     coach: new PuzzleCoach({ start: () => () => {}, endOwnSpeech: () => {}, submitSpeechRequest: () => false }),
   })
   const leave = session.start()
@@ -104,6 +106,9 @@ describe('a practice session', () => {
     const { session, play, solve } = open()
     await settled()
     await play(8, 8)
+    session.restart()
+    await play(8, 8)
+    expect(session.missed).toHaveLength(1)
     session.player!.endTryPlay()
     await solve()
     session.next()
@@ -169,12 +174,19 @@ describe('a practice session', () => {
   it.each([
     ['a hint', (session: PracticeSession) => session.showHint()],
     ['a new start', (session: PracticeSession) => session.restart()],
+    [
+      'a look at what the engine would play',
+      async ({ player }: PracticeSession) => {
+        await player!.askAi()
+        player!.endTryPlay()
+      },
+    ],
   ])('ends a streak with %s', async (_, act) => {
     const { session, solve } = open()
     await settled()
     await solve()
     await vi.advanceTimersByTimeAsync(1600)
-    act(session)
+    await act(session)
     await solve()
     expect([session.streak, session.isPerfect, session.player?.state]).toEqual([0, false, 'solved'])
   })

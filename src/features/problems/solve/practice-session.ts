@@ -8,6 +8,7 @@ import type { Problem } from '#core/problems/problem.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import type { UserSettingsService } from '#features/settings/user-settings.ts'
+import type { BoardAppearance } from '#ui/board/appearance.ts'
 import { MovePlacement } from '#ui/board/move-placement.ts'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerServices } from '../player/problem-player.ts'
 import { chooseProblemSource, type ProblemRequest, presentProblem } from '../problem-source.ts'
@@ -20,6 +21,7 @@ export interface PracticeServices extends ProblemPlayerServices {
   readonly settings: UserSettingsService
   readonly session: Pick<SessionController, 'viewer'>
   readonly haptics: Haptics
+  readonly board: { readonly appearance: Pick<BoardAppearance, 'board3d'> }
 }
 
 const replyPause = 600
@@ -72,6 +74,8 @@ export class PracticeSession implements ProblemHost {
     private readonly services: PracticeServices,
   ) {
     this.placement = new MovePlacement((column, row) => this.player?.tap(column, row), services.haptics)
+    // Points of a tilted board are easily missed: there only the button plays.
+    this.placement.playsSecondTap = !services.board.appearance.board3d
     makeAutoObservable(this, { placement: false }, { autoBind: true, deep: false })
   }
 
@@ -271,10 +275,15 @@ export class PracticeSession implements ProblemHost {
     this.breakStreak()
   }
 
+  helped() {
+    this.breakStreak()
+  }
+
   failed(answerPath: readonly BoardPoint[]) {
     this.isFinished = true
     this.note(false)
-    if (this.player) this.missed = [...this.missed, this.player.problem]
+    const { problem } = this.player!
+    if (!this.missed.includes(problem)) this.missed = [...this.missed, problem]
     void this.record('failed', answerPath, false)
   }
 
@@ -318,7 +327,6 @@ export class PracticeSession implements ProblemHost {
   showHint() {
     this.notice = undefined
     this.player?.showHint()
-    if (this.player?.usedHelp) this.breakStreak()
   }
 
   restart() {

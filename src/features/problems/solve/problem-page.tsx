@@ -4,6 +4,7 @@ import { hapticsProvider } from '#core/platform/haptics.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
@@ -46,6 +47,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
         settings: get(userSettingsServiceProvider),
         session: get(sessionControllerProvider),
         haptics: get(hapticsProvider),
+        board: get(boardAppearanceProvider),
         sounds: get(soundEffectsProvider),
         coach: newPuzzleCoach(get),
         newAi: aiSolveOf(get),

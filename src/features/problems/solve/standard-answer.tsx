@@ -63,7 +63,7 @@ export const SolutionButton = observer(function SolutionButton({ session }: { se
           message: (
             <span className="flex flex-col gap-2">
               <Coins count={offer.price} className="text-xl" />
-              <span className="text-sm">{`${texts.coinBalance}: ${offer.balance}`}</span>
+              <span className="text-sm">{texts.labelXX(texts.coinBalance, offer.balance)}</span>
             </span>
           ),
           isConfirmable: offer.balance >= offer.price,

@@ -28,7 +28,7 @@ export function ShareReview({ review, shapes, open, onClose }: ShareReviewProps)
       open={open}
       onClose={onClose}
       title={texts.shareReview}
-      fileName={() => `review-${Math.floor(Date.now() / 1000)}.png`}
+      fileName={() => `review-${Date.now()}.png`}
       shareKey="training.share_send"
     >
       <ReviewCard review={review} shapes={shapes} />
