@@ -1,7 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { describeResult } from '#core/go/game-result.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
-import { apiClientProvider } from '#core/net/api-client.ts'
 import type { KeyMove } from '#features/review/analysis-result.ts'
 import { gameAnalysesProvider } from '#features/review/analysis-service.ts'
 import { useAnswer } from '#ui/answer.ts'
@@ -25,10 +24,7 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
   const navigation = useNavigation()
   const games = useService(keptGamesProvider)
   const { data: game } = useAnswer(['game-record', recordId], () => games.find(recordId))
-  const report = useController(
-    (get) => new QuickReport(recordId, get(apiClientProvider), get(gameAnalysesProvider)),
-    recordId,
-  )
+  const report = useController((get) => new QuickReport(recordId, get(gameAnalysesProvider)), recordId)
   const { result, failure, isOutOfQuota, load } = report
   const boardSize = game?.boardSize ?? 19
   return (

@@ -1,22 +1,14 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { pause } from '#core/alarm.ts'
-import { jsonMapOrEmpty, readText } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
-import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
-import { explain, orUnheard, SayableError } from '#core/net/explain.ts'
+import { explain, SayableError } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
-import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
 import type { GameAnalysisResult } from '#features/review/analysis-result.ts'
-import type { GameAnalyses } from '#features/review/analysis-service.ts'
-
-const requestQuickAnalysis = gql`mutation requestQuickAnalysis($id: ID!) {
-  requestQuickAnalysis(id: $id) { analysisId status }
-}`
+import { follow, type GameAnalyses } from '#features/review/analysis-service.ts'
 
 const outOfQuota = 'RESOURCE_QUOTA_EXHAUSTED'
-const mostPolls = 180
+/** Three minutes. */
+const pauses = Array<number>(179).fill(1000)
 
 /** Has the server look for the worst moves of a game, and waits for what it says. */
 export class QuickReport {
@@ -26,8 +18,7 @@ export class QuickReport {
 
   constructor(
     private readonly recordId: string,
-    private readonly api: ApiClient,
-    private readonly analyses: Pick<GameAnalyses, 'fetch'>,
+    private readonly analyses: Pick<GameAnalyses, 'requestQuick' | 'fetch'>,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -54,20 +45,17 @@ export class QuickReport {
 
   load() {
     return this.loading.run(async () => {
-      const id = await runGraphQlRequest(this.api, requestQuickAnalysis, {
-        variables: { id: this.recordId },
-        parse: (value) => readText(jsonMapOrEmpty(value).analysisId, 'analysisId'),
-      })
-      for (let poll = 0; poll < mostPolls && this.isSeen; poll++) {
-        const job = await this.analyses.fetch(id).catch(orUnheard)
-        if (job?.status === 'failed') break
-        if (job?.status === 'succeeded' && job.result) {
+      const { analyses, recordId } = this
+      const { id } = await analyses.requestQuick(recordId)
+      const patience = { isWanted: () => this.isSeen, pauses }
+      for await (const { status, result } of follow(() => analyses.fetch(id), patience)) {
+        if (status === 'failed') break
+        if (result) {
           runInAction(() => {
-            this.result = job.result
+            this.result = result
           })
           return
         }
-        await pause(1000)
       }
       throw new SayableError('couldNotGenerateTheAnalysisReport')
     })

@@ -1,10 +1,17 @@
+import { pause } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty, jsonMapsIn, readMap, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, type Operation } from '#core/net/document.ts'
+import { orUnheard } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { reviewRevision } from './accept-review.ts'
-import { type GameAnalysisResult, parseGameAnalysisResult } from './analysis-result.ts'
+import {
+  type GameAnalysisResult,
+  type GameRecheck,
+  parseGameAnalysisResult,
+  parseGameRecheck,
+} from './analysis-result.ts'
 
 /** The ways in which the server looks at a whole game, the most thorough one last. */
 export type ReviewMode = 'locate' | 'full'
@@ -17,13 +24,14 @@ const modes: readonly { readonly mode: ReviewMode; readonly specKey: string; rea
 
 export type AnalysisStatus = 'queued' | 'running' | 'succeeded' | 'failed' | 'unknown'
 
-export interface AnalysisJob {
+export interface AnalysisJob<Result = GameAnalysisResult> {
   readonly id: string
   readonly status: AnalysisStatus
   /** In percent. */
   readonly progress: number
   readonly errorCode?: string | undefined
-  readonly result?: GameAnalysisResult | undefined
+  /** Of one that has succeeded. */
+  readonly result?: Result | undefined
 }
 
 const candidate = 'row col pass winrateBlack scoreLeadBlack prior pv { color row col pass }'
@@ -56,49 +64,112 @@ const review = `keyMoves {
   }`
 const keyPoints = 'keyMoves { keyPoints { code exposure evidence stones { row col } count } }'
 
-const asking = (selection: string) => ({
-  job: gql`query gameAnalysis($id: ID!) {
-    gameAnalysis(id: $id) { analysisId status progress result { ${selection} } errorCode }
-  }`,
+/** What is asked of a job, and how its result is read. */
+interface Question<Result> {
+  readonly job: Operation
+  readonly jobOfRecord: Operation
+  readonly read: (result: JsonMap) => Result
+}
+
+const asking = <Result>(fields: string, read: Question<Result>['read']): Question<Result> => ({
+  job: gql`query gameAnalysis($id: ID!) { gameAnalysis(id: $id) { ${fields} } }`,
   jobOfRecord: gql`query gameAnalysisForRecord($recordId: ID!, $spec: GameAnalysisSpec!) {
-    gameAnalysisForRecord(recordId: $recordId, spec: $spec) {
-      analysisId status progress result { ${selection} } errorCode
-    }
+    gameAnalysisForRecord(recordId: $recordId, spec: $spec) { ${fields} }
   }`,
+  read,
 })
 
-const answers = {
-  basic: asking(result),
-  review: asking(`${result} ${review}`),
-  withKeyPoints: asking(`${result} ${review} ${keyPoints}`),
+const askingFor = (selection: string) =>
+  asking(`analysisId status progress result { ${selection} } errorCode`, parseGameAnalysisResult)
+
+const questions = {
+  basic: askingFor(result),
+  review: askingFor(`${result} ${review}`),
+  withKeyPoints: askingFor(`${result} ${review} ${keyPoints}`),
 }
+
+const recheck = asking(
+  `status progress errorCode result {
+    moveAssessments {
+      moveNumber evidenceStatus winrateLoss scoreLoss
+      before { winrateBlack scoreLeadBlack }
+      after { winrateBlack scoreLeadBlack }
+    }
+    keyMoves {
+      moveNumber mistakeType reasonCode
+      candidates { row col pass winrateBlack scoreLeadBlack pv { row col pass } }
+      punishLine { row col pass }
+      marks { capturable { row col } savable { row col } endangered { row col } }
+    }
+  }`,
+  parseGameRecheck,
+)
 
 const capabilities = gql`query gameAnalysisCapabilities {
   gameAnalysisCapabilities { specKey specRevision resultSchemaVersion enabled }
 }`
+const longestGames = gql`query gameAnalysisCapabilities { gameAnalysisCapabilities { specKey enabled maxMoves } }`
 const keyPointsSupported = gql`query reviewKeyPointsSupported { reviewKeyPointsSupported }`
 const request = gql`mutation requestGameAnalysis($id: ID!, $spec: GameAnalysisSpec!, $confirm: Boolean!) {
   requestGameAnalysis(id: $id, spec: $spec, confirmQuotaCharge: $confirm) { analysisId status }
 }`
+const requestQuick = gql`mutation requestQuickAnalysis($id: ID!) {
+  requestQuickAnalysis(id: $id) { analysisId status }
+}`
 
-const statuses: readonly AnalysisStatus[] = ['queued', 'running', 'succeeded', 'failed']
-const statusOf = (value: unknown): AnalysisStatus =>
-  statuses.find((status) => status === String(value).toLowerCase()) ?? 'unknown'
+const statuses: Readonly<Record<string, AnalysisStatus>> = {
+  QUEUED: 'queued',
+  RUNNING: 'running',
+  SUCCEEDED: 'succeeded',
+  FAILED: 'failed',
+  CANCELLED: 'failed',
+}
+const statusOf = (value: unknown) => statuses[String(value).toUpperCase()] ?? 'unknown'
 
-export function parseAnalysisJob(json: JsonMap): AnalysisJob {
-  const { analysisId, status, progress, errorCode, result } = json
+function readJob<Result>(json: JsonMap, read: Question<Result>['read']): AnalysisJob<Result> {
+  const { analysisId, progress, errorCode, result } = json
+  const status = statusOf(json.status)
   return {
     id: typeof analysisId === 'string' ? analysisId : '',
-    status: statusOf(status),
+    status,
     progress: typeof progress === 'number' ? Math.min(Math.max(Math.trunc(progress), 0), 100) : 0,
     errorCode: typeof errorCode === 'string' ? errorCode : undefined,
-    result: isJsonMap(result) ? parseGameAnalysisResult(result) : undefined,
+    result: status === 'succeeded' && isJsonMap(result) ? read(result) : undefined,
+  }
+}
+
+function readReceipt(value: unknown): AnalysisJob {
+  const { analysisId, status } = jsonMapOrEmpty(value)
+  return { id: readText(analysisId, 'analysisId'), status: statusOf(status), progress: 0 }
+}
+
+interface Patience {
+  readonly isWanted: () => boolean
+  /** In milliseconds. After the last one somebody has waited long enough. */
+  readonly pauses: Iterable<number>
+}
+
+/**
+ * Tells again and again how a job goes:
+ *
+ *     for await (const job of follow(() => analyses.fetch(id), { isWanted, pauses })) …
+ */
+export async function* follow<Job>(ask: () => Promise<Job>, { isWanted, pauses }: Patience): AsyncGenerator<Job> {
+  const left = pauses[Symbol.iterator]()
+  while (isWanted()) {
+    // The server goes on with it, whether or not there is a network just now.
+    const job = await ask().catch(orUnheard)
+    if (!isWanted()) return
+    if (job) yield job
+    const { done, value } = left.next()
+    if (done) return
+    await pause(value)
   }
 }
 
 /** The server's analyses of games that it keeps. */
 export class GameAnalyses {
-  private answers = answers.basic
+  private question = questions.basic
   private offered: Promise<readonly ReviewMode[]> | undefined
 
   constructor(private readonly api: ApiClient) {}
@@ -116,30 +187,47 @@ export class GameAnalyses {
 
   /** The best analysis that there is of a game, finished or not. */
   async find(recordId: string, offered: readonly ReviewMode[]): Promise<AnalysisJob | undefined> {
+    const findOne = (spec: AnalysisSpec) => this.findOne(recordId, spec, this.question)
     for (const { mode, spec } of [...modes].reverse()) {
-      const job = offered.includes(mode) ? await this.findOne(recordId, spec) : undefined
+      const job = offered.includes(mode) ? await findOne(spec) : undefined
       if (job && job.status !== 'failed') return job
     }
-    return (await this.findOne(recordId, 'QUICK_V2')) ?? (await this.findOne(recordId, 'QUICK_V1'))
+    return (await findOne('QUICK_V2')) ?? (await findOne('QUICK_V1'))
   }
 
   fetch(id: string): Promise<AnalysisJob> {
-    return runGraphQlRequest(this.api, this.answers.job, {
-      variables: { id },
-      parse: (value) => parseAnalysisJob(readMap(value)),
-    })
+    return this.fetchOne(id, this.question)
   }
 
   /** Counts as one of the player's analyses. Without a mode the game is looked at in a few places. */
   request(recordId: string, mode: ReviewMode | undefined): Promise<AnalysisJob> {
     const spec = modes.find((known) => known.mode === mode)?.spec ?? 'QUICK_V2'
-    return runGraphQlRequest(this.api, request, {
-      variables: { id: recordId, spec, confirm: true },
-      parse: (value) => {
-        const { analysisId, status } = jsonMapOrEmpty(value)
-        return { id: readText(analysisId, 'analysisId'), status: statusOf(status), progress: 0 }
-      },
+    const variables = { id: recordId, spec, confirm: true }
+    return runGraphQlRequest(this.api, request, { variables, parse: readReceipt })
+  }
+
+  /** The same for its worst moves only, where the server has not seen all of them already. */
+  requestQuick(recordId: string): Promise<AnalysisJob> {
+    return runGraphQlRequest(this.api, requestQuick, { variables: { id: recordId }, parse: readReceipt })
+  }
+
+  /** Whether the server looks at every move of games that are so long. */
+  canRecheck(moveCount: number): Promise<boolean> {
+    return runGraphQlRequest(this.api, longestGames, {
+      parse: (value) =>
+        jsonMapsIn(value).some(
+          ({ specKey, enabled, maxMoves }) =>
+            specKey === 'review-full-v1' && enabled === true && typeof maxMoves === 'number' && maxMoves >= moveCount,
+        ),
     })
+  }
+
+  findRecheck(recordId: string): Promise<AnalysisJob<GameRecheck> | undefined> {
+    return this.findOne(recordId, 'REVIEW_FULL_V1', recheck)
+  }
+
+  fetchRecheck(id: string): Promise<AnalysisJob<GameRecheck>> {
+    return this.fetchOne(id, recheck)
   }
 
   private async askForModes(): Promise<readonly ReviewMode[]> {
@@ -147,7 +235,7 @@ export class GameAnalyses {
       runGraphQlRequest(this.api, capabilities, { parse: jsonMapsIn }),
       runGraphQlRequest(this.api, keyPointsSupported, { parse: (value) => value === true }).catch(() => false),
     ])
-    this.answers = hasKeyPoints ? answers.withKeyPoints : answers.review
+    this.question = hasKeyPoints ? questions.withKeyPoints : questions.review
     return modes
       .filter(({ specKey }) =>
         offered.some(
@@ -161,11 +249,15 @@ export class GameAnalyses {
       .map(({ mode }) => mode)
   }
 
-  private findOne(recordId: string, spec: AnalysisSpec): Promise<AnalysisJob | undefined> {
-    return runGraphQlRequest(this.api, this.answers.jobOfRecord, {
+  private findOne<Result>(recordId: string, spec: AnalysisSpec, { jobOfRecord, read }: Question<Result>) {
+    return runGraphQlRequest(this.api, jobOfRecord, {
       variables: { recordId, spec },
-      parse: (value) => (isJsonMap(value) ? parseAnalysisJob(value) : undefined),
+      parse: (value) => (isJsonMap(value) ? readJob(value, read) : undefined),
     })
+  }
+
+  private fetchOne<Result>(id: string, { job, read }: Question<Result>) {
+    return runGraphQlRequest(this.api, job, { variables: { id }, parse: (value) => readJob(readMap(value), read) })
   }
 }
 

@@ -76,10 +76,10 @@ function toldOnce(keyMoves: readonly KeyMove[]): ReadonlyMap<number, KeyMove> {
 const isAt = ({ pass, row, col }: KeyMove, point: BoardPoint | undefined) =>
   point ? !pass && row === point.row && col === point.column : pass
 
-const pointOf = ({ row, col, pass }: CandidateMove | PvMove): BoardPoint | undefined =>
+export const pointOf = ({ row, col, pass }: CandidateMove | PvMove): BoardPoint | undefined =>
   pass || row === undefined || col === undefined ? undefined : { column: col, row }
 
-const lineOf = (candidate: CandidateMove): Line => ({
+export const lineOf = (candidate: CandidateMove): Line => ({
   points: [pointOf(candidate), ...candidate.pv.slice(1).map(pointOf)],
   visits: 0,
   winrateBlack: candidate.winrateBlack,

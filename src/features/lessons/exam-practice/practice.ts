@@ -252,8 +252,7 @@ export class Practice {
 
   toggleTryPlay(): void {
     this.onward.clear()
-    if (this.play?.tryPlay) this.play.endTryPlay()
-    else this.play?.startTryPlay()
+    this.play?.toggleTryPlay()
   }
 
   /** Somebody looks for something else: nothing goes on meanwhile. */

@@ -1,16 +1,14 @@
 import { observer } from 'mobx-react-lite'
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { newNarrator } from '#core/narrator.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
-import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
-import { PageBackground } from '#ui/kit/page.tsx'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
-import { isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
+import { type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '../data/learn-repository.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { LessonCompleteDialog } from '../lesson-complete-dialog.tsx'
@@ -23,11 +21,8 @@ import { LessonHeaderBar } from './lesson-header-bar.tsx'
 import { LessonHelp } from './lesson-help.ts'
 import { LessonPlayer } from './lesson-player.ts'
 import { choicesOf, hintToolOf, toolsOf, tryPlayOf } from './lesson-step-props.ts'
-import { LessonStepSheet } from './lesson-step-sheet.tsx'
-import { LessonLoadErrorView, LessonLoadingView } from './lesson-views.tsx'
 import type { StepPlay } from './step-play.ts'
-
-const BattleStep = lazy(() => import('../battle/battle-step.tsx'))
+import { WalkView } from './walk-view.tsx'
 
 interface LessonPlayerPageProps {
   readonly slug: string
@@ -62,11 +57,11 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
   useEffect(() => goOn?.(), [goOn])
   const after = (act: () => void) => () => setGoOn(() => act)
 
-  const { state, lesson, steps, stepIndex } = player
+  const { state, lesson, steps, stepIndex, language, counts } = player.walk
   const leave = () => navigation.back('/learn')
   const isReady = state === 'ready'
   const step = steps[stepIndex]
-  const titleOf = (named: LessonContent | LessonSegment) => textIn(named.title, player.language)
+  const titleOf = (named: LessonContent | LessonSegment) => textIn(named.title, language)
   const heading = lesson && step && stepHeading(titleOf(lesson), titleOf(step), stepIndex, step.outlineSlot)
   const header = (
     <LessonHeaderBar
@@ -78,59 +73,32 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
       onNarration={isReady ? player.toggleMuted : undefined}
     />
   )
-  if (!isReady) {
-    return (
-      <PageBackground className="flex h-full flex-col">
-        {header}
-        {state === 'loading' ? <LessonLoadingView /> : <LessonLoadErrorView onRetry={player.load} />}
-      </PageBackground>
-    )
-  }
   const { next, practiceSlug } = player.onward
   return (
     <>
-      {lesson && player.play && isBattle(player.play.step) ? (
-        <Suspense fallback={<LessonLoadingView />}>
-          <BattleStep
-            key={player.play.step.id}
-            lesson={lesson}
-            step={player.play.step}
-            coach={coach.speech.profile}
-            onWon={player.winBattle}
-            onNext={player.next}
-            onClose={leave}
-          />
-        </Suspense>
-      ) : (
-        player.play && (
+      <WalkView
+        player={player}
+        speech={coach.speech}
+        header={header}
+        above={above}
+        onClose={() => setAbove(undefined)}
+        onLeave={leave}
+      >
+        {(play) => (
           <LessonStep
             player={player}
-            play={player.play}
+            play={play}
             header={header}
             coach={coach}
             hints={hints}
             onCoach={() => setAbove('coaches')}
           />
-        )
-      )}
-      <CoachPicker speech={coach.speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
-      <LessonStepSheet
-        open={above === 'steps'}
-        steps={steps.map((step) => ({
-          title: textIn(step.title, player.language),
-          completed: player.tally.hasPassed(step),
-        }))}
-        stepIndex={stepIndex}
-        onClose={() => setAbove(undefined)}
-        onPick={(index) => {
-          setAbove(undefined)
-          player.goTo(index)
-        }}
-      />
+        )}
+      </WalkView>
       <LessonCompleteDialog
         open={player.isFinished && !goOn}
         onClose={() => {}}
-        {...player.tally.countsOf(steps)}
+        {...counts}
         unlocks={[]}
         onNext={next && after(() => replacePage(navigation, lessonRouteFor(next), { title: next.title }, '/learn'))}
         onPractise={
@@ -161,6 +129,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
   const say = useSay()
   const { step, question, clock, sequence } = play
   const { speech } = coach
+  const { stepIndex, isLastStep, language } = player.walk
   const remark = speech.currentItem
   useEffect(() => {
     if (play.isQuestion && !hints.quota) void hints.load()
@@ -170,8 +139,8 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
   const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
   const onward = {
     onNext: player.canAdvance ? player.next : undefined,
-    nextLabel: player.isLastStep ? texts.finishLesson : texts.next,
-    onPrevious: player.stepIndex > 0 ? player.previous : undefined,
+    nextLabel: isLastStep ? texts.finishLesson : texts.next,
+    onPrevious: stepIndex > 0 ? player.previous : undefined,
   }
   return (
     <LessonBody
@@ -186,13 +155,13 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
         speaking: player.isTalking,
         spoken: isCoachs ? undefined : () => player.spoken,
         solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,
-        count: player.stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),
+        count: stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),
       }}
       board={boardStateOf(play)}
       onBoardTap={play.tap}
       celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
       {...tryPlayOf(play)}
-      {...choicesOf(play, player.language)}
+      {...choicesOf(play, language)}
       tools={
         play.isQuestion ? { ...onward, ...toolsOf(play, player), ...hintToolOf(play, player.hint, hints) } : undefined
       }

@@ -214,7 +214,7 @@ test('a wrong move is answered, and the next tap begins anew', async () => {
   player.play!.tap(2, 2)
   expect(player.play!.question!.position!.stones).toEqual([{ column: 2, row: 2, color: 'black' }])
   expect(player.play!.question!.isEarned).toBe(true)
-  expect(player.tally.countsOf(player.steps)).toEqual({ independent: 1, withHints: 0, revealed: 0 })
+  expect(player.walk.counts).toEqual({ independent: 1, withHints: 0, revealed: 0 })
 })
 
 test('help is counted, and an answer that was shown waits to be understood', async () => {
@@ -228,7 +228,7 @@ test('help is counted, and an answer that was shown waits to be understood', asy
   expect(player.play!.question).toMatchObject({ choice: 'a', isClosed: true, isEarned: false })
   await vi.advanceTimersByTimeAsync(60_000)
   expect(id()).toBe('choose')
-  expect(player.tally.countsOf(player.steps)).toEqual({ independent: 0, withHints: 1, revealed: 1 })
+  expect(player.walk.counts).toEqual({ independent: 0, withHints: 1, revealed: 1 })
 })
 
 test('the answer is played on the board until somebody has seen enough', async () => {
@@ -263,12 +263,12 @@ test('whoever leaves goes on where they were, and whoever has finished begins an
   await vi.advanceTimersByTimeAsync(0)
   const again = await open(point, deep, read)
   expect(again.id()).toBe('deep')
-  expect(again.player.tally.countsOf(again.player.steps).independent).toBe(1)
+  expect(again.player.walk.counts.independent).toBe(1)
   again.player.goTo(99)
   again.player.next()
   await vi.advanceTimersByTimeAsync(1000)
   const anew = await open(point, deep, read)
-  expect([anew.id(), anew.player.tally.countsOf(anew.player.steps).independent]).toEqual(['point', 0])
+  expect([anew.id(), anew.player.walk.counts.independent]).toEqual(['point', 0])
 })
 
 test('somebody who does nothing gets one word', async () => {

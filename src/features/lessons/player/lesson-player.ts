@@ -1,19 +1,10 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
-import { clamp } from '#core/clamp.ts'
-import { CurrentRun } from '#core/current-run.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { Narrator } from '#core/narrator.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
-import {
-  type ContentLanguage,
-  contentLanguageOf,
-  isBattle,
-  type LessonContent,
-  type LessonSegment,
-  textIn,
-} from '../content/lesson.ts'
+import { contentLanguageOf, isBattle, textIn } from '../content/lesson.ts'
 import { buildNarrationScript, type NarrationTrack } from '../content/narration-script.ts'
 import { lessonStepsToPlay } from '../content/steps-to-play.ts'
 import type { CourseLesson, LearnCourse } from '../data/course.ts'
@@ -22,10 +13,9 @@ import type { LearningProgressStore } from '../data/progress.ts'
 import { lessonReadingTime } from './coach-pages.ts'
 import type { LessonCoach } from './lesson-coach-remarks.ts'
 import type { LessonHelp } from './lesson-help.ts'
-import type { StepQuality } from './lesson-question.ts'
-import { LessonTally } from './lesson-tally.ts'
 import { QuestionVoice, voicePatience } from './question-voice.ts'
-import { StepPlay } from './step-play.ts'
+import type { StepPlay } from './step-play.ts'
+import { StepWalk, type WalkRecord } from './step-walk.ts'
 
 /** What follows by itself waits at least so long. */
 const leastPause = 800
@@ -54,17 +44,9 @@ export interface Onward {
   readonly practiceSlug: string | undefined
 }
 
-/**
- * A lesson from its first step to its last: what is read goes on by itself, what is asked waits for an answer. Where
- * somebody stops, they go on the next time.
- */
+/** A lesson from its first step to its last: what is read goes on by itself, what is asked waits for an answer. */
 export class LessonPlayer {
-  state: 'loading' | 'failed' | 'ready' = 'loading'
-  lesson: LessonContent | undefined
-  steps: readonly LessonSegment[] = []
-  stepIndex = 0
-  /** The step that stands there. */
-  play: StepPlay | undefined
+  readonly walk: StepWalk
   /** Counts the right answers that the player found. */
   celebrationCount = 0
   isMuted = false
@@ -72,14 +54,11 @@ export class LessonPlayer {
   isFinished = false
   onward: Onward = { next: undefined, practiceSlug: undefined }
 
-  readonly tally = new LessonTally()
-
   private isHeld = false
   private isNudged = false
   private readonly voice: QuestionVoice
   /** When the lesson last went on by itself. */
   private wentOnAt = Number.NEGATIVE_INFINITY
-  private readonly loads = new CurrentRun()
   /** What follows by itself belongs to one step, and ends with it. */
   private readonly onwardAlarm = new Alarm()
   private readonly nudgeAlarm = new Alarm()
@@ -89,12 +68,16 @@ export class LessonPlayer {
     readonly locale: AppUiLocale,
     private readonly services: LessonPlayerServices,
   ) {
-    this.voice = new QuestionVoice(services.narrator, () => services.coach.speaker.coachId, this.language)
+    const language = contentLanguageOf(locale)
+    this.voice = new QuestionVoice(services.narrator, () => services.coach.speaker.coachId, language)
     makeAutoObservable<this, 'services' | 'voice'>(
       this,
-      { slug: false, locale: false, tally: false, services: false, voice: false },
+      { slug: false, locale: false, walk: false, services: false, voice: false },
       { autoBind: true, deep: false },
     )
+    const sounds = { play: this.sound }
+    const host = { sounds, closed: this.endQuestion, mistaken: this.comfort, acted: this.act, keep: this.keep }
+    this.walk = new StepWalk(language, host, { isForgiving: true })
   }
 
   start() {
@@ -110,7 +93,7 @@ export class LessonPlayer {
     ]
     return () => {
       for (const stop of stops) stop()
-      this.loads.cancel()
+      this.walk.loads.cancel()
       this.leaveStep()
       narrator.close()
       coach.hush()
@@ -118,19 +101,12 @@ export class LessonPlayer {
     }
   }
 
-  get language(): ContentLanguage {
-    return contentLanguageOf(this.locale)
+  get play(): StepPlay | undefined {
+    return this.walk.play
   }
 
-  get isLastStep(): boolean {
-    return this.stepIndex >= this.steps.length - 1
-  }
-
-  /** What is read may always be left; a question when it is answered. */
   get canAdvance(): boolean {
-    const { play } = this
-    if (!play || this.isFinished) return false
-    return !play.question || play.question.isClosed || this.tally.hasPassed(play.step)
+    return !this.isFinished && this.walk.canGoOn
   }
 
   /** Found at the first try and without help. */
@@ -143,33 +119,15 @@ export class LessonPlayer {
 
   async load(): Promise<void> {
     const { learn, progress, coach } = this.services
-    const isCurrent = this.loads.begin()
-    this.state = 'loading'
-    try {
+    const find = async () => {
       const [lesson] = await Promise.all([learn.loadLesson(this.slug, this.locale), progress.load(), coach.begin()])
       await coach.fit(lesson)
-      if (isCurrent()) this.open(lesson)
-    } catch (error) {
-      if (!isCurrent()) return
-      console.warn(`A lesson does not open: ${error}`)
-      runInAction(() => {
-        this.state = 'failed'
-      })
+      return { lesson, steps: lessonStepsToPlay(lesson), record: progress.of(this.slug) }
     }
-  }
-
-  private open(lesson: LessonContent) {
-    const steps = lessonStepsToPlay(lesson)
-    if (steps.length === 0) throw new Error('A lesson without steps')
-    // Who has finished a lesson begins it anew.
-    const record = this.services.progress.of(this.slug)
-    const saved = record?.completed ? undefined : record
-    this.lesson = lesson
-    this.steps = steps
-    this.tally.restore(saved)
-    this.state = 'ready'
-    this.enter(clamp(saved?.stepIndex ?? 0, 0, steps.length - 1))
-    void this.lookOnward()
+    await this.walk.load(find, (first) => {
+      this.enter(first)
+      void this.lookOnward()
+    })
   }
 
   /** Finds out what comes next, so that nobody waits for it at the end. */
@@ -188,11 +146,8 @@ export class LessonPlayer {
 
   private enter(index: number) {
     this.leaveStep()
-    const host = { sounds: { play: this.sound }, closed: this.endQuestion, mistaken: this.comfort, acted: this.act }
-    this.stepIndex = index
     this.isNudged = false
-    this.play = new StepPlay(this.lesson!, this.steps[index]!, this.language, host, { isForgiving: true })
-    this.save()
+    this.walk.enter(index)
     this.narrate()
     this.waitForMove()
   }
@@ -204,14 +159,14 @@ export class LessonPlayer {
     this.play?.end()
   }
 
-  /** Where there is no such step, the nearest one. */
   goTo(index: number): void {
-    const target = clamp(index, 0, this.steps.length - 1)
-    if (this.state === 'ready' && !this.isFinished && target !== this.stepIndex) this.enter(target)
+    const { state, stepIndex, nearest } = this.walk
+    const target = nearest(index)
+    if (state === 'ready' && !this.isFinished && target !== stepIndex) this.enter(target)
   }
 
   previous(): void {
-    this.goTo(this.stepIndex - 1)
+    this.goTo(this.walk.stepIndex - 1)
   }
 
   /** A tap that comes just after the lesson went on by itself was meant for the step before. */
@@ -220,18 +175,11 @@ export class LessonPlayer {
   }
 
   private goOn() {
-    const { play } = this
-    if (!play || !this.canAdvance) return
-    if (!play.isQuestion) this.tally.pass(play.step)
-    if (this.isLastStep) void this.finish()
-    else this.enter(this.stepIndex + 1)
-  }
-
-  /** A step that is fought out is won. */
-  winBattle(quality: StepQuality): void {
-    if (!this.play) return
-    this.tally.pass(this.play.step, quality)
-    this.save()
+    const { walk } = this
+    if (!this.canAdvance) return
+    if (!walk.play!.isQuestion) walk.pass()
+    if (walk.isLastStep) void this.finish()
+    else this.enter(walk.stepIndex + 1)
   }
 
   /** Goes on by itself, as long as nothing else has happened. */
@@ -244,27 +192,21 @@ export class LessonPlayer {
     })
   }
 
-  private save(completed = false) {
+  private keep(record: WalkRecord) {
     const { progress } = this.services
-    progress.save({
-      slug: progress.keyOf(this.slug),
-      stepIndex: this.stepIndex,
-      total: this.steps.length,
-      // A finished lesson stays finished, however often it is played again.
-      completed: completed || progress.of(this.slug)?.completed === true,
-      updatedAtMs: Date.now(),
-      ...this.tally.record,
-    })
+    // A finished lesson stays finished, however often it is played again.
+    const completed = this.isFinished || progress.of(this.slug)?.completed === true
+    progress.save({ ...record, slug: progress.keyOf(this.slug), completed })
   }
 
   async finish(): Promise<void> {
     const { progress, learn } = this.services
     this.leaveStep()
-    this.save(true)
     this.isFinished = true
+    this.walk.save()
     await progress.flush().catch((error: unknown) => console.warn(`${error}`))
     await learn
-      .complete({ slug: this.slug, lastStep: Math.max(0, this.steps.length - 1) })
+      .complete({ slug: this.slug, lastStep: this.walk.steps.length - 1 })
       .catch((error: unknown) => console.warn(`A finished lesson is not told: ${error}`))
   }
 
@@ -272,10 +214,10 @@ export class LessonPlayer {
 
   /** What is read is read out, and then the lesson goes on. */
   private narrate() {
-    const { play, lesson, language } = this
-    if (!play || !lesson || play.isQuestion) return
+    const { play, language } = this.walk
+    if (!play || play.isQuestion) return
     const { narrator, coach } = this.services
-    const { step, clock } = play
+    const { lesson, step, clock } = play
     const { tracks } = buildNarrationScript(lesson, step, { language, muted: this.isMuted, ...coach.speaker })
     clock.play(step.boardSequence)
     const lines: readonly Pick<NarrationTrack, 'url' | 'text' | 'frameIndex'>[] =
@@ -301,8 +243,8 @@ export class LessonPlayer {
   }
 
   private explainAloud() {
-    const { lesson, play } = this
-    if (lesson && play?.isExplained) this.voice.explain(lesson, play.step)
+    const { play } = this
+    if (play?.isExplained) this.voice.explain(play.lesson, play.step)
     else if (play?.isQuestion) this.services.narrator.stop()
   }
 
@@ -364,8 +306,7 @@ export class LessonPlayer {
   private endQuestion(isEarned: boolean) {
     const { play } = this
     if (!play?.question) return
-    this.tally.pass(play.step, play.question.quality)
-    this.save()
+    this.walk.pass(play.question.quality)
     if (!isEarned) return
     const { coach } = this.services
     this.sound('correct')
@@ -380,12 +321,8 @@ export class LessonPlayer {
     this.waitForMove()
   }
 
-  /** Points at a good move, as often as the day allows. */
   async hint(): Promise<void> {
-    const { play, lesson } = this
-    if (!play?.question?.canHint || !lesson || play.tryPlay) return
-    const isGranted = await this.services.help.ask(lesson, play.step)
-    if (isGranted && play === this.play && !play.tryPlay) play.question.showHint()
+    await this.walk.hint(this.services.help)
   }
 
   /** Plays the answer, and stops when asked again. */
@@ -395,11 +332,8 @@ export class LessonPlayer {
   }
 
   toggleTryPlay(): void {
-    const { play } = this
-    if (!play) return
     this.stayHere()
-    if (play.tryPlay) play.endTryPlay()
-    else play.startTryPlay()
+    this.play?.toggleTryPlay()
   }
 
   // Waiting

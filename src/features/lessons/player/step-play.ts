@@ -168,8 +168,12 @@ export class StepPlay {
     if (captured !== undefined) this.host.sounds.play(captured > 0 ? 'capture' : 'stonePlace')
   }
 
-  /** Whoever wants to know what happens otherwise can find out. */
-  startTryPlay(): void {
+  /** Whoever wants to know what happens otherwise can find out, until they have seen enough. */
+  toggleTryPlay(): void {
+    if (this.tryPlay) {
+      this.endTryPlay()
+      return
+    }
     const { question, board, lesson, step, clock } = this
     clock.stop()
     const shown = question && !clock.revealing ? undefined : board

@@ -1,26 +1,16 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
-import { clamp } from '#core/clamp.ts'
-import { CurrentRun } from '#core/current-run.ts'
 import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
-import {
-  type ContentLanguage,
-  contentLanguageOf,
-  isBattle,
-  type LessonContent,
-  type LessonSegment,
-  textIn,
-} from '../content/lesson.ts'
+import { contentLanguageOf, isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import { isInteractive } from '../content/narration-script.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
 import type { LessonHelp } from '../player/lesson-help.ts'
 import type { LessonSounds } from '../player/lesson-player.ts'
-import type { StepQuality } from '../player/lesson-question.ts'
-import { LessonTally } from '../player/lesson-tally.ts'
 import type { QuestionVoice } from '../player/question-voice.ts'
-import { StepPlay } from '../player/step-play.ts'
+import type { StepPlay } from '../player/step-play.ts'
+import { StepWalk, type WalkRecord } from '../player/step-walk.ts'
 import type { AutoAdvanceStore } from './auto-advance.ts'
 import { PuzzleCourseCoach } from './puzzle-course-coach.ts'
 
@@ -60,11 +50,8 @@ export interface PuzzleSetServices {
  * solved.
  */
 export class PuzzleSetPlayer {
-  state: 'loading' | 'failed' | 'ready' = 'loading'
-  lesson: LessonContent | undefined
-  steps: readonly LessonSegment[] = []
-  stepIndex = 0
-  play: StepPlay | undefined
+  readonly walk: StepWalk
+  readonly coach: PuzzleCourseCoach
   ai: AiSolve | undefined
   celebrationCount = 0
   isFinished = false
@@ -73,15 +60,11 @@ export class PuzzleSetPlayer {
   /** The page around it wants no taps now. */
   isHeld = false
 
-  readonly tally = new LessonTally()
-  readonly coach: PuzzleCourseCoach
-
   private isTold = false
-  private readonly loads = new CurrentRun()
 
   constructor(
     private readonly set: PuzzleSet,
-    readonly locale: AppUiLocale,
+    locale: AppUiLocale,
     private readonly services: PuzzleSetServices,
   ) {
     const { voice, autoAdvance } = services
@@ -89,15 +72,23 @@ export class PuzzleSetPlayer {
       canAct: () => this.canAct,
       isSpeaking: () => voice.narrator.state !== 'idle',
       hush: voice.narrator.stop,
-      save: () => this.keep(),
-      goOn: () => this.goTo(this.stepIndex + 1),
+      save: () => this.flush(),
+      goOn: () => this.goTo(this.walk.stepIndex + 1),
       finish: () => this.finish(),
     })
     makeAutoObservable<this, 'set' | 'services'>(
       this,
-      { tally: false, coach: false, set: false, services: false },
+      { walk: false, coach: false, set: false, services: false },
       { autoBind: true, deep: false },
     )
+    this.walk = new StepWalk(contentLanguageOf(locale), {
+      sounds: services.sounds,
+      closed: this.endQuestion,
+      mistaken: this.fail,
+      accepted: this.coach.accepted,
+      acted: this.act,
+      keep: this.keep,
+    })
   }
 
   start() {
@@ -115,97 +106,67 @@ export class PuzzleSetPlayer {
     ]
     return () => {
       for (const stop of stops) stop()
-      this.loads.cancel()
+      this.walk.loads.cancel()
       this.leaveStep()
       this.services.voice.narrator.close()
       void progress.flush().catch(() => {})
     }
   }
 
-  get language(): ContentLanguage {
-    return contentLanguageOf(this.locale)
-  }
-
-  get isLastStep(): boolean {
-    return this.stepIndex >= this.steps.length - 1
+  get play(): StepPlay | undefined {
+    return this.walk.play
   }
 
   /** Nothing else is going on here. */
   private get canAct(): boolean {
     const { play, set, services } = this
-    const isQuiet = this.state === 'ready' && !this.isBusy && !this.isFinished && !this.isHeld
-    const isFree = !play?.tryPlay && !play?.isExplaining
-    return isQuiet && isFree && services.lifecycle.state === 'resumed' && (set.isSessionCurrent?.() ?? true)
+    if (!play || play.tryPlay || play.isExplaining || this.isBusy || this.isFinished || this.isHeld) return false
+    return services.lifecycle.state === 'resumed' && (set.isSessionCurrent?.() ?? true)
   }
 
   get canAdvance(): boolean {
-    const { play } = this
-    if (!play || this.isBusy || this.isHeld || (this.isFinished && !this.set.showResults)) return false
-    return !play.isQuestion || (play.question?.isClosed ?? true) || this.tally.hasPassed(play.step)
+    if (this.isBusy || this.isHeld || (this.isFinished && !this.set.showResults)) return false
+    return this.walk.canGoOn
   }
 
   // Loading
 
   async load(): Promise<void> {
     const { set, services } = this
-    const isCurrent = this.loads.begin()
-    this.state = 'loading'
-    try {
+    await this.walk.load(async () => {
       const [lesson] = await Promise.all([set.load(), services.progress.load()])
-      if (isCurrent()) this.open(lesson)
-    } catch (error) {
-      if (!isCurrent()) return
-      console.warn(`A set of puzzles does not open: ${error}`)
-      runInAction(() => {
-        this.state = 'failed'
-      })
-    }
-  }
-
-  private open(lesson: LessonContent) {
-    const { set, services } = this
-    const steps = set.steps?.(lesson) ?? lesson.segments
-    if (steps.length === 0) throw new Error('A set without puzzles')
-    const record = services.progress.get(set.progressKey)
-    const saved = record?.completed && !set.isReview ? undefined : record
-    this.lesson = lesson
-    this.steps = steps
-    this.tally.restore(saved)
-    this.state = 'ready'
-    this.enter(saved && !record?.completed ? clamp(saved.stepIndex, 0, steps.length - 1) : 0)
+      const record = services.progress.get(set.progressKey)
+      return { lesson, steps: set.steps?.(lesson) ?? lesson.segments, record, isReview: set.isReview }
+    }, this.enter)
   }
 
   // Steps
 
   private enter(index: number) {
     this.leaveStep()
-    const { sounds, newAi } = this.services
-    const step = this.steps[index]!
-    const { accepted } = this.coach
-    const host = { sounds, closed: this.endQuestion, mistaken: this.fail, acted: this.act, accepted }
-    this.stepIndex = index
     this.isFinished = false
-    this.play = new StepPlay(this.lesson!, step, this.language, host)
-    this.ai = newAi?.(this.lesson!, step)
+    this.walk.enter(index)
+    const { play, isLastStep, hasPassed } = this.walk
+    const { lesson, step } = play!
+    this.ai = this.services.newAi?.(lesson, step)
     this.coach.begin({
-      id: `${this.lesson!.slug}:${step.id}`,
-      hasNext: !this.isLastStep,
+      id: `${lesson.slug}:${step.id}`,
+      hasNext: !isLastStep,
       hasResults: this.set.showResults !== undefined,
-      wasDone: this.tally.hasPassed(step),
+      wasDone: hasPassed(step),
     })
-    this.save()
     this.ask()
   }
 
   /** Reads the question out, unless it is fought out. */
   private ask() {
-    const { lesson, play } = this
-    if (lesson && play?.question && !isBattle(play.step)) this.services.voice.ask(lesson, play.step)
+    const { play } = this
+    if (play?.question && !isBattle(play.step)) this.services.voice.ask(play.lesson, play.step)
   }
 
   /** There is something to be heard in this set. */
   get isRecorded(): boolean {
-    return (this.lesson?.media.size ?? 0) > 0
+    return (this.play?.lesson.media.size ?? 0) > 0
   }
 
   get isMuted(): boolean {
@@ -221,8 +182,8 @@ export class PuzzleSetPlayer {
   }
 
   private explainAloud() {
-    const { lesson, play } = this
-    if (lesson && play?.isExplained) this.services.voice.explain(lesson, play.step)
+    const { play } = this
+    if (play?.isExplained) this.services.voice.explain(play.lesson, play.step)
   }
 
   private hush() {
@@ -238,25 +199,26 @@ export class PuzzleSetPlayer {
 
   /** To another puzzle, once it is kept what has become of this one. */
   async goTo(index: number): Promise<void> {
-    const target = clamp(index, 0, this.steps.length - 1)
-    if (this.state !== 'ready' || this.isBusy || this.isHeld || target === this.stepIndex) return
-    const isSaved = await this.saveFor(() => this.keep())
+    const { state, stepIndex, nearest } = this.walk
+    const target = nearest(index)
+    if (state !== 'ready' || this.isBusy || this.isHeld || target === stepIndex) return
+    const isSaved = await this.saveFor(this.flush)
     if (isSaved) runInAction(() => this.enter(target))
   }
 
   /** Goes on by hand. */
   async next(): Promise<void> {
     if (!this.canAdvance) return
-    const { play } = this
-    if (play && !play.isQuestion) this.tally.pass(play.step)
+    const { walk } = this
+    if (!walk.play!.isQuestion) walk.pass()
     this.coach.left()
-    if (this.isLastStep) await this.finish()
-    else await this.goTo(this.stepIndex + 1)
+    if (walk.isLastStep) await this.finish()
+    else await this.goTo(walk.stepIndex + 1)
   }
 
   previous(): Promise<void> {
     this.coach.left()
-    return this.goTo(this.stepIndex - 1)
+    return this.goTo(this.walk.stepIndex - 1)
   }
 
   private async saveFor(work: () => Promise<void>): Promise<boolean> {
@@ -278,30 +240,23 @@ export class PuzzleSetPlayer {
     }
   }
 
-  private save() {
-    const { progress } = this.services
-    if (this.set.isSessionCurrent?.() === false) return
-    progress.save({
-      slug: this.set.progressKey,
-      stepIndex: this.stepIndex,
-      total: this.steps.length,
-      completed: this.isFinished,
-      updatedAtMs: Date.now(),
-      ...this.tally.record,
-    })
+  private keep(record: WalkRecord) {
+    const { set, isFinished: completed, services } = this
+    if (set.isSessionCurrent?.() !== false) services.progress.save({ ...record, slug: set.progressKey, completed })
   }
 
-  private async keep(): Promise<void> {
-    this.save()
+  private async flush(): Promise<void> {
+    this.walk.save()
     await this.services.progress.flush()
     if (this.set.isSessionCurrent?.() === false) throw new Error('Account changed')
   }
 
   /** The end: what is still open comes first. */
   async finish(): Promise<void> {
-    const { set, steps, tally } = this
-    if (this.isFinished) return set.showResults?.(this.counts)
-    const open = steps.findIndex((step) => isInteractive(step) && !tally.hasPassed(step))
+    const { set } = this
+    const { steps, hasPassed } = this.walk
+    if (this.isFinished) return set.showResults?.(this.walk.counts)
+    const open = steps.findIndex((step) => isInteractive(step) && !hasPassed(step))
     if (open >= 0) return this.goTo(open)
     const isDone = await this.saveFor(async () => {
       if (!this.isTold) await set.finished(steps.length - 1)
@@ -309,15 +264,11 @@ export class PuzzleSetPlayer {
       runInAction(() => {
         this.isFinished = true
       })
-      await this.keep()
+      await this.flush()
     })
     if (!isDone) return
     this.coach.complete()
-    set.showResults?.(this.counts)
-  }
-
-  get counts(): LessonRunCounts {
-    return this.tally.countsOf(this.steps)
+    set.showResults?.(this.walk.counts)
   }
 
   // Answers
@@ -330,31 +281,23 @@ export class PuzzleSetPlayer {
 
   private fail() {
     const { play } = this
-    if (play) this.coach.failed(textIn(play.step.wrongText, this.language))
+    if (play) this.coach.failed(textIn(play.step.wrongText, this.walk.language))
   }
 
   private endQuestion(isEarned: boolean) {
-    const { play } = this
+    const { play, language } = this.walk
     if (!play?.question) return
     const { quality } = play.question
-    this.tally.pass(play.step, quality)
-    this.save()
+    this.walk.pass(quality)
     this.coach.solved(isEarned, {
       isAssisted: quality !== 'independent',
-      text: textIn(play.step.correctText, this.language),
+      text: textIn(play.step.correctText, language),
     })
     if (!isEarned) return
     const { sounds, voice } = this.services
     sounds.play('correct')
     voice.explain(play.lesson, play.step)
     this.celebrationCount += 1
-  }
-
-  /** A step that is fought out is won. */
-  winBattle(quality: StepQuality): void {
-    if (!this.play) return
-    this.tally.pass(this.play.step, quality)
-    this.save()
   }
 
   retry(): void {
@@ -364,20 +307,15 @@ export class PuzzleSetPlayer {
   }
 
   async hint(): Promise<void> {
-    const { play, lesson } = this
-    if (!play?.question?.canHint || !lesson || play.tryPlay) return
-    const isGranted = await this.services.hints.ask(lesson, play.step)
-    if (!isGranted || play !== this.play || play.tryPlay) return
-    play.question.showHint()
-    this.tally.markAssisted(play.step)
+    if (!(await this.walk.hint(this.services.hints))) return
+    this.walk.markAssisted()
     this.coach.hinted()
-    this.save()
   }
 
   async explain(): Promise<void> {
-    const { play, lesson, services } = this
-    if (!play || !lesson) return
-    const isGranted = play.isExplaining || (await services.explanations.ask(lesson, play.step))
+    const { play, services } = this
+    if (!play) return
+    const isGranted = play.isExplaining || (await services.explanations.ask(play.lesson, play.step))
     if (!isGranted || play !== this.play) return
     this.coach.explored()
     play.explain()
@@ -391,12 +329,9 @@ export class PuzzleSetPlayer {
 
   toggleTryPlay(): void {
     const { play } = this
-    if (!play) return
     this.coach.explored()
-    if (play.tryPlay) {
-      this.ai?.close()
-      play.endTryPlay()
-    } else play.startTryPlay()
+    if (play?.tryPlay) this.ai?.close()
+    play?.toggleTryPlay()
   }
 
   /** What was played from the puzzle's own position on, for the engine. */

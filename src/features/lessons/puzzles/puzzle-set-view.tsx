@@ -1,6 +1,6 @@
 import { Volume2, VolumeX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { lazy, type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { Narrator } from '#core/narrator.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
@@ -9,7 +9,6 @@ import { preferencesProvider } from '#core/platform/preferences.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
-import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
@@ -17,26 +16,21 @@ import { AiSolvePanel } from '#features/problems/ai-solve/ai-solve-panel.tsx'
 import { useController } from '#ui/controller.ts'
 import { IconButton } from '#ui/kit/button.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
-import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
-import { isBattle, textIn } from '../content/lesson.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { boardStateOf } from '../player/lesson-board-state.ts'
 import { LessonBody } from '../player/lesson-body.tsx'
 import { LessonHeaderBar } from '../player/lesson-header-bar.tsx'
 import { LessonHelp } from '../player/lesson-help.ts'
 import { choicesOf, hintToolOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
-import { LessonStepSheet } from '../player/lesson-step-sheet.tsx'
-import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
 import { newQuestionVoice } from '../player/question-voice.ts'
 import type { StepPlay } from '../player/step-play.ts'
+import { WalkView } from '../player/walk-view.tsx'
 import { AutoAdvanceStore } from './auto-advance.ts'
 import { lessonAiHelp } from './lesson-ai-help.ts'
 import { PuzzleCoachActions } from './puzzle-coach-actions.tsx'
 import { type PuzzleSet, PuzzleSetPlayer } from './puzzle-set-player.ts'
-
-const BattleStep = lazy(() => import('../battle/battle-step.tsx'))
 
 export interface PuzzleSetViewProps {
   readonly set: PuzzleSet
@@ -81,7 +75,8 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
   }, `${set.progressKey} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(isHeld || above !== undefined), [player, isHeld, above])
-  const { state, steps, stepIndex, play, coach } = player
+  const { coach } = player
+  const { state, steps, stepIndex } = player.walk
   const isReady = state === 'ready'
   const header = (
     <LessonHeaderBar
@@ -115,29 +110,17 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
       onNarration={isReady && coach.isReady ? () => void coach.setAutomatic(!coach.isAutomatic) : undefined}
     />
   )
-  if (!isReady || !play) {
-    return (
-      <PageBackground className="flex h-full flex-col">
-        {header}
-        {state === 'failed' ? <LessonLoadErrorView onRetry={player.load} /> : <LessonLoadingView />}
-      </PageBackground>
-    )
-  }
   return (
-    <>
-      {isBattle(play.step) ? (
-        <Suspense fallback={<LessonLoadingView />}>
-          <BattleStep
-            key={play.step.id}
-            lesson={play.lesson}
-            step={play.step}
-            coach={speech.profile}
-            onWon={player.winBattle}
-            onNext={player.next}
-            onClose={onLeave}
-          />
-        </Suspense>
-      ) : (
+    <WalkView
+      player={player}
+      speech={speech}
+      header={header}
+      above={above}
+      isPuzzleSet
+      onClose={() => setAbove(undefined)}
+      onLeave={onLeave}
+    >
+      {(play) => (
         <Puzzle
           player={player}
           play={play}
@@ -148,23 +131,7 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
           onCoach={() => setAbove('coaches')}
         />
       )}
-      <CoachPicker speech={speech} open={above === 'coaches'} onClose={() => setAbove(undefined)} />
-      <LessonStepSheet
-        open={above === 'steps'}
-        isPuzzleSet
-        steps={steps.map((step) => ({
-          title: textIn(step.title, player.language),
-          completed: player.tally.hasPassed(step),
-        }))}
-        stepIndex={stepIndex}
-        onClose={() => setAbove(undefined)}
-        onPick={(index) => {
-          setAbove(undefined)
-          player.hold(false)
-          void player.goTo(index)
-        }}
-      />
-    </>
+    </WalkView>
   )
 })
 
@@ -195,6 +162,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
   const isSignedIn = useService(sessionControllerProvider).viewer !== undefined
   const [askToSignIn, signIn] = useSignInQuestion()
   const { coach, ai } = player
+  const { stepIndex, isLastStep, language } = player.walk
   const { step, question, remark, sentence } = play
   useEffect(() => {
     if (isSignedIn) void ai?.loadStatus()
@@ -234,7 +202,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
           speaking: narrator.isHeard,
           spoken: () => narrator.spoken,
-          count: player.stepIndex * 100 + (question?.wrongCount ?? 0),
+          count: stepIndex * 100 + (question?.wrongCount ?? 0),
         }}
         board={{ ...board, marks: [...(board.marks ?? []), ...(ai?.marksFor(player.movesOnBoard) ?? [])] }}
         onBoardTap={play.tap}
@@ -245,7 +213,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         // Not what stands in the bubble already.
         status={isTold && !play.isExplaining && !play.tryPlay && status !== told ? { text: status } : undefined}
         {...tryPlayOf(play)}
-        {...choicesOf(play, player.language)}
+        {...choicesOf(play, language)}
         accessory={
           <>
             {ai?.isOpen && <AiSolvePanel ai={ai} moves={player.movesOnBoard} boardSize={board.boardSize} />}
@@ -253,9 +221,9 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           </>
         }
         tools={{
-          onPrevious: player.stepIndex > 0 ? player.previous : undefined,
+          onPrevious: stepIndex > 0 ? player.previous : undefined,
           onNext: player.canAdvance ? player.next : undefined,
-          nextLabel: player.isLastStep ? texts.finishSet : texts.nextProblem,
+          nextLabel: isLastStep ? texts.finishSet : texts.nextProblem,
           ...toolsOf(play, player),
           ...hintToolOf(play, player.hint, hints),
           explainBadge: explanations.left?.toString(),

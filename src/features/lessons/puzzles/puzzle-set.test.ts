@@ -190,10 +190,10 @@ test('a solution that was shown waits to be understood, and stays one that was s
   const { player } = await open({ showResults: undefined })
   await player.explain()
   await player.explain()
-  expect([player.coach.status, player.counts.revealed]).toEqual(['paused', 1])
+  expect([player.coach.status, player.walk.counts.revealed]).toEqual(['paused', 1])
   player.retry()
   solve(player)
-  expect(player.counts).toEqual({ independent: 0, withHints: 0, revealed: 1 })
+  expect(player.walk.counts).toEqual({ independent: 0, withHints: 0, revealed: 1 })
 })
 
 test('when somebody else plays here, nothing is saved and nothing goes on', async () => {

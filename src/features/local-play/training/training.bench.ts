@@ -1,12 +1,13 @@
 import { ownEngineTable } from '#core/engine/own-engine.ts'
 import type { EngineTable } from '#core/engine/table.ts'
+import { testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
+import { GameAnalyses } from '#features/review/analysis-service.ts'
 import type { Figure, Figures } from '../../../../tools/figure.ts'
 import { usualTraining } from './data/config.ts'
 import { TrainingGame } from './data/training-game.ts'
 import { TrainingStore } from './data/training-store.ts'
 import { evaluateTrainingMove, mistakeRule, watchingVisits } from './play/move-check.ts'
-import type { CloudReviewService } from './review/cloud-recheck.ts'
 import { TrainingReviewController } from './review/training-review.ts'
 
 /** A game that the engine plays against itself, as far as the given move. */
@@ -42,15 +43,13 @@ async function checkTime(boardSize: number, isMistake: boolean): Promise<Figure>
   return { value: times.sort((a, b) => a - b)[4]!, unit: 's' }
 }
 
-const noCloud = { hasFullReviewCapability: async () => false } as unknown as CloudReviewService
-
 /** Seconds for the whole review of a game, its mistakes looked at twice. */
 async function reviewTime(game: TrainingGame): Promise<number> {
   const store = new TrainingStore('bench', memoryFiles())
   const start = performance.now()
   const review = new TrainingReviewController(
     { input: game.reviewInput },
-    { engine: ownEngineTable(), store, cloud: noCloud, playerName: '' },
+    { engine: ownEngineTable(), store, analyses: new GameAnalyses(testBackend(() => 500).api), upload: async () => '' },
   )
   const leave = review.start()
   while (review.isBusy) await new Promise((done) => setTimeout(done, 20))

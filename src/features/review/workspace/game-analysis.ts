@@ -1,15 +1,13 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import { TimeLimitError } from '#core/engine/time-limit.ts'
 import type { GameRule } from '#core/go/rules.ts'
-import { orUnheard } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { acceptsAnalysis } from '../accept-review.ts'
 import type { ReviewAnalysis } from '../analysis.ts'
 import type { GameAnalysisResult } from '../analysis-result.ts'
-import type { AnalysisJob, GameAnalyses, ReviewMode } from '../analysis-service.ts'
+import { type AnalysisJob, follow, type GameAnalyses, type ReviewMode } from '../analysis-service.ts'
 import { reviewOnDevice } from '../device-review.ts'
 import type { ReviewShelf } from '../kept-review.ts'
 import type { ReviewedGame } from '../reviewed-game.ts'
@@ -239,25 +237,12 @@ export class GameAnalysis {
   }
 
   private async follow(id: string, isCurrent: () => boolean): Promise<void> {
-    let next = firstPauseMs
-    let waited = 0
-    for (let known = 0; ; ) {
-      // The server goes on with it, whether or not there is a network just now.
-      const job = await this.services.analyses!.fetch(id).catch(orUnheard)
-      if (!isCurrent()) return
-      if (job) {
-        this.apply(job)
-        if (!isPending(job)) return
-        if (job.progress > known) waited = 0
-        known = job.progress
-      }
-      if (waited >= patienceMs) return this.fail('timeout')
-      const wait = next * (0.8 + 0.4 * Math.random())
-      await pause(wait)
-      if (!isCurrent()) return
-      waited += wait
-      next = Math.min(1.5 * next, longestPauseMs)
+    const patience = { isWanted: isCurrent, pauses: pausesWhile(() => this.progress) }
+    for await (const job of follow(() => this.services.analyses!.fetch(id), patience)) {
+      this.apply(job)
+      if (!isPending(job)) return
     }
+    if (isCurrent()) this.fail('timeout')
   }
 
   private apply({ id, status, progress, errorCode, result }: AnalysisJob): void {
@@ -290,6 +275,20 @@ export class GameAnalysis {
   private fail(failure: AnalysisFailure): void {
     this.failure = failure
     this.state = 'error'
+  }
+}
+
+/** Longer and longer ones, until it has come no further for some time. */
+function* pausesWhile(progress: () => number): Generator<number> {
+  let known = 0
+  let waited = 0
+  for (let next = firstPauseMs; ; next = Math.min(1.5 * next, longestPauseMs)) {
+    if (progress() > known) waited = 0
+    known = progress()
+    if (waited >= patienceMs) return
+    const wait = next * (0.8 + 0.4 * Math.random())
+    waited += wait
+    yield wait
   }
 }
 

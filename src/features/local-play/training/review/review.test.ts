@@ -5,14 +5,15 @@ import type { JudgedGame } from '#core/engine/judged-move.ts'
 import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
+import { testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import { parseGameRecheck } from '#features/review/analysis-result.ts'
+import { GameAnalyses } from '#features/review/analysis-service.ts'
 import { usualTraining } from '../data/config.ts'
 import { dueMistakeItems } from '../data/mistake-book.ts'
 import { usualPreferences } from '../data/preferences.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { TrainingStore } from '../data/training-store.ts'
-import { buildGameRecordInput, type CloudReviewService, gameResultText, writeTrainingSgf } from './cloud-recheck.ts'
+import { buildGameRecordInput, gameResultText, uploadGame, writeTrainingSgf } from './cloud-recheck.ts'
 import { practiceFromReviewMove, retryCheckpointFor } from './retry.ts'
 import { TrainingReviewController } from './training-review.ts'
 
@@ -40,22 +41,29 @@ const judge = (played: readonly (BoardPoint | undefined)[]): EngineAnalysis => {
   return { visits: 50, winrateBlack: isLost ? 0.2 : 0.6, scoreLeadBlack: isLost ? -8 : 2, moves: [best] }
 }
 
-const noCloud = { hasFullReviewCapability: async () => false } as unknown as CloudReviewService
-
 interface Options {
-  readonly cloud?: CloudReviewService
+  readonly hasConsent?: boolean
+  /** What the server answers to each operation. */
+  readonly server?: Readonly<Record<string, () => unknown>>
   readonly input?: TrainingReviewInput
   readonly judge?: TestOpinion['judge']
 }
 
-function reviewing(options: Options = {}) {
+function reviewing({ hasConsent, server = {}, ...options }: Options = {}) {
   const store = new TrainingStore('anna', memoryFiles())
+  if (hasConsent) void store.writePreferences({ ...usualPreferences, cloudConsent: true })
   const session = testTable({ judge, ...options })
+  const { api, sent } = testBackend(({ operationName: name }) => ({ data: { [name]: server[name]!() } }))
   const review = new TrainingReviewController(
     { input: options.input ?? input },
-    { engine: session.newTable(), store, cloud: options.cloud ?? noCloud, playerName: 'Anna' },
+    {
+      engine: session.newTable(),
+      store,
+      analyses: new GameAnalyses(api),
+      upload: (game) => uploadGame(api, game, 'Anna'),
+    },
   )
-  return { review, store, session, leave: review.start() }
+  return { review, store, session, sent, leave: review.start() }
 }
 
 const finished = (review: TrainingReviewController) => expect.poll(() => review.isBusy).toBe(false)
@@ -115,7 +123,7 @@ test('who leaves while the mistakes are looked at again keeps them all the same'
   await expect.poll(async () => (await store.readMistakeBookFile()).items).toHaveLength(1)
 })
 
-const cloudResult = parseGameRecheck({
+const cloudResult = {
   moveAssessments: [
     {
       moveNumber: 3,
@@ -136,28 +144,22 @@ const cloudResult = parseGameRecheck({
       marks: { endangered: [{ row: 0, col: 0 }] },
     },
   ],
-})
+}
 
 test('with the consent of the player the server looks more closely', async () => {
-  const polls = [{ status: 'RUNNING', progress: 40, result: undefined }]
-  const cloud = {
-    hasFullReviewCapability: async () => true,
-    upload: async () => 'record',
-    known: async () => ({ status: '', progress: 0, result: undefined }),
-    request: async () => 'job',
-    poll: async () => polls.pop() ?? { status: 'SUCCEEDED', progress: 100, result: cloudResult },
-  } as unknown as CloudReviewService
-  const { review, store, session, leave } = reviewing({ cloud })
+  const jobs = [{ status: 'RUNNING', progress: 40 }]
+  const server = {
+    gameAnalysisCapabilities: () => [{ specKey: 'review-full-v1', enabled: true, maxMoves: moves.length }],
+    updateGameRecord: () => ({ id: 'record' }),
+    gameAnalysisForRecord: () => null,
+    requestGameAnalysis: () => ({ analysisId: 'job', status: 'QUEUED' }),
+    gameAnalysis: () => jobs.pop() ?? { status: 'SUCCEEDED', progress: 100, result: cloudResult },
+  }
+  const { review, sent } = reviewing({ server })
   await finished(review)
-  expect(review.cloudStep).toBeUndefined()
-  leave()
+  expect([review.cloudStep, sent]).toEqual([undefined, []])
 
-  await store.writePreferences({ ...usualPreferences, cloudConsent: true })
-  const allowed = new TrainingReviewController(
-    { input },
-    { engine: session.newTable(), store, cloud, playerName: 'Anna' },
-  )
-  allowed.start()
+  const { review: allowed, session } = reviewing({ server, hasConsent: true })
   await expect.poll(() => allowed.cloudStep).toBe('running')
   expect(session.isOpen).toBe(false)
   await expect.poll(() => allowed.cloudStep).toBe('done')

@@ -1,5 +1,4 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { digestOf } from '#core/digest.ts'
@@ -10,8 +9,8 @@ import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
-import { orUnheard } from '#core/net/explain.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
+import { follow, type GameAnalyses } from '#features/review/analysis-service.ts'
 import type { GuidedGame } from '#features/review/guided/plan.ts'
 import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
 import { settleGrades, type TrainingAnalysis } from '../data/analysis.ts'
@@ -19,13 +18,7 @@ import { recordOf } from '../data/config.ts'
 import { type MistakeItem, mergeMistakeItems } from '../data/mistake-book.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
-import {
-  applyCloudAssessments,
-  applyCloudKeyMoves,
-  type CloudReviewService,
-  hasEnded,
-  readyResult,
-} from './cloud-recheck.ts'
+import { applyCloudAssessments, applyCloudKeyMoves } from './cloud-recheck.ts'
 import { mistakeItemOf } from './keep-mistake.ts'
 
 export type TrainingCloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'
@@ -40,14 +33,15 @@ export interface ReviewLaunch {
 export interface ReviewServices {
   readonly engine: EngineTable
   readonly store: Pick<TrainingStore, 'writeLatestReview' | 'changeMistakes' | 'readPreferences'>
-  readonly cloud: CloudReviewService
-  readonly playerName: string
+  readonly analyses: Pick<GameAnalyses, 'canRecheck' | 'findRecheck' | 'fetchRecheck' | 'request'>
+  /** Gives the game to the server, and answers with its id there. */
+  readonly upload: (input: TrainingReviewInput) => Promise<string>
 }
 
 /** The closer look takes about so long at most. */
 const recheckMs = 30_000
-const pollMs = 2000
-const mostPolls = 300
+/** Ten minutes for the server. */
+const pauses = Array<number>(299).fill(2000)
 const mostNewMistakes = 4
 
 /** The review of a finished game against the engine. */
@@ -245,12 +239,12 @@ export class TrainingReviewController {
 
   /** The server's result, if the player allows it to look and it can. */
   private async runCloudRecheck(): Promise<GameRecheck | undefined> {
-    const { cloud, store, playerName } = this.services
+    const { analyses, store, upload } = this.services
     const { copiedMoves } = this.input
     if (copiedMoves > 0 || this.moveCount === 0) return undefined
     try {
       const { cloudConsent } = await store.readPreferences()
-      if (!cloudConsent || !(await cloud.hasFullReviewCapability(this.moveCount))) return undefined
+      if (!cloudConsent || !(await analyses.canRecheck(this.moveCount))) return undefined
     } catch (error) {
       logFailure('Training.cloud ready')(error)
       return undefined
@@ -260,9 +254,9 @@ export class TrainingReviewController {
     let result: GameRecheck | undefined
     try {
       this.goTo('uploading')
-      const recordId = await cloud.upload(this.input, playerName)
+      const recordId = await upload(this.input)
       this.goTo('checking')
-      result = readyResult(await cloud.known(recordId)) ?? (await this.waitForCloud(await cloud.request(recordId)))
+      result = (await analyses.findRecheck(recordId))?.result ?? (await this.waitForCloud(recordId))
     } catch (error) {
       logFailure('Training.cloud')(error)
     }
@@ -270,17 +264,16 @@ export class TrainingReviewController {
     return result
   }
 
-  private async waitForCloud(id: string): Promise<GameRecheck | undefined> {
+  private async waitForCloud(recordId: string): Promise<GameRecheck | undefined> {
+    const { analyses } = this.services
+    const { id } = await analyses.request(recordId, 'full')
     this.goTo('running')
-    for (let polls = 0; polls < mostPolls && this.isCurrent(); polls++) {
-      const job = await this.services.cloud.poll(id).catch(orUnheard)
-      if (job) {
-        runInAction(() => {
-          this.cloudProgress = job.progress
-        })
-        if (hasEnded(job)) return readyResult(job)
-      }
-      await pause(pollMs)
+    const patience = { isWanted: this.isCurrent, pauses }
+    for await (const { status, progress, result } of follow(() => analyses.fetchRecheck(id), patience)) {
+      runInAction(() => {
+        this.cloudProgress = progress
+      })
+      if (status === 'succeeded' || status === 'failed') return result
     }
     return undefined
   }
