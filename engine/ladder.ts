@@ -20,12 +20,6 @@ export class LadderReader {
     return this.isCaught(board, stone, point, 0)
   }
 
-  /** Whether a chain with two liberties is lost when the other side moves. */
-  canCatch(board: Board, stone: number): boolean {
-    this.effort = 0
-    return this.isLost(board, stone, 0)
-  }
-
   private getsAway(board: Board, stone: number, point: number, depth: number): boolean {
     const colour = board.stones[stone]!
     if (!board.isLegal(point, colour)) return false

@@ -74,8 +74,8 @@ function stay(args, env = {}) {
   child.on('exit', (code, signal) => process.exit(code ?? (signal === 'SIGINT' || signal === 'SIGTERM' ? 0 : 1)))
 }
 
-function test() {
-  const browser = ensureBrowser()
+/** Every check; with names only the tests that have one of them in their path. @param {string[]} names */
+function test(names) {
   /** What passed and failed, by its name or by the file that tells it. @type {Map<string, { passed: number, failed: number }>} */
   const results = new Map()
   /** @param {string} name @param {boolean} passed */
@@ -102,26 +102,32 @@ function test() {
     results.set(name, { passed: 0, failed: Number(!passed && !failed.length) })
     return failed
   }
+  const wanted = names.length ? ['--passWithNoTests', ...names] : []
   /** @param {string} name @param {string[]} options */
   const testPatiently = (name, options, env = {}) => {
-    const failed = vitest(name, options, env)
+    const failed = vitest(name, [...options, ...wanted], env)
     if (!failed.length) return
     console.log('Again, one by one: on a busy machine a test may miss what lasts for seconds only.')
     vitest(name, [...options, '--maxWorkers=1', ...failed], env)
   }
-  count('format and lint', run(bin('biome'), ['check', '--error-on-warnings']))
-  count('types', run(bin('tsc'), ['--noEmit']))
+  if (!names.length) {
+    count('format and lint', run(bin('biome'), ['check', '--error-on-warnings']))
+    count('types', run(bin('tsc'), ['--noEmit']))
+  }
   testPatiently('unit', [])
-  const isBuilt = build()
-  count('build', isBuilt)
-  if (!browser) {
-    count('journeys', false)
-    console.log(howToInstallBrowser)
-  } else if (isBuilt) testPatiently('journeys', ['--config', 'e2e/vitest.config.ts'], { CHROMIUM_PATH: browser })
+  if (!names.length || readdirSync('e2e').some((file) => names.some((name) => `e2e/${file}`.includes(name)))) {
+    const isBuilt = build()
+    count('build', isBuilt)
+    const browser = ensureBrowser()
+    if (!browser) {
+      count('journeys', false)
+      console.log(howToInstallBrowser)
+    } else if (isBuilt) testPatiently('journeys', ['--config', 'e2e/vitest.config.ts'], { CHROMIUM_PATH: browser })
+  }
   const sum = (/** @type {'passed' | 'failed'} */ what) =>
     [...results.values()].reduce((total, result) => total + result[what], 0)
   console.log(`${sum('passed')} passed, ${sum('failed')} failed`)
-  process.exit(sum('failed') ? 1 : 0)
+  process.exit(sum('passed') && !sum('failed') ? 0 : 1)
 }
 
 installPackages()
@@ -130,7 +136,7 @@ if (task === 'start') {
   if (build()) stay([...tsx, 'server/main.ts'])
   else process.exit(1)
 } else if (task === 'dev') stay([...tsx, 'tools/dev.ts'])
-else if (task === 'test') test()
+else if (task === 'test') test(rest)
 else if (task === 'android' || task === 'ios') stay([...tsx, 'tools/shells/make.ts', task, ...rest])
 else if (task === 'bench') {
   const browser = ensureBrowser()

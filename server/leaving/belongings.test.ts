@@ -46,10 +46,10 @@ test('each table that belongs to players is named as moving with the account or 
   expect(
     forgotten,
     `Does what ${forgotten.join(' and ')} hold move with an account to another region?
-Name each in server/accounts/belongings.ts: in "moving", with the rows that are the player's, when nobody else needs them
+Name each in server/leaving/belongings.ts: in "moving", with the rows that are the player's, when nobody else needs them
 and they refer to nothing that stays; else in "staying".`,
   ).toEqual([])
-  expect(listed.sort(), 'server/accounts/belongings.ts names a table twice, or one that does not exist').toEqual(
+  expect(listed.sort(), 'server/leaving/belongings.ts names a table twice, or one that does not exist').toEqual(
     tablesOfPlayers(),
   )
 })
@@ -63,7 +63,7 @@ test('what moves refers only to what moved before it', () => {
   expect(
     broken,
     `${broken.join(', ')}: in the other region that row is missing when this one arrives, and the move fails.
-In server/accounts/belongings.ts put the table behind the one it refers to, or let both stay.`,
+In server/leaving/belongings.ts put the table behind the one it refers to, or let both stay.`,
   ).toEqual([])
 })
 

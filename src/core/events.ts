@@ -2,10 +2,6 @@
 export class Events<T> {
   private readonly listeners = new Set<(event: T) => void>()
 
-  get hasListeners(): boolean {
-    return this.listeners.size > 0
-  }
-
   /** Returns what ends the listening. */
   listen(listener: (event: T) => void): () => void {
     const own = (event: T) => listener(event)

@@ -1,5 +1,5 @@
 import { type Grid, gridOf, randomBits } from './grid.ts'
-import { PositionHashHistory } from './position-history.ts'
+import { PositionHashHistory } from './position-hash-history.ts'
 import { defaultKoRuleFor, defaultSuicideAllowedFor, type GameKoRule, type GameRule } from './rules.ts'
 import { type BoardPoint, type Move, numberedPoint, opponentOf, type StoneColor } from './stone.ts'
 

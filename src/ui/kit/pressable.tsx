@@ -39,7 +39,7 @@ export function PressScaleTap({ onTap, className, ...rest }: Omit<PressableSurfa
       type="button"
       disabled={!onTap}
       className={classNames('transition-transform duration-80 ease-out enabled:active:scale-96', className)}
-      onPointerDown={() => haptics.play('light')}
+      onPointerDown={() => onTap && haptics.play('light')}
       onClick={onTap}
       {...rest}
     />

@@ -25,10 +25,6 @@ export class SequenceClock {
     makeAutoObservable<this, 'endsAt'>(this, { endsAt: false }, { autoBind: true, deep: false })
   }
 
-  get isRunning(): boolean {
-    return this.timer !== undefined
-  }
-
   /** Milliseconds until the last board. */
   get remaining(): number {
     return this.endsAt === undefined ? 0 : Math.max(0, this.endsAt - performance.now())
@@ -59,11 +55,6 @@ export class SequenceClock {
 
   show(frame: number): void {
     this.frame = frame
-  }
-
-  /** What follows a voice ends with it. */
-  finish(): void {
-    this.finished = true
   }
 
   stop(): void {

@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
-import { type BoardPoint, type Move, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { type AnswerWalk, buildAnswerWalk } from '../content/answer-tree.ts'
 import type { LessonContent, LessonQuestion, LessonSegment } from '../content/lesson.ts'
@@ -303,6 +303,3 @@ export class LessonQuestionPlay {
     this.host.closed(this.isEarned)
   }
 }
-
-/** The stones of a position as the board takes them. */
-export const stonesOf = (position: GamePosition): readonly Move[] => position.stones

@@ -83,7 +83,7 @@ it.each([
 it('finds out after a reload what it was opened for', async () => {
   const searching = open()
   await vi.advanceTimersByTimeAsync(0)
-  expect(searching.match.isSearching).toBe(true)
+  expect(searching.match.queue.ticket).toBeDefined()
 
   const around = testMatchmaking()
   around.server.fetchMyMatchTicket.mockRejectedValue(new Error('offline'))
@@ -137,5 +137,6 @@ it('searches on when the opponent does not come and the server has kept the plac
   server.fetchMyMatchTicket.mockRejectedValueOnce(noAnswer)
   become(testSession({ status: 'ABORTED', start: { phase: 'CANCELLED' } }))
   await vi.advanceTimersByTimeAsync(2000)
-  expect([match.stage, match.isSearching, match.hasWaitedInVain, link.left]).toEqual(['queued', true, true, 1])
+  expect([match.stage, match.hasWaitedInVain, link.left]).toEqual(['queued', true, 1])
+  expect(match.queue.ticket).toBeDefined()
 })

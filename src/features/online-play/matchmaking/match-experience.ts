@@ -99,11 +99,6 @@ export class MatchExperience {
     return this.session?.status === 'waiting' && this.session.start.phase === 'waitingForPlayers'
   }
 
-  /** Whether the search can still be given up. Once there is an opponent, nobody steals away. */
-  get isSearching(): boolean {
-    return this.stage === 'queued' && this.queue.ticket !== undefined
-  }
-
   /** From 3 to 0; undefined before the start is fixed. */
   countdownSeconds(): number | undefined {
     const startsAt = this.session?.start.startsAt

@@ -6,7 +6,7 @@ import type { GraphqlWsStatus } from '#core/net/realtime.ts'
 import { EventOrder } from '#features/online-room/controller/event-order.ts'
 import { type GameMove, type GameSession, isOver } from '#features/online-room/session/game-session.ts'
 import { applyRoomEvent, type RoomEvent } from '#features/online-room/session/room-event.ts'
-import { PositionHistory } from '#features/online-room/session/shown-position.ts'
+import { PositionCache } from '#features/online-room/session/shown-position.ts'
 import type { SpectateLoad, SpectateService, SpectateTicket } from './spectate-service.ts'
 
 const refusals: Readonly<Record<string, Sayable>> = {
@@ -29,7 +29,7 @@ export class SpectateSession {
   reviewIndex: number | undefined
   showMoveNumbers = false
 
-  private readonly history = new PositionHistory()
+  private readonly history = new PositionCache()
   private readonly order: EventOrder
   private readonly retry = new Alarm()
   private isHere = () => false

@@ -18,7 +18,7 @@ import { RoomService, type TurnCommand } from '../room-service.ts'
 import { type GameMove, type GameSession, isOver } from '../session/game-session.ts'
 import { buildOptimisticView, buildPassedView, isTurnOf, preflightMove } from '../session/own-move.ts'
 import type { RoomEvent } from '../session/room-event.ts'
-import { type MatchMoveNumberMode, moveNumbers, PositionHistory } from '../session/shown-position.ts'
+import { type MatchMoveNumberMode, moveNumbers, PositionCache } from '../session/shown-position.ts'
 import { roomTexts } from '../texts.ts'
 import { roomLineProvider } from '../transport.ts'
 import { RoomCounting } from './counting.ts'
@@ -71,7 +71,7 @@ export class RoomController {
   private sending: AbortController | undefined
   private markedGroup = noStones
   private turnStartedAt: number | undefined
-  private readonly history = new PositionHistory()
+  private readonly history = new PositionCache()
 
   constructor(
     private readonly room: RoomService,

@@ -37,10 +37,10 @@ import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.t
 import { ResultDialog } from '../results/result-dialog.tsx'
 import { buildAuthoritativeGameState } from '../session/estimate-state.ts'
 import { roomTexts } from '../texts.ts'
-import { RoomFeedback } from './feedback.ts'
 import { MatchHeader } from './match-header.tsx'
 import { CountSheet, RoomActions } from './room-actions.tsx'
 import { RoomBoard } from './room-board.tsx'
+import { RoomCues } from './room-cues.ts'
 import { NegotiationBar, ReviewBar, ScoringPanel, StartBanner } from './room-panels.tsx'
 import { BoardSettingsSheet, GameInfoSheet } from './room-sheets.tsx'
 
@@ -56,9 +56,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const say = useSay()
   const navigation = useNavigation()
   const room = useController((get) => newRoomController(get, roomId))
-  useController(
-    (get) => new RoomFeedback(room, get(soundEffectsProvider), get(hapticsProvider), get(lifecycleProvider)),
-  )
+  useController((get) => new RoomCues(room, get(soundEffectsProvider), get(hapticsProvider), get(lifecycleProvider)))
   const placing = useController(
     (get) => new PlacingChoice(room.placement, get(onlineGamePreferencesProvider), get(userSettingsServiceProvider)),
   )

@@ -5,7 +5,7 @@ import { buildAuthoritativeGameState } from './estimate-state.ts'
 import { GameSessionContractError, parseClock, parseGameSession } from './game-session.ts'
 import { buildOptimisticView, preflightMove } from './own-move.ts'
 import { applyRoomEvent } from './room-event.ts'
-import { moveNumbers, PositionHistory } from './shown-position.ts'
+import { moveNumbers, PositionCache } from './shown-position.ts'
 import { boardText, moveJson, sessionJson, stateJson, testClock, testEvent, testSession } from './test-session.ts'
 
 const at = (column: number, row: number) => ({ column, row })
@@ -195,7 +195,7 @@ describe('the shown position', () => {
   const setup = { initialStones: [{ color: 'BLACK', vertex: 'G7' }] }
 
   it('goes back to any move, handicap stones and all', () => {
-    const history = new PositionHistory()
+    const history = new PositionCache()
     const session = testSession({ moves, setup })
     expect([0, 2, 3, 99].map((count) => history.stonesAfter(count, session).length)).toEqual([1, 3, 3, 4])
     const seen = history.stonesAfter(3, session)

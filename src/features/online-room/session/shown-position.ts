@@ -6,7 +6,7 @@ import type { GameMove, GameSession } from './game-session.ts'
 export type MatchMoveNumberMode = 'all' | 'lastNumber' | 'lastRed'
 
 /** The positions that a game went through, each played when first looked at. */
-export class PositionHistory {
+export class PositionCache {
   private start: GamePosition | undefined
   private handicap = 0
 

@@ -51,7 +51,12 @@ export interface SmallButtonProps {
 
 /** Steps through something, one picture after another. */
 export function StepChip(props: SmallButtonProps) {
-  return <SmallButton {...props} className="rounded-[10px] bg-surface-mid p-1 [&>svg]:size-3.5" />
+  return (
+    <SmallButton
+      {...props}
+      className="rounded-[10px] bg-surface-mid p-1 after:-inset-x-1.25 after:-inset-y-2.5 [&>svg]:size-3.5"
+    />
+  )
 }
 
 /** Floats over a board. */
@@ -59,7 +64,7 @@ export function CircleIconButton(props: SmallButtonProps) {
   return (
     <SmallButton
       {...props}
-      className="grid size-8 place-items-center rounded-full bg-surface shadow-[0_2px_6px_var(--shadow-strong)] [&>svg]:size-[15px]"
+      className="grid size-8 place-items-center rounded-full bg-surface shadow-[0_2px_6px_var(--shadow-strong)] after:-inset-1.5 [&>svg]:size-[15px]"
     />
   )
 }
@@ -73,10 +78,7 @@ function SmallButton({ icon, tooltip, onTap, className, ...rest }: SmallButtonPr
       disabled={!onTap}
       onClick={onTap}
       // The finger finds it although it looks small.
-      className={classNames(
-        'relative border border-line text-ink after:absolute after:-inset-1.5 active:brightness-95',
-        className,
-      )}
+      className={classNames('relative border border-line text-ink after:absolute active:brightness-95', className)}
       {...rest}
     >
       {icon}

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { testRoom } from '../controller/test-room.ts'
 import { testSession } from '../session/test-session.ts'
-import { RoomFeedback } from './feedback.ts'
+import { RoomCues } from './room-cues.ts'
 
 const now = Date.parse('2026-03-10T12:00:00Z')
 beforeEach(() => void vi.useFakeTimers({ now }))
@@ -19,7 +19,7 @@ it('counts the start down and tells once that the game begins, also whoever come
     const heard: string[] = []
     const haptics = { play: (haptic: string) => void heard.push(haptic) }
     const sounds = { play: async (sound: string) => void heard.push(sound) }
-    new RoomFeedback(room, sounds, haptics, { state: 'resumed' }).start()
+    new RoomCues(room, sounds, haptics, { state: 'resumed' }).start()
     room.link.take(session)
     return { room, heard }
   }

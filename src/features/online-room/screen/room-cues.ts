@@ -25,7 +25,7 @@ function startCue({ phase, startsAt }: GameSession['start'], now: number): numbe
 }
 
 /** Lets the player hear and feel the game while the app is in sight. */
-export class RoomFeedback {
+export class RoomCues {
   private lastCue = ''
   private lastStart: number | undefined
 
