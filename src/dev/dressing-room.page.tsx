@@ -12,28 +12,26 @@ import { SnackBarHost } from '#ui/kit/overlay/snack-bar-host.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale } from '#ui/texts.ts'
+import { asked, sampleAnswer } from './people/people.ts'
 import { Stage } from './stage.tsx'
 import { wardrobeSample } from './wardrobe-sample.ts'
 
-const asked = new URLSearchParams(location.search)
 const state = asked.get('state')
 const entry = asked.get('entry')
 const first = asked.get('coach') ?? 'mia'
 
 /**
  * "?dressing-room", "&coach=spark", "&slot=hair", "&closed", "&close-up", "&state=loading | failed", "&long", "&gold=60".
- * Before its door: "&entry=loading | failed | purchase | closed".
+ * Before its door: "&entry=purchase | closed".
  */
 export default function DressingRoomPage() {
   return (
     <Stage>
       {entry ? (
         <WardrobeEntry
-          loading={entry === 'loading'}
-          failed={entry === 'failed'}
-          hasPendingPurchase={entry === 'purchase'}
+          isOpen={sampleAnswer(entry !== 'closed')}
+          hasPendingPurchase
           resuming={false}
-          onRetry={() => {}}
           onResume={() => {}}
         />
       ) : (

@@ -2,11 +2,10 @@ import { useState } from 'react'
 import { type BoardThemeOffer, type GoldEntry, GoldLedgerView } from '#features/gold/gold-ledger-view.tsx'
 import { BoardThemePurchaseDialog } from '#features/gold/themes/purchase-dialog.tsx'
 import { useTexts } from '#ui/texts.ts'
+import { asked, sampleAnswer, sampleList } from './people/people.ts'
 import { Stage } from './stage.tsx'
 
-const asked = new URLSearchParams(location.search)
-const state = asked.get('state')
-const isEmpty = state === 'empty' || state === 'loading' || state === 'failed'
+const isEmpty = asked.has('state')
 
 /** "?gold", "&state=empty | loading | failed", "&long" for long names, "&buy", "&buy=poor". */
 export default function GoldPage() {
@@ -55,20 +54,14 @@ function Gold() {
   return (
     <>
       <GoldLedgerView
-        balance={state === 'loading' || state === 'failed' ? undefined : isEmpty ? 0 : isLong ? 1_234_567 : 340}
+        balance={sampleAnswer(isEmpty ? 0 : isLong ? 1_234_567 : 340)}
         lastBalance={isEmpty || isLong ? undefined : 285}
-        hasBalanceFailed={state === 'failed'}
         hasProtection
         offers={offers.map((offer) => ({ ...offer, name: longName(offer.name) }))}
-        history={{
-          items: isEmpty ? [] : entries.map((entry) => ({ ...entry, title: longName(entry.title) })),
-          state: state === 'loading' || state === 'failed' ? state : 'ready',
-          hasMore: !isEmpty,
-          more: 'idle',
-          loadMore() {},
-          refresh: async () => true,
-        }}
-        onRetryBalance={() => {}}
+        history={sampleList(
+          entries.map((entry) => ({ ...entry, title: longName(entry.title) })),
+          true,
+        )}
         onProtection={() => {}}
         onOffer={(offer) => {
           setBuying(offer)

@@ -1,9 +1,9 @@
 import { useState } from 'react'
 import type { Month } from '#features/gold/streak/month.ts'
 import { BuyProtectionDialog, StreakView } from '#features/gold/streak/streak-view.tsx'
+import { asked, sampleAnswer } from './people/people.ts'
 import { Stage } from './stage.tsx'
 
-const asked = new URLSearchParams(location.search)
 const state = asked.get('state')
 const today = new Date('2027-01-21T00:00:00Z')
 const january = [2, 3, 4, 5, 6, 10, 11, 12, 13, 14, 15, 17, 18, 19, 20, 21]
@@ -15,12 +15,11 @@ const active = state === 'new' ? [] : [...december.map(key('2026-12')), ...janua
 export default function StreakPage() {
   const [month, setMonth] = useState<Month>()
   const [isAsking, setAsking] = useState(asked.has('ask'))
-  const isThere = state !== 'loading' && state !== 'failed'
   return (
     <Stage>
       <StreakView
-        today={isThere ? today : undefined}
-        summary={{
+        days={sampleAnswer({
+          today,
           streakDays: state === 'new' ? 0 : 12,
           recentActivity: new Set(active),
           streakFreeze: {
@@ -31,18 +30,14 @@ export default function StreakPage() {
             isAtRisk: false,
             protectedDays: new Set(state === 'new' ? [] : ['2027-01-16']),
           },
-        }}
-        hasFailed={state === 'failed'}
+        })}
         month={month}
-        balance={state === 'poor' ? 35 : 340}
+        balance={sampleAnswer(state === 'poor' ? 35 : 340)}
         purchasing={false}
         pendingPurchase={state === 'pending'}
         onMonth={setMonth}
         onBuy={() => setAsking(true)}
         onResume={() => {}}
-        onRetry={() => {}}
-        onRetryBalance={() => {}}
-        onRefresh={async () => {}}
       />
       <BuyProtectionDialog
         open={isAsking}

@@ -55,6 +55,20 @@ export function useAnswer<T>(
   }
 }
 
+type Part = Pick<Answer<unknown>, 'state' | 'refresh'> & { readonly data?: unknown }
+type DataOf<Parts extends readonly Part[]> = { [K in keyof Parts]: Exclude<Parts[K]['data'], undefined> }
+
+/** Answers or lists that a page shows only together: there once all are, and asked for again as one. */
+export function together<const Parts extends readonly Part[]>(...parts: Parts): Answer<DataOf<Parts>> {
+  const state = (['failed', 'loading'] as const).find((each) => parts.some((part) => part.state === each)) ?? 'ready'
+  return {
+    data: state === 'ready' ? (parts.map(({ data }) => data) as DataOf<Parts>) : undefined,
+    state,
+    error: undefined,
+    refresh: async () => (await Promise.all(parts.map((part) => part.refresh()))).every(Boolean),
+  }
+}
+
 /**
  * What this player was shown last time, also by an earlier run of the app: a placeholder until the backend has answered.
  * Undefined until the device has found it. Who has the answer writes it: `snapshots.write(scope, answer)`.

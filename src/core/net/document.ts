@@ -30,6 +30,7 @@ export type AnswerName =
   | 'ladder-rank'
   | 'ladder-ranking'
   | 'learning-days'
+  | 'legal'
   | 'named-testers'
   | 'notifications'
   | 'opponent'

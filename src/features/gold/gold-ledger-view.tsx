@@ -1,4 +1,5 @@
 import { Check, ChevronRight, ShoppingBag } from 'lucide-react'
+import type { Answer } from '#ui/answer.ts'
 import { BoardThemePreview } from '#ui/board/board-theme-preview.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
@@ -38,16 +39,13 @@ export interface GoldEntry {
 }
 
 export interface GoldLedgerViewProps {
-  /** Unknown while it loads. */
-  readonly balance: number | undefined
+  readonly balance: Answer<number>
   /** What the player had when they last looked: the balance counts on from there. */
   readonly lastBalance?: number | undefined
-  readonly hasBalanceFailed: boolean
   /** Cards that cover a missed day are offered. */
   readonly hasProtection: boolean
   readonly offers: readonly BoardThemeOffer[]
   readonly history: PagedListState<GoldEntry>
-  readonly onRetryBalance: () => void
   readonly onProtection: () => void
   readonly onOffer: (offer: BoardThemeOffer) => void
 }
@@ -82,20 +80,20 @@ export function GoldLedgerView(props: GoldLedgerViewProps) {
 }
 
 /** The player's gold, laid out on wood. */
-function Balance({ balance, lastBalance, hasBalanceFailed, onRetryBalance }: GoldLedgerViewProps) {
+function Balance({ balance: { data, state, refresh }, lastBalance }: GoldLedgerViewProps) {
   const texts = useTexts()
   return (
     <section aria-label={texts.coinBalance} data-key="gold.balance" className="balance wood-plate">
       <Coin className="size-16! flex-none drop-shadow-md" />
       <p className="min-w-min flex-1 text-balance">{texts.coinBalance}</p>
-      {hasBalanceFailed ? (
-        <Button kind="secondary" size="small" onClick={onRetryBalance}>
+      {state === 'failed' ? (
+        <Button kind="secondary" size="small" onClick={refresh}>
           {texts.retry}
         </Button>
-      ) : balance === undefined ? (
+      ) : data === undefined ? (
         <p className="font-display text-3xl font-semibold">—</p>
       ) : (
-        <Amount value={balance} from={lastBalance ?? balance} />
+        <Amount value={data} from={lastBalance ?? data} />
       )}
     </section>
   )

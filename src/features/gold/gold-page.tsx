@@ -48,13 +48,11 @@ const GoldPage = observer(function GoldPage() {
   return (
     <>
       <GoldLedgerView
-        balance={data}
+        balance={balance}
         lastBalance={lastBalance}
-        hasBalanceFailed={balance.state === 'failed'}
         hasProtection={features.streakFreeze}
         offers={offers}
         history={history}
-        onRetryBalance={() => void balance.refresh()}
         onProtection={() => navigation.push('/streak')}
         onOffer={({ itemId, name }) => void buy(themes.find((theme) => theme.itemId === itemId)!, name)}
       />

@@ -6,9 +6,9 @@ import type { KnowledgePracticeTag } from '#core/problems/lists.ts'
 import { Task } from '#core/task.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
+import { Answered } from '#ui/kit/answered.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
-import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
@@ -39,9 +39,7 @@ const ProblemKnowledgeMapPage = observer(function ProblemKnowledgeMapPage() {
   const snackBars = useService(snackBarsProvider)
   const starting = useController(() => new Task<string>())
   const { wireValue } = appUiLocales[locale]
-  const { data, state, refresh } = useAnswer(['knowledge-tags', wireValue], () =>
-    problems.fetchKnowledgePracticeCatalog(wireValue),
-  )
+  const catalogue = useAnswer(['knowledge-tags', wireValue], () => problems.fetchKnowledgePracticeCatalog(wireValue))
 
   const practise = async (tag?: KnowledgePracticeTag) => {
     const sessionTitle = tag ? texts.practiceX(tag.name) : texts.mixedPractice
@@ -73,42 +71,39 @@ const ProblemKnowledgeMapPage = observer(function ProblemKnowledgeMapPage() {
       />
     )
   }
-  if (!data) {
-    return (
-      <Page title={texts.practiceByTopic} back="/problems">
-        {state === 'failed' ? (
-          <ErrorState text={texts.couldNotLoadTheKnowledgeMap} onRetry={refresh} />
-        ) : (
-          <LoadingState />
-        )}
-      </Page>
-    )
-  }
-  const weak = weakestTags(data.tags)
   return (
-    <Page title={texts.practiceByTopic} back="/problems" onRefresh={refresh}>
-      <Button
-        icon={<Shuffle />}
-        wide
-        data-key="knowledge.random"
-        busy={starting.running === 'mixed'}
-        disabled={starting.isRunning}
-        onClick={() => practise()}
-      >
-        {texts.mixedPractice}
-      </Button>
-      {weak.length > 0 ? (
-        <ListGroup title={texts.needsWorkLastXDays(data.windowDays)}>{weak.map(row('weak'))}</ListGroup>
-      ) : (
-        <p data-key="knowledge.weak_empty" className="text-sm text-muted">
-          {texts.onceYouAnswerXProblemsIn(data.minAttemptsForAccuracy)}
-        </p>
-      )}
-      {data.tags.length > 0 ? (
-        <ListGroup title={texts.byTopic}>{data.tags.map(row('tag'))}</ListGroup>
-      ) : (
-        <p className="text-muted">{texts.noKnowledgeTagProgressYet}</p>
-      )}
+    <Page title={texts.practiceByTopic} back="/problems" onRefresh={catalogue.refresh}>
+      <Answered answer={catalogue} failure={texts.couldNotLoadTheKnowledgeMap}>
+        {({ tags, windowDays, minAttemptsForAccuracy }) => {
+          const weak = weakestTags(tags)
+          return (
+            <>
+              <Button
+                icon={<Shuffle />}
+                wide
+                data-key="knowledge.random"
+                busy={starting.running === 'mixed'}
+                disabled={starting.isRunning}
+                onClick={() => practise()}
+              >
+                {texts.mixedPractice}
+              </Button>
+              {weak.length > 0 ? (
+                <ListGroup title={texts.needsWorkLastXDays(windowDays)}>{weak.map(row('weak'))}</ListGroup>
+              ) : (
+                <p data-key="knowledge.weak_empty" className="text-sm text-muted">
+                  {texts.onceYouAnswerXProblemsIn(minAttemptsForAccuracy)}
+                </p>
+              )}
+              {tags.length > 0 ? (
+                <ListGroup title={texts.byTopic}>{tags.map(row('tag'))}</ListGroup>
+              ) : (
+                <p className="text-muted">{texts.noKnowledgeTagProgressYet}</p>
+              )}
+            </>
+          )
+        }}
+      </Answered>
     </Page>
   )
 })

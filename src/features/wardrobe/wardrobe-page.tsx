@@ -41,11 +41,9 @@ const WardrobePage = observer(function WardrobePage() {
   if (mayEnter) return <Room key={[viewer?.id, ...coaches].join()} coaches={coaches} />
   return (
     <WardrobeEntry
-      loading={isOpen.state === 'loading'}
-      failed={isOpen.state === 'failed'}
-      hasPendingPurchase={isOpen.data === true && hasPendingPurchase}
+      isOpen={isOpen}
+      hasPendingPurchase={hasPendingPurchase}
       resuming={orders.isSending}
-      onRetry={() => void isOpen.refresh()}
       onResume={() => void orders.retry()}
     />
   )

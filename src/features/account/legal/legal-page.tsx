@@ -1,7 +1,7 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { appUiLocales } from '#core/l10n/locale.ts'
-import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { useAnswer } from '#ui/answer.ts'
+import { Answered } from '#ui/kit/answered.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { Tabs } from '#ui/kit/tabs.tsx'
 import { useService } from '#ui/services.ts'
@@ -13,19 +13,16 @@ export default function LegalPage() {
   const texts = useTexts()
   const legal = useService(legalRepositoryProvider)
   const locale = appUiLocales[useAppLocale()].tag
-  const { data, isFetching, refetch } = useQuery({
-    queryKey: [legal.legalCacheKey(locale)],
-    queryFn: () => legal.legalDocuments(locale, true),
+  const answer = useAnswer(['legal', legal.legalCacheKey(locale)], async () => {
+    const state = await legal.legalDocuments(locale, true)
+    if (!state.ready) throw new Error('The documents are not ready')
+    return state
   })
   return (
     <Page title={<Title text={texts.termsOfServicePrivacyPolicy} />} data-key="legal.page">
-      {data?.ready ? (
-        <Documents key={data.documents.map(({ id }) => id).join(':')} state={data} />
-      ) : isFetching ? (
-        <LoadingState />
-      ) : (
-        <ErrorState text={texts.couldntLoadThisPageTryAgain} onRetry={() => void refetch()} />
-      )}
+      <Answered answer={answer} failure={texts.couldntLoadThisPageTryAgain}>
+        {(state) => <Documents key={state.documents.map(({ id }) => id).join(':')} state={state} />}
+      </Answered>
     </Page>
   )
 }

@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { currentBusinessDay } from '#core/net/business-day.ts'
+import { together } from '#ui/answer.ts'
 import { useService } from '#ui/services.ts'
 import { useGoldBalance, useGoldFeatures, useLearningDays } from '../use-gold.ts'
 import type { Month } from './month.ts'
@@ -18,30 +19,28 @@ const StreakPage = observer(function StreakPage() {
   const [isAsking, setAsking] = useState(false)
 
   const { data } = days
-  const summary = data && { ...data, streakFreeze: streakFreeze ? data.streakFreeze : undefined }
-  const date = day.value?.date && new Date(`${day.value.date}T00:00:00Z`)
+  const today = new Date(`${day.value?.date}T00:00:00Z`)
+  const isKnown = data && !Number.isNaN(today.getTime())
   const price = data?.streakFreeze?.price ?? 0
   const refresh = () => {
     day.discard()
-    return Promise.all([balance.refresh(), days.refresh()])
+    return together(balance, days).refresh()
   }
   return (
     <>
       <StreakView
-        today={date && !Number.isNaN(date.getTime()) ? date : undefined}
-        summary={summary}
-        hasFailed={days.state === 'failed'}
+        days={{
+          ...days,
+          data: isKnown ? { ...data, today, streakFreeze: streakFreeze ? data.streakFreeze : undefined } : undefined,
+          refresh,
+        }}
         month={month}
-        balance={balance.data}
-        hasBalanceFailed={balance.state === 'failed'}
+        balance={balance}
         purchasing={cards.isSending}
         pendingPurchase={cards.isWaiting}
         onMonth={setMonth}
         onBuy={() => setAsking(true)}
         onResume={cards.resume}
-        onRetry={() => void refresh()}
-        onRetryBalance={() => void balance.refresh()}
-        onRefresh={refresh}
       />
       <BuyProtectionDialog
         open={isAsking}

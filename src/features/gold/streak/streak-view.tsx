@@ -1,8 +1,9 @@
 import { Flame } from 'lucide-react'
+import type { Answer } from '#ui/answer.ts'
+import { Answered } from '#ui/kit/answered.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { Coins } from '#ui/kit/coin.tsx'
-import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { ConfirmDialog } from '#ui/kit/overlay/confirm.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
@@ -13,51 +14,41 @@ import type { Month } from './month.ts'
 import './streak.css'
 
 export interface StreakViewProps {
-  /** Both are there, or the page loads, or it failed. */
-  readonly today: Date | undefined
-  readonly summary: LearningDays | undefined
-  readonly hasFailed: boolean
+  readonly days: Answer<LearningDays & { readonly today: Date }>
   readonly month: Month | undefined
-  /** Unknown while it loads. */
-  readonly balance: number | undefined
-  readonly hasBalanceFailed?: boolean
+  readonly balance: Answer<number>
   readonly purchasing: boolean
   /** A purchase waits for its answer. */
   readonly pendingPurchase: boolean
   readonly onMonth: (month: Month) => void
   readonly onBuy: () => void
   readonly onResume: () => void
-  readonly onRetry: () => void
-  readonly onRetryBalance: () => void
-  readonly onRefresh: () => Promise<unknown>
 }
 
 /** How long the player has kept at it, and what covers a day that goes missing. */
 export function StreakView(props: StreakViewProps) {
-  const { today, summary, hasFailed, month, pendingPurchase, purchasing } = props
+  const { days, month, pendingPurchase, purchasing } = props
   const texts = useTexts()
   const own = useOwnTexts(goldTexts)
   return (
-    <Page title={texts.learningStreak} data-key="streak.page" onRefresh={props.onRefresh} className="streak-page">
-      {today && summary ? (
-        <>
-          <div className="flex flex-col gap-3">
-            <StreakLine days={summary.streakDays} />
-            <LearningCalendar
-              today={today}
-              month={month}
-              activeDays={summary.recentActivity}
-              protectedDays={summary.streakFreeze?.protectedDays ?? new Set()}
-              onMonth={props.onMonth}
-            />
-          </div>
-          {summary.streakFreeze && <Protection {...props} freeze={summary.streakFreeze} />}
-        </>
-      ) : hasFailed ? (
-        <ErrorState onRetry={props.onRetry} />
-      ) : (
-        <LoadingState />
-      )}
+    <Page title={texts.learningStreak} data-key="streak.page" onRefresh={days.refresh} className="streak-page">
+      <Answered answer={days}>
+        {({ today, streakDays, recentActivity, streakFreeze }) => (
+          <>
+            <div className="flex flex-col gap-3">
+              <StreakLine days={streakDays} />
+              <LearningCalendar
+                today={today}
+                month={month}
+                activeDays={recentActivity}
+                protectedDays={streakFreeze?.protectedDays ?? new Set()}
+                onMonth={props.onMonth}
+              />
+            </div>
+            {streakFreeze && <Protection {...props} freeze={streakFreeze} />}
+          </>
+        )}
+      </Answered>
       {pendingPurchase && (
         <div className="flex flex-col items-center gap-2">
           <p className="text-sm text-muted">{own.purchaseWaits}</p>
@@ -85,7 +76,7 @@ function StreakLine({ days }: { days: number }) {
 }
 
 function Protection(props: StreakViewProps & { readonly freeze: StreakFreeze }) {
-  const { freeze, balance, hasBalanceFailed, purchasing, pendingPurchase, onBuy, onRetryBalance } = props
+  const { freeze, balance, purchasing, pendingPurchase, onBuy } = props
   const { held, maxHeld, price, isProtected } = freeze
   const texts = useTexts()
   const own = useOwnTexts(goldTexts)
@@ -109,12 +100,12 @@ function Protection(props: StreakViewProps & { readonly freeze: StreakFreeze }) 
         <div>
           <dt>{texts.coinBalance}</dt>
           <dd>
-            {hasBalanceFailed ? (
-              <Button kind="quiet" size="small" className="-me-4" onClick={onRetryBalance}>
+            {balance.state === 'failed' ? (
+              <Button kind="quiet" size="small" className="-me-4" onClick={balance.refresh}>
                 {texts.retry}
               </Button>
             ) : (
-              (balance ?? '—')
+              (balance.data ?? '—')
             )}
           </dd>
         </div>
@@ -124,7 +115,7 @@ function Protection(props: StreakViewProps & { readonly freeze: StreakFreeze }) 
           wide
           kind="soft"
           busy={purchasing}
-          disabled={balance === undefined || held >= maxHeld || balance < price}
+          disabled={balance.data === undefined || held >= maxHeld || balance.data < price}
           data-key="streak.buy"
           onClick={onBuy}
         >

@@ -6,7 +6,7 @@ import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '#features/lessons/data/learn-repository.ts'
 import { learningProgressProvider } from '#features/lessons/data/progress.ts'
-import { useAnswer } from '#ui/answer.ts'
+import { together, useAnswer } from '#ui/answer.ts'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useNavigation } from '#ui/navigation.ts'
@@ -42,7 +42,8 @@ const LearnTabPage = observer(function LearnTabPage() {
     return true
   })
   usePageReturn(known.refresh)
-  const course = answer.data && known.data ? courseOfCurriculum(answer.data, curriculum) : undefined
+  const both = together(answer, known)
+  const course = both.data && courseOfCurriculum(both.data[0], curriculum)
   const progress = course && new CourseProgress(course, records.of, curriculum)
   const focus = progress?.focus
   useEffect(() => {
@@ -92,10 +93,9 @@ const LearnTabPage = observer(function LearnTabPage() {
     <>
       <LearnPageView
         {...(isTester && { curriculum: half, onCurriculum: setHalf })}
-        hasFailed={answer.state === 'failed'}
-        onRefresh={answer.refresh}
-        tree={
-          course && {
+        tree={{
+          ...both,
+          data: course && {
             sections: course.sections.map((section) => ({
               title: say(sectionTitle(section, course)),
               range: section.range,
@@ -106,8 +106,8 @@ const LearnTabPage = observer(function LearnTabPage() {
             onOpen: open,
             onPractise: ({ lessonSlug }) => navigation.push(lessonRoute('lesson-practice', lessonSlug)),
             onChooseCoach: () => setChoosing(true),
-          }
-        }
+          },
+        }}
       />
       <CoachPicker speech={speech} open={isChoosing} onClose={() => setChoosing(false)} />
       {question}

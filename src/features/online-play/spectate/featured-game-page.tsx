@@ -1,36 +1,30 @@
 import { observer } from 'mobx-react-lite'
 import type { AppLocalizations } from '#core/l10n/table.ts'
-import { apiErrorCode } from '#core/net/failure.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
+import { Answered } from '#ui/kit/answered.tsx'
+import { AppBar } from '#ui/kit/app-bar.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
+import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { type FeaturedGame, featuredGamesProvider } from './featured-service.ts'
 import { Replay } from './replay.ts'
 import { ReplayView } from './replay-view.tsx'
 
-const gone: readonly unknown[] = ['FEATURED_GAME_NOT_FOUND', 'FEATURE_NOT_AVAILABLE']
-
 export default function FeaturedGamePage({ featuredId }: { featuredId: string }) {
+  const texts = useTexts()
   const locale = useAppLocale()
   const games = useService(featuredGamesProvider)
-  const { data, state, error, refresh } = useAnswer(['featured-games', 'game', featuredId, locale], () =>
-    games.game(featuredId, locale),
-  )
-  if (data) return <Playing key={data.summary.id} game={data} />
+  const answer = useAnswer(['featured-games', 'game', featuredId, locale], () => games.game(featuredId, locale))
+  if (answer.data) return <Playing key={answer.data.summary.id} game={answer.data} />
   return (
-    <ReplayView
-      state={state === 'failed' && gone.includes(apiErrorCode(error)) ? 'gone' : state}
-      onRetry={refresh}
-      position={{ stones: [] }}
-      cursor={0}
-      onGo={() => {}}
-      autoplay={false}
-      onAutoplay={() => {}}
-      speed={1}
-      onSpeed={() => {}}
-      moveInfo=""
-    />
+    <PageBackground className="flex h-full flex-col">
+      <AppBar title={texts.featuredGame} back="/spectate" />
+      <Answered answer={answer}>
+        {() => <EmptyState feeling="resting" title={texts.thisGameIsNoLongerAvailable} />}
+      </Answered>
+    </PageBackground>
   )
 }
 
@@ -40,8 +34,6 @@ const Playing = observer(function Playing({ game }: { game: FeaturedGame }) {
   const { longThinkMs } = replay
   return (
     <ReplayView
-      state="ready"
-      onRetry={() => {}}
       game={{ ...game.summary, moveCount: replay.last }}
       position={replay.position}
       cursor={replay.cursor}

@@ -17,6 +17,7 @@ import {
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
 import { type ListPart, readListPart } from '#core/net/list-part.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parsePointOn, parseStones } from '#features/online-room/session/game-session.ts'
@@ -125,6 +126,8 @@ function parseGame(value: unknown): FeaturedGame {
 /** As the backend spells the languages. */
 const localeTags: Readonly<Record<AppUiLocale, string>> = { en: 'en', ja: 'ja', ko: 'ko', zhCn: 'zh-CN', zhTw: 'zh-TW' }
 
+const gone: readonly unknown[] = ['FEATURED_GAME_NOT_FOUND', 'FEATURE_NOT_AVAILABLE']
+
 /** Finished games that are worth watching. */
 export class FeaturedGames {
   constructor(private readonly api: ApiClient) {}
@@ -141,10 +144,14 @@ export class FeaturedGames {
     })
   }
 
-  game(id: string, locale: AppUiLocale): Promise<FeaturedGame> {
+  /** Null when it is not shown any more. */
+  game(id: string, locale: AppUiLocale): Promise<FeaturedGame | null> {
     return runGraphQlRequest(this.api, featuredGame, {
       variables: { id, locale: localeTags[locale] },
       parse: parseGame,
+    }).catch((error) => {
+      if (gone.includes(apiErrorCode(error))) return null
+      throw error
     })
   }
 }

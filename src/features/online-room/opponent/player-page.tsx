@@ -19,20 +19,17 @@ interface PlayerPageProps {
 /** Another player. It knows boards, where the two may have met; that is why it lies here. */
 export default observer(function PlayerPage({ userId, roomId, recordId }: PlayerPageProps) {
   const users = useService(userApiProvider)
-  const { data, state, refresh } = useAnswer(['people', 'profile', userId], () => users.publicPlayerProfile(userId))
+  const profile = useAnswer(['people', 'profile', userId], () => users.publicPlayerProfile(userId))
   const follow = useController(
     (get) => new PlayerFollow(users, get(snackBarsProvider), { roomId, recordId }),
     `${userId} ${roomId} ${recordId}`,
   )
-  const profile = follow.changed ?? data
   return (
     <PlayerProfileView
-      profile={profile}
-      hasFailed={state === 'failed'}
-      onRetry={refresh}
+      profile={{ ...profile, data: follow.changed ?? profile.data }}
       hasMet={Boolean(roomId || recordId)}
       busy={follow.changing.isRunning}
-      onFollow={() => profile && follow.toggle(profile)}
+      onFollow={follow.toggle}
       feedback={roomId && !robotAvatarAsset(userId) && <OpponentFeedbackPanel roomId={roomId} />}
       back={
         recordId

@@ -81,8 +81,7 @@ const Sheet = observer(function Sheet(props: RoomOpponentProps & { seat: Opponen
         open={open}
         onClose={onClose}
         seat={seat}
-        profile={shown}
-        profileLoading={profile.state === 'loading'}
+        profile={{ ...profile, data: shown }}
         followBusy={follow.changing.isRunning}
         onFollow={() => shown && follow.toggle(shown)}
         muted={isMuted}
@@ -96,8 +95,7 @@ const Sheet = observer(function Sheet(props: RoomOpponentProps & { seat: Opponen
         onReport={feedback.askForReport}
         style={
           <OpponentStyleCard
-            intel={intel.data}
-            loadFailed={intel.state === 'failed'}
+            intel={intel}
             myColor={room.myColor ?? 'black'}
             onMyStyle={() => {
               onClose()

@@ -7,8 +7,9 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { useSignInQuestion } from '#features/account/sign-in/sign-in-question.tsx'
 import { useAnswer } from '#ui/answer.ts'
 import { useBox } from '#ui/board/shape/use-box.ts'
+import { Answered } from '#ui/kit/answered.tsx'
 import { AppBar } from '#ui/kit/app-bar.tsx'
-import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { EmptyState } from '#ui/kit/message.tsx'
 import { reducedMotion } from '#ui/kit/motion.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
@@ -44,13 +45,9 @@ const LadderPage = observer(function LadderPage() {
   return (
     <PageBackground className="flex h-full flex-col">
       <AppBar title={texts.puzzleClimb} back="/home" />
-      {overview ? (
-        <EmptyState title={texts.noPuzzleClimbProblemsYet} />
-      ) : answer.state === 'failed' ? (
-        <ErrorState text={texts.couldntLoadPuzzleClimb} onRetry={answer.refresh} />
-      ) : (
-        <LoadingState />
-      )}
+      <Answered answer={answer} failure={texts.couldntLoadPuzzleClimb}>
+        {() => <EmptyState title={texts.noPuzzleClimbProblemsYet} />}
+      </Answered>
     </PageBackground>
   )
 })

@@ -24,7 +24,6 @@ export default observer(function RankTestPage() {
   const [isAsked, setAsked] = useState(false)
   const [showsHistory, setShowsHistory] = useState(false)
   const catalog = useAnswer(['assessment'], () => service.catalog())
-  const [hasFailed, setFailed] = useState(false)
   const list = usePagedList({
     key: ['assessment', 'challenges'],
     load: (after: string | undefined) => service.challenges(after),
@@ -32,7 +31,6 @@ export default observer(function RankTestPage() {
     enabled: showsHistory,
   })
 
-  const refresh = async () => setFailed(!(await catalog.refresh()))
   const openGame = ({ roomId, boardSize }: AssessmentGame) =>
     navigation.push(`/play/${encodeURIComponent(roomId)}?ai=1&size=${boardSize}`)
 
@@ -50,15 +48,13 @@ export default observer(function RankTestPage() {
     if (game) openGame(game)
     else if (challenges.starting.error !== undefined) {
       snackBars.show('theChallengeCouldNotBeStarted')
-      void refresh()
+      void catalog.refresh()
     }
   }
   return (
     <>
       <RankTestView
-        catalog={catalog.data}
-        hasFailed={hasFailed || catalog.state === 'failed'}
-        onRefresh={refresh}
+        catalog={catalog}
         showDan={showDan}
         onShowDan={setShowDan}
         startingOpponentId={challenges.starting.running}

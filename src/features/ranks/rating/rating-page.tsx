@@ -17,10 +17,8 @@ export default observer(function RatingPage() {
   const history = usePagedList({ key: ['rating', 'history'], load: (after) => fetchRatingHistory(api, after), keyOf })
   return (
     <RatingView
-      rating={rating.data}
-      hasFailed={rating.state === 'failed'}
+      rating={rating}
       history={history}
-      onRefresh={() => Promise.all([rating.refresh(), history.refresh()])}
       onSetRank={() => navigation.push('/onboarding/rank')}
       onLeaderboard={() => navigation.push('/rating/leaderboard')}
       onCalculator={() => navigation.push('/rating-calculator')}

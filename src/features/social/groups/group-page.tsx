@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
-import { useAnswer } from '#ui/answer.ts'
+import { together, useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
@@ -15,18 +15,11 @@ export default observer(function GroupPage({ groupId }: { groupId: string }) {
   const members = useAnswer(['groups', groupId, 'members'], () => service.members(groupId))
   const news = useAnswer(['group-news', groupId], () => service.news(groupId))
   const post = useController((get) => new GroupPost(groupId, service, get(snackBarsProvider)), groupId)
-  const answers = [group, members, news]
-  const hasFailed = group.data === null || answers.some(({ state }) => state === 'failed')
-  const isThere = answers.every(({ state }) => state === 'ready')
   return (
     <GroupDetailView
-      group={isThere ? (group.data ?? undefined) : undefined}
-      hasFailed={hasFailed}
-      members={members.data ?? []}
-      news={news.data ?? []}
+      club={together(group, members, news)}
       tab={tab}
       onTab={setTab}
-      onRefresh={() => Promise.all(answers.map(({ refresh }) => refresh()))}
       draft={post.text}
       onDraft={post.setText}
       posting={post.posting.isRunning}

@@ -6,6 +6,7 @@ import {
   jsonMapsIn,
   optionalFlag,
   optionalTextForm,
+  readMap,
   textForm,
   trimmedText,
 } from '#core/json.ts'
@@ -68,11 +69,11 @@ export class GroupsService {
     return runGraphQlRequest(this.api, groups, { parse: (value) => listIn(value, 'groups').map(parseSummary) })
   }
 
-  /** Null when there is none that the player may see. */
-  group(id: string): Promise<GroupDetail | null> {
+  /** Rejects when there is none that the player may see. */
+  group(id: string): Promise<GroupDetail> {
     return runGraphQlRequest(this.api, group, {
       variables: { id },
-      parse: (value) => (isJsonMap(value) ? parseDetail(value) : null),
+      parse: (value) => parseDetail(readMap(value, 'group')),
     })
   }
 

@@ -25,7 +25,8 @@ export default observer(function InvitePage({ claim: linked }: { claim?: string 
   const verification = useService(emailVerificationPromptProvider)
   const snackBars = useService(snackBarsProvider)
   const claim = useController((get) => new InviteClaim(invites, get(pendingInviteProvider), snackBars))
-  const { data: info, state, refresh } = useAnswer(['invites'], () => invites.myInvite())
+  const answer = useAnswer(['invites'], () => invites.myInvite())
+  const info = answer.data
   useEffect(() => {
     if (info) claim.offer(linked, info)
   }, [claim, linked, info])
@@ -42,14 +43,12 @@ export default observer(function InvitePage({ claim: linked }: { claim?: string 
   return (
     <>
       <InviteView
-        state={state === 'ready' && !info ? 'ended' : state}
-        info={info ?? undefined}
+        invites={answer}
         claimDeadline={info && isInviteClaimOpen(info) ? info.claimDeadline : undefined}
-        onRefresh={refresh}
         onCopy={copy}
         onShare={share}
         onVerify={async () => {
-          if (await verification.promptEmailVerification()) await refresh()
+          if (await verification.promptEmailVerification()) await answer.refresh()
         }}
         onClaim={() => claim.open()}
       />
