@@ -27,6 +27,10 @@ async function tapGroup(page: Page, groupNo: number) {
   await keyed(page, `ladder.node.${groupNo}`).tap({ force: true })
 }
 
+/** Who passes a group faster than anybody can is not in the ranking: this player was at it for a while. */
+const takeTime = () =>
+  app.server.home.database.query(`update ladder_sessions set started_at = started_at - interval '1 minute'`)
+
 test('climbs two groups with a hint, a mistake and a network that goes away', async () => {
   // Else the map glides, and its groups breathe.
   const page = await app.openDevice({ reducedMotion: 'reduce' })
@@ -41,6 +45,7 @@ test('climbs two groups with a hint, a mistake and a network that goes away', as
   await tapGroup(page, 1)
 
   const [first, missed, ...others] = (await openedGroup()).slots.map(({ problem }) => problem)
+  await takeTime()
   await keyed(page, 'ladder.toolbar.hint').tap()
   await page.getByText('Correct point marked').waitFor()
   expect(await keyed(page, 'ladder.toolbar.hint').locator('small').textContent()).toBe('9')
@@ -63,6 +68,7 @@ test('climbs two groups with a hint, a mistake and a network that goes away', as
   await page.waitForURL('**/ladder/group/2')
   const second = await openedGroup()
   expect(second.groupNo).toBe(2)
+  await takeTime()
   await page.route('**/graphql', (route) => route.abort())
   await playSolution(page, board, second.slots[0]!.problem)
   await keyed(page, 'ladder.progressSync.retry').waitFor()

@@ -160,5 +160,5 @@ test('a player founds a club, and somebody else writes there', async () => {
 
   // Who leaves is told what goes with them.
   await reach(page, '/settings/delete-account')
-  await keyed(page, 'account_delete.groups').getByText('founded: 1').waitFor()
+  await keyed(page, 'account_delete.groups').getByText('created: 1').waitFor()
 })

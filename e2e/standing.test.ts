@@ -42,8 +42,11 @@ test('wins move the rating, and the first medal and title are told of at home, o
   await win(account, 10)
   await app.server.home.database.query('delete from title_progress')
   // The next day the app asks for medals by itself.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3_600_000 })
+  const tomorrow = Date.now() + 24 * 3_600_000
+  vi.useFakeTimers({ toFake: ['Date'], now: tomorrow })
   onTestFinished(() => void vi.useRealTimers())
+  await page.clock.setFixedTime(tomorrow)
+  await page.reload()
   await goHome(page)
   const dialog = keyed(page, 'titles.awardDialog')
   await dialog.getByRole('button', { name: 'Later' }).tap()

@@ -44,7 +44,9 @@ export const isReachable = (path: string): path is Reachable => path in ways
 /** Goes to a page as players do: back to the tabs, and on from there. */
 export async function reach(page: Page, path: Reachable) {
   const [name, ...rows] = ways[path].split(' ')
-  const [tab, back] = [keyed(page, name!), keyed(page, 'app_bar.back')]
+  // While a page comes, the tabs under it are still seen.
+  const tab = keyed(page, name!).and(page.locator(':not([inert] *)'))
+  const back = keyed(page, 'app_bar.back')
   for (;;) {
     await tab.or(back).first().waitFor()
     if (await tab.isVisible()) break
@@ -52,5 +54,5 @@ export async function reach(page: Page, path: Reachable) {
   }
   await tab.tap()
   for (const row of rows) await keyed(page, row).tap()
-  await page.locator(`[data-page="${path}"]:visible`).waitFor()
+  await page.locator(`[data-page="${path}"]:visible`).last().waitFor()
 }

@@ -94,7 +94,8 @@ async function snapshotOf(region: Region, playerId: string, withLearning = false
   return {
     catalogVersion: 'medals-v1',
     progressVersion: String(Date.now()),
-    loginStatisticsSince: since ?? new Date(),
+    // Days turn in Singapore, where it may already be tomorrow.
+    loginStatisticsSince: new Date(Math.min(since?.getTime() ?? Number.POSITIVE_INFINITY, Date.now())),
     businessTimeZone,
     earnedCount: medals.filter(({ state }) => state === 'EARNED').length,
     totalCount: medals.length,

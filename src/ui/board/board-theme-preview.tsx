@@ -45,8 +45,9 @@ function StoneSample({ style, side }: { style: BoardStyle; side: number }) {
     // On a dark panel black stones get the light rim that they have on dark boards.
     const isDark = getComputedStyle(element).colorScheme === 'dark'
     const ground = isDark ? { ...style, surfaceStart: '#000000' } : style
-    paintStone(context, 0.25 * side, side / 2, 0.22 * side, 'black', ground, false)
-    paintStone(context, 0.75 * side, side / 2, 0.22 * side, 'white', ground, false)
+    // Their shadows need room as well.
+    paintStone(context, 0.27 * side, side / 2, 0.2 * side, 'black', ground, false)
+    paintStone(context, 0.73 * side, side / 2, 0.2 * side, 'white', ground, false)
   }, [style, side])
   return <canvas ref={canvas} className="flex-none" style={{ width: side, height: side }} />
 }

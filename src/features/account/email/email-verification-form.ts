@@ -64,6 +64,9 @@ export class EmailVerificationForm {
       this.cooldown.startCooldown(cooldownKey)
       runInAction(() => {
         this.codeSent = true
+        // What was wrong with the last code is no word about this one.
+        this.codeFault = undefined
+        this.verifying.error = undefined
       })
     })
   }

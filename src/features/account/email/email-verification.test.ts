@@ -75,4 +75,6 @@ it.each([
   expect(await form.verify()).toBe(false)
   expect(form.verifyError).toBe(message)
   expect(session.verifyEmail).toHaveBeenCalledTimes(error ? 1 : 0)
+  await form.sendCode()
+  expect(form.verifyError).toBeUndefined()
 })

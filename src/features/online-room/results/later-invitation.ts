@@ -3,7 +3,7 @@ import { Alarm } from '#core/alarm.ts'
 import { type Get, provider } from '#core/container.ts'
 import { bothWaysProvider } from '#core/net/both-ways.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
-import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
+import { type SnackBars, snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Rematch } from './rematch.ts'
 
 /** After so long nobody expects the opponent to ask for another game. */
@@ -29,7 +29,7 @@ export class LaterInvitation {
           takeAway()
           if (!isInvited) return
           end.set(patience, this.stop)
-          takeAway = this.ask(rematch)
+          takeAway = askOverAll(this.get(snackBarsProvider), rematch)
         },
       ),
       // Who sits at another board has chosen.
@@ -49,16 +49,16 @@ export class LaterInvitation {
     this.stopListening?.()
     this.stopListening = undefined
   }
+}
 
-  /** For as long as the opponent waits for the answer. */
-  private ask(rematch: Rematch): () => void {
-    return this.get(snackBarsProvider).ask({
-      what: 'yourOpponentInvitedYouToPlay',
-      run: () => void rematch.respond(true),
-      label: 'acceptInvitation',
-      decline: () => void rematch.respond(false),
-    })
-  }
+/** Puts the opponent's question over whatever page stands, until the returned function takes it away. */
+export function askOverAll(snackBars: SnackBars, rematch: Rematch): () => void {
+  return snackBars.ask({
+    what: 'yourOpponentInvitedYouToPlay',
+    run: () => void rematch.respond(true),
+    label: 'acceptInvitation',
+    decline: () => void rematch.respond(false),
+  })
 }
 
 export const laterInvitationProvider = provider((get) => new LaterInvitation(get))

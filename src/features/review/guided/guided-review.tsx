@@ -168,14 +168,19 @@ function Progress({ coach, phase, side, stops, current, onPick }: GuidedReviewPr
   const found = stops.filter(({ outcome }) => outcome === 'found').length
   const reviewed = stops.filter(({ outcome }) => outcome !== 'open').length
   return (
-    <div className="flex min-h-12 items-center gap-3">
+    <div className="flex min-h-16 items-center gap-3 [@media(max-height:46rem)]:min-h-12">
       <div className="min-w-0 flex-1">
         {(lesson || stops.length > 1) && (
           <p className="truncate text-xs font-medium text-muted" data-key="review_guide.progress">
             {lesson ? before : [coach.name, texts[side], texts.stopXX(number, stops.length)].join(' · ')}
           </p>
         )}
-        <h2 className={`font-display font-semibold ${lesson ? 'line-clamp-2 text-base/6' : 'truncate text-lg'}`}>
+        <h2
+          className={classNames(
+            'font-display font-semibold',
+            lesson ? 'line-clamp-2 text-base/6 [@media(max-height:46rem)]:text-sm/4' : 'truncate text-lg',
+          )}
+        >
           {isSummary ? texts.reviewSummary : (lesson ?? before)}
         </h2>
         {isSummary && (
@@ -193,7 +198,13 @@ function Actions(props: GuidedReviewProps) {
   const { onSolution, onTakeaway, onFree } = props
   const texts = useTexts()
   const quiet = (step: string, onTap: () => void) => (
-    <Button kind="quiet" size="small" className="px-3!" data-key={`review_guide.${step}`} onClick={onTap}>
+    <Button
+      kind="quiet"
+      size="small"
+      className="min-w-0 px-2! py-0! leading-tight text-balance"
+      data-key={`review_guide.${step}`}
+      onClick={onTap}
+    >
       {texts.coachReviewStep(step)}
     </Button>
   )
@@ -236,7 +247,7 @@ function Actions(props: GuidedReviewProps) {
           </Button>
         )}
       </div>
-      <div className="flex min-h-11 flex-wrap items-center justify-center gap-1">
+      <div className="flex min-h-11 items-center justify-center gap-2">
         {canShowSolution && primary !== 'solution' && quiet('solution', onSolution)}
         {onTakeaway && primary !== 'takeaway' && quiet('takeaway', onTakeaway)}
         {onFree && quiet('free', onFree)}

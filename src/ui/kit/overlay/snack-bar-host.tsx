@@ -12,7 +12,8 @@ export const SnackBarHost = observer(function SnackBarHost() {
   const { current } = snackBars
   const text = current && say(current.what)
   return (
-    <div role="status" className="snack-bar-host">
+    // A status is polite anyway, but only what says so stays within reach of a screen reader while a dialog is open.
+    <div role="status" aria-live="polite" className="snack-bar-host">
       {current && (
         <div key={text} data-key="snack_bar" className="snack-bar">
           <p className="min-w-0 flex-1 py-3 whitespace-pre-line">{text}</p>
