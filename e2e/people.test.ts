@@ -10,11 +10,17 @@ import { reach } from './ways.ts'
 
 const app = journeyApp({ housePlayers: false })
 
-/** Two accounts at a board of 9 lines whose game has begun. */
+/**
+ * Two accounts at a board of 9 lines, with so many stones that the game will have a record. Those are played without the
+ * app: once a phone has opened the game, nobody else may play for its owner.
+ */
 async function sitDown(names: readonly [string, string]) {
   const [black, white] = await Promise.all([newAccount(app.server, names[0]), newAccount(app.server, names[1])])
   const roomId = await beginGame(black, white)
   await roomsOf(app.server.home).change(roomId, startGame)
+  for (const [index, vertex] of 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4'.split(' ').entries()) {
+    expect((await [black, white][index % 2]!.play(roomId, vertex)).code).toBeUndefined()
+  }
   return { black, white, roomId }
 }
 
@@ -22,14 +28,6 @@ async function open(account: Account, path: string) {
   const page = await app.openDevice()
   await enter(page, app.origin, account, path)
   return page
-}
-
-/** Without the app: so many stones that the game will have a record. */
-async function playOn(roomId: string, black: Account, white: Account, from = 0) {
-  const moves = 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4'.split(' ')
-  for (const [index, vertex] of moves.entries()) {
-    if (index >= from) await [black, white][index % 2]!.play(roomId, vertex)
-  }
 }
 
 test('two players talk during a game, one mutes and reports the other, and they follow each other', async () => {
@@ -56,8 +54,7 @@ test('two players talk during a game, one mutes and reports the other, and they 
   await keyed(ann!, 'online.chat').tap()
   await keyed(ann!, 'game_chat.GOOD_MOVE').tap()
   await ann!.locator('[data-key^="game_chat.bubble"]').getByText('Nice move').waitFor()
-  await play(ann!, 'C3', 9)
-  await playOn(roomId, black, white, 1)
+  await play(bo!, 'F6', 9)
   await keyed(bo!, 'online.chat').tap()
   await keyed(bo!, 'game-chat-sheet').getByText("You've muted your opponent.").waitFor()
   expect(await keyed(bo!, 'game_chat.history').getByText('Nice move').count()).toBe(0)
@@ -108,7 +105,6 @@ test('a portrait from the phone’s pictures sits at the next board, and a file 
 
 test('who was away is led to the game that has ended meanwhile, and from there to the opponent', async () => {
   const { black, white, roomId } = await sitDown(['Ann', 'Bo'])
-  await playOn(roomId, black, white)
   await roomsOf(app.server.home).change(roomId, (room) => withSeat(room, 'black', { isOnline: false }))
   await white.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: white.commandId() })
   const page = await open(black, '/home')

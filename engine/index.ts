@@ -18,7 +18,7 @@ export const kg_version = (): string => 'Kaloran engine 1.0'
 
 /**
  * Makes an engine from the bytes of a weights file. Gives 0 when that fails, with the reason in `error`.
- * There is no configuration to read, and the two settings have no meaning here.
+ * There is no configuration to read, and the two settings have no meaning here. The same seed gives the same answers.
  */
 export async function kg_create(
   weights: Uint8Array,
@@ -26,9 +26,10 @@ export async function kg_create(
   _first: number,
   _second: number,
   error: Uint8Array,
+  seed?: number,
 ): Promise<EngineHandle> {
   try {
-    const engine = await Engine.load(weights)
+    const engine = await Engine.load(weights, seed)
     engines.set(++lastHandle, { engine, lastError: '' })
     return lastHandle
   } catch (failure) {

@@ -19,7 +19,7 @@ import { logFault } from '../log.ts'
 import { Refusal } from '../refusal.ts'
 import { refusalTexts } from '../refusal-texts.ts'
 import { asker } from '../turns.ts'
-import { CommandLimit, refuseExcess } from './limits.ts'
+import { commandLimits, refuseExcess } from './limits.ts'
 import { ThreadTime } from './thread-time.ts'
 
 export interface Envelope {
@@ -39,7 +39,7 @@ const rules = [...specifiedRules, NoSchemaIntrospectionCustomRule]
 export class Operations {
   private readonly documents = new Map<string, DocumentNode>()
   private remembered = 0
-  private readonly commands = new CommandLimit()
+  private readonly commands = commandLimits()
   private readonly time = new ThreadTime()
 
   constructor(readonly schema: GraphQLSchema) {}
@@ -48,7 +48,7 @@ export class Operations {
   admit({ query, operationName }: Envelope, caller: Caller | undefined): DocumentNode {
     const document = this.document(query)
     const isCommand = getOperationAST(document, operationName)?.operation === 'mutation'
-    if (isCommand && caller) this.commands.count(caller.id)
+    if (isCommand && caller) for (const limit of this.commands) limit.count(caller.id)
     return document
   }
 

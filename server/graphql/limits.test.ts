@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { passDoor } from '../players/limits.ts'
 import { whereTheRoomIs } from '../rooms/across/ways.ts'
 import { ask, newPlayer, startTestServer } from '../testing/server.ts'
 import { Operations } from './execute.ts'
+import { commandLimits } from './limits.ts'
 import { loadSchema } from './schema.ts'
 
 test.each([
@@ -35,6 +36,21 @@ test('who sends commands without end is refused for a while, but may still read,
   expect((await ask(server.home, 'query viewer { viewer { id } }', {}, player)).data.id).toBe(player.id)
   expect((await command(other)).code).toBeUndefined()
   await server.close()
+})
+
+test('nobody sends all day long as much as in a busy minute', () => {
+  vi.useFakeTimers({ toFake: ['performance'] })
+  const limits = commandLimits()
+  let sent = 0
+  const sendOn = () => {
+    for (;;) {
+      for (const limit of limits) limit.count('player')
+      if (++sent % 600 === 0) vi.advanceTimersByTime(60_000)
+    }
+  }
+  expect(sendOn).toThrow('Too many commands')
+  expect(sent).toBe(50_000)
+  vi.useRealTimers()
 })
 
 test('who begins games and series of problems without end has to wait', async () => {

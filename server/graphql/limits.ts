@@ -42,27 +42,35 @@ export function refuseExcess({ definitions }: DocumentNode): void {
   }
 }
 
-/** Ten a second: no hand is as fast, and an app that catches up on what was done offline has time. */
-const mostCommands = 600
-const windowMs = 60_000
-
 /**
- * Most commands leave something in the database. Each may be sent as often as a player likes, but not so often that one
- * of them fills the disk.
+ * Most commands leave something in the database, up to 700 bytes for a month. Each may be sent as often as a player
+ * likes, but not so often that one of them fills the disk.
  */
-export class CommandLimit {
+export const commandLimits = () => [
+  // Ten a second: no hand is as fast, and an app that catches up on what was done offline has time.
+  new CommandLimit(600, 60_000),
+  // A whole day at the board of a game takes 10,000: the app tells all the time that it is there.
+  new CommandLimit(50_000, 86_400_000),
+]
+
+class CommandLimit {
   private readonly counts = new Map<string, number>()
   private endsAt = 0
+
+  constructor(
+    private readonly most: number,
+    private readonly windowMs: number,
+  ) {}
 
   count(playerId: string): void {
     const now = performance.now()
     if (now >= this.endsAt) {
       this.counts.clear()
-      this.endsAt = now + windowMs
+      this.endsAt = now + this.windowMs
     }
     const count = (this.counts.get(playerId) ?? 0) + 1
     this.counts.set(playerId, count)
-    if (count <= mostCommands) return
+    if (count <= this.most) return
     const retryAfterSeconds = Math.ceil((this.endsAt - now) / 1000)
     throw new Refusal('RATE_LIMITED', 'Too many commands', { httpStatus: 429, retryAfterSeconds })
   }

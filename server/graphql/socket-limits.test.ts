@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import type { IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { expect, test, vi } from 'vitest'
 import { WebSocket, WebSocketServer } from 'ws'
@@ -27,4 +28,16 @@ test('a connection that does not read what it asked for is ended, and one that r
   limits.close()
   server.close()
   vi.useRealTimers()
+})
+
+test('whoever has many networks may open some more connections than others, but not from each of them', () => {
+  let address = ''
+  const limits = new SocketLimits(() => address)
+  const openFrom = (network: string) => {
+    address = `2001:db8:${network}`
+    return Array.from({ length: 1000 }, () => limits.admits({} as IncomingMessage)).filter(Boolean).length
+  }
+  const networks = ['1:100', '1:101', '1:102', '1:200', '1:201', '1:300', '2:100']
+  expect(networks.map(openFrom)).toEqual([300, 300, 0, 300, 300, 0, 300])
+  limits.close()
 })

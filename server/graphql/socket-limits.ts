@@ -1,7 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
+import { timesAround } from '../players/limits.ts'
 
-/** More than any class or family has; a thousand connections cost as much as ten thousand requests. */
+/** More than any class or family has; a thousand connections cost as much as ten thousand requests. See `timesAround`. */
 const mostFromNetwork = 300
 const windowMs = 10_000
 /** The app needs one for each window; one that was lost may linger for half a minute. */
@@ -24,19 +25,25 @@ export class SocketLimits {
   private readonly unreadSince = new Map<WebSocket, number>()
   private readonly looks = setInterval(() => this.endUnread(), lookMs).unref()
 
-  constructor(private readonly networkOf: (request: IncomingMessage) => string) {}
+  constructor(private readonly addressOf: (request: IncomingMessage) => string) {}
 
-  /** Whether the caller's network may have one more connection. */
+  /** Whether the caller's network may have one more connection, and those around it: what it is refused costs them none. */
   admits(request: IncomingMessage): boolean {
-    const network = this.networkOf(request)
-    const opened = (this.opened.get(network) ?? 0) + 1
-    this.opened.set(network, opened)
-    return opened <= mostFromNetwork && (this.open.get(network) ?? 0) < mostFromNetwork
+    return this.networksOf(request).every(({ network, times }) => {
+      const opened = (this.opened.get(network) ?? 0) + 1
+      this.opened.set(network, opened)
+      return opened <= times && (this.open.get(network) ?? 0) < times
+    })
+  }
+
+  /** The narrowest first. */
+  private networksOf(request: IncomingMessage) {
+    return timesAround(this.addressOf(request), mostFromNetwork).toReversed()
   }
 
   /** Counts a connection while it stands, and ends it when it sends too much. */
   watch(socket: WebSocket, request: IncomingMessage): void {
-    socket.once('close', this.hold(this.networkOf(request)))
+    for (const { network } of this.networksOf(request)) socket.once('close', this.hold(network))
     this.unreadSince.set(socket, performance.now())
     socket.once('close', () => this.unreadSince.delete(socket))
     let allowance = messages.atOnce

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
 import { matchTopic } from '../rooms/matchmaker.ts'
 import { testPlayer } from '../test-player.ts'
@@ -127,6 +127,15 @@ test('one session holds a few connections, one network no more than a crowd', as
   for (const { socket } of crowd) socket.on('error', () => {}).terminate()
   expect(crowd.filter(({ status }) => status === 429).length).toBeGreaterThanOrEqual(20)
   expect((await ask(server.home, 'query businessDay { businessDay { date } }')).code).toBeUndefined()
+})
+
+test('whoever sends what is no text is sent away without a word in the log', async () => {
+  const log = vi.spyOn(console, 'error')
+  const { socket } = connect((await signIn()).token)
+  socket.once('message', () => socket.send(Buffer.of(255), { binary: false }))
+  expect((await once(socket, 'close'))[0]).toBe(1007)
+  expect(log).not.toHaveBeenCalled()
+  log.mockRestore()
 })
 
 test.each([

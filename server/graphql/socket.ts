@@ -110,6 +110,8 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
     },
     sockets,
   )
+  // Broken frames end a connection by themselves. Noting them would let anybody fill the log.
+  sockets.on('connection', (socket) => socket.removeAllListeners('error').on('error', () => {}))
   return async () => {
     stopHearing()
     limits.close()

@@ -60,13 +60,16 @@ export const passDoor = (region: Region, door: Door, who: string): Promise<void>
 /** A /56 may do so many times what a /64 may, and a /48 as many more. */
 const shareOfWider = 2
 
-/** The same count for a network and for those around it. */
-const inNetworks = (door: Door, client: Client, who = '', times: number = doors[door].times): readonly Count[] =>
-  networksAround(client.address).map((network, index, { length }) => ({
-    door,
-    who: `${who}${network}`,
+/** How often something may be done from a network that may do it so many times, and from those around it. */
+export const timesAround = (address: string, times: number) =>
+  networksAround(address).map((network, index, { length }) => ({
+    network,
     times: times * shareOfWider ** (length - 1 - index),
   }))
+
+/** The same count for a network and for those around it. */
+const inNetworks = (door: Door, client: Client, who = '', most: number = doors[door].times): readonly Count[] =>
+  timesAround(client.address, most).map(({ network, times }) => ({ door, who: `${who}${network}`, times }))
 
 /** Counts one more try of whoever calls from this network. */
 export async function passDoorFrom(region: Region, door: Door, client: Client): Promise<void> {

@@ -41,7 +41,7 @@ export class RoomLink {
   session: GameSession | undefined
   /** This device has taken the player's seat, and the room's news arrive. */
   isLive = false
-  /** The line is lost; a first one that is still being opened is not. */
+  /** The line is lost, or the server can't answer; a first line that is still being opened is not lost. */
   isCut = false
   /** Whether this device may play: another one has not taken the seat over, and the player is signed in. */
   canAct = true
@@ -274,11 +274,13 @@ export class RoomLink {
     try {
       const answer = await this.room.roomHeartbeat(epoch)
       if (!isHere() || epoch !== this.epoch || !this.canAct) return
+      if (this.isCut && this.room.socket.status === 'open') this.followSocket('open')
       if (answer.accepted) this.compare(answer)
       else if (answer.code === 'RESUME_REQUIRED') await this.join()
       else await this.leaveSeat(answer.code)
-    } catch {
-      // The next one may get through.
+    } catch (error) {
+      // The next one may get through. Until then the server takes no move either, though it may still be heard.
+      if (isHere() && (isUnanswered(error) || isUndecided(error))) this.isCut = true
     } finally {
       this.beating = false
     }

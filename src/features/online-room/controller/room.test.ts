@@ -282,6 +282,17 @@ describe('the seat', () => {
     expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([true, undefined])
   })
 
+  it('is cut off while the server hears heartbeats and cannot take them', async () => {
+    const { room, server } = await enter()
+    const isCut: boolean[] = []
+    for (const code of ['INTERNAL_ERROR', undefined, 'RATE_LIMITED']) {
+      if (code) server.roomHeartbeat.mockRejectedValueOnce(refused(code))
+      await vi.advanceTimersByTimeAsync(10_000)
+      isCut.push(room.link.isCut)
+    }
+    expect(isCut).toEqual([true, false, false])
+  })
+
   it('goes to the device that the player looks at', async () => {
     const test = await enter()
     test.server.roomHeartbeat.mockResolvedValueOnce({ accepted: false, code: 'SESSION_REPLACED' })
