@@ -65,7 +65,14 @@ test('where a game turned, the player finds the better move, sees how it goes on
   await keyed(page, 'review.try_again').tap()
   await tapBoard(board, 'A1', { size: 9 })
   await keyed(page, 'review.challenge.choice.a').tap()
-  await keyed(page, 'review.variation_bar').waitFor()
+  await keyed(page, 'review.variation_close').tap()
+
+  // White would have no liberty in the corner.
+  await keyed(page, 'review.move_counter').tap()
+  await keyed(page, 'review.move_picker.0').tap()
+  await keyed(page, 'review.mode.try_play').tap()
+  for (const point of ['A8', 'E5', 'B9', 'A9']) await tapBoard(board, point, { size: 9 })
+  await page.getByText("Can't play there: no liberties").waitFor()
 
   await reach(page, '/review/queue')
   await keyed(page, 'review.start').tap()

@@ -64,10 +64,9 @@ test.each([
 test('moves are taken back with what they captured, and a ko is as it was', () => {
   const game = LocalGame.replay(nine, movesOf('ba ca ab db bc cc -- bb cb'))
   expect(game.moves.at(-1)!.captured).toEqual([{ column: 1, row: 1 }])
-  expect([game.play({ column: 1, row: 1 }), game.refusal]).toEqual([false, 'ko'])
+  expect(game.play({ column: 1, row: 1 })).toBe(false)
   expect(game.takeBack(2)).toBe(true)
   expect([game.toPlay, game.board.stoneAt(1, 1), game.moves.length]).toEqual(['white', undefined, 7])
-  expect(game.refusal).toBeUndefined()
   expect(game.play({ column: 1, row: 1 })).toBe(true)
   expect(game.takeBack(9)).toBe(false)
 })

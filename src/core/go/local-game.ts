@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import { FormatError } from '../json.ts'
 import { countBoard, pointsOf } from './board-count.ts'
-import { BoardPosition, type GoMoveRejectionReason } from './board-position.ts'
+import { BoardPosition } from './board-position.ts'
 import { type PlayedMove, stonesLost } from './game-position.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
 import { handicapPoints } from './handicap.ts'
@@ -29,8 +29,6 @@ export class LocalGame {
   points: Readonly<Record<StoneColor, number>> | undefined
   /** What was taken off before the count. */
   deadStones: readonly BoardPoint[] = []
-  /** Why the rules refused what was tried last. */
-  refusal: GoMoveRejectionReason | undefined
 
   /** The board before each move. */
   private before: readonly BoardPosition[] = []
@@ -87,17 +85,12 @@ export class LocalGame {
     return { size, rules, komi, firstStones: stonesOf(handicapStones), firstPlayer, moves }
   }
 
-  /** Whether the side to move may put a stone there; `refusal` says why not. */
-  allows({ column, row }: BoardPoint): boolean {
-    this.refusal = this.board.checkMoveLegality(column, row, this.toPlay)
-    return !this.refusal
-  }
-
   /** Puts a stone of the side to move there, unless the rules refuse it. */
   play(point: BoardPoint): boolean {
-    if (this.isFinished || !this.allows(point)) return false
+    if (this.isFinished) return false
     const board = BoardPosition.copyBoardFrom(this.board)
-    const captured = board.placeStoneCaptures(point.column, point.row, this.toPlay)!
+    const captured = board.placeStoneCaptures(point.column, point.row, this.toPlay)
+    if (!captured) return false
     this.goOn(board, { color: this.toPlay, point, captured })
     return true
   }
@@ -126,7 +119,6 @@ export class LocalGame {
   takeBack(count: number): boolean {
     const left = this.moves.length - count
     if (this.isFinished || left < 0) return false
-    this.refusal = undefined
     this.board = this.before[left]!
     this.before = this.before.slice(0, left)
     this.toPlay = this.moves[left]!.color
@@ -148,7 +140,6 @@ export class LocalGame {
   }
 
   private goOn(board: BoardPosition, move: PlayedMove) {
-    this.refusal = undefined
     this.before = [...this.before, this.board]
     this.board = board
     this.moves = [...this.moves, move]

@@ -63,7 +63,7 @@ export function BoardView(props: BoardViewProps) {
   }
 
   const tap = ({ point, position }: Contact) => {
-    if (!point || !isAllowed(point)) return
+    if (!point) return
     const now = performance.now()
     if (canZoom) {
       const before = lastTap.current
@@ -75,7 +75,7 @@ export function BoardView(props: BoardViewProps) {
         return
       }
     }
-    if (!onPointTap && !onPointTapAt) return
+    if (!(onPointTap || onPointTapAt) || !isAllowed(point)) return
     answerTouch(point)
     onPointTapAt?.(point.column, point.row, position, geometry.cell)
     onPointTap?.(point.column, point.row)

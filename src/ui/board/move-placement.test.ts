@@ -4,10 +4,10 @@ import { classifySwipe, type MovePlacementMode } from './touch/placement-gesture
 
 const finger = { x: 100, y: 100 }
 
-function placementIn(mode: MovePlacementMode | null, allows?: ConstructorParameters<typeof MovePlacement>[3]) {
+function placementIn(mode: MovePlacementMode | null) {
   const played: string[] = []
   const haptics = { play: vi.fn() }
-  const placement = new MovePlacement((column, row) => played.push(`${column},${row}`), haptics, mode, allows)
+  const placement = new MovePlacement((column, row) => played.push(`${column},${row}`), haptics, mode)
   return { placement, played, haptics }
 }
 
@@ -56,12 +56,6 @@ test('a second tap within 450 ms plays; a later one starts over', () => {
   placement.tap(4, 4, finger)
   expect(played).toEqual(['3,4'])
   expect(placement.pending).toEqual({ column: 4, row: 4 })
-})
-
-test('a point that is refused leaves the chosen one', () => {
-  const { placement } = placementIn('confirm', ({ column }) => column < 5)
-  for (const column of [3, 5]) placement.tap(column, 4, finger)
-  expect(placement.pending).toEqual({ column: 3, row: 4 })
 })
 
 test('a swipe adds up, clicks once and plays when the finger leaves', () => {

@@ -34,11 +34,10 @@ export class MovePlacement {
     private readonly onPlay: (column: number, row: number) => void,
     private readonly haptics: Haptics,
     public mode: MovePlacementMode | null = null,
-    private readonly allows: (point: BoardPoint) => boolean = () => true,
   ) {
-    makeAutoObservable<this, 'onPlay' | 'haptics' | 'hapticGiven' | 'allows'>(
+    makeAutoObservable<this, 'onPlay' | 'haptics' | 'hapticGiven'>(
       this,
-      { onPlay: false, haptics: false, hapticGiven: false, allows: false },
+      { onPlay: false, haptics: false, hapticGiven: false },
       { autoBind: true, deep: false },
     )
   }
@@ -96,7 +95,6 @@ export class MovePlacement {
   }
 
   private choose(move: PendingMove) {
-    if (!this.allows(move.point)) return
     this.chosen = move
     this.swipe = null
   }

@@ -1,6 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import type { GoMoveRejectionReason } from '#core/go/board-position.ts'
 import type { StoneColor } from '#core/go/stone.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
+import { snackBarsProvider } from '../kit/overlay/snack-bars.ts'
+import { useService } from '../services.ts'
 import { BoardView, type BoardViewProps } from './board-view.tsx'
 import type { MovePlacement } from './move-placement.ts'
 import type { BoardTouch } from './props.ts'
@@ -23,8 +27,8 @@ type PlacedHere =
 export interface PlayableBoardProps extends Omit<BoardViewProps, PlacedHere> {
   /** The colour of the stone that a tap places; null while nobody may play here. */
   readonly toPlay: StoneColor | null
-  /** Absent: every free point. */
-  readonly canPlay?: (column: number, row: number) => boolean
+  /** Why a stone can't be placed there; of ko and missing liberties the player is told. Absent: every free point is open. */
+  readonly refusalAt?: (column: number, row: number) => GoMoveRejectionReason | undefined
   /** A tap plays at once. */
   readonly onPlay?: (column: number, row: number) => void
   /** In place of `onPlay`: a tap chooses a point, and the player's way of placing says what plays it. */
@@ -35,9 +39,16 @@ export interface PlayableBoardProps extends Omit<BoardViewProps, PlacedHere> {
   readonly onPointTap?: (column: number, row: number) => void
 }
 
+/** What somebody has to know who wants to play there. */
+const refusals: Readonly<Partial<Record<GoMoveRejectionReason, PlainTextId>>> = {
+  ko: 'cantRetakeRightAwayThatsA',
+  suicide: 'cantPlayThereNoLiberties',
+}
+
 /** A board to play on, in games, problems, lessons and reviews. It looks as `BoardView` does and takes all its props. */
 export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoardProps) {
-  const { toPlay, canPlay, onPlay, placement, loupe, ...board } = props
+  const { toPlay, refusalAt, onPlay, placement, loupe, ...board } = props
+  const snackBars = useService(snackBarsProvider)
   const [touch, setTouch] = useState<BoardTouch | null>(null)
   // A finger that is on the board when the turn ends is still heard when it leaves.
   const follow = touch ? setTouch : undefined
@@ -45,7 +56,14 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
 
   const isFree = (column: number, row: number) =>
     !board.stones.some((stone) => stone.column === column && stone.row === row)
-  const allowed = { ...board, canTapPoint: canPlay ?? isFree }
+  const canTapPoint = (column: number, row: number) => {
+    if (!refusalAt) return isFree(column, row)
+    const refusal = refusalAt(column, row)
+    const text = refusal && refusals[refusal]
+    if (text) snackBars.show(text)
+    return !refusal
+  }
+  const allowed = { ...board, canTapPoint }
   if (!placement) return <BoardView {...allowed} onPointTap={onPlay} previewColor={toPlay} />
 
   const { mode, takesSwipes } = placement

@@ -62,6 +62,7 @@ export interface BoardViewProps {
   readonly onPointTapAt?: (column: number, row: number, position: Offset, cell: number) => void
   /** Enter on the preview. Fingers have other ways to confirm it. */
   readonly onPreviewPress?: () => void
+  /** Asked once of each point that is tapped, so that it may say why not. */
   readonly canTapPoint?: (column: number, row: number) => boolean
   /** Follows a finger from its first contact on, and hears null when it has left; for the loupe. */
   readonly onTouch?: (touch: BoardTouch | null) => void

@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { boardGroups } from '#core/go/board-groups.ts'
-import { BoardPosition } from '#core/go/board-position.ts'
+import { BoardPosition, type GoMoveRejectionReason } from '#core/go/board-position.ts'
 import { type BoardPoint, lastStoneMove, type Move, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { estimateTerritory } from '#core/go/territory.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
@@ -157,10 +157,10 @@ export class RoomController {
     return this.isMyTurn && this.link.canAct && !this.commands.isRunning && this.reviewCursor === undefined
   }
 
-  /** Whether the rules let the player play there. */
-  isLegal(column: number, row: number): boolean {
+  /** Why the player can't play there, as far as this device can tell. */
+  refusalAt(column: number, row: number): GoMoveRejectionReason | undefined {
     const { session, myColor } = this
-    return session !== undefined && myColor !== undefined && !preflightMove(session, { column, row }, myColor)
+    return session && myColor && preflightMove(session, { column, row }, myColor)
   }
 
   /** The last refusal or failure, until the player does something else. */
@@ -173,7 +173,7 @@ export class RoomController {
 
   playAtPoint(point: BoardPoint) {
     const { session, myColor } = this
-    if (!session || !this.canPlaceNow || !this.isLegal(point.column, point.row)) return
+    if (!session || !this.canPlaceNow || this.refusalAt(point.column, point.row)) return
     return this.takeTurn('move', 'moveFailed', buildOptimisticView(session, point, myColor), (turn, signal) =>
       this.room.playMove(point, session.boardSize, turn, signal),
     )

@@ -68,7 +68,7 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status, 
         placementAnimation={room.reviewCursor === undefined ? 'drop' : 'none'}
         removalAnimation={room.reviewCursor === undefined ? 'burst' : 'none'}
         toPlay={room.canPlaceNow ? (room.myColor ?? null) : null}
-        canPlay={room.isLegal}
+        refusalAt={room.refusalAt}
         placement={room.placement}
         loupe={moveOffsetLoupe}
         overlay={overlay}

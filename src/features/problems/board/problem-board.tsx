@@ -62,7 +62,8 @@ export function ProblemBoard({ dataKey, ...props }: ProblemBoardProps) {
 
 type StageProps = Omit<ProblemBoardProps, 'dataKey'> & { readonly isLeaving: boolean }
 
-const anyPoint = () => true
+/** What the rules forbid is a wrong answer. */
+const anywhere = () => undefined
 
 /** What leaves stays as it last was. */
 const Stage = memo(
@@ -85,7 +86,7 @@ const Stage = memo(
             layers={effects ?? []}
             layersKey={effectKey ?? ''}
             toPlay={board.toPlay}
-            canPlay={anyPoint}
+            refusalAt={anywhere}
             {...(board.placement ? { placement: board.placement } : { onPlay: board.onPlay })}
             cropRegion={shown ?? null}
             cropMargin={0}

@@ -6,12 +6,14 @@ import { boardText, formatPointLabel } from '#core/go/notation.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
-import { type BoardMark, BoardView } from '#ui/board/board-view.tsx'
+import type { BoardMark } from '#ui/board/board-view.tsx'
+import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { useController } from '#ui/controller.ts'
 import { LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useAppLocale, useOwnTexts, useTexts } from '#ui/texts.ts'
 import { useReviewPhrases } from '../phrases.ts'
+import { betterColor } from '../workspace/analysis-board.tsx'
 import { newReviewGuide, type ReviewGuide } from './guide.ts'
 import { GuidedReview } from './guided-review.tsx'
 import type { GuidedGame, ReviewStop } from './plan.ts'
@@ -119,8 +121,6 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
   )
 })
 
-const better = '#047857'
-
 /** Counted from the first move of the line. */
 const numbersIn = (line: readonly GamePosition[]) => new Map([...numbersOf(line)].filter(([, number]) => number > 0))
 
@@ -132,12 +132,12 @@ const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'gu
   const marks: BoardMark[] = inView.map((point) => ({ ...point, type: 'circle' }))
   if (phase === 'takeaway' && stop) {
     const [best] = stop.best?.points ?? []
-    if (best) marks.push({ ...best, type: 'label', label: 'A', color: better })
+    if (best) marks.push({ ...best, type: 'label', label: 'A', color: betterColor })
     if (stop.move.point) marks.push({ ...stop.move.point, type: 'cross' })
   }
   const isPlayed = phase === 'challenging' || phase === 'paused'
   return (
-    <BoardView
+    <PlayableBoard
       dataKey="review_guide.board"
       boardSize={position.board.size}
       stones={position.stones}
@@ -146,7 +146,9 @@ const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'gu
       {...(phase === 'solution' && { moveNumbers: numbersIn(line.slice(0, step + 1)) })}
       placementAnimation={phase === 'solution' || isPlayed || phase === 'judged' ? 'drop' : 'current'}
       focusZoom
-      onPointTap={isPlayed ? (column, row) => session.play({ column, row }) : undefined}
+      toPlay={isPlayed ? position.toPlay : null}
+      refusalAt={(column, row) => position.board.checkMoveLegality(column, row, position.toPlay)}
+      onPlay={(column, row) => session.play({ column, row })}
     />
   )
 })

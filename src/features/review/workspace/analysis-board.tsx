@@ -3,8 +3,9 @@ import { isSamePlace } from '#core/engine/judged-move.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
-import { type BoardMark, BoardView } from '#ui/board/board-view.tsx'
+import type { BoardMark } from '#ui/board/board-view.tsx'
 import { EvaluationBar } from '#ui/board/evaluation-bar.tsx'
+import { PlayableBoard, type PlayableBoardProps } from '#ui/board/playable-board.tsx'
 import { MoveQualityBadge, moveQualityEffect, moveQualityGlyph } from '#ui/kit/game/move-quality.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
@@ -16,7 +17,7 @@ export interface ShownVariation {
   readonly played: number
 }
 
-export interface AnalysisBoardProps {
+export interface AnalysisBoardProps extends Required<Pick<PlayableBoardProps, 'toPlay' | 'refusalAt' | 'onPlay'>> {
   readonly boardSize: number
   readonly moveNumber: number
   readonly stones: readonly Move[]
@@ -31,8 +32,6 @@ export interface AnalysisBoardProps {
   readonly variation?: ShownVariation | undefined
   readonly territory?: readonly Move[]
   readonly deadStones?: readonly BoardPoint[]
-  /** Only while moves are tried. */
-  readonly onPoint?: ((column: number, row: number) => void) | undefined
   readonly onCandidate?: (candidate: Line) => void
 }
 
@@ -45,14 +44,14 @@ const gradeColors = { inaccuracy: '#b45309', mistake: '#b45309', blunder: '#ae33
  */
 export function AnalysisBoard(props: AnalysisBoardProps) {
   const { boardSize, moveNumber, stones, keyMove, candidates = [], variation, winrateBlack, side = 'black' } = props
+  const { toPlay, refusalAt, onPlay, onCandidate } = props
   const texts = useTexts()
   const { board3d } = useBoardAppearance()
   const grade = variation ? undefined : keyMove?.grade
   const effect = grade && keyMove?.point && moveQualityEffect(grade, keyMove.moveNumber, keyMove.point)
-  const tap = (column: number, row: number) => {
-    const candidate = props.onCandidate && candidates.find(({ points }) => isSamePlace(points[0], { column, row }))
-    if (candidate) props.onCandidate?.(candidate)
-    else props.onPoint?.(column, row)
+  const tapCandidate = (column: number, row: number) => {
+    const candidate = candidates.find(({ points }) => isSamePlace(points[0], { column, row }))
+    if (candidate) onCandidate?.(candidate)
   }
   return (
     <div className="relative ps-2.5">
@@ -67,7 +66,7 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
         </div>
       )}
       <div role="img" aria-label={texts.moveXXStonesOnThe(moveNumber, stones.length)}>
-        <BoardView
+        <PlayableBoard
           dataKey="review.board"
           boardSize={boardSize}
           stones={stones}
@@ -79,8 +78,11 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
           layers={effect ? [effect] : undefined}
           layersKey={effect ? effect.id : undefined}
           focusZoom
-          placementAnimation={variation || props.onPoint ? 'drop' : 'current'}
-          onPointTap={props.onPoint || (props.onCandidate && candidates.length > 0) ? tap : undefined}
+          placementAnimation={variation || toPlay ? 'drop' : 'current'}
+          toPlay={toPlay}
+          refusalAt={refusalAt}
+          onPlay={onPlay}
+          onPointTap={tapCandidate}
         />
       </div>
       {grade && (

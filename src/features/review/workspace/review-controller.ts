@@ -9,6 +9,7 @@ import { checkGameState } from '#core/engine/estimate/game-state.ts'
 import { lookAt } from '#core/engine/judge-game.ts'
 import { bestLines, betterLines, isMistake, worth } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
+import type { GoMoveRejectionReason } from '#core/go/board-position.ts'
 import { type GamePosition, stonesLost } from '#core/go/game-position.ts'
 import { positionDigest } from '#core/go/game-replay.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
@@ -168,6 +169,16 @@ export class ReviewController {
 
   get isBranchFull(): boolean {
     return this.triedMoves >= longestBranch
+  }
+  /** Moves of one's own can be made. */
+  get canTry(): boolean {
+    const { branch, challenge, estimate, isBranchFull } = this
+    return Boolean(branch && !branch.line && !estimate && !isBranchFull && (!challenge || challenge.mode === 'free'))
+  }
+
+  /** Why no stone can be placed there. */
+  refusalAt(column: number, row: number): GoMoveRejectionReason | undefined {
+    return this.position?.board.checkMoveLegality(column, row, this.toPlay)
   }
 
   async open(): Promise<void> {
@@ -421,12 +432,10 @@ export class ReviewController {
   }
 
   private put(point: { column: number; row: number } | undefined): boolean {
-    const { branch, challenge, toPlay } = this
-    if (!branch || branch.line || this.isBranchFull || this.estimate) return false
-    if (challenge && challenge.mode !== 'free') return false
-    const position = branch.positions.at(-1)!.after({ color: toPlay, ...(point && { point }) })
+    const { canTry, branch, toPlay } = this
+    const position = canTry && branch!.positions.at(-1)!.after({ color: toPlay, ...(point && { point }) })
     if (!position) return false
-    this.branch = { positions: [...branch.positions, position] }
+    this.branch = { positions: [...branch!.positions, position] }
     return true
   }
 

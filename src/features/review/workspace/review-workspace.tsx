@@ -119,7 +119,9 @@ const Board = observer(function Board({ review }: { review: ReviewController }) 
       variation={branch?.line && { line: branch.line, played: review.triedMoves }}
       territory={result && territoryOf(result.ownership, game.record.size)}
       deadStones={result?.deadStones}
-      onPoint={branch && !branch.line ? review.play : undefined}
+      toPlay={review.canTry ? review.toPlay : null}
+      refusalAt={review.refusalAt}
+      onPlay={review.play}
       {...(isBrowsing && { onCandidate: review.showLine })}
     />
   )

@@ -1,5 +1,4 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import type { BoardPoint } from '#core/go/stone.ts'
 import type { Haptics } from '#core/platform/haptics.ts'
 import type { OnlineGamePreferences } from '#features/settings/online-game-preferences.ts'
 import { MovePlacement } from '#ui/board/move-placement.ts'
@@ -20,8 +19,7 @@ export class PlaySettings {
     private readonly general: OnlineGamePreferences,
     haptics: Haptics,
   ) {
-    const allows = (point: BoardPoint) => play.game.local.allows(point)
-    this.placement = new MovePlacement((column, row) => play.play(column, row), haptics, 'confirm', allows)
+    this.placement = new MovePlacement((column, row) => play.play(column, row), haptics, 'confirm')
     makeAutoObservable(this, { placement: false }, { autoBind: true, deep: false })
   }
 
