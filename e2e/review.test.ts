@@ -58,6 +58,9 @@ test('where a game turned, the player finds the better move, sees how it goes on
   await keyed(page, 'review.headline').getByText('Challenge solved').waitFor()
   await keyed(page, 'review.challenge.save').tap()
   await page.getByText('Saved to problem review').waitFor()
+  await page.getByText('Show me').tap()
+  await keyed(page, 'review.start').waitFor()
+  await page.goBack()
   await keyed(page, 'review.challenge.leave').tap()
 
   // The move of the game is none: then there are two to choose from.

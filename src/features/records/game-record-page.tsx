@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { within } from '#core/engine/time-limit.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { saveAsProblem } from '#features/review/save-problem.ts'
+import { problemReview } from '#features/review/save-problem.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
 import { type Answer, useAnswer } from '#ui/answer.ts'
 import { LoadingState } from '#ui/kit/message.tsx'
@@ -56,7 +56,7 @@ const GameRecordPage = observer(function GameRecordPage(props: GameRecordPagePro
           const viewer = sideIn(game, get(sessionControllerProvider).viewer?.id)
           return { ...game, viewer, profiles: profilesIn(game) }
         }}
-        keep={saveAsProblem}
+        keeper={problemReview}
         firstMove={move}
         showsAnalysis={showsAnalysis}
         onShare={share}

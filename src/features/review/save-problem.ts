@@ -2,6 +2,7 @@ import type { Get } from '#core/container.ts'
 import { writeMistakeProblemSgf } from '#core/go/sgf-writer.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
 import { jsonMapOrEmpty, readText } from '#core/json.ts'
+import type { Sayable } from '#core/l10n/say.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
@@ -18,12 +19,32 @@ export interface KeptMistake {
   readonly texts: AppLocalizations
 }
 
+/** Takes mistakes, for the player to meet them again. */
+export interface MistakeKeeper {
+  /** Whether there is something to find in the position. */
+  readonly takes: (move: ReviewKeyMove) => boolean
+  readonly keep: (mistake: KeptMistake) => Promise<unknown>
+  /** Names the place where they wait. */
+  readonly said: Sayable
+  /** Its address. */
+  readonly place: string
+}
+
 const save = gql`mutation saveGameReviewProblem($input: SaveGameReviewProblemInput!) {
   saveGameReviewProblem(input: $input) { problemId alreadyProcessed reviewGeneration }
 }`.changes('review-problems', 'review-stats')
 
-/** Has the server make a problem of the position before a mistake, for the player's own review. */
-export function saveAsProblem(get: Get, { game, move, analysisId, texts }: KeptMistake): Promise<string> {
+/** The problems that the player has got wrong. */
+export const problemReview = (get: Get): MistakeKeeper => ({
+  // A problem is solved with a stone.
+  takes: ({ candidates }) => candidates.some(({ points: [point] }) => point),
+  keep: (mistake) => saveAsProblem(get, mistake),
+  said: 'savedToProblemReview',
+  place: '/review/queue',
+})
+
+/** Has the server make a problem of the position before a mistake. */
+function saveAsProblem(get: Get, { game, move, analysisId, texts }: KeptMistake): Promise<string> {
   const { id, record, positions } = game
   const { moveNumber } = move
   const title = texts.gameReviewProblemAtMoveX(moveNumber)

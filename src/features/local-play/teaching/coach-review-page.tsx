@@ -8,7 +8,7 @@ import type { GameToReview } from '#features/review/reviewed-game.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
 import { useService } from '#ui/services.ts'
 import { useAppLocale } from '#ui/texts.ts'
-import { keepMistake } from '../training/review/keep-mistake.ts'
+import { mistakePractice } from '../training/review/keep-mistake.ts'
 import { teachingJournalProvider } from './teaching-journal.ts'
 import { gameOf, type TeachingRecord } from './teaching-record.ts'
 import { writeTeachingSgf } from './teaching-report.ts'
@@ -32,7 +32,7 @@ const CoachReviewPage = observer(function CoachReviewPage({ gameId }: { gameId: 
           if (!record) throw new Error('There is no such game on this device')
           return gameToReview(record, viewer.displayName, locale)
         }}
-        keep={(get, { game, move }) => keepMistake(get, viewer.id, game.record, move)}
+        keeper={(get) => mistakePractice(get, viewer.id)}
         onShare={share}
       />
       {shareView}

@@ -15,6 +15,13 @@ export const trainingTexts = {
     zhCn: '对局结束后会上传到服务器，更仔细地分析你的失误。',
     zhTw: '對局結束後會上傳到伺服器，更仔細地分析你的失誤。',
   },
+  keptForPractice: {
+    en: 'Saved to mistake practice',
+    ja: '「ミスの練習」に追加しました',
+    ko: '‘실수 연습’에 저장했어요',
+    zhCn: '已加入「失误练习」',
+    zhTw: '已加入「失誤練習」',
+  },
   repeatedMistake: {
     en: "That's the move from your game.",
     ja: 'それは対局で打った手です。',

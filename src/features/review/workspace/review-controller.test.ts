@@ -42,7 +42,7 @@ async function reviewing(changes: Partial<GameToReview> = {}, firstMove?: number
         viewer: 'black',
         ...changes,
       }),
-      keep,
+      keeper: { takes: ({ point }) => point !== undefined, keep, said: 'savedToProblemReview', place: '/review/queue' },
       table,
       estimator: { estimate: async () => Promise.reject(new Error('No engine')) },
       lifecycle: silentLifecycle,
@@ -80,12 +80,11 @@ test.each([
 
 test('a better move is found, kept, and gone on with', async () => {
   const { review, keep, heard } = await reviewing()
-  const keyMove = review.chosen!
-  review.challengeAt(keyMove)
+  review.challengeAt(review.chosen!)
   review.play(4, 6)
   expect([review.challenge?.found !== undefined, heard]).toEqual([true, ['stonePlace', 'streakPop']])
-  expect(await review.keep(keyMove, en)).toBe(true)
-  expect(await review.keep(keyMove, en)).toBe(false)
+  expect([review.canKeep, (await review.keep(en))?.place, review.isKept]).toEqual([true, '/review/queue', true])
+  expect(await review.keep(en)).toBeUndefined()
   expect(keep).toHaveBeenCalledTimes(1)
   review.continueTry()
   await vi.advanceTimersByTimeAsync(3000)

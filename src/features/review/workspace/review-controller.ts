@@ -24,15 +24,14 @@ import type { ReviewKeyMove } from '../analysis.ts'
 import type { GameAnalyses } from '../analysis-service.ts'
 import type { ReviewShelf } from '../kept-review.ts'
 import { type GameToReview, playThrough, type ReviewedGame } from '../reviewed-game.ts'
-import type { KeptMistake } from '../save-problem.ts'
+import type { MistakeKeeper } from '../save-problem.ts'
 import { GameAnalysis } from './game-analysis.ts'
 import type { ProblemMoveFilter } from './problem-moves.tsx'
 import { SecondTry } from './second-try.ts'
 
 export interface ReviewServices {
   readonly load: () => Promise<GameToReview>
-  /** Keeps the position before a mistake, to be met again. */
-  readonly keep?: ((mistake: KeptMistake) => Promise<unknown>) | undefined
+  readonly keeper?: MistakeKeeper | undefined
   /** Missing for a game that the server doesn't keep: this device reviews it. */
   readonly analyses?: GameAnalyses | undefined
   readonly shelf?: ReviewShelf | undefined
@@ -327,23 +326,28 @@ export class ReviewController {
     this.challenge = undefined
   }
 
+  /** The position of the second try can be kept, to be met again. */
   get canKeep(): boolean {
-    return this.services.keep !== undefined
+    const { services, challenge } = this
+    return challenge !== undefined && services.keeper?.takes(challenge.keyMove) === true
   }
 
-  /** Answers whether the position will come back. */
-  async keep(move: ReviewKeyMove, texts: AppLocalizations): Promise<boolean> {
-    const { game, analysis } = this
-    if (!game || this.kept.has(move.moveNumber)) return false
-    const isKept = await this.keeping.run(() =>
-      this.services.keep?.({ game, move, texts, analysisId: analysis?.analysisId }),
-    )
-    if (isKept) {
-      runInAction(() => {
-        this.kept = new Set([...this.kept, move.moveNumber])
-      })
-    }
-    return isKept
+  get isKept(): boolean {
+    return this.challenge !== undefined && this.kept.has(this.challenge.keyMove.moveNumber)
+  }
+
+  /** Answers who has it now. */
+  async keep(texts: AppLocalizations): Promise<MistakeKeeper | undefined> {
+    const { game, analysis, challenge, services } = this
+    const { keeper } = services
+    if (!game || !challenge || !keeper || this.isKept) return undefined
+    const { keyMove: move } = challenge
+    const isKept = await this.keeping.run(() => keeper.keep({ game, move, texts, analysisId: analysis?.analysisId }))
+    if (!isKept) return undefined
+    runInAction(() => {
+      this.kept = new Set([...this.kept, move.moveNumber])
+    })
+    return keeper
   }
 
   /** One step towards the game itself: from an estimate to what was tried, from there to the game. */

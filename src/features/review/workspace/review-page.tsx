@@ -15,10 +15,10 @@ import { AppBar } from '#ui/kit/app-bar.tsx'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
-import { useHoldBack } from '#ui/navigation.ts'
+import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-import type { ReviewAnalysis, ReviewKeyMove } from '../analysis.ts'
+import type { ReviewAnalysis } from '../analysis.ts'
 import { gameAnalysesProvider, type ReviewMode } from '../analysis-service.ts'
 import { CoachButton } from '../guided/coach-button.tsx'
 import { GuidedReviewScreen } from '../guided/guided-review-screen.tsx'
@@ -26,7 +26,7 @@ import type { GuidedGame } from '../guided/plan.ts'
 import type { ReviewShelf } from '../kept-review.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
-import type { KeptMistake } from '../save-problem.ts'
+import type { MistakeKeeper } from '../save-problem.ts'
 import { AnalysisRequest } from './analysis-request.tsx'
 import { DrawerContent } from './drawer-content.tsx'
 import { MovePicker } from './move-picker.tsx'
@@ -44,8 +44,7 @@ export interface ReviewPageProps {
   /** The analysis stands open at once. */
   readonly showsAnalysis?: boolean | undefined
   readonly onShare?: ((game: ReviewedGame, analysis: ReviewAnalysis) => void) | undefined
-  /** Keeps the position before a mistake, to be met again. */
-  readonly keep?: ((get: Get, mistake: KeptMistake) => Promise<unknown>) | undefined
+  readonly keeper?: ((get: Get) => MistakeKeeper) | undefined
   /** Said when there is no such game for this person. */
   readonly missing?: string | undefined
   /** Where the way back leads to when nothing lies below. */
@@ -60,7 +59,7 @@ export const ReviewPage = observer(function ReviewPage({
   firstMove,
   back,
   missing,
-  keep,
+  keeper,
   ...rest
 }: ReviewPageProps) {
   const review = useController(
@@ -68,7 +67,7 @@ export const ReviewPage = observer(function ReviewPage({
       new ReviewController(
         {
           load: () => load(get),
-          keep: keep && ((mistake) => keep(get, mistake)),
+          keeper: keeper?.(get),
           analyses: isKept ? get(gameAnalysesProvider) : undefined,
           shelf: shelf?.(get),
           table: new EngineTable(get(strongestEngineProvider), 'Review.engine'),
@@ -113,7 +112,8 @@ interface WorkspaceProps extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShar
 const Workspace = observer(function Workspace({ review, showsAnalysis = false, onShare, back }: WorkspaceProps) {
   const texts = useTexts()
   const snackBars = useService(snackBarsProvider)
-  const { game, analysis, found, mode, suggesting, challenge } = review
+  const navigation = useNavigation()
+  const { game, analysis, found, mode, suggesting } = review
   const [above, setAbove] = useState<Above>()
   const [isList, setList] = useState(false)
   const [isGuided, setGuided] = useState(false)
@@ -140,8 +140,9 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
     if (analysis.isKept) setAbove('request')
     else void analysis.request()
   }
-  const keep = async (move: ReviewKeyMove) => {
-    if (await review.keep(move, texts)) snackBars.show('savedToProblemReview')
+  const keep = async () => {
+    const keeper = await review.keep(texts)
+    if (keeper) snackBars.show(keeper.said, () => navigation.push(keeper.place), 'showMe')
     else if (review.keeping.error) snackBars.show('couldNotSaveThisProblemTry')
   }
   const { tried, trying } = analysis
@@ -176,8 +177,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
               ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], tried.komi.toFixed(1))
               : undefined
         }
-        isSaved={challenge !== undefined && review.kept.has(challenge.keyMove.moveNumber)}
-        onSave={challenge && review.canKeep ? () => keep(challenge.keyMove) : undefined}
+        onSave={review.canKeep ? keep : undefined}
         onPick={() => setAbove('moves')}
         isDrawerOpen={isOpen}
         onDrawer={setOpen}

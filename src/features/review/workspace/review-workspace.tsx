@@ -32,7 +32,6 @@ export interface ReviewWorkspaceProps {
   readonly onAnalyse?: (() => void) | undefined
   /** What came of judging the game anew, or why it failed. */
   readonly status?: string | undefined
-  readonly isSaved: boolean
   /** Keeps the position of the second try as a problem. */
   readonly onSave?: (() => void) | undefined
   /** Opens the list of all moves. */
@@ -49,7 +48,7 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
   const { mode, at, last, challenge, branch } = review
   const headline = useHeadline(review, props.names)
   const actions: TryChallengeActions = {
-    isSaved: props.isSaved,
+    isSaved: review.isKept,
     onSave: props.onSave,
     onAnswer: review.chooseAnswer,
     onRetry: review.reset,

@@ -98,7 +98,7 @@ export function SaveButton({ isSaved, onSave }: Pick<TryChallengeActions, 'isSav
   if (!onSave) return null
   return (
     <IconButton
-      label={isSaved ? texts.savedToProblemReview : texts.saveToReview}
+      label={isSaved ? texts.savedToReview : texts.saveToReview}
       disabled={isSaved}
       data-key="review.challenge.save"
       onClick={onSave}

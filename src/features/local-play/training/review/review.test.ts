@@ -14,6 +14,7 @@ import { usualPreferences } from '../data/preferences.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { TrainingStore } from '../data/training-store.ts'
 import { buildGameRecordInput, gameResultText, uploadGame, writeTrainingSgf } from './cloud-recheck.ts'
+import { canBePractised } from './keep-mistake.ts'
 import { practiceFromReviewMove, retryCheckpointFor } from './retry.ts'
 import { TrainingReviewController } from './training-review.ts'
 
@@ -187,6 +188,16 @@ test('a game is written as the server reads it', () => {
   expect(gameResultText({ endedBy: 'score', winner: 'black', black: 45, white: 42.5 })).toBe('B+2.5')
   expect(gameResultText({ endedBy: 'suddenDeath', winner: 'white' })).toBe('W+')
   expect(gameResultText({})).toBe('—')
+})
+
+test.each([
+  [at(2, 2), at(0, 0), true],
+  [undefined, at(0, 0), false],
+  [at(2, 2), undefined, false],
+])('who played %j in place of %j can practise it: %s', (point, best, expected) => {
+  const move = { moveNumber: 1, color: 'black', before: {}, after: {}, winrateLoss: 0.4, grade: 'blunder' } as const
+  const judged = { ...move, point, candidates: [{ points: [best], visits: 50 }], punishment: [], rechecked: true }
+  expect(canBePractised(judged)).toBe(expected)
 })
 
 test('a second try is measured on the player’s turn, before the reviewed game ended', () => {

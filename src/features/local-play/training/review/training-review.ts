@@ -3,7 +3,7 @@ import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { digestOf } from '#core/digest.ts'
 import { judgeClosely, judgeGame } from '#core/engine/judge-game.ts'
-import { bestPointOf, isBestMove, isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
@@ -19,7 +19,7 @@ import { type MistakeItem, mergeMistakeItems } from '../data/mistake-book.ts'
 import type { TrainingReviewInput } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import { applyCloudAssessments, applyCloudKeyMoves } from './cloud-recheck.ts'
-import { mistakeItemOf } from './keep-mistake.ts'
+import { canBePractised, mistakeItemOf } from './keep-mistake.ts'
 
 export type TrainingCloudStep = 'uploading' | 'checking' | 'running' | 'fellBack' | 'done'
 
@@ -206,11 +206,11 @@ export class TrainingReviewController {
     this.details = details
     this.summary = summarizeGameReview(analysis, this.record, end.winner)
     this.newMistakes = analysis.moves
-      .filter((move) => move.color === human && teaches(move))
+      .filter((move) => move.color === human && isMistake(move) && canBePractised(move))
       .sort((a, b) => worth(b) - worth(a))
       .slice(0, mostNewMistakes)
       .sort((a, b) => a.moveNumber - b.moveNumber)
-      .flatMap((move) => mistakeItemOf(this.record, move) ?? [])
+      .map((move) => mistakeItemOf(this.record, move))
     this.phase = 'ready'
   }
 
@@ -303,7 +303,3 @@ export class TrainingReviewController {
       .catch(logFailure('Training.mistakes'))
   }
 }
-
-/** Whether there was something better to find. */
-const teaches = (move: JudgedMove): boolean =>
-  isMistake(move) && !!move.point && !!bestPointOf(move) && !isBestMove(move)
