@@ -37,6 +37,7 @@ test.each([
   ['B dd B fc', 'low-enclosure'],
   ['W dc B ce', 'low-approach'],
   ['W dd B cc', '3-3-point-invasion'],
+  ['W dd B cd B cc', 'stretch'],
   ['B pd W dd B pp', 'nirensei-opening'],
   ['B pd W dd B pq W dp B qk', 'low-chinese-opening'],
   ['W jj B ij B ii', 'stretch'],
