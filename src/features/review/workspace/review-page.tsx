@@ -181,6 +181,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
         onPick={() => setAbove('moves')}
         isDrawerOpen={isOpen}
         onDrawer={setOpen}
+        subject={`${mode} ${review.chosenNumber} ${isList}`}
         drawer={
           <DrawerContent
             review={review}

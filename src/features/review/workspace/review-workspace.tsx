@@ -39,6 +39,8 @@ export interface ReviewWorkspaceProps {
   readonly drawer: ReactNode
   readonly isDrawerOpen: boolean
   readonly onDrawer: (open: boolean) => void
+  /** What the drawer tells of. */
+  readonly subject: string
 }
 
 /** A finished game: where it turned, which moves to look at, what was better, and why. */
@@ -94,6 +96,7 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
         drawer={drawer}
         isDrawerOpen={isDrawerOpen}
         onDrawer={onDrawer}
+        subject={props.subject}
       />
     </PageBackground>
   )
