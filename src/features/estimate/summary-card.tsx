@@ -4,6 +4,7 @@ import type { PositionEstimate } from '#core/engine/estimate/position-estimate.t
 import { AccentIconBadge } from '#ui/kit/accent.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
+import { Facts } from '#ui/kit/facts.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { estimateLeadText } from './lead-text.ts'
@@ -36,7 +37,9 @@ export function EstimateSummaryCard({ estimate }: { estimate: PositionEstimate }
         <ScoreComparisonCard blackScore={blackScore} whiteScore={whiteScore} />
         <div className="text-center text-sm text-muted">
           <p className="font-semibold">{texts.boardApproximation}</p>
-          <p>{texts.roughScoreBlackXWhiteX(blackScore.toFixed(1), whiteScore.toFixed(1))}</p>
+          <p>
+            <Facts>{texts.roughScoreBlackXWhiteX(blackScore.toFixed(1), whiteScore.toFixed(1))}</Facts>
+          </p>
         </div>
         {deadStones.length > 0 && <DeadStoneChip text={texts.suspectedDeadStonesX(deadStones.length)} />}
         <p className="text-center text-xs text-balance text-muted">{texts.forReferenceOnlyThisIsNot}</p>
