@@ -114,7 +114,7 @@ test('a remark on a position waits while a review introduces its step, and is dr
   ]
   const { submit, speech, player } = setUp('gameReview', { lines })
   let isStillRelevant = true
-  const review = { about: 'review', facts: { stopIndex: 1, stopCount: 4 } } as const
+  const review = { about: 'review', facts: { stopIndex: 1, stopCount: 4 }, hasRetry: true } as const
   const introduce = () => submit(remark('segmentStarted', { ...review, step: 'observe' }))
   const judge = () => submit(remark('wrongMove', { ...review, seen: seen(() => isStillRelevant) }))
 

@@ -89,7 +89,9 @@ export class ReviewLines extends GeneralLines {
     const reason = this.reason(happening, speaker)
     if (reason) return reason
     const step = happening.step ?? stepOfEvent[event]
-    if (!step) return undefined
+    // Their lines ask for another try.
+    const asksAgain = step === 'miss' || step === 'uncovered'
+    if (!step || (asksAgain && !happening.hasRetry)) return undefined
     const line = (step === 'takeaway' && this.saying(happening, speaker)) || this.introduction(step, facts, speaker)
     if (line) return line
     const text = speaker.texts?.coachReviewPhase(likeObserve.includes(step) ? 'observe' : step)

@@ -61,7 +61,7 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
   }
   /** A cheer tells nobody what the right move is worth. */
   const taskOf = (step: string) => {
-    if (step === 'worse') return own.worse
+    if (step === 'worse' || step === 'noTryLeft') return own[step]
     const task = texts.coachReviewPhase(step)
     const points = Math.round(session.stop?.move.scoreLoss ?? 0)
     return step === 'correct' && points > 0 ? `${task} ${phrases.gain(points)}` : task

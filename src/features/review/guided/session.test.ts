@@ -87,14 +87,14 @@ test.each([
   ['fe', 'worse'],
   ['aa', 'uncovered'],
 ])('a try at %s is told as what it is: %s', (point, verdict) => {
-  const { session } = open()
+  const { session, now } = open()
   session.goTo(0)
   session.advance()
   session.play(pointOf(point))
-  expect([session.verdict, session.primary]).toEqual([verdict, 'retry'])
+  expect(now()).toBe(`judged ${verdict} retry`)
   session.advance()
   session.play(pointOf(point))
-  expect(session.primary).toBe('solution')
+  expect(now()).toBe('judged noTryLeft solution')
   session.advance()
   expect([session.phase, session.step, session.line.length, session.shown]).toEqual(['solution', 1, 3, [0]])
 })

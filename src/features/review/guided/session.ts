@@ -124,7 +124,7 @@ export class GuidedReviewSession {
       case 'challenging':
         return 'challenge'
       case 'judged':
-        return this.verdict!
+        return this.verdict === 'correct' || this.canTryAgain ? this.verdict! : 'noTryLeft'
       default:
         return this.phase
     }

@@ -8,6 +8,13 @@ export const guideTexts = {
     zhCn: '还有更好的一手。再试一次，或者看变化图。',
     zhTw: '還有更好的一手。再試一次，或者看變化圖。',
   },
+  noTryLeft: {
+    en: 'Now see the recommended variation.',
+    ja: 'おすすめの変化図を見てみましょう。',
+    ko: '이제 추천 변화도를 살펴보세요.',
+    zhCn: '现在来看推荐的变化图。',
+    zhTw: '現在來看推薦的變化圖。',
+  },
   withCoach: {
     en: 'Review with a coach',
     ja: 'コーチと検討',
