@@ -89,10 +89,9 @@ function challengeWords(
       text: <span className="block truncate">{`${texts.aiRecommendedVariation}：${moves}`}</span>,
     }
   }
-  if (isMissed) return { about, title: isRepeated ? texts.thatWasTheGameBlunderTry : phrases.notAmongTheBest }
-  return {
-    about: <MoveQualityBadge quality={grade} />,
-    title: texts.blunderChallenge,
-    text: texts.aMajorBlunderOccurredHereCan,
-  }
+  if (isMissed) return { about, title: isRepeated ? phrases.sameMistake : phrases.notAmongTheBest }
+  const badge = <MoveQualityBadge quality={grade} />
+  return grade === 'blunder'
+    ? { about: badge, title: texts.blunderChallenge, text: texts.aMajorBlunderOccurredHereCan }
+    : { about: badge, title: phrases.findBetter }
 }
