@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { betterLines } from '#core/engine/judged-move.ts'
 import { writeReviewSgf } from '#core/go/sgf-writer.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
@@ -45,7 +46,8 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
   const choose = async (choice: ReviewShareChoice) => {
     onClose()
     if (choice !== 'sgf') return setPicture(choice)
-    const sgf = writeReviewSgf(analysis.keyMoves, texts, game.record)
+    const keyMoves = analysis.keyMoves.map((move) => ({ ...move, candidates: betterLines(move) }))
+    const sgf = writeReviewSgf(keyMoves, texts, game.record)
     const file = new File([sgf], `kaloran-review-${nameOf(game)}.sgf`, { type: 'application/x-go-sgf' })
     const outcome = await shareSheet.share({ title: texts.shareReview, files: [file] })
     if (outcome === 'failed') snackBars.show('actionFailedTryAgain')

@@ -1,10 +1,12 @@
 import { ChevronLeft, ChevronRight, LocateFixed, X } from 'lucide-react'
 import type { Line } from '#core/engine/analysis.ts'
+import { betterLines } from '#core/engine/judged-move.ts'
 import { gamePhaseOf } from '#core/engine/review-formulas.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { Facts } from '#ui/kit/facts.tsx'
 import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -32,8 +34,9 @@ export interface KeyMoveCardProps {
 export function KeyMoveCard(props: KeyMoveCardProps) {
   const { keyMove, boardSize, viewer, onGo, onPrevious, onNext, onVariation, onTryAgain, onClose } = props
   const texts = useTexts()
-  const { candidates, grade, moveNumber, color, winrateLoss } = keyMove
-  const [best] = candidates
+  const { grade, moveNumber, color, winrateLoss } = keyMove
+  const better = betterLines(keyMove)
+  const [best] = better
   const labelOf = (point: BoardPoint | undefined) => pointText(point, boardSize, texts)
   return (
     <AppCard data-key="review.key_point" className="flex flex-col gap-3 p-3">
@@ -94,9 +97,9 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
           )}
         </span>
       </div>
-      {candidates.length > 0 && (
+      {better.length > 0 && (
         <ul className="flex flex-col border-line border-t pt-1" data-key="review.candidates">
-          {candidates.slice(0, 5).map((candidate, index) => (
+          {better.slice(0, 5).map((candidate, index) => (
             <Candidate
               key={'ABCDE'[index]}
               letter={'ABCDE'[index]!}
@@ -131,7 +134,9 @@ function MistakeKindCard({ keyMove, boardSize, own }: { keyMove: ReviewKeyMove; 
       className="rounded-[10px] rounded-ss-none bg-amber-soft/55 p-3 text-sm/5"
       data-key="review.mistake_kind"
     >
-      <p className="font-semibold text-on-amber-soft text-xs">{facts.join(' · ')}</p>
+      <p className="font-semibold text-on-amber-soft text-xs">
+        <Facts>{facts.join(' · ')}</Facts>
+      </p>
       <p className="pt-0.5 text-base/6">
         {best
           ? phrases.why({

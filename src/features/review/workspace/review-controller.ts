@@ -378,9 +378,8 @@ export class ReviewController {
     if (!game || this.mode !== 'browse') return
     const isCurrent = this.suggestions.begin()
     this.suggesting = 'running'
-    const lines = chosen?.candidates.length
-      ? chosen.candidates
-      : (await lookAt(services.table, game.record, at, suggestionVisits))?.moves
+    const lookCloser = async () => (await lookAt(services.table, game.record, at, suggestionVisits))?.moves
+    const lines = chosen?.candidates.length ? betterLines(chosen) : await lookCloser()
     if (!isCurrent()) return
     runInAction(() => {
       this.suggested = lines && bestLines(toPlay, lines).slice(0, mostSuggested)

@@ -7,6 +7,7 @@ import { moveFigures, moveRemarkLines, titleOfMove } from '#features/review/rema
 import { gradeColorOf, type ReviewLineKind, reviewLinePoints } from '#features/review/review-board.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { Facts } from '#ui/kit/facts.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
@@ -46,7 +47,9 @@ export const SelectedMove = observer(function SelectedMove({ review, pins, shape
         {titleOfMove(move, texts)}
         {move.rechecked && <span className="text-sm font-normal text-muted">({texts.checked})</span>}
       </h2>
-      <p data-key="training.move_details">{moveFigures(move, before.size, texts)}</p>
+      <p data-key="training.move_details">
+        <Facts>{moveFigures(move, before.size, texts)}</Facts>
+      </p>
       {remarks.map((remark) => (
         <p key={remark} className="text-sm text-muted">
           {remark}
