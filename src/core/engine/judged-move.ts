@@ -1,5 +1,5 @@
 import type { RecordMove } from '../go/game-record.ts'
-import { type BoardPoint, type StoneColor, samePoint } from '../go/stone.ts'
+import { type BoardPoint, isSamePlace, type StoneColor } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
 import { accuracyOf, leadFor, type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
 
@@ -40,9 +40,6 @@ export const isMistake = ({ grade, excluded }: Pick<JudgedMove, 'grade' | 'exclu
 export const bestPointOf = ({ candidates: [best] }: Pick<JudgedMove, 'candidates'>): BoardPoint | undefined =>
   best?.points[0]
 
-export const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) =>
-  a && b ? samePoint(a, b) : a === b
-
 /** The engine has looked at it, not only had a guess. */
 export const isSeen = ({ visits }: Line): boolean => visits === 0 || visits >= 5
 
@@ -59,6 +56,10 @@ export const betterLines = ({ color, point, candidates }: Pick<JudgedMove, 'colo
 /** Whether the move was what the engine would have played. */
 export const isBestMove = ({ candidates: [best], point }: Pick<JudgedMove, 'candidates' | 'point'>): boolean =>
   best !== undefined && isSamePlace(best.points[0], point)
+
+/** Where the best move would have gone, unless it was played. */
+export const missedPointOf = (move: Pick<JudgedMove, 'candidates' | 'point'>): BoardPoint | undefined =>
+  isBestMove(move) ? undefined : bestPointOf(move)
 
 /** What a move on this device is called: by the win rate that it lost, or by its points. */
 export function gradeOf(boardSize: number, winrateLoss: number, scoreLoss = 0): MoveGrade {

@@ -1,6 +1,6 @@
 import { BoardPosition } from './board-position.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
-import { type BoardPoint, type Move, opponentOf, type StoneColor, samePoint } from './stone.ts'
+import { type BoardPoint, isSamePlace, type Move, opponentOf, type StoneColor, samePoint } from './stone.ts'
 
 export interface PlayedMove extends RecordMove {
   readonly captured: readonly BoardPoint[]
@@ -72,9 +72,6 @@ export function positionsOf({ size, rules, firstStones, firstPlayer, moves }: Ga
   const board = new BoardPosition(size, { rules, stones: firstStones, toPlay: firstPlayer })
   return new GamePosition(board, firstPlayer).along(moves)
 }
-
-const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) =>
-  a?.column === b?.column && a?.row === b?.row
 
 /** Which of the moves put each stone on the board that still stands, by "column,row". */
 export function numbersOf(positions: readonly GamePosition[]): ReadonlyMap<string, number> {

@@ -5,7 +5,7 @@ import { formatPointLabel } from './notation.ts'
 import { type GameRule, gameRulesWireName } from './rules.ts'
 import type { SgfRecord } from './sgf-reader.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'
-import { type BoardPoint, type BoardRegion, type Move, opponentOf, type StoneColor, samePoint } from './stone.ts'
+import { type BoardPoint, type BoardRegion, isSamePlace, type Move, opponentOf, type StoneColor } from './stone.ts'
 
 /** A better move, and how the game would go on; a pass has no point. */
 interface BetterLine {
@@ -126,5 +126,3 @@ function reviewComment({ moveNumber, winrateLoss, candidates }: KeyMove, texts: 
   else if (best) parts.push(texts.pass)
   return parts.join(' · ')
 }
-
-const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined) => (a && b ? samePoint(a, b) : a === b)

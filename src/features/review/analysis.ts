@@ -1,9 +1,9 @@
 import type { Line, Outlook } from '#core/engine/analysis.ts'
-import { isSamePlace, type JudgedMove, judgeTogether } from '#core/engine/judged-move.ts'
+import { type JudgedMove, judgeTogether } from '#core/engine/judged-move.ts'
 import { classifyKeyMove } from '#core/engine/key-move.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import { isSamePlace, type StoneColor } from '#core/go/stone.ts'
 import { type GameReviewSummary, summarizeGameReview } from './summary.ts'
 import { type Why, whyOf } from './why.ts'
 

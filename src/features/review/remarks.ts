@@ -1,4 +1,4 @@
-import { bestPointOf, isBestMove, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
+import { isMistake, type JudgedMove, missedPointOf } from '#core/engine/judged-move.ts'
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
@@ -26,7 +26,7 @@ export function whySentence(
   { move, before, detail, viewer }: Omit<Remarked, 'shapes'>,
   phrases: ReviewPhrases,
 ): string | undefined {
-  const best = isBestMove(move) ? undefined : bestPointOf(move)
+  const best = missedPointOf(move)
   if (!detail || !best) return undefined
   const { reason, count } = whyOf(detail, move, before)
   const better = formatPointLabel(before.size, best.column, best.row)
@@ -46,7 +46,7 @@ export function moveRemarkLines(remarked: Remarked, texts: AppLocalizations, phr
   if (isMistake(move) && grade !== severityOf(winrateLoss) && isDecided(move))
     remarks.push(texts.theGameWasNearlyDecidedSo)
   const playedName = nameOf(point)
-  const best = isBestMove(move) ? undefined : bestPointOf(move)
+  const best = missedPointOf(move)
   const bestName = best && nameOf(best)
   if (playedName && bestName && playedName !== bestName) remarks.push(texts.shapeYouPlayedAXThe(playedName, bestName))
   else if (playedName) remarks.push(texts.shapeYouPlayedAX(playedName))
@@ -62,7 +62,7 @@ export const titleOfMove = ({ moveNumber, color }: JudgedMove, texts: AppLocaliz
 /** What a move cost and what would have been better, in one line. */
 export function moveFigures(move: JudgedMove, boardSize: number, texts: AppLocalizations): string {
   const { point, winrateLoss, scoreLoss = 0 } = move
-  const best = isBestMove(move) ? undefined : bestPointOf(move)
+  const best = missedPointOf(move)
   const labelOf = ({ column, row }: BoardPoint) => formatPointLabel(boardSize, column, row)
   return [
     point ? labelOf(point) : texts.pass,

@@ -1,7 +1,6 @@
 import type { Line } from '#core/engine/analysis.ts'
-import { isSamePlace } from '#core/engine/judged-move.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
-import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace, type Move, type StoneColor } from '#core/go/stone.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardMark } from '#ui/board/board-view.tsx'
 import { EvaluationBar } from '#ui/board/evaluation-bar.tsx'

@@ -1,4 +1,4 @@
-import { Calculator, Lightbulb, Scale, Share2 } from 'lucide-react'
+import { Lightbulb, Scale, Share2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
@@ -14,8 +14,6 @@ export interface ReviewBarProps {
   readonly coach?: ReactNode
   /** The analysis is there. */
   readonly isReady: boolean
-  /** Counts the final position anew; only where that is allowed. */
-  readonly onScore?: (() => void) | undefined
   readonly isScoring?: boolean
   readonly onShare?: (() => void) | undefined
   readonly onRules: () => void
@@ -28,7 +26,7 @@ export interface ReviewBarProps {
 
 /** Who played, and what can be done with the whole game. */
 export function ReviewBar(props: ReviewBarProps) {
-  const { names, coach, isReady, onScore, isScoring = false, onShare, onRules, onSuggestions, onBack } = props
+  const { names, coach, isReady, isScoring = false, onShare, onRules, onSuggestions, onBack } = props
   const texts = useTexts()
   return (
     <AppBar
@@ -39,16 +37,6 @@ export function ReviewBar(props: ReviewBarProps) {
       actions={
         <>
           {coach}
-          {onScore && (
-            <IconButton
-              label={texts.finalPositionSummary}
-              disabled={!isReady || isScoring}
-              data-key="review.score"
-              onClick={onScore}
-            >
-              <Calculator />
-            </IconButton>
-          )}
           {onShare && (
             <IconButton label={texts.share} disabled={!isReady} data-key="review.share" onClick={onShare}>
               <Share2 />

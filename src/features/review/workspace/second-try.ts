@@ -1,7 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import type { Line } from '#core/engine/analysis.ts'
-import { bestPointOf, isSamePlace } from '#core/engine/judged-move.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
+import { bestPointOf } from '#core/engine/judged-move.ts'
+import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 
 /**

@@ -1,9 +1,8 @@
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
-import { isSamePlace } from '#core/engine/judged-move.ts'
 import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import type { SeatedEngine } from '#core/engine/seated-engine.ts'
 import type { EngineTable } from '#core/engine/table.ts'
-import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { suddenDeathLimit, warningLimit } from '../data/config.ts'
 import type { TrainingGame } from '../data/training-game.ts'
 

@@ -1,5 +1,5 @@
 import type { Get } from '#core/container.ts'
-import { bestPointOf, isBestMove, type JudgedMove, knownAnswers } from '#core/engine/judged-move.ts'
+import { bestPointOf, type JudgedMove, knownAnswers, missedPointOf } from '#core/engine/judged-move.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import type { MistakeKeeper } from '#features/review/save-problem.ts'
 import { type MistakeItem, mergeMistakeItems, newMistakeItem } from '../data/mistake-book.ts'
@@ -8,7 +8,7 @@ import { trainingTexts } from '../texts.ts'
 
 /** There was a better stone to find than the one that was played. */
 export const canBePractised = (move: JudgedMove): boolean =>
-  move.point !== undefined && bestPointOf(move) !== undefined && !isBestMove(move)
+  move.point !== undefined && missedPointOf(move) !== undefined
 
 /** A mistake as it is practised. */
 export function mistakeItemOf({ size, rules, komi, firstStones, moves }: GameRecord, move: JudgedMove): MistakeItem {
