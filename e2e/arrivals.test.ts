@@ -46,6 +46,22 @@ test('a link to a room leads there: signed out, signed in, and in the middle of 
   await phone.waitForURL(`**/play/${newcomer.roomId}`)
 })
 
+test('a guest goes on to what a link leads to, or reads that it needs an account', async () => {
+  const { player, roomId } = await playerInRoom()
+  const page = await app.openDevice()
+  await page.goto(`${app.origin}/joseki`)
+  await keyed(page, 'login.continue_as_guest').tap()
+  await page.waitForURL('**/joseki')
+
+  const other = await app.openDevice()
+  await other.goto(`${app.origin}/play/${roomId}`)
+  await keyed(other, 'login.continue_as_guest').tap()
+  await other.waitForURL('**/home')
+  await keyed(other, 'snack_bar').getByRole('button', { name: 'Sign in' }).tap()
+  await signIn(other, player)
+  await other.waitForURL(`**/play/${roomId}`)
+})
+
 const tapped = (type: string, entityId: string): NativeAnswers => ({
   'net.kaloran.app/push': { getState: { supported: false }, takePendingAction: { type, entityId } },
 })

@@ -16,6 +16,8 @@ export interface Access {
   readonly transferActive: boolean
 }
 
+const pathOf = (address: string) => address.split('?', 1)[0]!
+
 const authPages = ['/splash', '/login', '/register', '/forgot-password', '/reset-password']
 
 /** Pages of the website, which people come to from outside. */
@@ -66,11 +68,11 @@ const accountAreas = [
   '/ai/training',
 ]
 
-function requiresFullAccount(path: string): boolean {
+/** Whether the page at an address is not for guests. */
+export function requiresFullAccount(address: string): boolean {
+  const path = pathOf(address)
   return !guestPages.includes(path) && accountAreas.some((area) => path === area || path.startsWith(`${area}/`))
 }
-
-const pathOf = (address: string) => address.split('?', 1)[0]!
 
 /**
  * Where somebody who opens `location` has to go instead, if anywhere. The order of the rules matters.

@@ -2,13 +2,14 @@ import type { ComponentType } from 'react'
 import { isJsonMap } from '#core/json.ts'
 import { parseRegionEndpoints } from '#core/net/endpoints.ts'
 import { handoffPath, sharedGamePath } from '#core/net/web-origin.ts'
-import { isOwnPath } from '#core/return-path.ts'
+import { isOwnPath, safeReturnPath } from '#core/return-path.ts'
 import type { Milestone } from '#features/gold/gold-service.ts'
 import type { ChallengeLaunch } from '#features/local-play/training/challenge/challenge.ts'
 import type { TrainingSnapshot } from '#features/local-play/training/play/launch.ts'
 import type { ReviewLaunch } from '#features/local-play/training/review/training-review.ts'
 import { isHandedProblem, type ProblemSetSettings, readProblemSetSettings } from '#features/problems/payloads.ts'
 import { type AppLocation, decodeSegment, matchPath, type PathParams, parseLocation } from './location.ts'
+import { requiresFullAccount } from './redirect.ts'
 
 /** What routes ask of the app around them. */
 export interface Surroundings {
@@ -90,6 +91,7 @@ const signIn = wide(
     () => import('#features/account/sign-in/sign-in-page.tsx'),
     ({ query, payload }) => ({
       sessionRevoked: query.get('reason') === 'session-revoked',
+      requiresAccount: requiresFullAccount(safeReturnPath(query) ?? ''),
       initialEmail: text(payload),
     }),
   ),

@@ -8,6 +8,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { TextField } from '#ui/kit/fields/text-field.tsx'
 import { FormError } from '#ui/kit/message.tsx'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -22,10 +23,16 @@ import { signInTexts } from './texts.ts'
 export interface SignInPageProps {
   /** The server has ended the session that stood here. */
   readonly sessionRevoked?: boolean
+  /** The page that somebody wanted to see is not for guests. */
+  readonly requiresAccount?: boolean
   readonly initialEmail?: string
 }
 
-const SignInPage = observer(function SignInPage({ sessionRevoked = false, initialEmail }: SignInPageProps) {
+const SignInPage = observer(function SignInPage({
+  sessionRevoked = false,
+  requiresAccount,
+  initialEmail,
+}: SignInPageProps) {
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
@@ -33,6 +40,7 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
   const returnPath = safeReturnPath(usePlace().query)
   const isInvited = returnPath?.startsWith('/play/invite?')
   const session = useService(sessionControllerProvider)
+  const snackBars = useService(snackBarsProvider)
   const form = useController(() => new SignInForm(session, initialEmail))
   useEffect(() => {
     if (sessionRevoked) session.acknowledgeRevocation()
@@ -40,7 +48,6 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
 
   const { running, isRunning: isBusy } = form.entering
   const email = form.email.trim()
-  // Who is signed in is led on by the router; guests may stay here, so they are taken home.
   const signIn = (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
     // "Next" on the keyboard of the address sends the form as well.
@@ -48,8 +55,13 @@ const SignInPage = observer(function SignInPage({ sessionRevoked = false, initia
     if (empty) empty.focus()
     else void form.signInWithEmail()
   }
+  // Who is signed in is led on by the router; guests may stay here, so they are taken home, and on from there.
   const continueAsGuest = async () => {
-    if (await form.continueAsGuest()) navigation.go('/home')
+    if (!(await form.continueAsGuest())) return
+    navigation.go('/home')
+    const goOn = () => returnPath && navigation.push(returnPath)
+    if (requiresAccount) snackBars.show(signInTexts.notForGuests, goOn, 'signIn')
+    else goOn()
   }
   const register = () =>
     navigation.push(returnPath ? `/register?${new URLSearchParams({ from: returnPath })}` : '/register', email)

@@ -16,6 +16,13 @@ export const signInTexts = {
     ja: 'ログインするかアカウントを作ると、すぐに対局できます。',
     ko: '로그인하거나 가입하면 바로 대국할 수 있어요.',
   },
+  notForGuests: {
+    en: 'What you wanted to open needs an account.',
+    zhCn: '你要打开的内容需要登录后才能查看。',
+    zhTw: '你要開啟的內容需要登入後才能查看。',
+    ja: '開こうとしたページを見るには、ログインが必要です。',
+    ko: '열려던 페이지는 로그인해야 볼 수 있어요.',
+  },
   notConnectedYet: {
     en: "Can't connect yet. You get in as soon as the server answers.",
     zhCn: '暂时还没连上，连上后马上带你进入。',
