@@ -10,7 +10,7 @@ import type { Connectivity } from '#core/platform/connectivity.ts'
 import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
 import { singleFlight } from '#core/single-flight.ts'
 import type { RoomHeartbeatResult, RoomResumeResult, RoomService } from '../room-service.ts'
-import { type GameSession, isOver, seatOf } from '../session/game-session.ts'
+import { type GameSession, isOver, isStarting, seatOf } from '../session/game-session.ts'
 import { applyRoomEvent, type RoomEvent } from '../session/room-event.ts'
 import { EventOrder } from './event-order.ts'
 import { explainRoomFailure, isUnanswered, isUndecided, losesSeat } from './refusals.ts'
@@ -131,9 +131,7 @@ export class RoomLink {
 
   /** Both players are still getting ready. */
   get isInStartHandshake(): boolean {
-    const { session } = this
-    if (!session || isOver(session)) return false
-    return ['waitingForPlayers', 'preparing', 'countdown'].includes(session.start.phase)
+    return this.session !== undefined && isStarting(this.session)
   }
 
   /** Takes a picture of the room, whatever brought it, unless a newer one is there. */

@@ -24,7 +24,7 @@ export class LaterInvitation {
     const stops = [
       rematch.start(),
       reaction(
-        () => rematch.offer?.canRespond === true && !rematch.answering.isRunning,
+        () => rematch.isInvited,
         (isInvited) => {
           takeAway()
           if (!isInvited) return

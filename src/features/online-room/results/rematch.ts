@@ -109,6 +109,11 @@ export class Rematch {
     return this.state?.offer
   }
 
+  /** The opponent asks, and waits for the answer. */
+  get isInvited(): boolean {
+    return this.offer?.canRespond === true && !this.answering.isRunning
+  }
+
   get canRequest(): boolean {
     return this.state?.available === true && this.offer?.status !== 'PENDING'
   }

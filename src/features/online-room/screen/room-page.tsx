@@ -36,6 +36,7 @@ import { RoomOpponent } from '../opponent/room-opponent.tsx'
 import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
 import { ResultDialog } from '../results/result-dialog.tsx'
 import { buildAuthoritativeGameState } from '../session/estimate-state.ts'
+import { turnState } from '../session/own-move.ts'
 import { roomTexts } from '../texts.ts'
 import { MatchHeader } from './match-header.tsx'
 import { CountSheet, RoomActions } from './room-actions.tsx'
@@ -279,13 +280,7 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
     ? session.finishReason === 'TOO_FEW_MOVES'
       ? texts.tooFewMovesNoRatingChange
       : texts.gameEnded
-    : link.isInStartHandshake
-      ? texts.gettingReady
-      : isMyTurn
-        ? texts.yourTurn
-        : session.status === 'scoring' || session.status === 'suspended'
-          ? texts.paused
-          : texts.waitingForOpponentDots
+    : texts[turnState(session, room.myColor)]
   const isAssisted = !last && !isFinished && session.positionEstimate.policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">

@@ -414,6 +414,10 @@ export const isOver = ({ status }: GameSession) => status === 'finished' || stat
 /** Nobody may play for now, though the game is not over. */
 export const isPaused = ({ status }: GameSession) => status === 'suspended' || status === 'scoring'
 
+/** The players are still getting ready. */
+export const isStarting = (session: GameSession) =>
+  !isOver(session) && ['waitingForPlayers', 'preparing', 'countdown'].includes(session.start.phase)
+
 export function seatOf(session: GameSession | undefined, userId: string): GameSeat | undefined {
   return userId === '' ? undefined : session?.seats.find((seat) => seat.userId === userId)
 }

@@ -1,11 +1,18 @@
 import { BoardPosition, type GoMoveRejectionReason } from '#core/go/board-position.ts'
 import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { chargeClockForMove, elapsedOnRunningClock } from './clock.ts'
-import { type GameSession, isOver, isPaused } from './game-session.ts'
+import { type GameSession, isOver, isPaused, isStarting } from './game-session.ts'
 
 /** Whether the player's own move is due. */
 export function isTurnOf(session: GameSession, color: StoneColor | undefined): color is StoneColor {
   return color !== undefined && session.toPlay === color && !isOver(session) && !isPaused(session)
+}
+
+/** What a game that goes on waits for, in the eyes of one of its players. */
+export function turnState(session: GameSession, color: StoneColor | undefined) {
+  if (isStarting(session)) return 'gettingReady'
+  if (isPaused(session)) return 'paused'
+  return isTurnOf(session, color) ? 'yourTurn' : 'waitingForOpponentDots'
 }
 
 function positionOf({ boardSize, stones, rules }: GameSession, toPlay: StoneColor): BoardPosition | undefined {

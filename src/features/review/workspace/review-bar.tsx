@@ -14,6 +14,8 @@ export interface ReviewBarProps {
   readonly coach?: ReactNode
   /** The analysis is there. */
   readonly isReady: boolean
+  /** Says why most of this rests until then. */
+  readonly onTooEarly: () => void
   readonly isScoring?: boolean
   readonly onShare?: (() => void) | undefined
   readonly onRules: () => void
@@ -28,6 +30,7 @@ export interface ReviewBarProps {
 export function ReviewBar(props: ReviewBarProps) {
   const { names, coach, isReady, isScoring = false, onShare, onRules, onSuggestions, onBack } = props
   const texts = useTexts()
+  const whenReady = (run: () => void) => ({ 'aria-disabled': !isReady, onClick: isReady ? run : props.onTooEarly })
   return (
     <AppBar
       className="gap-0!"
@@ -38,25 +41,19 @@ export function ReviewBar(props: ReviewBarProps) {
         <>
           {coach}
           {onShare && (
-            <IconButton label={texts.share} disabled={!isReady} data-key="review.share" onClick={onShare}>
+            <IconButton label={texts.share} data-key="review.share" {...whenReady(onShare)}>
               <Share2 />
             </IconButton>
           )}
           <IconButton
             label={texts.rulesAndKomiSimulation}
-            disabled={!isReady}
             aria-busy={isScoring}
             data-key="review.rules"
-            onClick={onRules}
+            {...whenReady(onRules)}
           >
             {isScoring ? <StonesTurning className="text-[18px]" /> : <Scale />}
           </IconButton>
-          <IconButton
-            label={texts.showSuggestedMoves}
-            disabled={!isReady}
-            data-key="review.suggestions"
-            onClick={onSuggestions}
-          >
+          <IconButton label={texts.showSuggestedMoves} data-key="review.suggestions" {...whenReady(onSuggestions)}>
             {props.isSuggesting ? <StonesTurning className="text-[18px]" /> : <Lightbulb />}
           </IconButton>
         </>

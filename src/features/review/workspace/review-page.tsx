@@ -33,6 +33,7 @@ import { MovePicker } from './move-picker.tsx'
 import { ReviewBar } from './review-bar.tsx'
 import { ReviewController } from './review-controller.ts'
 import { ReviewWorkspace } from './review-workspace.tsx'
+import { workspaceTexts } from './texts.ts'
 
 export interface ReviewPageProps {
   readonly load: (get: Get) => Promise<GameToReview>
@@ -160,6 +161,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
             profiles={game.profiles}
             coach={guided && <CoachButton onTap={() => setGuided(true)} />}
             isReady={found !== undefined}
+            onTooEarly={() => snackBars.show(workspaceTexts.needsAnalysis)}
             isScoring={trying === 'running'}
             back={back}
             onBack={isAside ? review.stepOut : undefined}

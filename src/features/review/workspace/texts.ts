@@ -8,4 +8,11 @@ export const workspaceTexts = {
     zhCn: '这盘棋没有落子，没有可分析的内容。',
     zhTw: '這盤棋沒有落子，沒有可分析的內容。',
   },
+  needsAnalysis: {
+    en: 'This works once the game has been analyzed.',
+    ja: '対局の解析が終わると使えます。',
+    ko: '대국 분석이 끝나면 사용할 수 있어요.',
+    zhCn: '对局分析完成后才能使用。',
+    zhTw: '對局分析完成後才能使用。',
+  },
 } as const satisfies Record<string, OwnText>
