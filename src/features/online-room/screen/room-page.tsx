@@ -281,15 +281,18 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
       ? texts.tooFewMovesNoRatingChange
       : texts.gameEnded
     : texts[turnState(session, room.myColor)]
-  const isAssisted = !last && !isFinished && session.positionEstimate.policy === 'assistedCasual'
+  const isAssisted = !last && !isFinished && !hasNote(room) && session.positionEstimate.policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
-      {[hasPassed ? say(roomTexts.opponentPassed) : last && texts.moveX(last.number), turn].filter(Boolean).join(' · ')}
-      {hasNote(room) ? (
-        <small data-key="match.status_bar">{note}</small>
-      ) : (
-        isAssisted && <small className="font-normal text-muted">{texts.bothPlayersMayUsePositionEstimate}</small>
-      )}
+      <span>
+        {[hasPassed ? say(roomTexts.opponentPassed) : last && texts.moveX(last.number), turn]
+          .filter(Boolean)
+          .join(' · ')}
+        {isAssisted && (
+          <span className="text-xs font-normal text-muted"> · {texts.bothPlayersMayUsePositionEstimate}</span>
+        )}
+      </span>
+      {hasNote(room) && <small data-key="match.status_bar">{note}</small>}
     </p>
   )
 })
