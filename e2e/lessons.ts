@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { buildAnswerWalk } from '#features/lessons/content/answer-tree.ts'
+import { puzzleFocusRegion } from '#features/lessons/content/focus.ts'
 import type { LessonSegment } from '#features/lessons/content/lesson.ts'
 import { readLessonContent } from '#features/lessons/content/lesson-reader.ts'
-import { paddingOf } from '#features/lessons/player/board-padding.ts'
+import { paddingAround, shownExtent } from '#features/lessons/player/board-frame.ts'
 import { lessonIn } from '../server/lessons/content.ts'
 import { keyed } from './app.ts'
 import { tapBoard } from './board.ts'
@@ -17,10 +18,12 @@ export async function stepOf(page: Page, slug: string): Promise<LessonSegment> {
 
 const body = (page: Page, id: string) => page.locator(`[data-key="lesson.body"][data-step="${id}"]:visible`)
 
-async function tapPoint(page: Page, { board }: LessonSegment, point: BoardPoint) {
-  const { size } = board!
+async function tapPoint(page: Page, step: LessonSegment, point: BoardPoint) {
+  const { size } = step.board!
   const shown = page.locator('[data-key="lesson.body"]:visible [data-key$=".board"]')
-  await tapBoard(shown, point, { size, margin: paddingOf(size) })
+  const isExercise = !page.url().includes('/learn/play/')
+  const extent = shownExtent(size, puzzleFocusRegion(size, { stones: [] }, step, isExercise))
+  await tapBoard(shown, point, { size, extent, margin: paddingAround(extent) })
 }
 
 /** A legal point that the lesson does not take for right; best one to which it has an answer. */

@@ -7,7 +7,7 @@ import type { LessonBoardSequence, LessonContent, LessonSegment } from './lesson
 /** The part of a large board that a step is about; undefined where all of it shows as well. */
 export function puzzleFocusRegion(
   size: number,
-  { stones }: LessonContent,
+  { stones }: Pick<LessonContent, 'stones'>,
   { board, question, boardSequence }: LessonSegment,
   /** Small boards are looked at from nearer, too. */
   compact = false,

@@ -24,7 +24,7 @@ export function boardStateOf(play: StepPlay, isCompact = false): LessonBoardStat
   const { step, lesson, question, tryPlay, clock, frame, board } = play
   const boardSize = board?.size ?? lesson.boardSize
   const region = puzzleFocusRegion(boardSize, lesson, step, isCompact)
-  const common = { boardSize, region: region ?? null }
+  const common = { boardSize, region }
   if (tryPlay) {
     const { at } = tryPlay
     return { ...common, id: `${boardSize}:try`, stones: at.stones, lastMove: at.move?.point ?? null, toPlay: at.toPlay }
