@@ -119,7 +119,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
   const isSolved = question?.isEarned && !isExplaining
   const tone = isSolved ? 'right' : question?.feedback === 'wrong' && !isExplaining ? 'wrong' : 'plain'
   const remark = speech.currentItem
-  const praise = isSolved && !play.feedbackText && remark?.event === 'answerCorrect' ? remark.text : undefined
+  const praise = isSolved && (play.feedbackText || (remark?.event === 'answerCorrect' && remark.text))
   return (
     <>
       <LessonBody
@@ -132,8 +132,8 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
             setChoosing(true)
           },
           progress,
-          parts: [{ text: praise ?? say(play.caption) }],
-          solvedLine: isSolved ? texts.correctBang : undefined,
+          parts: [{ text: praise || say(play.caption) }],
+          solvedLine: praise ? texts.correctBang : undefined,
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
           speaking: speech.isSpeaking,

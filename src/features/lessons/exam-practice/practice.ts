@@ -1,5 +1,4 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { Alarm } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
@@ -9,6 +8,7 @@ import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { type ContentLanguage, contentLanguageOf, type LessonContent, type LessonSegment } from '../content/lesson.ts'
 import type { LearnRepository } from '../data/learn-repository.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
+import { AutoNext } from '../player/auto-next.ts'
 import type { LessonCoach } from '../player/lesson-coach-remarks.ts'
 import type { LessonSounds } from '../player/lesson-player.ts'
 import { StepPlay } from '../player/step-play.ts'
@@ -18,8 +18,6 @@ import type { PracticeAnswer, PracticeVerdicts } from './practice-answers.ts'
 const solvedShown = 1600
 /** The coach may finish a sentence. */
 const patience = 3000
-/** A tap so soon after it went on by itself was meant for the exercise before. */
-const tapDelay = 800
 
 export interface PracticeServices {
   readonly learn: Pick<LearnRepository, 'loadLesson'>
@@ -48,9 +46,11 @@ export class Practice {
   /** Of this run: whoever goes back finds what they have solved. */
   private plays = new Map<string, StepPlay>()
   private readonly counted = new Set<string>()
-  private wentOnAt = Number.NEGATIVE_INFINITY
   private readonly loads = new CurrentRun()
-  private readonly onward = new Alarm()
+  private readonly autoNext = new AutoNext(
+    () => this.goTo(this.index + 1),
+    (waited) => this.services.coach.isSpeaking && waited < patience,
+  )
 
   constructor(
     private readonly slug: string,
@@ -185,7 +185,7 @@ export class Practice {
   }
 
   private leave() {
-    this.onward.clear()
+    this.autoNext.clear()
     this.services.coach.hush()
     this.play?.end()
     this.play?.clock.reset()
@@ -196,19 +196,11 @@ export class Practice {
   }
 
   next(): void {
-    if (performance.now() - this.wentOnAt >= tapDelay) this.goTo(this.index + 1)
+    this.autoNext.tap()
   }
 
   previous(): void {
     this.goTo(this.index - 1)
-  }
-
-  private goOnAfter(milliseconds: number, left = patience) {
-    this.onward.set(milliseconds, () => {
-      if (this.services.coach.isSpeaking && left > 0) return this.goOnAfter(100, left - 100)
-      this.goTo(this.index + 1)
-      this.wentOnAt = performance.now()
-    })
   }
 
   // Answers
@@ -223,7 +215,7 @@ export class Practice {
     const { step, feedbackText } = this.play!
     this.sound('correct')
     if (!feedbackText) this.services.coach.tell('answerCorrect', step.id)
-    if (!this.isLast) this.goOnAfter(solvedShown)
+    if (!this.isLast) this.autoNext.after(solvedShown)
   }
 
   private async count(isRight: boolean) {
@@ -240,24 +232,24 @@ export class Practice {
 
   /** Begins anew; what was counted stays. */
   retry(): void {
-    this.onward.clear()
+    this.autoNext.clear()
     this.play?.retry()
   }
 
   /** Shows the answer, and stops when asked again. */
   explain(): void {
-    this.onward.clear()
+    this.autoNext.clear()
     this.play?.explain()
   }
 
   toggleTryPlay(): void {
-    this.onward.clear()
+    this.autoNext.clear()
     this.play?.toggleTryPlay()
   }
 
   /** Somebody looks for something else: nothing goes on meanwhile. */
   stay(): void {
-    this.onward.clear()
+    this.autoNext.clear()
   }
 
   private sound(effect: SoundEffect) {

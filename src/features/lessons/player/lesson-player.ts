@@ -10,6 +10,7 @@ import { lessonStepsToPlay } from '../content/steps-to-play.ts'
 import type { CourseLesson, LearnCourse } from '../data/course.ts'
 import type { LearnRepository } from '../data/learn-repository.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
+import { AutoNext } from './auto-next.ts'
 import { lessonReadingTime } from './coach-pages.ts'
 import type { LessonCoach } from './lesson-coach-remarks.ts'
 import type { LessonHelp } from './lesson-help.ts'
@@ -19,6 +20,8 @@ import { StepWalk, type WalkRecord } from './step-walk.ts'
 
 /** What follows by itself waits at least so long. */
 const leastPause = 800
+/** The coach may finish a remark. */
+const speechPatience = 15_000
 const celebrationTime = 1200
 const nudgeAfter = 30_000
 
@@ -57,10 +60,14 @@ export class LessonPlayer {
   private isHeld = false
   private isNudged = false
   private readonly voice: QuestionVoice
-  /** When the lesson last went on by itself. */
-  private wentOnAt = Number.NEGATIVE_INFINITY
   /** What follows by itself belongs to one step, and ends with it. */
-  private readonly onwardAlarm = new Alarm()
+  private readonly autoNext = new AutoNext(
+    () => this.goOn(),
+    (waited) => {
+      const { coach, lifecycle } = this.services
+      return this.isHeld || lifecycle.state !== 'resumed' || (coach.isSpeaking && waited < speechPatience)
+    },
+  )
   private readonly nudgeAlarm = new Alarm()
 
   constructor(
@@ -153,7 +160,7 @@ export class LessonPlayer {
   }
 
   private leaveStep() {
-    this.onwardAlarm.clear()
+    this.autoNext.clear()
     this.nudgeAlarm.clear()
     this.services.narrator.stop()
     this.play?.end()
@@ -169,9 +176,8 @@ export class LessonPlayer {
     this.goTo(this.walk.stepIndex - 1)
   }
 
-  /** A tap that comes just after the lesson went on by itself was meant for the step before. */
   next(): void {
-    if (performance.now() - this.wentOnAt >= leastPause) this.goOn()
+    this.autoNext.tap()
   }
 
   private goOn() {
@@ -180,16 +186,6 @@ export class LessonPlayer {
     if (!walk.play!.isQuestion) walk.pass()
     if (walk.isLastStep) void this.finish()
     else this.enter(walk.stepIndex + 1)
-  }
-
-  /** Goes on by itself, as long as nothing else has happened. */
-  private advanceAfter(milliseconds: number) {
-    this.onwardAlarm.set(milliseconds, () => {
-      const { coach, lifecycle } = this.services
-      if (this.isHeld || lifecycle.state !== 'resumed' || coach.isSpeaking) return this.advanceAfter(leastPause)
-      this.goOn()
-      this.wentOnAt = performance.now()
-    })
   }
 
   private keep(record: WalkRecord) {
@@ -229,7 +225,7 @@ export class LessonPlayer {
           const { frameIndex } = lines[line]!
           if (frameIndex !== undefined) clock.show(frameIndex)
         },
-        onEnd: () => this.advanceAfter(Math.max(clock.remaining, leastPause)),
+        onEnd: () => this.autoNext.after(Math.max(clock.remaining, leastPause)),
         patience: voicePatience,
       },
     )
@@ -261,7 +257,7 @@ export class LessonPlayer {
 
   /** From the first board on. */
   replay(): void {
-    this.onwardAlarm.clear()
+    this.autoNext.clear()
     this.narrate()
   }
 
@@ -276,7 +272,7 @@ export class LessonPlayer {
 
   private stayHere() {
     this.services.narrator.stop()
-    this.onwardAlarm.clear()
+    this.autoNext.clear()
   }
 
   private sound(effect: SoundEffect) {
@@ -312,11 +308,11 @@ export class LessonPlayer {
     this.sound('correct')
     this.celebrationCount += 1
     if (!play.feedbackText) coach.tell('answerCorrect', play.step.id)
-    this.advanceAfter(Math.max(celebrationTime, lessonReadingTime(play.feedbackText)))
+    this.autoNext.after(Math.max(celebrationTime, lessonReadingTime(play.feedbackText)))
   }
 
   retry(): void {
-    this.onwardAlarm.clear()
+    this.autoNext.clear()
     this.play?.retry()
     this.waitForMove()
   }
@@ -327,7 +323,7 @@ export class LessonPlayer {
 
   /** Plays the answer, and stops when asked again. */
   explain(): void {
-    this.onwardAlarm.clear()
+    this.autoNext.clear()
     this.play?.explain()
   }
 
