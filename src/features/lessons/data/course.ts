@@ -2,12 +2,10 @@ import {
   type JsonMap,
   jsonMapOrEmpty,
   optionalInt,
-  optionalList,
   optionalNumber,
   optionalTextForm,
   readMap,
   textForm,
-  trimmedText,
 } from '#core/json.ts'
 
 /** The lessons of a course in their order, and the way through them. */
@@ -146,27 +144,3 @@ const parseSlot = (map: JsonMap): CourseSlot => ({
   nodeType: map.nodeType === 'exam' ? 'exam' : 'lesson',
   examId: optionalTextForm(map.examId),
 })
-
-export interface UnlockedPractice {
-  readonly unlockId: string
-  readonly title: string
-}
-
-/** What the server says to a completed lesson. */
-export interface LessonCompletion {
-  readonly state: string | undefined
-  readonly nextSlug: string | undefined
-  readonly newlyUnlockedPractice: readonly UnlockedPractice[]
-}
-
-export function parseLessonCompletion(value: unknown): LessonCompletion {
-  const map = jsonMapOrEmpty(value)
-  return {
-    state: optionalTextForm(map.state),
-    nextSlug: trimmedText(map.nextLearnSlug ?? map.nextLessonSlug),
-    newlyUnlockedPractice: (optionalList(map.newlyUnlockedPractice) ?? [])
-      .map((unlock) => readMap(unlock))
-      .map(({ unlockId, title }) => ({ unlockId: text(unlockId), title: text(title) }))
-      .filter(({ unlockId }) => unlockId),
-  }
-}

@@ -23,18 +23,13 @@ function setUp(answers: Record<string, unknown>, files = memoryFiles()) {
     return typeof answer === 'function' ? answer() : { data: { [operationName]: answer } }
   })
   const stored = new LearnOfflineStore(files, () => 'https://api.kaloran.example')
-  const add = vi.fn(async (input) => ({
-    key: '',
-    input,
-    answer: { state: 'COMPLETED', nextSlug: 'second', newlyUnlockedPractice: [] },
-  }))
   return {
     network,
     answers,
     sent,
     files,
     stored,
-    learn: new LearnRepository(api, stored, { add }, { add: async () => undefined }),
+    learn: new LearnRepository(api, stored, { add: async () => undefined }, { add: async () => undefined }),
   }
 }
 

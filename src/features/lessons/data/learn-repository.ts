@@ -1,5 +1,5 @@
 import { provider } from '#core/container.ts'
-import { FormatError, isJsonMap, type JsonMap, readList, readMap } from '#core/json.ts'
+import { FormatError, isJsonMap, type JsonMap, jsonMapOrEmpty, readList, readMap } from '#core/json.ts'
 import { type AppUiLocale, appUiLocales, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import type { Operation } from '#core/net/document.ts'
@@ -11,13 +11,7 @@ import type { Outbox } from '#core/outbox.ts'
 import { outbox } from '#features/account/outbox.ts'
 import type { LessonContent } from '../content/lesson.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
-import {
-  type CourseLesson,
-  type LearnCourse,
-  type LessonCompletion,
-  parseLearnCourse,
-  parseLessonCompletion,
-} from './course.ts'
+import { type CourseLesson, type LearnCourse, parseLearnCourse } from './course.ts'
 import { layoutLearnCourse } from './course-layout.ts'
 import { type KnowledgeMap, parseKnowledgeMap, parsePublishedMap } from './knowledge-map.ts'
 import { type LearnOfflineStore, learnOfflineStoreProvider, type OfflineKind } from './offline-store.ts'
@@ -47,10 +41,10 @@ export interface FinishedLesson {
 }
 
 /** Lessons that are done. Without a network they wait here, each for its own player. */
-export const lessonCompletionsProvider = outbox<FinishedLesson, LessonCompletion>('lessons', {
+export const lessonCompletionsProvider = outbox<FinishedLesson, boolean>('lessons', {
   operation: completeLesson,
   variables: (input) => ({ input }),
-  parse: parseLessonCompletion,
+  parse: (value) => jsonMapOrEmpty(value).state === 'COMPLETED',
 })
 
 /** A lesson that was played on its step of a map. */
@@ -79,7 +73,7 @@ const contentWireOf = (locale: AppUiLocale) => courseContentLocales[contentLocal
  *     useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
  *     await learn.loadLesson('forest-01', locale)          // at once when the device has it
  *     await learn.loadKnowledgeMaps(locale)                // the puzzle path is one of them
- *     await learn.complete({ slug, lastStep })             // undefined: it waits for the network
+ *     await learn.complete({ slug, lastStep })             // without a network later
  *     await learn.completeOnMap({ nodeKey, …, lastStep })  // the same on a map
  *
  * Where somebody stands in a lesson is kept by `learningProgressProvider`. Exams and exercises ask for their steps with
@@ -90,7 +84,7 @@ export class LearnRepository {
   constructor(
     private readonly api: ApiClient,
     private readonly stored: LearnOfflineStore,
-    private readonly completions: Pick<Outbox<FinishedLesson, LessonCompletion>, 'add'>,
+    private readonly completions: Pick<Outbox<FinishedLesson, boolean>, 'add'>,
     private readonly mapCompletions: Pick<Outbox<FinishedMapLesson, void>, 'add'>,
   ) {}
 
@@ -157,11 +151,11 @@ export class LearnRepository {
     await this.loadLesson(slug, locale).catch(() => {})
   }
 
-  /** Tells the server, which opens what comes next. Undefined while it waits for the network. */
-  async complete(lesson: FinishedLesson): Promise<LessonCompletion | undefined> {
+  /** Tells the server, which opens what comes next. Answers whether it counts: at once, or as soon as there is a network. */
+  async complete(lesson: FinishedLesson): Promise<boolean> {
     // Done twice while it waits, it is told once.
     const settled = await this.completions.add(lesson, lesson.slug)
-    return settled?.answer
+    return !settled || settled.answer === true
   }
 
   /** A step of a map is done. Without a network it waits as well. */

@@ -97,9 +97,7 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
       </WalkView>
       <LessonCompleteDialog
         open={player.isFinished && !goOn}
-        onClose={() => {}}
         {...counts}
-        unlocks={[]}
         onNext={next && after(() => replacePage(navigation, lessonRouteFor(next), { title: next.title }, '/learn'))}
         onPractise={
           practiceSlug === undefined
@@ -107,7 +105,6 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
             : after(() => replacePage(navigation, lessonRoute('lesson-practice', practiceSlug), undefined, '/learn'))
         }
         onLeave={after(() => navigation.go('/learn'))}
-        onOpenUnlock={() => {}}
       />
     </>
   )

@@ -98,7 +98,7 @@ function device() {
   const files = memoryFiles()
   const lifecycle = { state: 'resumed' as LifecycleState, listen: () => () => {} }
   const said: string[] = []
-  const complete = vi.fn(async () => undefined)
+  const complete = vi.fn(async () => true)
   const coach = {
     begin: async () => {},
     fit: async () => {},
