@@ -11,7 +11,7 @@ import { ownSeat, type Room, refused } from './game/room.ts'
 import { type RoomSetting, sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
 import { FreeHousePlayers, housePlayerFor, keepHouseNetworks } from './house/players.ts'
-import { activeRoom, drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
+import { activeRoom, beginInTurn, drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
 import { steadyNow } from './steady-now.ts'
 
 interface RoomInput {
@@ -62,8 +62,12 @@ export const mutations = {
       byHand: true,
     } as const
     const seats = input.creatorColor === 'WHITE' ? [undefined, creator] : [creator]
-    const room =
-      (await justBegun(region, player.id, setting)) ?? (await seat(region, roomsOf(region), setting, ...seats))
+    const room = await beginInTurn(
+      region,
+      player.id,
+      async () =>
+        (await justBegun(region, player.id, setting)) ?? (await seat(region, roomsOf(region), setting, ...seats)),
+    )
     return sessionOf(room, player.id, steadyNow())
   },
 
@@ -74,19 +78,22 @@ export const mutations = {
     const rules = readRules(input.rules)
     await passDoor(region, 'begin', player.id)
     const setting = { mode: 'CASUAL', size, rules, estimate: 'AI_CASUAL', byHand: false } as const
-    const begun = await justBegun(region, player.id, setting)
-    if (begun) return sessionOf(begun, player.id, steadyNow())
-    const networks = networkDigests(context.client)
-    if (!(await FreeHousePlayers.count(region)).take(networks)) {
-      throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
-    }
-    const opponent = await housePlayerFor(region, input.opponentRank)
-    const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
-    const both = [sitterOf(player), sitterOf(opponent, true)] as const
-    const rooms = roomsOf(region)
-    const room = await seat(region, rooms, setting, ...(isBlack ? both : ([both[1], both[0]] as const)))
-    await keepHouseNetworks(region, room.id, networks)
-    return sessionOf(await rooms.change(room.id, startGame), player.id, steadyNow())
+    const room = await beginInTurn(region, player.id, async () => {
+      const begun = await justBegun(region, player.id, setting)
+      if (begun) return begun
+      const networks = networkDigests(context.client)
+      if (!(await FreeHousePlayers.count(region)).take(networks)) {
+        throw refused('NOBODY_FREE', 'All of our players are busy. Try again soon.')
+      }
+      const opponent = await housePlayerFor(region, input.opponentRank)
+      const isBlack = input.playerColor === 'RANDOM' ? drawLots() : input.playerColor !== 'WHITE'
+      const both = [sitterOf(player), sitterOf(opponent, true)] as const
+      const rooms = roomsOf(region)
+      const { id } = await seat(region, rooms, setting, ...(isBlack ? both : ([both[1], both[0]] as const)))
+      await keepHouseNetworks(region, id, networks)
+      return rooms.change(id, startGame)
+    })
+    return sessionOf(room, player.id, steadyNow())
   },
 
   async createFriendRoomInvite({ roomId }: { roomId: string }, context: Context) {

@@ -223,6 +223,18 @@ test('of two devices the one has the seat where the room was opened last', async
   expect((await ann.play(roomId, 'C3')).code).toBeUndefined()
 })
 
+test.each([
+  ['createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK' }, 'roomId'],
+  ['startQuickGame', { playerColor: 'BLACK', opponentRank: '18k' }, 'roomId'],
+  ['enqueueMatch', { kind: 'RANKED' }, 'ticketId'],
+])('an app that asks for the same over two lines at once begins one thing: %s', async (name, input, id) => {
+  const player = await newSeatedPlayer(server.home)
+  const begin = () => player.send(name, { ...input, boardSize: 9, rules: 'japanese' }, `{ ${id} }`)
+  const answers = await Promise.all([begin(), begin(), begin()])
+  expect(answers.map(({ code }) => code)).toEqual([undefined, undefined, undefined])
+  expect(new Set(answers.map(({ data }) => data[id])).size).toBe(1)
+})
+
 test('nobody plays two games, but a room in which nobody else sits gives way', async () => {
   const ann = await newSeatedPlayer(server.home)
   const open = (boardSize: number, player = ann) =>

@@ -62,6 +62,16 @@ export async function seat(
   return rooms.open(openRoom({ id: ulid(), ...setting, time }, { black, white }, steadyNow()))
 }
 
+/**
+ * Lets a player begin one thing at a time. An app that gets no answer asks again, often while the first question is still
+ * being answered: what came of that must be there when the second one looks.
+ */
+export const beginInTurn = <T>({ database }: Region, playerId: string, work: () => Promise<T>): Promise<T> =>
+  database.transaction(async () => {
+    await database.hold(`begin:${playerId}`)
+    return work()
+  })
+
 export const drawLots = () => randomInt(2) === 0
 
 async function openRoomIds({ database }: Region, playerId: string): Promise<string[]> {

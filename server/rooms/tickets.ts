@@ -15,7 +15,7 @@ import { refused } from './game/room.ts'
 import { sessionOf } from './game/wire.ts'
 import { matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
 import { searchSeconds } from './search-on.ts'
-import { activeRoom, readRules, readSize, stopWaiting } from './seating.ts'
+import { activeRoom, beginInTurn, readRules, readSize, stopWaiting } from './seating.ts'
 import { steadyNow } from './steady-now.ts'
 
 /** After so long the server's own players sit down, as the search says: no two wait the same time. */
@@ -83,41 +83,25 @@ export const mutations = {
     const rules = gameRulesWireName(readRules(input.rules))
     await passDoor(region, 'begin', player.id)
     const rooms = roomsOf(region)
-    const last = await findTicket(region, 'player_id', player.id)
-    if (last?.board_size === size && last.rules === rules && (await leadsOn(region, last))) return last
-    await stopWaiting(region, rooms, player.id)
-    if ((await activeRoom(region, rooms, player.id)) || (await wayAbroad(context))) {
-      throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
-    }
-
-    const { rating } = await strengthOf(region, player)
-    const house = new Date(Date.now() + randomInt(...houseMs))
-    const ticket = await database.transaction(async () => {
-      // Of several taps at the same moment the last one holds.
-      await database.hold(`ticket:${player.id}`)
+    const ticketId = await beginInTurn(region, player.id, async () => {
+      const last = await findTicket(region, 'player_id', player.id)
+      if (last?.board_size === size && last.rules === rules && (await leadsOn(region, last))) return last.id
+      await stopWaiting(region, rooms, player.id)
+      if ((await activeRoom(region, rooms, player.id)) || (await wayAbroad(context))) {
+        throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
+      }
+      const id = ulid()
+      const { rating } = await strengthOf(region, player)
+      const house = new Date(Date.now() + randomInt(...houseMs))
       await database.query(
-        `update match_tickets set status = 'CANCELLED', closed_at = now() where player_id = $1 and status = 'QUEUED'`,
-        [player.id],
-      )
-      const [ticket] = await database.query<Ticket>(
         `insert into match_tickets (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at, networks)
-           values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8, $9) returning *`,
-        [
-          ulid(),
-          player.id,
-          size,
-          rules,
-          player.go_rank ?? unranked,
-          rating,
-          searchSeconds,
-          house,
-          networkDigests(client),
-        ],
+         values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8, $9)`,
+        [id, player.id, size, rules, player.go_rank ?? unranked, rating, searchSeconds, house, networkDigests(client)],
       )
-      return ticket!
+      return id
     })
     await findOpponentsAnywhere(region)
-    return findTicket(region, 'id', ticket.id)
+    return findTicket(region, 'id', ticketId)
   },
 
   async cancelMatch({ ticketId }: { ticketId: string }, context: Context) {
