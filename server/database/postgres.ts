@@ -1,3 +1,4 @@
+import { AsyncResource } from 'node:async_hooks'
 import pg from 'pg'
 import { Scarce } from '../turns.ts'
 import { type DatabaseServer, type Driver, databaseOn, type Listener, type Run } from './database.ts'
@@ -28,12 +29,14 @@ export function openPostgres(url: string): DatabaseServer {
       ...patience,
     })
     const connections = new Scarce(mostConnections, patience.connectionTimeoutMillis)
+    // What arrives on a connection would count for the caller who happened to open it.
+    const connect = AsyncResource.bind(() => pool.connect())
     pool.on('error', (error) => console.error('An idle database connection broke:', error.message))
     pools.set(schema, pool)
     return {
       lend: (work, isPatient) =>
         connections.lend(async () => {
-          const client = await pool.connect()
+          const client = await connect()
           let broken: Error | undefined
           const mark = (error: Error) => {
             broken = error

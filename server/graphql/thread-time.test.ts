@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { pause } from '#core/alarm.ts'
+import { openTestDatabase } from '../testing/database.ts'
 import { ThreadTime } from './thread-time.ts'
 
 /** Keeps the thread, as a large answer does. */
@@ -47,4 +48,16 @@ test('between two answers that need nothing else, others are heard', async () =>
   await new Promise((heard) => setImmediate(heard))
   expect(answers).toBeLessThan(5)
   await Promise.all(greedy)
+})
+
+test.runIf(process.env.TEST_DATABASE_URL)('nobody pays for what others read over a connection', async () => {
+  const time = new ThreadTime(100)
+  const server = await openTestDatabase()
+  const database = server.schema('public')
+  const read = (rows: number) => database.query('select n from generate_series(1, $1::int) as n', [rows])
+  const openFirst = () => time.run('first', () => read(1))
+  await openFirst()
+  await read(500_000)
+  expect(await openFirst()).toHaveLength(1)
+  await server.close()
 })

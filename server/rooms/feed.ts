@@ -1,3 +1,5 @@
+import { AsyncResource } from 'node:async_hooks'
+import type { Notice } from '../events.ts'
 import type { Region } from '../region.ts'
 import { type RoomEvent, snapshotOf } from './game/event.ts'
 import { currentClock, iso } from './game/wire.ts'
@@ -24,7 +26,9 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
     private readonly roomId: string,
     private after: number,
   ) {
-    this.stopHearing = region.events.hear(roomTopic(roomId), ({ sequence }) => this.hear(Number(sequence)))
+    // What is read because of a notice is read for this one who follows the room, and not for the server itself.
+    const heard = AsyncResource.bind(({ sequence }: Notice) => this.hear(Number(sequence)))
+    this.stopHearing = region.events.hear(roomTopic(roomId), heard)
     void this.read()
   }
 
