@@ -25,9 +25,9 @@ test.each([
   ['::ffff:172.18.0.2', '203.0.113.9'],
   ['fd00::2', '203.0.113.9'],
   ['198.51.100.7', '198.51.100.7'],
-])('through %s calls %s', (socketAddress, address) => {
+])('through %s calls %s', (remoteAddress, address) => {
   const headers = { 'x-forwarded-for': '10.9.9.9, 203.0.113.9', 'x-forwarded-proto': 'https' }
-  const client = clientOf(headers, socketAddress, true)
+  const client = clientOf({ headers, socket: { remoteAddress } }, { trustProxy: true })
   expect([client.address, client.secure]).toEqual([address, address === '203.0.113.9'])
 })
 
@@ -38,5 +38,6 @@ test.each([
   ['Mozilla/5.0 (iPhone; CPU iPhone OS 26_0 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148', 'iPhone', 'iPhone'],
   ['curl/8.5', undefined, 'unknown'],
 ])('%s on %s is listed as %s', (userAgent, model, label) => {
-  expect(clientOf({ 'user-agent': userAgent, 'x-device-model': model }, '127.0.0.1', false).label).toBe(label)
+  const headers = { 'user-agent': userAgent, 'x-device-model': model }
+  expect(clientOf({ headers, socket: {} }, { trustProxy: false }).label).toBe(label)
 })

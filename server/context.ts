@@ -3,6 +3,7 @@ import { isIPv6 } from 'node:net'
 import { isLocalOrPrivateHost } from '#core/net/hosts.ts'
 import { Refusal } from './refusal.ts'
 import type { Region } from './region.ts'
+import type { Settings } from './settings.ts'
 
 /** Who asks: a person with an account or a guest of this device. */
 export interface Caller {
@@ -54,13 +55,20 @@ const longest = { deviceId: 128, text: 80 }
 export const readDeviceId = (given: unknown): string | undefined =>
   (typeof given === 'string' && given.trim().slice(0, longest.deviceId)) || undefined
 
-export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, trustProxy: boolean): Client {
+/** A request, or the handshake of a live connection. */
+interface Call {
+  readonly headers: IncomingHttpHeaders
+  readonly socket: { readonly remoteAddress?: string | undefined }
+}
+
+export function clientOf({ headers, socket }: Call, { trustProxy }: Pick<Settings, 'trustProxy'>): Client {
+  const { remoteAddress = '' } = socket
   const read = (name: string, length = longest.text) =>
     String(headers[name] ?? '')
       .trim()
       .slice(0, length) || undefined
   // Who reaches the server past its proxy may say anything.
-  const isProxied = trustProxy && isPrivate(socketAddress)
+  const isProxied = trustProxy && isPrivate(remoteAddress)
   // A proxy adds the caller at the end; whatever stands before may be made up.
   const proxied = isProxied
     ? String(headers['x-forwarded-for'] ?? '')
@@ -70,7 +78,7 @@ export function clientOf(headers: IncomingHttpHeaders, socketAddress: string, tr
     : undefined
   const device = [read('x-device-brand'), read('x-device-model')].filter(Boolean).join(' ')
   return {
-    address: networkOf(proxied || socketAddress),
+    address: networkOf(proxied || remoteAddress),
     host: hostName(read('host', 255)) || 'localhost',
     secure: isProxied && read('x-forwarded-proto') === 'https',
     deviceId: readDeviceId(headers['x-device-id']),
@@ -104,6 +112,12 @@ export function networksAround(address: string): readonly string[] {
   const block = (Number.parseInt(groups[3]!, 16) >> 8).toString(16)
   return [`${site}/48`, `${site}:${block}/56`, address]
 }
+
+/** To whom what is scarce is lent: see `Turns`. */
+export const groupsOf = ({ client, caller }: Pick<Context, 'client' | 'caller'>): readonly string[] => [
+  ...networksAround(client.address),
+  ...(caller ? [caller.id] : []),
+]
 
 /** A "Host" header without its port; empty when it names none. */
 export function hostName(host = ''): string {

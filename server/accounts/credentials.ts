@@ -1,5 +1,5 @@
 import { isEmailAddress } from '#core/account-fields.ts'
-import { type Client, type Context, networksAround, signedIn } from '../context.ts'
+import { type Client, type Context, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
 import { mailTexts } from '../mail/texts.ts'
@@ -63,7 +63,7 @@ export const mutations = {
     const isRight = await spendCode(region, resetting(input.email, client), input.code)
     const player = await findPlayerByEmail(region, input.email)
     if (!isRight || !player) throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
-    const passwordHash = await region.passwords.hash(password, { groups: networksAround(client.address) })
+    const passwordHash = await region.passwords.hash(password)
     await region.database.transaction(async () => {
       await region.database.query('update players set password_hash = $2 where id = $1', [player.id, passwordHash])
       await confirmEmail(region, player.id)
@@ -79,7 +79,7 @@ export const mutations = {
     const player = await playerOf(context)
     const password = readNewPassword(newPassword, player.email)
     await demandProof(region, player, { password: oldPassword })
-    const passwordHash = await region.passwords.hash(password, { isKnown: true, groups: [id] })
+    const passwordHash = await region.passwords.hash(password, true)
     const tokens = await region.database.transaction(async () => {
       await region.database.query('update players set password_hash = $2 where id = $1', [id, passwordHash])
       await endSessions(region, id, sessionId)

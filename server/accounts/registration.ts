@@ -1,5 +1,5 @@
 import { isDisplayName, longestDisplayName } from '#core/account-fields.ts'
-import { type Client, type Context, networksAround, signedIn } from '../context.ts'
+import { type Client, type Context, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
 import { alreadyRegistered, mailTexts } from '../mail/texts.ts'
@@ -97,7 +97,7 @@ export async function register(context: Context, input: Registration) {
   }
   if (await findPlayerByEmail(region, email)) throw emailTaken()
 
-  const passwordHash = await region.passwords.hash(password, { groups: networksAround(client.address) })
+  const passwordHash = await region.passwords.hash(password)
   const { id } = await createAccount(region, { email, emailVerified, passwordHash, displayName }, guestIn(context))
   logEvent(region, 'registered', { player: id, network: client.address })
   const inviteRejected = input.inviteCode ? await bindInvite(region, id, input.inviteCode) : undefined
@@ -112,8 +112,7 @@ async function justRegistered(region: Region, client: Client, email: string, pas
     [addressKey(email), client.deviceId ?? null],
   )
   if (!player) return undefined
-  const asker = { isKnown: true, groups: [player.id] }
-  return (await region.passwords.isRight(password, player.password_hash, asker)) ? player : undefined
+  return (await region.passwords.isRight(password, player.password_hash, true)) ? player : undefined
 }
 
 export interface ProviderLogin {

@@ -1,4 +1,4 @@
-import { type Context, networksAround, signedIn } from '../context.ts'
+import { type Context, signedIn } from '../context.ts'
 import { logEvent } from '../log.ts'
 import { countTry, triesAt } from '../players/limits.ts'
 import { addressKey, findPlayerByEmail, getPlayer, lockPlayer } from '../players/players.ts'
@@ -17,11 +17,10 @@ export const mutations = {
     const email = addressKey(input.email)
     const player = await findPlayerByEmail(region, email)
     const { counts, isKnown } = await triesAt(region, 'login', email, client, player)
-    const asker = { isKnown, groups: isKnown ? [email] : networksAround(client.address) }
     const isWrong = await countTry(
       region,
       counts,
-      async () => !(await region.passwords.isRight(input.password, player?.password_hash, asker)),
+      async () => !(await region.passwords.isRight(input.password, player?.password_hash, isKnown)),
     )
     if (isWrong || !player) {
       logEvent(region, 'sign-in refused', { player: player?.id, network: client.address })

@@ -12,7 +12,7 @@ import {
   validate,
 } from 'graphql'
 import { pause } from '#core/alarm.ts'
-import { type Caller, type Context, networksAround } from '../context.ts'
+import { type Caller, type Context, groupsOf, networksAround } from '../context.ts'
 import { isUnkeepable } from '../database/database.ts'
 import { localeOf } from '../languages.ts'
 import { logFault } from '../log.ts'
@@ -120,8 +120,6 @@ export class Operations {
     return { ...result, errors: result.errors.map((error) => translate(told(error, operationName), languages)) }
   }
 }
-
-const groupsOf = ({ caller, client }: Context) => [...networksAround(client.address), ...(caller ? [caller.id] : [])]
 
 function translate(error: GraphQLError, languages: string): GraphQLError {
   const { code, retryAfterSeconds } = error.extensions

@@ -1,8 +1,8 @@
-import type { IncomingMessage, Server } from 'node:http'
+import type { Server } from 'node:http'
 import { execute, GraphQLError, subscribe } from 'graphql'
 import { useServer as answerSockets } from 'graphql-ws/use/ws'
 import { WebSocketServer } from 'ws'
-import { type Caller, type Context, clientOf, networksAround, readDeviceId } from '../context.ts'
+import { type Caller, type Context, clientOf, groupsOf, readDeviceId } from '../context.ts'
 import { authenticate, sessionTopic } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
@@ -25,9 +25,7 @@ interface Connection {
  * what closes the connections.
  */
 export function serveSubscriptions(server: Server, region: Region, operations: Operations): () => Promise<void> {
-  const describe = ({ headers, socket }: IncomingMessage) =>
-    clientOf(headers, socket.remoteAddress ?? '', region.settings.trustProxy)
-  const limits = new SocketLimits((request) => describe(request).address)
+  const limits = new SocketLimits((request) => clientOf(request, region.settings).address)
   const sockets = new WebSocketServer({
     server,
     path: '/graphql/ws',
@@ -61,9 +59,9 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         }
         // Browsers can't set the header of a handshake, so the token comes again in the first message.
         const header = connectionParams.Authorization ?? request.headers.authorization
-        const client = describe(request)
+        const client = clientOf(request, region.settings)
         const caller = await asker
-          .run(networksAround(client.address), () => authenticate(region, header && String(header)))
+          .run(groupsOf({ client }), () => authenticate(region, header && String(header)))
           .catch(() => undefined)
         const hasHungUp = socket.readyState !== socket.OPEN // Nothing would ever end what begins below.
         if (!caller || hasHungUp) return false

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { isJsonMap } from '#core/json.ts'
-import { type Client, clientOf, networksAround } from '../context.ts'
+import { type Context, clientOf, groupsOf } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
 import { serveSubscriptions } from '../graphql/socket.ts'
 import { logFault } from '../log.ts'
@@ -26,9 +26,9 @@ export interface Listening {
 /** Serves one region on its port. Port 0 takes any free one. */
 export async function serveRegion(region: Region, operations: Operations, pages: readonly Page[]): Promise<Listening> {
   const server = createServer((request, response) => {
-    const { address } = callerOf(region, request)
+    const context = { region, client: clientOf(request, region.settings) }
     asker
-      .run(networksAround(address), () => answer(region, operations, pages, request, response))
+      .run(groupsOf(context), () => answer(context, operations, pages, request, response))
       .catch((error: unknown) => refuse(response, error))
   })
   const closeSockets = serveSubscriptions(server, region, operations)
@@ -57,28 +57,29 @@ function listen(server: Server, port: number): Promise<number> {
 }
 
 async function answer(
-  region: Region,
+  context: Context,
   operations: Operations,
   pages: readonly Page[],
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
+  const { region } = context
   if (allowOtherOrigins(region, request, response)) return
   const target = request.url ?? '/'
   if (!URL.canParse(target, 'http://here')) throw new RequestError(400, 'The address cannot be read')
   const url = new URL(target, 'http://here')
-  if (url.pathname === '/graphql') return answerGraphql(region, operations, request, response)
+  if (url.pathname === '/graphql') return answerGraphql(context, operations, request, response)
   if (url.pathname === '/healthz') {
     await region.database.query('select 1')
     return sendJson(response, { ok: true, region: region.id })
   }
-  protectPages(region, callerOf(region, request), response)
+  protectPages(context, response)
   for (const page of pages) if (await page(request, response, url)) return
   throw new RequestError(404, 'There is nothing here')
 }
 
 async function answerGraphql(
-  region: Region,
+  { region, client }: Context,
   operations: Operations,
   request: IncomingMessage,
   response: ServerResponse,
@@ -88,7 +89,6 @@ async function answerGraphql(
   // Any web page can make its visitors send other kinds, without asking whether it may.
   if (!request.headers['content-type']?.startsWith('application/json')) throw new RequestError(415, 'Send JSON')
   const envelope = readEnvelope(body)
-  const client = callerOf(region, request)
   try {
     refuseOldBuild(region.settings, client, envelope.operationName)
     const caller = await authenticate(region, request.headers.authorization)
@@ -98,9 +98,6 @@ async function answerGraphql(
     sendJson(response, { errors: [error] })
   }
 }
-
-const callerOf = ({ settings }: Region, { headers, socket }: IncomingMessage): Client =>
-  clientOf(headers, socket.remoteAddress ?? '', settings.trustProxy)
 
 function readEnvelope(body: Buffer): Envelope {
   let envelope: unknown

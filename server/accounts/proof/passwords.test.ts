@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
+import { asker } from '../../turns.ts'
 import { Passwords } from './passwords.ts'
 
 test('takes the right password only, and none for an account without one', async () => {
@@ -27,11 +28,11 @@ test('a crowd waits in a short queue, and files are read meanwhile', async () =>
 test('whoever sends thousands of guesses keeps nobody else waiting', async () => {
   const passwords = new Passwords(2 ** 13)
   let guesses = 0
-  const guess = () => passwords.hash('play-go-today', { groups: ['attacker'] }).then(() => guesses++)
+  const guess = () => asker.run(['attacker'], () => passwords.hash('play-go-today')).then(() => guesses++)
   const crowd = Promise.allSettled(Array.from({ length: 80 }, guess))
-  await passwords.hash('play-go-today', { groups: ['elsewhere'] })
+  await asker.run(['elsewhere'], () => passwords.hash('play-go-today'))
   expect(guesses).toBeLessThan(8)
-  await passwords.hash('play-go-today', { isKnown: true, groups: ['player'] })
+  await passwords.hash('play-go-today', true)
   expect(guesses).toBeLessThan(12)
   await crowd
 })

@@ -2,7 +2,7 @@ import { randomBytes, type ScryptOptions, scrypt } from 'node:crypto'
 import { promisify } from 'node:util'
 import { sameBytes } from '../../players/tokens.ts'
 import { Refusal } from '../../refusal.ts'
-import { Turns } from '../../turns.ts'
+import { asker, Turns } from '../../turns.ts'
 
 const derive = promisify<string, Buffer, number, ScryptOptions, Buffer>(scrypt)
 const blockSize = 8
@@ -13,22 +13,15 @@ const atOnce = 2
 /** A class that signs in together waits some seconds; when more come, some are asked to try again. */
 const mostWaiting = 60
 
-/** From where a password is tried. */
-export interface Asker {
-  /** Somebody who is signed in, or on a device that the account knows: they go first. */
-  readonly isKnown?: boolean
-  /** Widest first: see `Turns`. */
-  readonly groups: readonly string[]
-}
-
-const nobodySpecial: Asker = { groups: [] }
-
 interface Waiting {
   readonly start: () => void
   readonly refuse: () => void
 }
 
-/** Keeps passwords as hashes that take long to make, so that nobody can try many. */
+/**
+ * Keeps passwords as hashes that take long to make, so that nobody can try many. Whoever is known goes first: somebody who
+ * is signed in, or on a device that the account knows.
+ */
 export class Passwords {
   private nobodys?: Promise<string>
   private running = 0
@@ -38,29 +31,36 @@ export class Passwords {
   /** The cost is a power of two. It stands in each hash, so that it can be raised without locking anybody out. */
   constructor(private readonly cost: number) {}
 
-  async hash(password: string, asker: Asker = nobodySpecial): Promise<string> {
+  async hash(password: string, isKnown = false): Promise<string> {
     const salt = randomBytes(16)
-    const key = await this.stretch(asker, password, salt, this.cost, blockSize, rounds)
+    const key = await this.stretch(isKnown, password, salt, this.cost, blockSize, rounds)
     return ['scrypt', this.cost, blockSize, rounds, salt.toString('base64url'), key.toString('base64url')].join('$')
   }
 
   /** Takes as long for an account that has no password, or does not exist. */
-  async isRight(password: string, hash: string | null | undefined, asker: Asker = nobodySpecial): Promise<boolean> {
-    this.nobodys ??= this.hash(randomBytes(16).toString('base64url'), { isKnown: true, groups: [] })
+  async isRight(password: string, hash: string | null | undefined, isKnown = false): Promise<boolean> {
+    this.nobodys ??= this.hash(randomBytes(16).toString('base64url'), true)
     const [, N, r, p, salt, key] = (hash ?? (await this.nobodys)).split('$')
-    const given = await this.stretch(asker, password, Buffer.from(salt!, 'base64url'), Number(N), Number(r), Number(p))
+    const given = await this.stretch(
+      isKnown,
+      password,
+      Buffer.from(salt!, 'base64url'),
+      Number(N),
+      Number(r),
+      Number(p),
+    )
     return sameBytes(given, Buffer.from(key!, 'base64url')) && hash != null
   }
 
   private async stretch(
-    asker: Asker,
+    isKnown: boolean,
     password: string,
     salt: Buffer,
     N: number,
     r: number,
     p: number,
   ): Promise<Buffer> {
-    if (this.running === atOnce) await this.wait(asker)
+    if (this.running === atOnce) await this.wait(isKnown)
     else this.running++
     try {
       return await derive(password.normalize('NFKC'), salt, 32, { N, r, p, maxmem: 256 * (N + p) * r })
@@ -72,14 +72,14 @@ export class Passwords {
   }
 
   /** However many come from one place, the others keep theirs in the queue. */
-  private wait({ isKnown, groups }: Asker): Promise<void> {
+  private wait(isKnown: boolean): Promise<void> {
     return new Promise<void>((start, reject) => {
       const refuse = () =>
         reject(
           new Refusal('SERVER_BUSY', 'Too many people sign in right now. Try again in a moment.', { httpStatus: 503 }),
         )
       const queue = isKnown ? this.known : this.others
-      queue.add(groups, { start, refuse })
+      queue.add(asker.getStore() ?? [], { start, refuse })
       if (queue.size > mostWaiting) queue.dropOne()!.refuse()
     })
   }

@@ -25,10 +25,8 @@ export async function demandProof(region: Region, player: Player, given: Proof):
 async function faultIn(region: Region, player: Player, given: Proof): Promise<string | undefined> {
   const { password, provider, proof, nonce } = given
   if (password != null) {
-    const asker = { isKnown: true, groups: [player.id] }
-    return (await region.passwords.isRight(password, player.password_hash, asker))
-      ? undefined
-      : 'CURRENT_PASSWORD_INVALID'
+    const isRight = await region.passwords.isRight(password, player.password_hash, true)
+    return isRight ? undefined : 'CURRENT_PASSWORD_INVALID'
   }
   if (!provider || !proof || !nonce) return 'REAUTH_FAILED'
   const identity = await identify(region, { provider, proof, nonce }, player.id).catch((error: unknown) => {
