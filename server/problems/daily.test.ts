@@ -155,3 +155,14 @@ test('the problems of a day are of several kinds, and none looks like another', 
     expect(new Set(problems.map(({ kind }) => kind)).size).toBeGreaterThanOrEqual(4)
   }
 })
+
+test('a beginner, whose problems are nearly all of one grade, meets none twice in two days', () => {
+  const grades = [...Array<string>(7).fill('30k'), '28k']
+  let yesterday: readonly string[] = []
+  for (let day = 0; day < 200; day++) {
+    const date = new Date(Date.UTC(2027, 0, 1 + day)).toISOString().slice(0, 10)
+    const today = chooseVariants(date, grades).map(({ problemId }) => problemId)
+    expect(new Set([...yesterday, ...today]).size).toBe(yesterday.length + 8)
+    yesterday = today
+  }
+})

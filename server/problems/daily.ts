@@ -53,11 +53,16 @@ export function chooseVariants(day: string, wanted: readonly string[]): Variant[
     // A day is eight turns long: only through an odd number of problems do they lead to all of them.
     const problems = all.slice(0, all.length - 1 + (all.length % 2))
     const step = [61, 67, 71, 73].find((prime) => problems.length % prime !== 0)!
-    const next = Array.from(wanted, (_, ahead) => problems[((turnOf(day, slot) + ahead) * step) % problems.length]!)
+    // The turns of this day alone: a beginner's problems are nearly all of one grade, and tomorrow's shall be others.
+    const next = Array.from(
+      wanted,
+      (_, ahead) => problems[(turnOf(day, (slot + ahead) % slots) * step) % problems.length]!,
+    )
+    const left = next.filter((problem) => !chosen.includes(problem))
     const isOwn = ({ family }: ProblemBody) => !family || chosen.every((other) => other.family !== family)
     const isRare = ({ kind }: ProblemBody) => chosen.filter((other) => other.kind === kind).length < mostOfAKind
-    const fresh = next.filter(isOwn)
-    chosen.push(fresh.find(isRare) ?? fresh[0] ?? next[0]!)
+    const fresh = left.filter(isOwn)
+    chosen.push(fresh.find(isRare) ?? fresh[0] ?? left[0]!)
   }
   return chosen.map(({ id }, slot) => ({ problemId: id, ordinal: (dayNumber(day) + slot * 5) % 8 }))
 }
