@@ -33,6 +33,8 @@ test.each<[who: string, access: Access, from: string, to: string | undefined]>([
   ['guest', guest, '/play/match', '/login?from=%2Fplay%2Fmatch'],
   ['guest', guest, '/rating/leaderboard', '/login?from=%2Frating%2Fleaderboard'],
   ['guest', guest, '/rating-calculator', undefined],
+  ['guest', guest, '/spectate', undefined],
+  ['guest', guest, '/spectate/game-01', '/login?from=%2Fspectate%2Fgame-01'],
   ['guest', guest, '/login', undefined],
   ['player', player, '/', '/home'],
   ['player', player, '/login/', '/home'],

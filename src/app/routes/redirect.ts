@@ -32,7 +32,7 @@ const openDuringOnboarding = [
   '/settings/report-error',
 ]
 
-const guestPages = ['/play', '/play/level-test']
+const guestPages = ['/play', '/play/level-test', '/spectate']
 
 const accountAreas = [
   '/favorites',
@@ -45,11 +45,13 @@ const accountAreas = [
   '/notifications',
   '/play',
   '/watch',
+  '/spectate',
   '/settings/edit-profile',
   '/settings/change-password',
   '/settings/data',
   '/settings/social',
   '/settings/play-style',
+  '/settings/rank',
   '/problems/knowledge-map',
   '/settings/devices',
   '/settings/delete-account',

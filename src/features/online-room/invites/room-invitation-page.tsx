@@ -1,10 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
-import { EmptyState, LoadingState } from '#ui/kit/message.tsx'
+import { LoadingState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
+import { NoGame } from '../no-game.tsx'
 import { RoomArrival, roomInviteServiceProvider } from './room-invites.ts'
 
 /** Behind an invitation's link: takes the seat and goes on into the room, or says what stands in the way. */
@@ -30,23 +31,22 @@ const RoomInvitationPage = observer(function RoomInvitationPage({
       {failure === undefined ? (
         <LoadingState text={texts.enteringGame} />
       ) : (
-        <EmptyState
-          feeling="puzzled"
-          title={say(failure)}
+        <NoGame
+          why={say(failure)}
           action={
-            <div className="flex flex-col gap-3">
-              {arrival.isBusy && (
-                // It keeps this page: who has finished the game goes back to the invitation.
-                <Button data-key="invitation.other_game" onClick={() => navigation.push('/play')}>
-                  {texts.returnToGame}
-                </Button>
-              )}
-              {arrival.mayTryAgain && (
+            arrival.mayTryAgain && (
+              <div className="flex flex-col gap-3">
+                {arrival.isBusy && (
+                  // It keeps this page: who has finished the game goes back to the invitation.
+                  <Button data-key="invitation.other_game" onClick={() => navigation.push('/play')}>
+                    {texts.returnToGame}
+                  </Button>
+                )}
                 <Button kind="secondary" data-key="invitation.retry" onClick={arrival.join}>
                   {texts.retry}
                 </Button>
-              )}
-            </div>
+              </div>
+            )
           }
         />
       )}

@@ -18,7 +18,6 @@ import { useController } from '#ui/controller.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { Celebration } from '#ui/kit/game/celebration.tsx'
-import { EmptyState } from '#ui/kit/message.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page, PageBackground } from '#ui/kit/page.tsx'
@@ -32,6 +31,7 @@ import { RoomBubbles, RoomChat } from '../chat/room-chat.tsx'
 import type { ScoreCount } from '../controller/counting.ts'
 import { PlacingChoice } from '../controller/placing-choice.ts'
 import { newRoomController, type RoomController } from '../controller/room.ts'
+import { NoGame } from '../no-game.tsx'
 import { RoomOpponent } from '../opponent/room-opponent.tsx'
 import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
 import { ResultDialog } from '../results/result-dialog.tsx'
@@ -173,15 +173,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   if (room.link.isShut) {
     return (
       <Page title={texts.onlinePlay} back="/play">
-        <EmptyState
-          feeling="puzzled"
-          title={say(room.link.trouble!)}
-          action={
-            <Button data-key="online.to_lobby" onClick={toHub}>
-              {texts.backToLobby}
-            </Button>
-          }
-        />
+        <NoGame why={say(room.link.trouble!)} />
       </Page>
     )
   }

@@ -15,11 +15,12 @@ import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { RadioRows } from '#ui/kit/fields/choice.tsx'
 import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
-import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { ladderCompletionsProvider } from './completions.ts'
@@ -34,6 +35,7 @@ import { ladderServiceProvider } from './ladder-service.ts'
 const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo: number }) {
   const texts = useTexts()
   const say = useSay()
+  const navigation = useNavigation()
   usePuzzleCoach()
   const { climb, takeDown } = useController((get) => {
     const services = {
@@ -64,7 +66,21 @@ const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo
   return (
     <PageBackground className="flex h-full flex-col">
       {top}
-      {failure && !loading.isRunning ? <ErrorState text={say(failure)} onRetry={climb.load} /> : <LoadingState />}
+      {!failure || loading.isRunning ? (
+        <LoadingState />
+      ) : climb.isLocked ? (
+        <EmptyState
+          feeling="puzzled"
+          title={say(failure)}
+          action={
+            <Button data-key="ladder.backToMap" onClick={() => navigation.back('/ladder')}>
+              {texts.backToPuzzleClimb}
+            </Button>
+          }
+        />
+      ) : (
+        <ErrorState text={say(failure)} onRetry={climb.load} />
+      )}
     </PageBackground>
   )
 })

@@ -5,6 +5,7 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
+import { apiErrorCode } from '#core/net/failure.ts'
 import type { Outbox, Settled } from '#core/outbox.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { Task } from '#core/task.ts'
@@ -112,6 +113,11 @@ export class GroupClimb {
     const { error } = this.loading
     const refusals = { LADDER_GROUP_LOCKED: 'clearThePreviousGroupToUnlock' } as const
     return error === undefined ? undefined : explain(error, refusals, 'failedToLoadProblem')
+  }
+
+  /** Not another try opens the group, but those before it. */
+  get isLocked(): boolean {
+    return apiErrorCode(this.loading.error) === 'LADDER_GROUP_LOCKED'
   }
 
   load() {
