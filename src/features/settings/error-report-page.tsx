@@ -47,7 +47,13 @@ const ErrorReportPage = observer(function ErrorReportPage() {
       data-key="settings.report_error"
       footer={
         <ActionBar docked>
-          <Button wide data-key="report_error.submit" busy={sending.isRunning} onClick={send}>
+          <Button
+            wide
+            className="mx-auto max-w-132"
+            data-key="report_error.submit"
+            busy={sending.isRunning}
+            onClick={send}
+          >
             {texts.submit}
           </Button>
         </ActionBar>

@@ -3,6 +3,7 @@ import { Fragment } from 'react'
 /** What is joined by " · ". Lines end between two facts if they can, and then the dot goes out of sight. */
 export function Facts({ children }: { children: string }) {
   const facts = children.split(' · ')
+  if (facts.length === 1) return children
   return facts.map((fact, place) => {
     const isLast = place === facts.length - 1
     return (

@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { type ComponentProps, type ReactNode, useId } from 'react'
 import { AppCard } from './card.tsx'
 import { classNames } from './class-names.ts'
+import { Facts } from './facts.tsx'
 
 /** Rows that belong together, on one card under one heading. */
 export function ListGroup({
@@ -72,7 +73,11 @@ export function RowBody({ icon, title, subtitle, value, end, onward = false }: R
       <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3">
         <span className="flex min-w-0 flex-[1_1_6em] flex-col py-0.5">
           <span className="line-clamp-2">{title}</span>
-          {subtitle && <span className="line-clamp-6 text-sm text-muted">{subtitle}</span>}
+          {subtitle && (
+            <span className="line-clamp-6 text-sm text-muted">
+              {typeof subtitle === 'string' ? <Facts>{subtitle}</Facts> : subtitle}
+            </span>
+          )}
         </span>
         {value && <span className="line-clamp-2 max-w-full flex-none text-sm text-muted">{value}</span>}
       </span>

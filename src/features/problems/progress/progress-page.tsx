@@ -64,9 +64,9 @@ const ProgressSummaryView = observer(function ProgressSummaryView({ summary }: {
       <p className="text-sm text-muted">{texts.trackSolvedCountCompletionRateActive}</p>
       <div className="grid grid-cols-2 gap-3 sm:grid-cols-4">
         {cells.map(([label, value]) => (
-          <AppCard key={label} className="flex flex-col gap-1 p-4">
+          <AppCard key={label} className="flex flex-col gap-1 p-4 sm:px-3">
             <span className="text-sm text-muted">{label}</span>
-            <span className="font-display text-2xl font-semibold">{value}</span>
+            <span className="font-display text-2xl font-semibold whitespace-nowrap">{value}</span>
           </AppCard>
         ))}
       </div>

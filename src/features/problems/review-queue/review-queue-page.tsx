@@ -10,6 +10,7 @@ import { outdate, useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
+import { Facts } from '#ui/kit/facts.tsx'
 import { ChoiceChips } from '#ui/kit/fields/choice.tsx'
 import { EmptyState } from '#ui/kit/message.tsx'
 import { MenuButton } from '#ui/kit/overlay/menu.tsx'
@@ -146,8 +147,14 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
         </p>
         {stats && (
           <p data-key="review.stats" className="font-semibold">
-            {texts.xMistakesXWrongAnswersIn(stats.activeCount, stats.totalWrongCount)}
-            {!tag && state === 'ready' && !isTodayOpen && `  ·  ${texts.xWrongToday(todayCount)}`}
+            <Facts>
+              {[
+                texts.xMistakesXWrongAnswersIn(stats.activeCount, stats.totalWrongCount),
+                !tag && state === 'ready' && !isTodayOpen && texts.xWrongToday(todayCount),
+              ]
+                .filter(Boolean)
+                .join(' · ')}
+            </Facts>
           </p>
         )}
         {stats && stats.byTag.length > 0 && (
