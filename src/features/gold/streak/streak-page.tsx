@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { parseIsoDate } from '#core/json.ts'
 import { currentBusinessDay } from '#core/net/business-day.ts'
 import { together } from '#ui/answer.ts'
 import { useService } from '#ui/services.ts'
@@ -19,8 +20,7 @@ const StreakPage = observer(function StreakPage() {
   const [isAsking, setAsking] = useState(false)
 
   const { data } = days
-  const today = new Date(`${day.value?.date}T00:00:00Z`)
-  const isKnown = data && !Number.isNaN(today.getTime())
+  const today = parseIsoDate(day.value?.date)
   const price = data?.streakFreeze?.price ?? 0
   const refresh = () => {
     day.discard()
@@ -31,7 +31,7 @@ const StreakPage = observer(function StreakPage() {
       <StreakView
         days={{
           ...days,
-          data: isKnown ? { ...data, today, streakFreeze: streakFreeze ? data.streakFreeze : undefined } : undefined,
+          data: data && today && { ...data, today, streakFreeze: streakFreeze ? data.streakFreeze : undefined },
           refresh,
         }}
         month={month}

@@ -66,7 +66,6 @@ export class Medals {
   start(): () => void {
     const timer = setInterval(this.recordActiveDayIfNeeded, everyHalfHour)
     const stops = [
-      reaction(() => this.userId, this.follow, { fireImmediately: true }),
       reaction(() => this.userId, this.recordActiveDayIfNeeded, { fireImmediately: true }),
       // What earns coins may also bring a medal nearer.
       this.api.answers.listen(({ operation, data }) => {

@@ -84,11 +84,11 @@ export const ReviewPage = observer(function ReviewPage({
   return <Waiting review={review} back={back} missing={missing} />
 })
 
-/** The page until there is a game to show. */
 interface WaitingProps extends Pick<ReviewPageProps, 'back' | 'missing'> {
   readonly review: ReviewController
 }
 
+/** The page until there is a game to show. */
 const Waiting = observer(function Waiting({ review, back, missing }: WaitingProps) {
   const texts = useTexts()
   const { load, open } = review
