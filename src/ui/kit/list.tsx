@@ -72,7 +72,7 @@ export function RowBody({ icon, title, subtitle, value, end, onward = false }: R
       {/* In large text the value stands below the title. */}
       <span className="flex min-w-0 flex-1 flex-wrap items-center gap-x-3">
         <span className="flex min-w-0 flex-[1_1_6em] flex-col py-0.5">
-          <span className="line-clamp-2">{title}</span>
+          <span className="line-clamp-3">{title}</span>
           {subtitle && (
             <span className="line-clamp-6 text-sm text-muted">
               {typeof subtitle === 'string' ? <Facts>{subtitle}</Facts> : subtitle}

@@ -14,6 +14,7 @@ import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { Chip } from '#ui/kit/chip.tsx'
+import { Facts } from '#ui/kit/facts.tsx'
 import { SegmentedControl } from '#ui/kit/fields/choice.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { useMotionAllowed } from '#ui/kit/motion.ts'
@@ -204,8 +205,7 @@ export function ReplayControls({ at, last, onGo, onPick, isPass = false }: Repla
           className="quiet flex min-h-11 min-w-[104px] items-center justify-center gap-1 rounded-md px-1 font-semibold tabular-nums disabled:opacity-45"
         >
           <span className="line-clamp-2 text-sm/5">
-            {texts.moveX(at)}
-            {isPass && ` · ${texts.passMove}`}
+            <Facts>{[texts.moveX(at), isPass && texts.passMove].filter(Boolean).join(' · ')}</Facts>
           </span>
           <ChevronDown aria-hidden className="size-4 flex-none text-muted" />
         </button>

@@ -44,7 +44,7 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
         <div className="flex min-h-9 min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-sm font-semibold">
           {grade && <MoveQualityBadge quality={grade} />}
           <span>
-            {texts.moveXX(moveNumber, texts[color])} · {texts[gamePhaseOf(boardSize, moveNumber)]}
+            <Facts>{`${texts.moveXX(moveNumber, texts[color])} · ${texts[gamePhaseOf(boardSize, moveNumber)]}`}</Facts>
           </span>
           <span className="text-xs text-amber">{lossText(texts, winrateLoss)}</span>
         </div>
