@@ -21,8 +21,6 @@ export interface Narration {
   readonly onFailure?: () => void
   /** Milliseconds after which a recording that has not begun is given up. */
   readonly patience?: number
-  /** Milliseconds after which a recording counts as failed, however long it is. */
-  readonly longest?: number | undefined
 }
 
 export interface NarratorOptions {
@@ -65,7 +63,6 @@ export class Narrator {
   private isCurrent = () => false
   private readonly runs = new CurrentRun()
   private readonly end = new Alarm()
-  private readonly cut = new Alarm()
 
   constructor(
     private readonly newPlayer: () => VoicePlayer,
@@ -83,14 +80,10 @@ export class Narrator {
     return this.state === 'speaking' && !this.isPaused && !this.isMuted
   }
 
-  /** How far the line has come, from 0 to 1. */
-  get progress(): number {
+  /** How far the line has come, from 0 to 1; undefined while there is none. */
+  get progress(): number | undefined {
+    if (this.line === undefined) return undefined
     return this.length ? clamp(this.position / this.length, 0, 1) : 0
-  }
-
-  /** How much of it a voice has said; undefined while nobody speaks. */
-  get spoken(): number | undefined {
-    return this.state === 'speaking' ? this.progress : undefined
   }
 
   /** Takes the place of whatever is being said. */
@@ -109,7 +102,6 @@ export class Narrator {
     if (this.state === 'idle' || this.isPaused) return
     this.isPaused = true
     this.end.clear()
-    this.cut.clear()
     // What still loads begins anew when it goes on.
     if (this.state === 'preparing') this.runs.cancel()
     this.player?.pause()
@@ -201,19 +193,13 @@ export class Narrator {
     player.setVolume(this.isMuted ? 0 : 1)
     player.positions.listen((position) => {
       if (this.isPaused || position <= 0 || !player.isPlaying) return
-      if (this.state === 'preparing') this.hear()
+      if (this.state === 'preparing') this.state = 'speaking'
       if (this.state === 'speaking') this.follow(position)
     })
     player.completions.listen(() => {
       if (this.state === 'speaking' || this.state === 'preparing') this.next()
     })
     return player
-  }
-
-  private hear() {
-    this.state = 'speaking'
-    const { longest } = this.narration
-    if (longest !== undefined) this.cut.set(longest, this.whileCurrent(this.giveUpClip))
   }
 
   private follow(position: number) {
@@ -249,7 +235,6 @@ export class Narrator {
   private silence() {
     this.runs.cancel()
     this.end.clear()
-    this.cut.clear()
     this.isPaused = false
     if (this.state === 'speaking' || this.state === 'preparing') this.player?.stop()
   }

@@ -144,17 +144,3 @@ test('sentences follow each other while their position stands', () => {
   vi.advanceTimersByTime(10_000)
   expect(texts()).toEqual([undefined, 'cancelled'])
 })
-
-test('a comment on an answer may last twelve seconds', () => {
-  const { speech, player } = testCoach('puzzlePlay')
-  speech.speakDirectLine('answerCorrect', 'Right, and this is why.', {
-    aloud: true,
-    clip: 'asset:coach/why.mp3',
-  })
-  expect([speech.expression, player.source]).toEqual(['happy', '/assets/coach/why.mp3'])
-  player.begin()
-  vi.advanceTimersByTime(11_999)
-  expect(speech.state).toBe('playing')
-  vi.advanceTimersByTime(1)
-  expect([speech.state, player.isPlaying]).toEqual(['failed', false])
-})

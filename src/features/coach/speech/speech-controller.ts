@@ -36,8 +36,6 @@ export interface TextSequence {
 
 /** A recording that has not begun by then is given up where the scene does not wait. */
 const startLimit = 3000
-/** A comment on an answer is cut off before the next problem. */
-const directLineLimit = 12_000
 
 type Outcome = Extract<CoachPlaybackState, 'idle' | 'completed' | 'cancelled' | 'failed'>
 
@@ -61,8 +59,6 @@ export class CoachSpeechController {
   private sound: CoachAudioStatus = 'other'
   private isOpen = false
   private isInForeground = true
-  /** A scene has words of its own for the coach, and decides how long they stay. */
-  private directLines = false
   private texts: AppLocalizations | undefined
   private itemSequence = 0
   private stillHolds: (() => boolean) | undefined
@@ -153,12 +149,11 @@ export class CoachSpeechController {
 
   /** Here the scene decides how long a line stays, and a recording that fails is not read out in its place. */
   private get isScenePaced(): boolean {
-    return this.scene === 'gameReview' || this.scene === 'aiGame' || (this.scene === 'puzzlePlay' && this.directLines)
+    return this.scene === 'gameReview' || this.scene === 'aiGame'
   }
 
   private get isVoiceWanted(): boolean {
-    const hasSwitch = this.scene === 'aiGame' || this.directLines
-    return !this.textOnlyMode && (this.voiceEnabled || !hasSwitch)
+    return !this.textOnlyMode && (this.voiceEnabled || this.scene !== 'aiGame')
   }
 
   private get speaker(): Speaker {
@@ -175,14 +170,6 @@ export class CoachSpeechController {
   /** Whether the coach has words of their own for it. */
   canAnswer(happening: Happening): boolean {
     return this.lines.canAnswer?.(happening, this.speaker) ?? true
-  }
-
-  /** Says what a lesson or a problem has written for this moment. */
-  speakDirectLine(event: CoachEvent, text: string, { aloud = false, clip }: { aloud?: boolean; clip?: string } = {}) {
-    if (!this.canSpeak || !text) return
-    this.directLines = true
-    const expression = event === 'answerCorrect' || event === 'lessonCompleted' ? 'happy' : 'thinking'
-    this.speakLine(event, { text, expression, audioSource: clip }, aloud && !this.textOnlyMode)
   }
 
   /** Says sentences one after another, as long as what they speak of stands on the board. */
@@ -254,9 +241,8 @@ export class CoachSpeechController {
 
   private present({ text, audioSource }: CoachSpeechItem, aloud: boolean) {
     if (!aloud || !audioSource) return this.showText(text)
-    const pace = { patience: startLimit, longest: this.directLines ? directLineLimit : undefined }
     this.narrator.play([{ text, clip: audioSource }], {
-      ...(this.isScenePaced && pace),
+      ...(this.isScenePaced && { patience: startLimit }),
       onEnd: () => {
         this.sound = 'completed'
         this.outcome = 'completed'

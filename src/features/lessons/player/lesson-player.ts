@@ -246,8 +246,7 @@ export class LessonPlayer {
 
   /** How far the line that is read has come, from 0 to 1; undefined while nothing is read. */
   get spoken(): number | undefined {
-    const { narrator } = this.services
-    return narrator.line === undefined ? undefined : narrator.progress
+    return this.services.narrator.progress
   }
 
   /** The voice that reads the lesson out is heard. */

@@ -201,7 +201,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
           speaking: narrator.isHeard,
-          spoken: () => narrator.spoken,
+          spoken: () => narrator.progress,
           count: stepIndex * 100 + (question?.wrongCount ?? 0),
         }}
         board={{ ...board, marks: [...(board.marks ?? []), ...(ai?.marksFor(player.movesOnBoard) ?? [])] }}
