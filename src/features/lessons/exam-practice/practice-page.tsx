@@ -132,7 +132,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
             setChoosing(true)
           },
           progress,
-          parts: [{ text: praise || say(play.caption) }],
+          text: praise || say(play.caption),
           solvedLine: praise ? texts.correctBang : undefined,
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],

@@ -146,7 +146,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
       coach={{
         coach: speech.profile,
         onCoachTap: onCoach,
-        parts: [{ text: isCoachs ? remark.text : say(play.caption) }],
+        text: isCoachs ? remark.text : say(play.caption),
         tone,
         expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
         speaking: player.isTalking,

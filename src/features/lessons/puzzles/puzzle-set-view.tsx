@@ -196,7 +196,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         coach={{
           coach: speech.profile,
           onCoachTap: onCoach,
-          parts: [{ text: told }],
+          text: told,
           sentences: { index: sentence, count: remark.length, hidesCount: true, onGo: player.readSentence },
           tone,
           expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
@@ -211,7 +211,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           title: texts.solvingFeedback(question?.hasErred ? 'recovered' : 'correct'),
         }}
         // Not what stands in the bubble already.
-        status={isTold && !play.isExplaining && !play.tryPlay && status !== told ? { text: status } : undefined}
+        status={isTold && !play.isExplaining && !play.tryPlay && status !== told ? status : undefined}
         {...tryPlayOf(play)}
         {...choicesOf(play, language)}
         accessory={
