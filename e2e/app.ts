@@ -1,11 +1,19 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
+import { businessTimeZone } from '../server/business-day/business-day.ts'
 import type { Settings } from '../server/settings.ts'
 import { testPlayer } from '../server/test-player.ts'
 import { testServer } from '../server/testing/test-server.ts'
 import { findBrowser } from '../tools/browser.mjs'
 
-const phone = { viewport: { width: 412, height: 915 }, deviceScaleFactor: 2, hasTouch: true, isMobile: true }
+const phone = {
+  viewport: { width: 412, height: 915 },
+  deviceScaleFactor: 2,
+  hasTouch: true,
+  isMobile: true,
+  // Where the days of players and those of the server are the same.
+  timezoneId: businessTimeZone,
+}
 
 /** Who works beside others builds the app into a folder of their own and names it in `APP_FOLDER`. */
 export const built = process.env.APP_FOLDER ? { appFolder: process.env.APP_FOLDER } : {}

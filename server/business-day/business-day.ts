@@ -1,14 +1,42 @@
-const hour = 3_600_000
-const day = 24 * hour
-/** Days turn at midnight in Singapore, for everybody, so that daily tasks and boards are the same for all. */
-const offset = 8 * hour
+import type { Client, Context } from '../context.ts'
+
+const day = 86_400_000
 
 export const businessTimeZone = 'Asia/Singapore'
 
-export function businessDay(now = new Date()): { date: string; nextResetAt: Date } {
-  const local = now.getTime() + offset
-  const midnight = local - (local % day)
-  return { date: new Date(midnight).toISOString().slice(0, 10), nextResetAt: new Date(midnight + day - offset) }
+export interface Day {
+  /** As "2027-01-31". */
+  readonly date: string
+  readonly nextResetAt: Date
 }
 
-export const queries = { businessDay: () => businessDay() }
+/** The day that races, limits and what is paid go by: it turns at midnight in Singapore, for everybody. */
+export const businessDay = (now = new Date()): Day => dayIn(businessTimeZone, now)
+
+/**
+ * The day where the player is. What somebody does each day goes by it, or an evening's learning would count for the next
+ * day, and days in a row would end for people who missed none.
+ */
+export function dayOf({ timeZone = businessTimeZone }: Pick<Client, 'timeZone'>, now = new Date()): Day {
+  try {
+    return dayIn(timeZone, now)
+  } catch {
+    // Devices may call their time zone what they like.
+    return businessDay(now)
+  }
+}
+
+function dayIn(timeZone: string, now: Date): Day {
+  const offset = offsetIn(timeZone, now.getTime())
+  const midnight = Math.floor((now.getTime() + offset) / day) * day
+  const next = midnight + day
+  // Clocks may be changed before the day is over.
+  const nextResetAt = new Date(next - offsetIn(timeZone, next - offset))
+  return { date: new Date(midnight).toISOString().slice(0, 10), nextResetAt }
+}
+
+/** How far clocks there are ahead of UTC. In Sweden a time is written as computers read it. */
+const offsetIn = (timeZone: string, moment: number) =>
+  Date.parse(`${new Date(moment).toLocaleString('sv', { timeZone })}Z`) - Math.floor(moment / 1000) * 1000
+
+export const queries = { businessDay: (_: unknown, { client }: Context) => dayOf(client) }

@@ -8,6 +8,7 @@ import { sgfResult } from '#core/go/sgf-text.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { FormatError } from '#core/json.ts'
 import { isInternalTester } from '../accounts/viewer.ts'
+import { dayOf } from '../business-day/business-day.ts'
 import { nameOfCoach } from '../coaches/coaches.ts'
 import type { Context } from '../context.ts'
 import { setUp } from '../engine/position.ts'
@@ -156,7 +157,7 @@ function resultOf({ winner, resignedBy, points }: LocalGame): string | undefined
 }
 
 async function keepGame(
-  region: Region,
+  { region, client }: Context,
   player: Player,
   started: CoachGame,
   { sgf, record, game }: Played,
@@ -185,7 +186,7 @@ async function keepGame(
     [player.id],
   )
   const isWhole = isWholeGame({ size: record.size, moveCount: game.moves.length })
-  if (isWhole) await noteLearning(region, player.id)
+  if (isWhole) await noteLearning(region, player.id, dayOf(client).date)
   await earn(region, player.id, 'coach-game', started.id, isWhole)
   return started.id
 }
@@ -242,7 +243,7 @@ export const mutations = {
       if (game.ended_at) {
         return { sessionKey: sessionKeyOf(game), gameRecordId: game.game_record_id, replayed: true }
       }
-      const gameRecordId = played ? await keepGame(region, player, game, played, input) : null
+      const gameRecordId = played ? await keepGame(context, player, game, played, input) : null
       await database.query(
         `update coach_games set ended_at = now(), result_code = $3, game_record_id = $4
          where player_id = $1 and id = $2`,

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { businessDay } from '../business-day/business-day.ts'
 import { problemsOf } from '../problems/body.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
@@ -118,8 +119,8 @@ test('two devices settle the same rewards, and one of them shows the third day i
   const player = await playerWith(0)
   for (const day of [2, 1, 0]) {
     vi.setSystemTime(Date.now() - (day === 2 ? 2 * 86_400_000 : -86_400_000))
-    await noteLearning(server.home, player.id)
-    await noteLearning(server.home, player.id)
+    await noteLearning(server.home, player.id, businessDay().date)
+    await noteLearning(server.home, player.id, businessDay().date)
   }
   await earn(server.home, player.id, 'problem', '1')
   const settlements = await Promise.all([settle(player), settle(player)])
@@ -162,7 +163,7 @@ test('a card covers a day that was missed, as soon as learning goes on', async (
   }
   const now = Date.now()
   vi.setSystemTime(now - 2 * 86_400_000)
-  await noteLearning(server.home, player.id)
+  await noteLearning(server.home, player.id, businessDay().date)
   expect((await order('never sent', null)).code).toBe('STREAK_FREEZE_PURCHASE_NOT_FOUND')
   expect((await order('cheap', 10)).code).toBe('STREAK_FREEZE_PRICE_CHANGED')
   expect((await order('nonsense', { gold: 80 })).code).toBe('INVALID_REQUEST')
@@ -172,7 +173,7 @@ test('a card covers a day that was missed, as soon as learning goes on', async (
 
   vi.setSystemTime(now)
   expect(await summary()).toMatchObject({ streakDays: 1, streakFreeze: { held: 1, state: 'AT_RISK' } })
-  await noteLearning(server.home, player.id)
+  await noteLearning(server.home, player.id, businessDay().date)
   expect(await summary()).toMatchObject({
     streakDays: 2,
     streakFreeze: { held: 0, state: 'DONE', protectedDays: [expect.any(String)] },

@@ -1,4 +1,3 @@
-import { businessDay } from '../business-day/business-day.ts'
 import type { Region } from '../region.ts'
 import { enter, isEntered, lockWallet } from './ledger.ts'
 
@@ -45,7 +44,7 @@ export function streakOf(days: readonly LearningDay[], today: string, cards = 0)
   if (!newest || missed.length > cards) return { length: 0, state: 'NONE', missed: [] }
   const inRow = days.findIndex(({ day }, index) => day !== dayAfter(newest, -index))
   const length = days.slice(0, inRow < 0 ? days.length : inRow).filter(({ isProtected }) => !isProtected).length
-  const state = newest === today ? 'DONE' : missed.length < cards ? 'PROTECTED' : 'AT_RISK'
+  const state = newest >= today ? 'DONE' : missed.length < cards ? 'PROTECTED' : 'AT_RISK'
   return { length, state, missed }
 }
 
@@ -58,12 +57,12 @@ async function daysOf({ database }: Region, playerId: string): Promise<readonly 
   )
 }
 
-/** A player has learned something: the first time of a day makes the streak longer, with cards for the days missed. */
-export async function noteLearning(region: Region, playerId: string): Promise<void> {
+/** A player has learned something today, by the day where they are: the first time of a day makes the streak longer, with cards for the days missed. */
+export async function noteLearning(region: Region, playerId: string, today: string): Promise<void> {
   const { database } = region
-  const { date: today } = businessDay()
+  // Who travels west comes back to the day before.
   const isNoted = () =>
-    database.query('select 1 from learning_days where player_id = $1 and day = $2', [playerId, today])
+    database.query('select 1 from learning_days where player_id = $1 and day >= $2', [playerId, today])
   if ((await isNoted()).length > 0) return
   await database.transaction(async () => {
     const { protection_cards: cards } = await lockWallet(region, playerId)
@@ -97,14 +96,14 @@ async function reach(region: Region, playerId: string, days: number): Promise<vo
 }
 
 /** What the app shows of a player's days. */
-export async function learningStreak(region: Region, playerId: string) {
+export async function learningStreak(region: Region, playerId: string, today: string) {
   const [wallet] = await region.database.query<{ held: number }>(
     'select protection_cards as held from gold_wallets where player_id = $1',
     [playerId],
   )
   const held = wallet?.held ?? 0
   const days = await daysOf(region, playerId)
-  const { length, state } = streakOf(days, businessDay().date, held)
+  const { length, state } = streakOf(days, today, held)
   const shown = days.slice(0, mostDaysShown)
   return {
     streakDays: length,

@@ -299,7 +299,7 @@ export const mutations = {
          returning *`,
         [playerId, currentRelease().id, groupNo, mask, passed],
       )
-      await recordAttempt(region, {
+      await recordAttempt(context, {
         playerId,
         problemId: variant.problemId,
         result: 'solved',

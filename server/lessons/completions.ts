@@ -1,3 +1,4 @@
+import { dayOf } from '../business-day/business-day.ts'
 import { type Context, known } from '../context.ts'
 import { earn } from '../gold/rewards.ts'
 import { noteLearning } from '../gold/streak.ts'
@@ -22,7 +23,7 @@ export async function complete(context: Context, courseSlug: string, item: strin
        on conflict (player_id, course_slug, item) do nothing`,
       [playerId, courseSlug, item, lastStep],
     )
-    await noteLearning(region, playerId)
+    await noteLearning(region, playerId, dayOf(context.client).date)
     await earn(region, playerId, 'lesson', `${courseSlug}.${item}`)
   })
 }

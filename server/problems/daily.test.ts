@@ -104,6 +104,21 @@ test('at midnight new problems come, and whoever is in the middle of one may fin
   expect((await answer(traveller, before.editionId, 1, second)).data.progress.solvedMask).toBe(2)
 })
 
+test('it is the day where the player is that counts', async () => {
+  // In Singapore it is the third of March.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-02T17:00:00Z') })
+  const player = { ...(await newPlayer(server.home)), headers: { 'X-Client-Time-Zone': 'America/Los_Angeles' } }
+  const { editionId, editionDate } = await today(player)
+  await complete(player, editionId, 0)
+  const { data } = await ask(
+    server.home,
+    'query learningSummary { learningSummary { streakDays recentActivity { day } } }',
+    {},
+    player,
+  )
+  expect([editionDate, data]).toEqual(['2027-03-02', { streakDays: 1, recentActivity: [{ day: '2027-03-02' }] }])
+})
+
 test('a failed daily problem lands among the mistakes, once', async () => {
   const player = await newPlayer(server.home)
   const { editionId } = await today(player)

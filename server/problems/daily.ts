@@ -1,6 +1,6 @@
 import { clamp } from '#core/clamp.ts'
 import type { BranchOutcome } from '#core/problems/solution.ts'
-import { businessDay } from '../business-day/business-day.ts'
+import { dayOf } from '../business-day/business-day.ts'
 import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { getPlayer } from '../players/players.ts'
@@ -77,9 +77,9 @@ const turnOf = (day: string, slot: number) => dayNumber(day) * slots + slot
 const readEdition = `select id, to_char(day, 'YYYY-MM-DD') as date, personalized, problems from daily_editions where id = $1`
 
 /** Today's edition for the caller. It is made when somebody first asks for it, and stays as it is from then on. */
-async function currentEdition({ region, caller }: Context): Promise<{ edition: Edition; progress?: Progress }> {
+async function currentEdition({ region, client, caller }: Context): Promise<{ edition: Edition; progress?: Progress }> {
   const { database } = region
-  const { date } = businessDay()
+  const { date } = dayOf(client)
   const player = caller?.kind === 'player' ? await getPlayer(region, caller.id) : undefined
   const [progress] = player
     ? await database.query<Progress>('select * from daily_progress where player_id = $1 and day = $2', [
@@ -110,7 +110,7 @@ async function playedEdition({ region }: Context, id: string): Promise<Edition> 
 /** An edition that is still handed out: today's, and for an hour yesterday's, for whoever is in the middle of it. */
 async function openEdition(context: Context, id: string): Promise<Edition> {
   const edition = await playedEdition(context, id)
-  const days = [businessDay().date, businessDay(new Date(Date.now() - hour)).date]
+  const days = [new Date(), new Date(Date.now() - hour)].map((now) => dayOf(context.client, now).date)
   if (days.includes(edition.date)) return edition
   throw new Refusal('DAILY_PROBLEM_EDITION_CHANGED', 'A new day has begun, with new problems', { httpStatus: 409 })
 }
@@ -238,7 +238,7 @@ export const mutations = {
          where player_id = $1 and day = $2 returning *`,
         [playerId, edition.date, bit],
       )
-      await recordAttempt(region, {
+      await recordAttempt(context, {
         playerId,
         problemId: variant.problemId,
         result: 'solved',

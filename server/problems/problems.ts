@@ -1,6 +1,7 @@
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
 import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
+import { dayOf } from '../business-day/business-day.ts'
 import { once } from '../commands.ts'
 import { type Context, known, signedIn } from '../context.ts'
 import { learningStreak } from '../gold/streak.ts'
@@ -152,7 +153,7 @@ export const queries = {
     const { id } = known(context)
     const solved = await solvedByGrade(context.region, id)
     return {
-      ...(await learningStreak(context.region, id)),
+      ...(await learningStreak(context.region, id, dayOf(context.client).date)),
       levels: grades.map((level) => {
         const total = problemsOf(level).size
         return { level, total, solved: Math.min(solved.get(level) ?? 0, total) }
@@ -215,7 +216,7 @@ export const mutations = {
       throw new Refusal('PROBLEM_NOT_SOLVED', 'This answer does not solve the problem')
     }
     await once(region, { playerId, key: input.idempotencyKey, input }, () =>
-      recordAttempt(region, {
+      recordAttempt(context, {
         playerId,
         problemId: problem.id,
         source: 'SINGLE',

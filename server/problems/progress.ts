@@ -1,6 +1,7 @@
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
-import { businessDay } from '../business-day/business-day.ts'
+import { type Day, dayOf } from '../business-day/business-day.ts'
+import type { Context } from '../context.ts'
 import { earn } from '../gold/rewards.ts'
 import { noteLearning } from '../gold/streak.ts'
 import type { Region } from '../region.ts'
@@ -22,9 +23,9 @@ const aDay = 86_400_000
 const comebacks = [3, 7]
 
 /** A solved problem is paid once, one of the day each day. */
-async function reward(region: Region, { playerId, problemId, source }: Attempt): Promise<void> {
-  await noteLearning(region, playerId)
-  if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${businessDay().date}.${problemId}`)
+async function reward(region: Region, { playerId, problemId, source }: Attempt, { date }: Day): Promise<void> {
+  await noteLearning(region, playerId, date)
+  if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${date}.${problemId}`)
   else await earn(region, playerId, source === 'LADDER' ? 'ladder-problem' : 'problem', problemId)
 }
 
@@ -39,10 +40,10 @@ interface Mistake {
  * What becomes of a mistake. Solved on the day it was made it has not been learnt yet; solved alone on a later one it
  * rests, until it has come back as often as it should.
  */
-function reviewAfter(before: Mistake | undefined, { result, usedHelp }: Attempt, now: Date) {
+function reviewAfter(before: Mistake | undefined, { result, usedHelp }: Attempt, now: Date, { nextResetAt }: Day) {
   if (result === 'failed') return { inReview: true, step: 0, at: null }
   const { in_review: inReview = false, review_step: step = 0, review_at: at = null } = before ?? {}
-  const today = businessDay(now).nextResetAt.getTime() - aDay
+  const today = nextResetAt.getTime() - aDay
   const isFresh = (before?.last_wrong_at?.getTime() ?? 0) >= today
   const isAlone = result === 'solved' && !usedHelp
   if (!inReview || !isAlone || isFresh || (at && at > now)) return { inReview, step, at }
@@ -51,11 +52,15 @@ function reviewAfter(before: Mistake | undefined, { result, usedHelp }: Attempt,
 }
 
 /** Keeps an attempt, and puts the problem among the player's mistakes or takes it off them. */
-export async function recordAttempt(region: Region, attempt: Attempt): Promise<{ reviewRemoved: boolean }> {
+export async function recordAttempt(
+  { region, client }: Context,
+  attempt: Attempt,
+): Promise<{ reviewRemoved: boolean }> {
   const { database } = region
   const { playerId, problemId, result, source, moveCount, durationMs } = attempt
   const isRight = result !== 'failed'
   const now = new Date()
+  const today = dayOf(client, now)
   return database.transaction(async () => {
     await database.query(
       `insert into problem_attempts (id, player_id, problem_id, result, source, move_count, duration_ms)
@@ -66,7 +71,7 @@ export async function recordAttempt(region: Region, attempt: Attempt): Promise<{
       'select * from problem_progress where player_id = $1 and problem_id = $2 for update',
       [playerId, problemId],
     )
-    const { inReview, step, at } = reviewAfter(before, attempt, now)
+    const { inReview, step, at } = reviewAfter(before, attempt, now, today)
     await database.query(
       `insert into problem_progress as known (player_id, problem_id, solved_at, last_was_right, wrong_count,
          last_wrong_at, in_review, review_step, review_at)
@@ -83,7 +88,7 @@ export async function recordAttempt(region: Region, attempt: Attempt): Promise<{
          review_at = excluded.review_at`,
       [playerId, problemId, isRight, now, inReview, step, at],
     )
-    if (isRight) await reward(region, attempt)
+    if (isRight) await reward(region, attempt, today)
     const isWaiting = inReview && (!at || at <= now)
     return { reviewRemoved: before?.in_review === true && isRight && step > before.review_step && !isWaiting }
   })

@@ -1,8 +1,7 @@
 import { ulid } from '#core/ids.ts'
-import { businessDay, businessTimeZone } from '../../business-day/business-day.ts'
-import { type Client, type Context, signedIn } from '../../context.ts'
+import { businessTimeZone, dayOf } from '../../business-day/business-day.ts'
+import { type Context, signedIn } from '../../context.ts'
 import { learningStreak } from '../../gold/streak.ts'
-import type { Region } from '../../region.ts'
 import { type MedalCategory, type MedalKind, medalKinds, scenes } from './catalogue.ts'
 
 /** A row of the table `medal_awards`. */
@@ -39,12 +38,12 @@ const steps = `select split_part(item, '-', 1) as scene, count(*)::int as steps
   from lesson_completions where player_id = $1 and course_slug = 'puzzle-path' group by 1`
 
 /** How far the player is with each medal. */
-async function progressOf(region: Region, playerId: string) {
-  const { database } = region
+async function progressOf(context: Context, playerId: string) {
+  const { database } = context.region
   const [[row], walked, { streakDays }] = [
     await database.query<Numbers>(numbers, [playerId]),
     await database.query<{ scene: string; steps: number }>(steps, [playerId]),
-    await learningStreak(region, playerId),
+    await learningStreak(context.region, playerId, dayOf(context.client).date),
   ]
   const { days, since, wins, losses, streak } = row!
   const inScene = new Map(walked.map((scene) => [scenes[scene.scene], scene.steps]))
@@ -59,19 +58,19 @@ async function progressOf(region: Region, playerId: string) {
   return { since, currentOf }
 }
 
-async function award(region: Region, playerId: string): Promise<void> {
-  const { currentOf } = await progressOf(region, playerId)
+async function award(context: Context, playerId: string): Promise<void> {
+  const { currentOf } = await progressOf(context, playerId)
   for (const medal of medalKinds.filter((kind) => currentOf(kind) >= kind.target)) {
-    await region.database.query(
+    await context.region.database.query(
       'insert into medal_awards (id, player_id, medal_id) values ($1, $2, $3) on conflict do nothing',
       [ulid(), playerId, medal.id],
     )
   }
 }
 
-async function snapshotOf(region: Region, playerId: string, withLearning = false) {
-  const { since, currentOf } = await progressOf(region, playerId)
-  const rows = await region.database.query<Award>('select * from medal_awards where player_id = $1', [playerId])
+async function snapshotOf(context: Context, playerId: string, withLearning = false) {
+  const { since, currentOf } = await progressOf(context, playerId)
+  const rows = await context.region.database.query<Award>('select * from medal_awards where player_id = $1', [playerId])
   const awards = new Map(rows.map((row) => [row.medal_id, row]))
   const medals = medalKinds
     .filter(({ category }) => withLearning || category !== 'LEARNING_STREAK')
@@ -94,22 +93,13 @@ async function snapshotOf(region: Region, playerId: string, withLearning = false
   return {
     catalogVersion: 'medals-v1',
     progressVersion: String(Date.now()),
-    // Days turn in Singapore, where it may already be tomorrow.
+    // Where the player was on that day it may have been tomorrow already.
     loginStatisticsSince: new Date(Math.min(since?.getTime() ?? Number.POSITIVE_INFINITY, Date.now())),
     businessTimeZone,
     earnedCount: medals.filter(({ state }) => state === 'EARNED').length,
     totalCount: medals.length,
     pendingSync: false,
     medals,
-  }
-}
-
-/** Today where the player is. */
-function dayOf({ timeZone = businessTimeZone }: Client): string {
-  try {
-    return new Date().toLocaleDateString('sv', { timeZone })
-  } catch {
-    return businessDay().date
   }
 }
 
@@ -123,15 +113,15 @@ export const mutations = {
     const { id } = signedIn(context)
     await context.region.database.query(
       'insert into active_days (player_id, day) values ($1, $2) on conflict do nothing',
-      [id, dayOf(context.client)],
+      [id, dayOf(context.client).date],
     )
-    return snapshotOf(context.region, id, includeLearningStreak)
+    return snapshotOf(context, id, includeLearningStreak)
   },
 
   async syncMedalProgress({ includeLearningStreak }: Shown, context: Context) {
     const { id } = signedIn(context)
-    await award(context.region, id)
-    return snapshotOf(context.region, id, includeLearningStreak)
+    await award(context, id)
+    return snapshotOf(context, id, includeLearningStreak)
   },
 
   async acknowledgeMedalAwards(
@@ -143,6 +133,6 @@ export const mutations = {
       'update medal_awards set is_seen = true where player_id = $1 and id = any($2)',
       [id, awardIds],
     )
-    return snapshotOf(context.region, id, includeLearningStreak)
+    return snapshotOf(context, id, includeLearningStreak)
   },
 }
