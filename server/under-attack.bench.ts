@@ -107,7 +107,6 @@ export const figures: Figures = {
       let answer = await question().catch(() => undefined)
       while (!answer?.data) {
         await pause(10)
-        await pause(10)
         answer = await question().catch(() => undefined)
       }
       longest = Math.max(longest, performance.now() - start)

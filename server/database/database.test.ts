@@ -5,7 +5,7 @@ import pg from 'pg'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
 import { emptyFiles, openTestDatabase } from '../testing/database.ts'
 import { applyChanges, changesIn } from './changes.ts'
-import { type Database, type DatabaseServer, isDuplicate } from './database.ts'
+import { type Database, type DatabaseServer, isDuplicate, isUnkeepable } from './database.ts'
 import { openEmbedded } from './embedded.ts'
 
 const kinds: [string, () => Promise<DatabaseServer>][] = [['embedded', () => openTestDatabase('')]]
@@ -43,6 +43,14 @@ describe.each(kinds)('%s', (_, open) => {
     const again = database.query('insert into stones (point) values ($1)', ['Q16'])
     await expect(again).rejects.toSatisfy((error) => isDuplicate(error, 'stones_pkey') && !isDuplicate(error, 'other'))
     await database.query('delete from stones')
+  })
+
+  test.each([
+    ['a zero character', 'point', 'Q\u0000'],
+    ['a huge number', 'big', '9999999999999999999'],
+    ['no time', 'seen', 'tomorrowish'],
+  ])('%s is told apart from faults of ours', async (_, column, value) => {
+    await expect(database.query(`select 1 from stones where ${column} = $1`, [value])).rejects.toSatisfy(isUnkeepable)
   })
 
   test('a text means the tables of its schema, as they are now', async () => {

@@ -121,8 +121,8 @@ export function isDuplicate(error: unknown, constraint?: string): boolean {
   return code === '23505' && (constraint === undefined || broken === constraint)
 }
 
-/** What the database cannot keep: a text with a zero character, as text or in JSON, and a time too far away or none. */
-const unkeepable = ['22021', '22P05', '22007', '22008', '22009']
+/** What the database cannot keep: a text with a zero character, as text or in JSON, a time too far away or none, a huge number. */
+const unkeepable = ['22021', '22P05', '22007', '22008', '22009', '22003']
 
 export function isUnkeepable(error: unknown): boolean {
   return unkeepable.includes((error as { code?: string }).code ?? '')

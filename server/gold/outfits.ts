@@ -59,7 +59,7 @@ export const mutations = {
       await region.database.hold(`outfit:${playerId}:${coachId}`)
       await check(context, playerId, saved)
       const { version } = await outfitOf(context, playerId, coachId)
-      if (version !== Number(saved.expectedVersion)) {
+      if (version !== saved.expectedVersion) {
         throw new Refusal('OUTFIT_VERSION_CONFLICT', 'This coach was dressed elsewhere', { httpStatus: 409 })
       }
       const [outfit] = await region.database.query<Outfit>(

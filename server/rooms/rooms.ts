@@ -245,7 +245,7 @@ export const mutations = {
     const rooms = roomsOf(context.region)
     const before = await rooms.get(input.roomId)
     ownSeat(before, playerId)
-    if (before.gameVersion !== Number(input.expectedGameVersion)) {
+    if (before.gameVersion !== input.expectedGameVersion) {
       throw refused('STALE_GAME_VERSION', 'The position has changed')
     }
     return session({ room: await refereeRoom(context.region, rooms, before), playerId })
@@ -290,7 +290,7 @@ export const subscriptions = {
       const { id: playerId } = signedIn(context)
       const rooms = roomsOf(context.region)
       ownSeat(await rooms.get(roomId), playerId)
-      return new RoomFeed(context.region, rooms, roomId, Math.max(Math.trunc(Number(afterSequence)) || 0, 0))
+      return new RoomFeed(context.region, rooms, roomId, Math.max(afterSequence ?? 0, 0))
     },
     answer: toldNow,
   },

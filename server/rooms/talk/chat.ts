@@ -45,7 +45,7 @@ export const queries = {
       `select sequence, 'PRESET' as kind, seat_color as "senderSeat", preset_code, exists (
          select 1 from chat_mutes where chat_mutes.player_id = $2 and muted_id = room_chat.player_id) as "hiddenForMe"
        from room_chat where room_id = $1 and sequence > $3 order by sequence`,
-      [roomId, playerId, Math.trunc(Number(afterSequence)) || 0],
+      [roomId, playerId, afterSequence],
     )
   },
 

@@ -45,7 +45,7 @@ export const subscriptions = {
   spectateChannel: {
     async follow({ afterSequence, ...ticket }: Ticket & { afterSequence?: number }, context: Context) {
       const game = await enter(ticket, context)
-      return game.follow(Math.max(Math.trunc(Number(afterSequence)) || 0, 0))
+      return game.follow(Math.max(afterSequence ?? 0, 0))
     },
     answer: (event: LateEvent) => event.told(),
   },
