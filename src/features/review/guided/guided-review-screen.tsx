@@ -126,7 +126,7 @@ const numbersIn = (line: readonly GamePosition[]) => new Map([...numbersOf(line)
 
 /** The position, with the stones that the coach speaks of, and in the end the two moves to compare. */
 const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'guide' | 'session'>) {
-  const { phase, position, line, step, stop } = session
+  const { phase, position, line, step, stop, takesMoves } = session
   const pointedAt = guide.speech.currentItem?.stones ?? []
   const inView = session.isHinted && stop && !pointedAt.length ? stop.near : pointedAt
   const marks: BoardMark[] = inView.map((point) => ({ ...point, type: 'circle' }))
@@ -135,7 +135,6 @@ const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'gu
     if (best) marks.push({ ...best, type: 'label', label: 'A', color: betterColor })
     if (stop.move.point) marks.push({ ...stop.move.point, type: 'cross' })
   }
-  const isPlayed = phase === 'challenging' || phase === 'paused'
   return (
     <PlayableBoard
       dataKey="review_guide.board"
@@ -144,9 +143,9 @@ const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'gu
       lastMove={phase === 'solution' ? null : (position.move?.point ?? null)}
       marks={marks}
       {...(phase === 'solution' && { moveNumbers: numbersIn(line.slice(0, step + 1)) })}
-      placementAnimation={phase === 'solution' || isPlayed || phase === 'judged' ? 'drop' : 'current'}
+      placementAnimation={['challenging', 'judged', 'solution', 'paused'].includes(phase) ? 'drop' : 'current'}
       focusZoom
-      toPlay={isPlayed ? position.toPlay : null}
+      toPlay={takesMoves ? position.toPlay : null}
       refusalAt={(column, row) => position.board.checkMoveLegality(column, row, position.toPlay)}
       onPlay={(column, row) => session.play({ column, row })}
     />

@@ -99,6 +99,19 @@ test.each([
   expect([session.phase, session.step, session.line.length, session.shown]).toEqual(['solution', 1, 3, [0]])
 })
 
+test('who taps the board at once has tried', () => {
+  const { session, now } = open()
+  session.play(pointOf('ef'))
+  expect(now()).toBe('opening ready start')
+  session.goTo(0)
+  session.play(pointOf('ef'))
+  expect([now(), session.solved]).toEqual(['judged correct takeaway', [0]])
+  session.play(pointOf('aa'))
+  session.goTo(1)
+  session.play(pointOf('aa'))
+  expect(now()).toBe('explaining explainOnly takeaway')
+})
+
 test('an occupied point is no answer, and who has seen the line has not found it', () => {
   const { session } = open()
   session.goTo(0)

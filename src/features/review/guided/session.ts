@@ -197,13 +197,18 @@ export class GuidedReviewSession {
     this.keepProgress()
   }
 
+  /** Nobody has to say first that they want to try a move. */
+  get takesMoves(): boolean {
+    return ['challenging', 'paused'].includes(this.phase) || this.primary === 'tryMove'
+  }
+
   /** The player puts a stone: an answer, or while the guidance is paused anything they like. */
   play(point: BoardPoint) {
     const next = this.position.after({ point })
-    if (!next || (this.phase !== 'challenging' && this.phase !== 'paused')) return
+    if (!next || !this.takesMoves) return
     this.line = [...this.line.slice(0, this.step + 1), next]
     this.step++
-    if (this.phase === 'challenging') this.judge(point)
+    if (this.phase !== 'paused') this.judge(point)
   }
 
   stepTo(step: number) {
