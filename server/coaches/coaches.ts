@@ -52,22 +52,19 @@ export const nameOfCoach = (id: string): string | undefined => everyone.find(({ 
 
 const coachLocaleOf = (appLocale: string) => (appLocale.startsWith('ZH') ? 'ZH_CN' : 'EN')
 
-/** Who speaks a language, with the voice of each. */
-export const speakersOf = (locale: Coach['locale']): readonly Coach[] =>
-  everyone.filter((coach) => coach.locale === locale)
+/** Who speaks a language, with all that they say. */
+export const speakersOf = (locale: Coach['locale']) => everyone.filter((coach) => coach.locale === locale)
 
 export const queries = {
   coaches({ scene, appLocale }: Asked) {
     const coachLocale = coachLocaleOf(appLocale)
-    return everyone
-      .filter(({ locale }) => locale === coachLocale)
-      .map((coach) => ({
-        ...coach,
-        coachLocale,
-        resolvedDisplayLocale: coachLocale,
-        revisionNo: 1,
-        lines: coach.lines.filter(({ scenes }) => scenes.includes(scene)),
-      }))
+    return speakersOf(coachLocale).map((coach) => ({
+      ...coach,
+      coachLocale,
+      resolvedDisplayLocale: coachLocale,
+      revisionNo: 1,
+      lines: coach.lines.filter(({ scenes }) => scenes.includes(scene)),
+    }))
   },
 
   /** One choice holds in all scenes: else an older one of another scene would undo it. */

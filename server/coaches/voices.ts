@@ -23,13 +23,17 @@ const recorded = new Map(
     .map((file) => [file.replaceAll('\\', '/'), statSync(new URL(file, folder)).size]),
 )
 
+const nameOf = (text: string) => digestOf(text).slice(0, 20)
+
+/** Where the recording of a text belongs. */
+export const recordingFile = (coach: string, text: string): string => `${coach}/${nameOf(text)}.mp3`
+
 /** How a coach says it; undefined where nobody has recorded it, and it is read. */
 export function recordingOf(coach: string, text: string): Recording | undefined {
-  const hash = digestOf(text).slice(0, 20)
-  const file = `${coach}/${hash}.mp3`
+  const file = recordingFile(coach, text)
   const bytes = recorded.get(file)
   // Devices keep what they have heard. What is recorded anew has another length, and so another address.
-  return bytes === undefined ? undefined : { url: `${root}${file}?${bytes.toString(36)}`, hash }
+  return bytes === undefined ? undefined : { url: `${root}${file}?${bytes.toString(36)}`, hash: nameOf(text) }
 }
 
 /** Serves the recordings, whole or in the parts that players of sound ask for. */

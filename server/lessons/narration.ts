@@ -22,7 +22,10 @@ export interface MediaUse {
 export class Narration {
   private readonly assets = new Map<string, object>()
 
-  constructor(private readonly locale: CourseContentLocale) {}
+  constructor(
+    private readonly locale: CourseContentLocale,
+    private readonly find = recordingOf,
+  ) {}
 
   get media() {
     return [...this.assets.values()]
@@ -67,7 +70,7 @@ export class Narration {
   private use(role: MediaUse['role'], text = '', beatKey?: string): readonly MediaUse[] {
     const { wireValue } = courseContentLocales[this.locale]
     const variants = speakersOf(wireValue).flatMap(({ slug, voice }) => {
-      const recording = recordingOf(slug, text)
+      const recording = this.find(slug, text)
       return recording ? [{ ...recording, key: slug, locale: wireValue, coachKey: slug, voice: voice.voiceId }] : []
     })
     if (variants.length === 0) return []

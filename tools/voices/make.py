@@ -1,7 +1,6 @@
 """Records what the coaches say, each line that has no recording yet; README.md tells what it needs."""
 
 import argparse
-import hashlib
 import json
 import os
 import subprocess
@@ -18,54 +17,22 @@ project = Path(__file__).parents[2]
 recordings = project / 'content/voices'
 cache = project / '.cache/voices'
 
-# Who speaks: the language, the voice and how fast.
+# Who speaks: the language, and the voice.
 speakers = {
-    'spark': ('en', 'af_bella', 1.0),
-    'atlas': ('en', 'am_michael', 1.0),
-    'mia': ('zh-CN', 'zf_xiaoxiao', 1.0),
-    'ethan': ('zh-CN', 'zm_yunyang', 1.0),
+    'spark': ('english', 'af_bella'),
+    'atlas': ('english', 'am_michael'),
+    'mia': ('chinese', 'zf_xiaoxiao'),
+    'ethan': ('chinese', 'zm_yunyang'),
 }
 voices_package = 'kokoro-js@1.2.1'
 rate = 24_000
 
 
-def texts_of_step(step):
-    """What is heard of a step; titles, choices, hints and what is said to a mistake are read."""
-    question = step.get('question')
-    beats = step.get('boardSequence', {}).get('beats', [])
-    yield from (beat['narration'] for beat in beats)
-    if question:
-        yield question['prompt']
-    elif not beats:
-        yield step['body']
-    if 'correctText' in step:
-        yield step['correctText']
-    for branch in json.loads(step.get('encounterJson', '{}')).get('branches', []):
-        yield from (frame['narration'] for frame in branch['frames'])
-    for other in step.get('variations', []):
-        yield from texts_of_step(other)
-
-
-def texts_of_lessons(language):
-    folder = project / 'content/lessons'
-    for file in (folder / 'teaching').iterdir():
-        for section in json.loads(file.read_text('utf-8'))['sections']:
-            for step in section['segments']:
-                yield from (text[language] for text in texts_of_step(step))
-    for exam in json.loads((folder / 'exams.json').read_text('utf-8')):
-        for step in exam['segments']:
-            yield from (text[language] for text in texts_of_step(step))
-
-
-def texts_of(coach):
-    groups = json.loads((project / f'content/coaches/{coach}.json').read_text('utf-8'))['lines']
-    # Nobody knows beforehand what fills a blank.
-    yield from (text for group in groups for text in group['texts'] if '{' not in text)
-    yield from texts_of_lessons(speakers[coach][0])
-
-
-def file_of(coach, text):
-    return recordings / coach / f'{hashlib.sha256(text.encode()).hexdigest()[:20]}.mp3'
+def lines():
+    """Who says what, by the file that it belongs into."""
+    tool = ['npx', 'tsx', 'tools/voices/lines.ts']
+    told = subprocess.run(tool, cwd=project, check=True, stdout=subprocess.PIPE).stdout
+    return {recordings / file: line for file, line in json.loads(told).items()}
 
 
 def load_model():
@@ -99,12 +66,12 @@ class Mouth:
     def __init__(self):
         self.model = load_model()
         self.signs = json.loads((resources.files('kokoro_onnx') / 'config.json').read_text('utf-8'))['vocab']
-        self.voices = {name: load_voice(name) for _, name, _ in speakers.values()}
+        self.voices = {name: load_voice(name) for _, name in speakers.values()}
 
-    def say(self, sounds, voice, speed):
+    def say(self, sounds, voice):
         signs = [self.signs[sign] for sign in sounds]
         manner = self.voices[voice][min(len(signs), 510) - 1]
-        asked = {'tokens': [[0, *signs, 0]], 'style': manner[None], 'speed': np.float32([speed])}
+        asked = {'tokens': [[0, *signs, 0]], 'style': manner[None], 'speed': np.float32([1])}
         return trim(self.model.run(None, asked)[0])
 
 
@@ -117,11 +84,21 @@ def trim(sound):
 def balance(sound):
     """All are equally loud, and begin and end without a click."""
     voiced = sound[np.abs(sound) > 0.02]
-    sound = sound * min(0.11 / np.sqrt(np.mean(voiced**2)), 0.89 / np.max(np.abs(sound)))
+    sound = soften(sound * 0.11 / np.sqrt(np.mean(voiced**2)))
     edge = np.linspace(0, 1, rate // 100, dtype=np.float32)
     sound[: len(edge)] *= edge
     sound[-len(edge) :] *= edge[::-1]
     return sound
+
+
+def soften(sound):
+    """Rounds peaks off that are too high: made quieter as a whole, a deep voice would stay behind the others."""
+    highest, knee = 0.89, 0.6
+    room = highest - knee
+    size = np.abs(sound)
+    if np.max(size) <= highest:
+        return sound
+    return np.sign(sound) * np.where(size > knee, knee + room * np.tanh((size - knee) / room), size)
 
 
 mouth = None
@@ -130,10 +107,9 @@ mouth = None
 def record(job):
     global mouth
     mouth = mouth or Mouth()
-    coach, file, sentences = job
-    _, voice, speed = speakers[coach]
+    file, voice, sentences = job
     pause = np.zeros(rate // 5, dtype=np.float32)
-    spoken = [sound for sounds in sentences for sound in (mouth.say(sounds, voice, speed), pause)]
+    spoken = [sound for sounds in sentences for sound in (mouth.say(sounds, voice), pause)]
     file.parent.mkdir(parents=True, exist_ok=True)
     unfinished = file.with_suffix('.part')
     soundfile.write(
@@ -149,7 +125,7 @@ def main():
     options.add_argument('--again', metavar='TEXT', help='record anew whatever holds this text')
     asked = options.parse_args()
 
-    said = {file_of(coach, text): (coach, text) for coach in speakers for text in texts_of(coach)}
+    said = lines()
     wanted = {
         file: line for file, line in said.items() if not file.exists() or (asked.again and asked.again in line[1])
     }
@@ -164,8 +140,10 @@ def main():
     if not wanted:
         return
     fetch_voices()
-    languages = {'en': import_module('english'), 'zh-CN': import_module('chinese')}
-    jobs = [(coach, file, languages[speakers[coach][0]].sentences(text)) for file, (coach, text) in wanted.items()]
+    jobs = []
+    for file, (coach, text) in wanted.items():
+        language, voice = speakers[coach]
+        jobs.append((file, voice, import_module(language).sentences(text)))
     with ProcessPoolExecutor(os.cpu_count()) as pool:
         for count, _ in enumerate(pool.map(record, jobs, chunksize=4), 1):
             print(f'\r{count} of {len(jobs)}', end='', flush=True)
