@@ -125,6 +125,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
       <LessonBody
         stepId={step.id}
         header={bar}
+        ignoresTaps={practice.autoNext.hasJustGone}
         coach={{
           coach: speech.profile,
           onCoachTap: () => {

@@ -47,16 +47,16 @@ function device() {
 const off = (practice: Practice) => practice.play!.tap(0, 0)
 const solve = (practice: Practice) => practice.play!.tap(2, 2)
 
-test('a solved exercise leads to the next one, and nobody skips it by a tap that came late', async () => {
+test('a solved exercise leads to the next one, where taps that come late are not meant', async () => {
   const { practice, at } = await device().open(new Map([['a', true]]))
   expect(at()).toBe('b')
   solve(practice)
   await vi.advanceTimersByTimeAsync(1500)
   expect(at()).toBe('b')
   await vi.advanceTimersByTimeAsync(100)
-  practice.next()
-  expect(at()).toBe('c')
+  expect([at(), practice.autoNext.hasJustGone]).toEqual(['c', true])
   await vi.advanceTimersByTimeAsync(800)
+  expect(practice.autoNext.hasJustGone).toBe(false)
   practice.next()
   practice.next()
   expect([at(), practice.correctCount, practice.mistakes]).toEqual([undefined, 2, []])

@@ -47,8 +47,8 @@ export class Practice {
   private plays = new Map<string, StepPlay>()
   private readonly counted = new Set<string>()
   private readonly loads = new CurrentRun()
-  private readonly autoNext = new AutoNext(
-    () => this.goTo(this.index + 1),
+  readonly autoNext = new AutoNext(
+    () => this.next(),
     (waited) => this.services.coach.isSpeaking && waited < patience,
   )
 
@@ -196,7 +196,7 @@ export class Practice {
   }
 
   next(): void {
-    this.autoNext.tap()
+    this.goTo(this.index + 1)
   }
 
   previous(): void {

@@ -1,34 +1,36 @@
+import { makeAutoObservable } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 
 const tick = 100
+const lateTaps = 800
 
-/** A tap so soon after something went on by itself was meant for what stood there before. */
-const lateTap = 800
-
-/** Goes on by hand, or by itself after a while. */
+/** Goes on by itself after a while. */
 export class AutoNext {
+  /** It has gone on just now: whoever taps still means what stood there before. */
+  hasJustGone = false
   private readonly alarm = new Alarm()
-  private wentOnAt = Number.NEGATIVE_INFINITY
+  private readonly settled = new Alarm()
 
   constructor(
     private readonly goOn: () => void,
     /** Whether something else comes first, when it has been waited for so long. */
     private readonly mustWait: (waited: number) => boolean,
-  ) {}
+  ) {
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
 
   after(milliseconds: number, waited = 0): void {
     this.alarm.set(milliseconds, () => {
       if (this.mustWait(waited)) return this.after(tick, waited + tick)
+      this.hasJustGone = true
+      this.settled.set(lateTaps, () => {
+        this.hasJustGone = false
+      })
       this.goOn()
-      this.wentOnAt = performance.now()
     })
   }
 
   clear(): void {
     this.alarm.clear()
-  }
-
-  tap(): void {
-    if (performance.now() - this.wentOnAt >= lateTap) this.goOn()
   }
 }

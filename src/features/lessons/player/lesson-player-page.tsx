@@ -143,6 +143,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
     <LessonBody
       stepId={step.id}
       header={header}
+      ignoresTaps={player.autoNext.hasJustGone}
       coach={{
         coach: speech.profile,
         onCoachTap: onCoach,

@@ -178,10 +178,10 @@ test('a first slip is forgiven and shown the way; what is right goes on after it
   expect(id()).toBe('point')
   await vi.advanceTimersByTimeAsync(200)
   expect(id()).toBe('read')
-  // Whoever reached for the button just then has not read this one.
-  player.next()
-  expect(id()).toBe('read')
+  // Whoever reaches for a button just then has not read this one.
+  expect(player.autoNext.hasJustGone).toBe(true)
   await vi.advanceTimersByTimeAsync(800)
+  expect(player.autoNext.hasJustGone).toBe(false)
   player.next()
   expect(id()).toBe('choose')
 })
@@ -224,6 +224,8 @@ test('help is counted, and an answer that was shown waits to be understood', asy
   expect([says(), player.play!.question!.hint]).toEqual(['In the middle.', { column: 2, row: 2 }])
   player.play!.tap(2, 2)
   player.next()
+  // Nothing is spent where there is no hint to give.
+  expect(player.play!.question!.canHint).toBe(false)
   player.explain()
   expect(player.play!.question).toMatchObject({ choice: 'a', isClosed: true, isEarned: false })
   await vi.advanceTimersByTimeAsync(60_000)

@@ -61,8 +61,8 @@ export class LessonPlayer {
   private isNudged = false
   private readonly voice: QuestionVoice
   /** What follows by itself belongs to one step, and ends with it. */
-  private readonly autoNext = new AutoNext(
-    () => this.goOn(),
+  readonly autoNext = new AutoNext(
+    () => this.next(),
     (waited) => {
       const { coach, lifecycle } = this.services
       return this.isHeld || lifecycle.state !== 'resumed' || (coach.isSpeaking && waited < speechPatience)
@@ -177,10 +177,6 @@ export class LessonPlayer {
   }
 
   next(): void {
-    this.autoNext.tap()
-  }
-
-  private goOn() {
     const { walk } = this
     if (!this.canAdvance) return
     if (!walk.play!.isQuestion) walk.pass()

@@ -4,7 +4,13 @@ import type { GamePosition } from '#core/go/game-position.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { type AnswerWalk, buildAnswerWalk } from '../content/answer-tree.ts'
-import type { LessonContent, LessonQuestion, LessonSegment } from '../content/lesson.ts'
+import {
+  type ContentText,
+  type LessonContent,
+  type LessonQuestion,
+  type LessonSegment,
+  textIn,
+} from '../content/lesson.ts'
 
 /** What the last answer was, for the words that belong to it. */
 export type Feedback = 'right' | 'wrong' | 'tryAgain' | 'revealed'
@@ -73,6 +79,7 @@ export class LessonQuestionPlay {
   private isBranchCounted = false
   private readonly begin: AnswerWalk | undefined
   private readonly question: LessonQuestion
+  private readonly hintText: ContentText
   private readonly isForgiving: boolean
   private readonly alarm = new Alarm()
 
@@ -85,6 +92,7 @@ export class LessonQuestionPlay {
   ) {
     const { size, stones } = boardOfStep(lesson, segment)
     this.question = segment.question!
+    this.hintText = segment.hintText
     this.begin = buildAnswerWalk(size, stones, this.question)
     this.walk = this.begin
     this.isForgiving = isForgiving && !this.question.answerGraph && !this.question.answerSgf
@@ -240,8 +248,10 @@ export class LessonQuestionPlay {
 
   // Help
 
+  /** Where there is something to show: choices may have no words for it. */
   get canHint(): boolean {
-    return !this.isClosed && !this.hint && !this.usedHint && !this.walk?.isWrong
+    const isOpen = !this.isClosed && !this.hint && !this.usedHint && !this.walk?.isWrong
+    return isOpen && Boolean(this.walk?.best?.point || textIn(this.hintText, 'en'))
   }
 
   /** Points at a good move; a choice has only words for it. */
