@@ -6,6 +6,7 @@ import type { Narrator } from '#core/narrator.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import type { CoachExpression } from '#features/coach/speech/vocabulary.ts'
 import { fill } from '#features/coach/words/fill.ts'
+import { AutoNext } from '../player/auto-next.ts'
 import type { StepQuality } from '../player/lesson-question.ts'
 import { afterTry, type BattlePosition, firstPositionOf, positionAt } from './battle-line.ts'
 import { selectBoss } from './combat.ts'
@@ -59,13 +60,14 @@ export class Battle {
   count = 0
   /** The lines that were looked at; "setup" is where they begin. */
   seen: ReadonlySet<string> = new Set(['setup'])
+  /** It is short: who wants to begin may be too late. */
+  readonly opening = new AutoNext(() => this.challenge())
 
   /** What the coach says in place of what belongs to the frame. */
   private said: Sayable | undefined
   private quality: StepQuality = 'independent'
   private isTold = false
   private clip: string | undefined
-  private readonly opening = new Alarm()
   private readonly next = new Alarm()
 
   constructor(
@@ -119,7 +121,7 @@ export class Battle {
   replayOpening() {
     this.showFirstPosition('setup', 'thinking')
     this.isHintShown = false
-    this.opening.set(openingMs, this.challenge)
+    this.opening.after(openingMs)
   }
 
   challenge() {

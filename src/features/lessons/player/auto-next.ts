@@ -14,7 +14,7 @@ export class AutoNext {
   constructor(
     private readonly goOn: () => void,
     /** Whether something else comes first, when it has been waited for so long. */
-    private readonly mustWait: (waited: number) => boolean,
+    private readonly mustWait: (waited: number) => boolean = () => false,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }

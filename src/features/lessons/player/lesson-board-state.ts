@@ -38,7 +38,8 @@ export function boardStateOf(play: StepPlay, isCompact = false): LessonBoardStat
     id: `${boardSize}`,
     stones,
     marks: marksOf(play),
-    lastMove: position?.move?.point ?? null,
+    // An answer has a mark of its own.
+    lastMove: question?.tapped ? null : (position?.move?.point ?? null),
     hintStone: question?.hint ? { ...question.hint, color: question.player } : null,
     effects: boardPresentation?.effects.map(effectOf) ?? [],
     effectKey: `${step.id}:${beat?.beatId ?? clock.frame}`,
