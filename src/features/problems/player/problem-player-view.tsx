@@ -69,7 +69,7 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
   if (replay && !tryPlay) {
     return <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.explore} onEnd={player.leaveSolution} />
   }
-  const hasFailed = player.verdict?.isRight === false && !player.canHint
+  const hasFailed = player.isInVain || (player.verdict?.isRight === false && !player.canHint)
   const solving: Tools = [
     {
       key: 'challenge.rpg.reset',

@@ -165,6 +165,10 @@ describe('help', () => {
     expect(player.state).toBe('solved')
     expect(host.solved).toHaveBeenCalledTimes(times)
     expect(count.mock.calls.filter(([{ status }]) => status !== 'failed')).toHaveLength(times)
+    // Whoever begins again then solves it without a look.
+    player.reset()
+    for (const [row, column] of right) await play(row, column)
+    expect(host.solved).toHaveBeenCalledTimes(times + 1)
   })
 
   it('tries moves from any step of the solution, and comes back to it', () => {

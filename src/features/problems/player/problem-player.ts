@@ -244,6 +244,12 @@ export class ProblemPlayer {
     return [this.problem.id, position, this.wrongCount, point(hint), point(wrong)].join(':')
   }
 
+  /** Solved after a look at the solution, where that does not count: the player has to begin again. */
+  get isInVain(): boolean {
+    const { afterMistake, solutionFree } = this.options
+    return this.state === 'solved' && afterMistake === 'end' && this.sawSolution && !solutionFree
+  }
+
   /** Whether a problem that ends with its first mistake may show its solution by now. */
   get canShowSolution(): boolean {
     const { afterMistake, solutionFree } = this.options
@@ -340,9 +346,8 @@ export class ProblemPlayer {
   }
 
   private solve(isCurrent: () => boolean) {
-    const { afterMistake, solutionFree } = this.options
     this.state = 'solved'
-    if (afterMistake === 'end' && this.sawSolution && !solutionFree) {
+    if (this.isInVain) {
       this.show({ message: 'youViewedTheAnswerSoThis' })
       return
     }
@@ -470,8 +475,9 @@ export class ProblemPlayer {
     if (seconds) this.clock.start(1000 * seconds)
   }
 
-  /** What was seen of the solution, and that there were mistakes, stays known. */
+  /** That there were mistakes stays known, and what was seen of the solution until it has been played after. */
   reset() {
+    if (this.isInVain) this.sawSolution = false
     this.isHanded = false
     this.wrongCount = 0
     this.replay = undefined
