@@ -1,6 +1,7 @@
 import { ChevronRight, Flame, Grid3x3, LogIn, Percent, Puzzle, Trophy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
+import { currentBusinessDay } from '#core/net/business-day.ts'
 import { useGoldBalance, useGoldFeatures, useLearningDays } from '#features/gold/use-gold.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx'
@@ -9,6 +10,7 @@ import { AppCard } from '#ui/kit/card.tsx'
 import { Coin } from '#ui/kit/coin.tsx'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
+import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { HomeDashboard } from './dashboard.ts'
 import { Steady } from './steady.tsx'
@@ -72,7 +74,8 @@ export const StreakTile = observer(function StreakTile({
 }) {
   const texts = useTexts()
   const navigation = useNavigation()
-  const isProtected = useLearningDays().data?.streakFreeze?.isProtected
+  const days = useLearningDays()
+  const today = useService(currentBusinessDay).value?.date
   const own = useOwnTexts(homeTexts)
   const solved = daily.card?.solvedCount ?? 0
   const title =
@@ -81,8 +84,14 @@ export const StreakTile = observer(function StreakTile({
       : streak === 1
         ? own.firstDay
         : texts.learningStreak
-  const advice =
-    solved > 0 && solved < 8 ? own.xMoreToday.replace('{count}', `${8 - solved}`) : texts.keepYourStreakGoing
+  const oneMore = own.oneMakesItX.replace('{days}', `${(streak ?? 0) + 1}`)
+  const advice = () => {
+    if (streak === 0) return own.solveOneToBegin
+    if (solved > 0 && solved < 8) return own.xMoreToday.replace('{count}', `${8 - solved}`)
+    if (!days.data || !today) return days.state === 'failed' && texts.keepYourStreakGoing
+    if (days.data.recentActivity.has(today)) return own.todayCounts
+    return days.data.streakFreeze?.isProtected ? texts.protected : oneMore
+  }
   return (
     <PressableSurface
       data-key="home.streak"
@@ -95,9 +104,7 @@ export const StreakTile = observer(function StreakTile({
       <span className="min-w-0 flex-1">
         <span className="block font-display text-lg font-semibold">{title}</span>
         <span className="block text-sm text-muted">
-          <Steady as={own.solveOneToBegin}>
-            {streak === 0 ? own.solveOneToBegin : isProtected ? texts.protected : advice}
-          </Steady>
+          <Steady as={oneMore}>{advice()}</Steady>
         </span>
       </span>
       <ChevronRight aria-hidden className="size-5 flex-none text-muted rtl:rotate-180" />

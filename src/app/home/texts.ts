@@ -22,6 +22,20 @@ export const homeTexts = {
     zhCn: '解开一道题就开始了。',
     zhTw: '解開一題就開始了。',
   },
+  oneMakesItX: {
+    en: 'One problem today makes it {days}.',
+    ja: '今日1問解くと{days}日連続です。',
+    ko: '오늘 한 문제를 풀면 연속 {days}일이에요.',
+    zhCn: '今天解开一道题，就连续 {days} 天了。',
+    zhTw: '今天解開一題，就連續 {days} 天了。',
+  },
+  todayCounts: {
+    en: 'Today counts already.',
+    ja: '今日の分は記録済みです。',
+    ko: '오늘 학습은 이미 기록됐어요.',
+    zhCn: '今天已经算上了。',
+    zhTw: '今天已經算進去了。',
+  },
   xMoreToday: {
     en: "{count} more to finish today's problems.",
     ja: '今日の問題はあと{count}問です。',
