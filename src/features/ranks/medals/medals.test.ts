@@ -22,8 +22,9 @@ const snapshot = {
 
 test('a day on which the player was here counts, though the medals are being asked for already', async () => {
   const { api, sent, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
+  const day = { value: { date: '2027-01-02', nextResetAt: new Date() } }
   const lifecycle = { state: 'resumed', listen: () => () => {} } as const
-  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, lifecycle)
+  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, lifecycle)
   void mine.refresh()
   await mine.recordActiveDayIfNeeded()
   await mine.recordActiveDayIfNeeded()

@@ -3,6 +3,7 @@ import { provider } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { FormatError, jsonMapOrEmpty, jsonMapsIn } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { type CurrentBusinessDay, currentBusinessDay } from '#core/net/business-day.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Lifecycle, lifecycleProvider } from '#core/platform/lifecycle.ts'
@@ -54,6 +55,7 @@ export class Medals {
     private readonly api: ApiClient,
     private readonly session: Pick<SessionController, 'viewer'>,
     private readonly preferences: Preferences,
+    private readonly day: Pick<CurrentBusinessDay, 'value'>,
     private readonly lifecycle: Lifecycle,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
@@ -66,7 +68,7 @@ export class Medals {
   start(): () => void {
     const timer = setInterval(this.recordActiveDayIfNeeded, everyHalfHour)
     const stops = [
-      reaction(() => this.userId, this.recordActiveDayIfNeeded, { fireImmediately: true }),
+      reaction(() => this.userId && this.day.value?.date, this.recordActiveDayIfNeeded, { fireImmediately: true }),
       // What earns coins may also bring a medal nearer.
       this.api.answers.listen(({ operation, data }) => {
         if (operation === 'settleMyGoldRewards' && jsonMapsIn(jsonMapOrEmpty(data).rewards).length > 0)
@@ -96,12 +98,12 @@ export class Medals {
     this.acknowledging.clear()
   }
 
-  /** The backend counts the days on which a player was here, by the player's own clock. */
+  /** The backend counts the days on which a player was here. */
   async recordActiveDayIfNeeded(): Promise<void> {
     this.follow()
     const { userId, isCurrent } = this
-    const date = new Date().toDateString()
-    if (!userId || this.lifecycle.state !== 'resumed') return
+    const date = this.day.value?.date
+    if (!userId || !date || this.lifecycle.state !== 'resumed') return
     await this.loadKept(userId)
     const { syncedDay } = keysOf(userId)
     if ((await this.preferences.readText(syncedDay).catch(() => undefined)) === date) return
@@ -225,6 +227,7 @@ export const medalsProvider = provider(
       get(apiClientProvider),
       get(sessionControllerProvider),
       get(preferencesProvider),
+      get(currentBusinessDay),
       get(lifecycleProvider),
     ),
 )
