@@ -1,5 +1,7 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
-import { existsSync, readdirSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { pause } from '#core/alarm.ts'
 import { parsePointLabel } from '#core/go/notation.ts'
 import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
@@ -21,6 +23,9 @@ function findWindow(): string {
   throw new Error('WebKit is missing: apt-get install webkit2gtk-driver xvfb')
 }
 
+/** Its buttons would keep the window wider than a phone. */
+const smallButtons = '* { min-width: 0; padding: 0; font-size: 1px }'
+
 export type WebKitPage = Awaited<ReturnType<typeof openWebKit>>
 
 /** WebKit at a phone's size, driven by the standard protocol for browsers. Each has its own storage. */
@@ -28,7 +33,11 @@ export async function openWebKit(width = 412, height = 915) {
   const driverPort = await freePort()
   const binary = findWindow()
   execFileSync('which', ['WebKitWebDriver'])
-  const driver: ChildProcess = spawn('WebKitWebDriver', [`--port=${driverPort}`], { stdio: 'ignore' })
+  const settings = mkdtempSync(path.join(tmpdir(), 'webkit-'))
+  mkdirSync(path.join(settings, 'gtk-3.0'))
+  writeFileSync(path.join(settings, 'gtk-3.0/gtk.css'), smallButtons)
+  const env = { ...process.env, XDG_CONFIG_HOME: settings }
+  const driver: ChildProcess = spawn('WebKitWebDriver', [`--port=${driverPort}`], { stdio: 'ignore', env })
   const base = `http://127.0.0.1:${driverPort}/session`
 
   async function send<T>(method: string, path: string, body?: object): Promise<T> {
@@ -37,7 +46,7 @@ export async function openWebKit(width = 412, height = 915) {
     if (!response.ok) throw new Error(`${path}: ${value.error} ${value.message}`)
     return value
   }
-  const options = { binary, args: ['--automation', `--geometry=${width}x${height}`] }
+  const options = { binary, args: ['--automation'] }
   const capabilities = { alwaysMatch: { 'webkitgtk:browserOptions': options } }
   let session: { sessionId: string } | undefined
   for (let attempt = 0; !session; attempt++) {
@@ -70,6 +79,15 @@ export async function openWebKit(width = 412, height = 915) {
       key,
     )
 
+  /** A sheet or a page may still be on its way to its place. */
+  const stand = (element: object) =>
+    wait(
+      'it in its place',
+      `return !document.getAnimations().some(({ playState, effect }) => playState === 'running' &&
+         effect.getComputedTiming().endTime !== Infinity && effect.target?.contains(arguments[0]))`,
+      element,
+    )
+
   async function click(x: number, y: number) {
     const actions = [
       { type: 'pointerMove', duration: 0, x: Math.round(x), y: Math.round(y) },
@@ -91,13 +109,9 @@ export async function openWebKit(width = 412, height = 915) {
     address: () => send<string>('GET', `${here}/url`),
     async tap(key: string) {
       const element = await keyed(key)
-      // A sheet or a page may still be on its way to its place.
-      for (let last = ''; ; await pause(80)) {
-        const { x, y, width: w, height: h } = await boxOf(element)
-        const now = `${x} ${y}`
-        if (now === last && x + w / 2 < width) return click(x + w / 2, y + h / 2)
-        last = now
-      }
+      await stand(element)
+      const { x, y, width: w, height: h } = await boxOf(element)
+      await click(x + w / 2, y + h / 2)
     },
     async tapBoard(key: string, label: string, size: number, margin?: number) {
       const { column, row } = parsePointLabel(size, label)!
@@ -128,6 +142,7 @@ export async function openWebKit(width = 412, height = 915) {
     async close() {
       await send('DELETE', here).catch(() => {})
       driver.kill()
+      rmSync(settings, { recursive: true, force: true })
     },
   }
 }

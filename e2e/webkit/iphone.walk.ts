@@ -1,6 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { expect, onTestFinished, test } from 'vitest'
 import { pause } from '#core/alarm.ts'
+import { paddingAround } from '#features/lessons/player/board-frame.ts'
+import { wholeBoard } from '#ui/board/shape/extent.ts'
 import { testServer } from '../../server/testing/test-server.ts'
 import { built } from '../app.ts'
 import { newAccount } from '../games.ts'
@@ -58,6 +60,41 @@ test('pages that were left while they read and wrote keep nobody waiting', async
   }
   await phone.tap('login.continue_as_guest')
   await expect.poll(() => phone.address()).toMatch(/\/home$/)
+})
+
+/** Where the player of sound is; it is in no document, so the page remembers it. */
+const rememberSpeaker = `const { play } = HTMLMediaElement.prototype
+  HTMLMediaElement.prototype.play = function () { window.speaker = this; return play.call(this) }`
+
+/** A phone may claim to play and stand still: heard is who goes on. */
+async function isHeard(phone: WebKitPage) {
+  const place = () => phone.run<number>('return window.speaker && !speaker.muted ? speaker.currentTime : 0')
+  const before = await place()
+  await pause(300)
+  return (await place()) - before > 0.1
+}
+
+test('the tap that opens a lesson lets the coach speak, until they are muted or left', async () => {
+  const phone = await openPhone('voice')
+  await phone.goto(`${origin()}/healthz`)
+  await phone.run(`localStorage.setItem('settings.board_3d', 'false')`)
+  await phone.goto(origin())
+  await phone.tap('login.continue_as_guest')
+  await phone.tap('home.first_step')
+  await phone.tapBoard('lesson.board', 'D4', 7, paddingAround(wholeBoard(7)))
+  await phone.tap('puzzle-next')
+  await phone.see('Two players take turns')
+  await phone.goto(origin())
+  await phone.run(rememberSpeaker)
+  await phone.tap('home.first_step')
+  await expect.poll(() => isHeard(phone)).toBe(true)
+  await phone.tap('lesson.narration')
+  expect(await isHeard(phone)).toBe(false)
+  await phone.tap('lesson.narration')
+  await expect.poll(() => isHeard(phone)).toBe(true)
+  await phone.tap('lesson.close')
+  await phone.tap('home.open_notifications')
+  expect(await isHeard(phone)).toBe(false)
 })
 
 test('an invitation is copied in the tap, and the game with the friend begins', async () => {

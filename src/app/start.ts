@@ -5,6 +5,7 @@ import { currentRegionEndpoints } from '#core/net/endpoints.ts'
 import { regionServiceProvider } from '#core/net/regions.ts'
 import { followKeyboard } from '#core/platform/keyboard.ts'
 import { deviceScreenProvider } from '#core/platform/screen.ts'
+import { newVoicePlayerProvider } from '#core/platform/sounds.ts'
 import { pendingRegionTransferProvider } from '#features/account/region/pending-transfer.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { diagnosticsProvider } from '#features/settings/diagnostics.ts'
@@ -24,6 +25,8 @@ export async function startApp(container: Container, showFirstView: () => void) 
   window.addEventListener('unhandledrejection', ({ reason }) => reporter.reportError(reason, 'UNCAUGHT_ZONE'))
   const reporterReady = reporter.start()
   followKeyboard()
+  // The tap that opens a page where somebody speaks has to wake the sound.
+  get(newVoicePlayerProvider)
   // Phones stay upright; the few pages that turn say so while they stand.
   if (!isTabletSize(window.innerWidth, window.innerHeight)) get(deviceScreenProvider).lockOrientation('portrait')
 

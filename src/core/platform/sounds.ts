@@ -44,13 +44,11 @@ class Loudspeaker {
     this.element.addEventListener('ended', () => this.speaker?.completions.emit())
     // Nobody speaks to an empty room.
     document.addEventListener('visibilitychange', () => document.hidden && this.element.pause())
-    for (const touch of touches) document.addEventListener(touch, this.wake, { capture: true, passive: true })
-  }
-
-  private readonly wake = () => {
-    if (this.speaker) return
-    this.element.load()
-    for (const touch of touches) document.removeEventListener(touch, this.wake, { capture: true })
+    // Every touch is tried: one that only scrolls wakes nothing.
+    const wake = () => {
+      if (!this.speaker) this.element.load()
+    }
+    for (const touch of touches) document.addEventListener(touch, wake, { capture: true, passive: true })
   }
 }
 
