@@ -1,5 +1,6 @@
 import { reaction } from 'mobx'
 import type { Get } from '#core/container.ts'
+import { currentBusinessDay } from '#core/net/business-day.ts'
 import { pushBridgeProvider } from '#core/platform/push.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { outdate } from '#ui/answer.ts'
@@ -7,9 +8,14 @@ import { queryClientProvider } from '#ui/query-client.ts'
 import { dailyCardSnapshotsProvider } from './daily-card.ts'
 import { dashboardSnapshotsProvider } from './dashboard.ts'
 
-/** Whoever signs out leaves no numbers on the device; a new notification counts at once. */
+/** What these answers tell is another thing tomorrow. */
+const daily = ['daily-edition', 'home', 'learning-days', 'progress', 'review-stats'] as const
+
+/** Whoever signs out leaves no numbers on the device; a new day and a new notification count at once. */
 export function followHome(get: Get): () => void {
   const session = get(sessionControllerProvider)
+  const day = get(currentBusinessDay)
+  const client = get(queryClientProvider)
   const stops = [
     reaction(
       () => session.viewer,
@@ -19,7 +25,13 @@ export function followHome(get: Get): () => void {
         void get(dailyCardSnapshotsProvider).clear()
       },
     ),
-    get(pushBridgeProvider).inboxInvalidations.listen(() => void outdate(get(queryClientProvider), 'home')),
+    reaction(
+      () => day.value?.date,
+      (date, before) => {
+        if (date && before) void outdate(client, ...daily)
+      },
+    ),
+    get(pushBridgeProvider).inboxInvalidations.listen(() => void outdate(client, 'home')),
   ]
   return () => {
     for (const stop of stops) stop()
