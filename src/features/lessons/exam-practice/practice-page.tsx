@@ -115,11 +115,9 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
   const texts = useTexts()
   const say = useSay()
   const [isChoosing, setChoosing] = useState(false)
-  const { step, question, clock, sequence, isExplaining } = play
-  const isSolved = question?.isEarned && !isExplaining
-  const tone = isSolved ? 'right' : question?.feedback === 'wrong' && !isExplaining ? 'wrong' : 'plain'
+  const { step, question, clock, sequence, isExplaining, tone } = play
   const remark = speech.currentItem
-  const praise = isSolved && (play.feedbackText || (remark?.event === 'answerCorrect' && remark.text))
+  const praise = tone === 'right' && (play.feedbackText || (remark?.event === 'answerCorrect' && remark.text))
   return (
     <>
       <LessonBody
@@ -136,7 +134,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
           text: praise || say(play.caption),
           solvedLine: praise ? texts.correctBang : undefined,
           tone,
-          expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
+          expression: speech.expression,
           speaking: speech.isSpeaking,
           count: practice.index * 100 + (question?.wrongCount ?? 0),
         }}

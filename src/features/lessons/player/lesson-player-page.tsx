@@ -124,7 +124,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
   const texts = useTexts()
   const own = useOwnTexts(lessonTexts)
   const say = useSay()
-  const { step, question, clock, sequence } = play
+  const { step, question, clock, sequence, tone } = play
   const { speech } = coach
   const { stepIndex, isLastStep, language } = player.walk
   const remark = speech.currentItem
@@ -132,8 +132,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
     if (play.isQuestion && !hints.quota) void hints.load()
   }, [play, hints])
   // The coach nudges, or speaks where the lesson has no words for an answer.
-  const isCoachs = remark && (remark.event === 'interactionIdle') === !question?.feedback
-  const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
+  const isCoachs = remark && !play.tryPlay && (remark.event === 'interactionIdle') === !question?.feedback
   const onward = {
     onNext: player.canAdvance ? player.next : undefined,
     nextLabel: isLastStep ? texts.finishLesson : texts.next,
@@ -149,7 +148,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
         onCoachTap: onCoach,
         text: isCoachs ? remark.text : say(play.caption),
         tone,
-        expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
+        expression: speech.expression,
         speaking: player.isTalking,
         spoken: isCoachs ? undefined : () => player.spoken,
         solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,

@@ -246,7 +246,7 @@ test('the answer is played on the board until somebody has seen enough', async (
 
 test('moves can be tried, and leave the question as it was', async () => {
   const { open } = device()
-  const { player } = await open(deep)
+  const { player, says } = await open(deep)
   player.toggleTryPlay()
   player.play!.tap(0, 0)
   player.play!.tap(1, 0)
@@ -254,6 +254,11 @@ test('moves can be tried, and leave the question as it was', async () => {
   expect([player.play!.tryPlay!.moves.length, player.play!.lastTryRefused]).toEqual([2, true])
   player.toggleTryPlay()
   expect(player.play!.question).toMatchObject({ wrongCount: 0, hasBegun: false })
+  // They are not blamed for an answer that was wrong.
+  player.play!.tap(0, 0)
+  expect([says(), player.play!.tone]).toEqual(['Then White…', 'wrong'])
+  player.toggleTryPlay()
+  expect([says(), player.play!.tone]).toEqual(['And here?', 'plain'])
 })
 
 test('whoever leaves goes on where they were, and whoever has finished begins anew', async () => {

@@ -100,10 +100,16 @@ export class StepPlay {
     const told = this.frame ? textIn(this.frame.body, language) : ''
     const prompt = (step.question && textIn(step.question.prompt, language)) || textIn(step.body, language)
     if (!question || (clock.revealing && !clock.finished)) return plain(told || prompt)
-    const own = this.feedbackText
-    if (own) return plain(own)
-    if (question.feedback) return usualFeedback[question.feedback]
+    if (question.feedback && !this.tryPlay)
+      return this.feedbackText ? plain(this.feedbackText) : usualFeedback[question.feedback]
     return plain((question.usedHint && textIn(step.hintText, language)) || prompt)
+  }
+
+  /** Praise and blame are for answers, not for what was shown or is only tried. */
+  get tone(): 'plain' | 'right' | 'wrong' {
+    const { question, tryPlay, isExplaining } = this
+    if (!question?.feedback || question.feedback === 'revealed' || tryPlay || isExplaining) return 'plain'
+    return question.feedback === 'right' ? 'right' : 'wrong'
   }
 
   /** What the lesson has to say to the last answer; empty where it has nothing. */

@@ -179,7 +179,6 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           confirm: texts.aiSolveSignIn,
           confirmKey: 'problems.aiSolve.dialogAction',
         })
-  const tone = !question?.feedback || play.isExplaining ? 'plain' : question.isClosed ? 'right' : 'wrong'
   // What the player has found alone is celebrated in the same words.
   const isCelebrated = question?.isEarned && question.quality === 'independent'
   const isPraise = isCelebrated && (coach.status === 'correct' || coach.status === 'recovered')
@@ -198,8 +197,8 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           onCoachTap: onCoach,
           text: told,
           sentences: { index: sentence, count: remark.length, hidesCount: true, onGo: player.readSentence },
-          tone,
-          expression: { plain: speech.expression, right: 'happy', wrong: 'concerned' }[tone],
+          tone: play.tone,
+          expression: speech.expression,
           speaking: narrator.isHeard,
           spoken: () => narrator.progress,
           count: stepIndex * 100 + (question?.wrongCount ?? 0),
