@@ -40,7 +40,7 @@ test('a whole game on nine lines ends with two passes and a count, and the serve
   for (const label of ['E5', 'A1', 'J9', 'A9', 'J1']) await put(page, label)
   const result = keyed(page, 'coach_play.result')
   while (!(await result.isVisible())) await move(page, () => keyed(page, 'coach_play.pass').tap())
-  await result.getByText(/Rough score: Black \d+\.\d\s· White \d+\.\d/).waitFor()
+  await result.getByText(/Rough score: Black \d+\.\d\s·\sWhite \d+\.\d/).waitFor()
   await expect
     .poll(() => app.server.home.database.query('select source from game_records where player_id = $1', [id]))
     .toEqual([{ source: 'COACH' }])

@@ -346,7 +346,8 @@ export class CoachPlayController {
     const { moves, resignedBy } = this.game
     const hasGivenUp = moves.length > 10 && resignedBy
     const winner = resignedBy === this.record.playerColor ? 'finish_user_resign' : 'finish_user_win'
-    this.coach.say('gameCompleted', hasGivenUp ? winner : 'finish_neutral')
+    // Without a move there is nothing to look back on.
+    if (moves.length > 0) this.coach.say('gameCompleted', hasGivenUp ? winner : 'finish_neutral')
     void this.deliverEnd()
   }
 
