@@ -41,6 +41,8 @@ test('a whole game on nine lines ends with two passes and a count, and the serve
   const result = keyed(page, 'coach_play.result')
   while (!(await result.isVisible())) await move(page, () => keyed(page, 'coach_play.pass').tap())
   await result.getByText(/Rough score: Black \d+\.\d\s·\sWhite \d+\.\d/).waitFor()
+  // What the coach is heard saying is read here.
+  await result.getByText('Spark:').waitFor()
   await expect
     .poll(() => app.server.home.database.query('select source from game_records where player_id = $1', [id]))
     .toEqual([{ source: 'COACH' }])
