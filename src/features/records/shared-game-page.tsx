@@ -13,6 +13,6 @@ export default function SharedGamePage({ token }: { token: string }) {
   const { noLongerShown } = useOwnTexts(recordTexts)
   const answer = useAnswer(['shared-game', token], () => games.findShared(token))
   return (
-    <GameReplay answer={answer} missing={noLongerShown} from="end" back={false} onPlay={() => navigation.go('/home')} />
+    <GameReplay answer={answer} missing={noLongerShown} from="end" back={false} onPlay={() => navigation.go('/play')} />
   )
 }
