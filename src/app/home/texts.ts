@@ -114,8 +114,8 @@ export const firstStepTexts = {
       en: 'A small board, no clock, and a hint whenever you like.',
       ja: '小さな碁盤で、時計なし。ヒントはいつでもどうぞ。',
       ko: '작은 판에서 시간제한 없이 두고, 힌트는 언제든 받아요.',
-      zhCn: '小棋盘，不计时，随时可以要提示。',
-      zhTw: '小棋盤，不計時，隨時可以要提示。',
+      zhCn: '小棋盘，不计时，随时可以让教练支招。',
+      zhTw: '小棋盤，不計時，隨時可以請教練支招。',
     },
   },
 } satisfies Record<string, Record<'title' | 'line', OwnText>>
