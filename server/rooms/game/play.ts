@@ -79,9 +79,7 @@ export function playMove(room: Room, command: MoveCommand, now: number): Room {
     commandId: command.commandId,
     move,
   })
-  // White's last pass under AGA rules hands over a stone. Where the whole board is counted that changes nothing.
-  const rules = room.rules === 'aga' ? 'chinese' : room.rules
-  const isLast = isPass && passesEndGame(rules, passesInRow(played), color)
+  const isLast = isPass && passesEndGame(room.rules, passesInRow(played))
   return isLast || played.moves.length >= mostMoves ? startScoring(told, now) : told
 }
 

@@ -87,8 +87,11 @@ export function ruleForPreference(preference: GameRulePreference): GameRule | un
   return preference === 'followLanguage' ? undefined : preference
 }
 
-/** Whether a game is over after this player's pass, the last of so many in a row. */
-export function passesEndGame(rule: GameRule, passesInRow: number, passedBy: StoneColor): boolean {
+/**
+ * Whether a game is over after so many passes in a row. Under AGA rules White is the last to pass, and hands over a
+ * stone; where the whole board is counted that changes nothing, and nobody asks who passed.
+ */
+export function passesEndGame(rule: GameRule, passesInRow: number, passedBy: StoneColor = 'white'): boolean {
   if (rule === 'ing') return passesInRow >= 4
   return passesInRow >= 2 && (rule !== 'aga' || passedBy === 'white')
 }

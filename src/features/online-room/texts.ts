@@ -8,6 +8,13 @@ export const roomTexts = {
     zhCn: '对手停一手',
     zhTw: '對手停一手',
   },
+  bothPass: {
+    en: 'When both of you pass in a row, the game is counted.',
+    ja: '二人が続けてパスすると、整地に進みます。',
+    ko: '두 사람이 연이어 패스하면 계가로 넘어가요.',
+    zhCn: '双方接连停一手后，开始数子。',
+    zhTw: '雙方接連停一手後，開始數子。',
+  },
   closeRoom: { en: 'Close room', ja: 'ルームを閉じる', ko: '방 닫기', zhCn: '关闭房间', zhTw: '關閉房間' },
   closeRoomAsk: {
     en: 'Close this room?',

@@ -45,7 +45,7 @@ const ServiceRegionPage = observer(function ServiceRegionPage() {
               title={
                 <>
                   <span className="font-semibold">{name}</span>{' '}
-                  {name !== region.id && <span className="ml-1 text-sm text-muted">{region.id}</span>}
+                  {name !== region.id && <span className="text-sm text-muted">{region.id}</span>}
                 </>
               }
               subtitle={<span className="tabular-nums">{latencyText(latencies.times, region.id, texts)}</span>}

@@ -85,7 +85,11 @@ const SignInPage = observer(function SignInPage({
           ) : (
             session.isGuestActive &&
             returnPath && (
-              <Notice data-key="login.required_notice" icon={<Sprout />} title={texts.signInToTrackYourProgress}>
+              <Notice
+                data-key="login.required_notice"
+                icon={<Sprout />}
+                title={requiresAccount ? own.notForGuests : texts.signInToTrackYourProgress}
+              >
                 {texts.signingInKeepsYourRankGame}
               </Notice>
             )

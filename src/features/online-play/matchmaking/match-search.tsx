@@ -33,7 +33,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
   return (
     <PageBackground data-key="match.search_surface" className="flex h-full flex-col">
       <header className="app-bar mx-auto w-full max-w-140">
-        <h1 className="line-clamp-2 min-w-0 flex-1 pl-2 font-display text-xl font-semibold">
+        <h1 className="line-clamp-2 min-w-0 flex-1 pl-2 font-display text-lg/6 font-semibold">
           {texts.findingAnOpponent}
         </h1>
         <Button kind="quiet" data-key="play.queue_minimize" disabled={cancelling} onClick={onMinimize}>

@@ -18,6 +18,7 @@ import { observer } from 'mobx-react-lite'
 import { useLayoutEffect, useState } from 'react'
 import { Countdown } from '#core/countdown.ts'
 import { describeResult } from '#core/go/game-result.ts'
+import { passesEndGame } from '#core/go/rules.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
@@ -66,7 +67,9 @@ export const RoomActions = observer(function RoomActions({
   const isLive = session !== undefined && !isFinished && !link.isInStartHandshake && link.canAct
 
   const pass = async () => {
-    const message = texts.yourOpponentWillMoveNext
+    const hasOpponentPassed = session?.moves.at(-1)?.point === undefined && hasMoves
+    const mayEnd = hasOpponentPassed && session?.rules && passesEndGame(session.rules, 2)
+    const message = mayEnd ? own.bothPass : texts.yourOpponentWillMoveNext
     if (await ask({ title: texts.passThisTurn, message, confirm: texts.ok, confirmKey: 'online.pass.confirm' }))
       room.pass()
   }

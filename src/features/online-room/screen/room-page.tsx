@@ -289,8 +289,15 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
   )
 })
 
-const hasNote = ({ link, counting }: RoomController) =>
-  Boolean(link.trouble || link.justReconnected || counting.counting.isRunning || counting.failure || counting.count)
+const hasNote = ({ link, counting, isFinished }: RoomController) =>
+  Boolean(
+    link.trouble ||
+      (link.isCut && !isFinished) ||
+      link.justReconnected ||
+      counting.counting.isRunning ||
+      counting.failure ||
+      counting.count,
+  )
 
 /** What a count has found, or how the line is. */
 const RoomNote = observer(function RoomNote({ room }: { room: RoomController }) {
@@ -307,6 +314,7 @@ const RoomNote = observer(function RoomNote({ room }: { room: RoomController }) 
   }
   const counted = counting.failure ?? counting.count?.text
   if (!counted && link.trouble) return say(link.trouble)
+  if (!counted && link.isCut) return texts.reconnectingDots
   const text = say(counted ?? 'reconnectedBoardAndClockSynced')
   const clear = () => {
     counting.clear()

@@ -7,6 +7,7 @@ import type { AppLocalizations } from '#core/l10n/table.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
+import { Facts } from '#ui/kit/facts.tsx'
 import { Slider } from '#ui/kit/fields/slider.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
@@ -44,11 +45,7 @@ export const StartBanner = observer(function StartBanner({ room }: { room: RoomC
     <AppCard data-key="online.start_banner" className="mx-3 mt-2 flex items-center gap-3 p-3">
       <StonesTurning className="text-[24px]" />
       <span className="flex-1 font-semibold tabular-nums">
-        {text.split(/(?<=·) /).map((part) => (
-          <span key={part} className="me-1 inline-block">
-            {part}
-          </span>
-        ))}
+        <Facts>{text}</Facts>
       </span>
       {mayInvite && <CopyInviteButton size="small" roomId={session.roomId} data-key="online.copy_invite" />}
       {isPreparing && explicitReadyRequired && link.canAct && (
@@ -80,12 +77,14 @@ export const ScoringPanel = observer(function ScoringPanel({
   if (session?.status !== 'scoring') return null
   const { score } = session
   const busy = commands.isRunning
+  const proposal =
+    score && texts.scoreProposalXBlackXWhite(score.result, score.area.black.toFixed(1), score.area.white.toFixed(1))
   return (
     <AppCard data-key="online.scoring_panel" className="scoring-panel mx-3 mt-2 flex flex-col gap-2 p-3">
       <p className="font-semibold">
-        {score
-          ? texts.scoreProposalXBlackXWhite(score.result, score.area.black.toFixed(1), score.area.white.toFixed(1))
-          : texts.estimatedScoreDeadStonesArentConfirmed}
+        {/* Both sides stand on one line. */}
+        {proposal?.replace(/[(（].+/, (sides) => sides.replaceAll(' ', '\u00a0')) ??
+          texts.estimatedScoreDeadStonesArentConfirmed}
       </p>
       {session.rules !== 'trompTaylor' && (
         // It has its place from the start: the board must not move while stones are marked.
