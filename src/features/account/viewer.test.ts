@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { parseViewer, viewerCanInspectProblems, viewerDisplayLabel } from './viewer.ts'
+import { parseViewer, viewerDisplayLabel } from './viewer.ts'
 
 describe('a viewer', () => {
   it('needs no more than an id', () => {
@@ -30,11 +30,10 @@ describe('a viewer', () => {
     expect(parseViewer({ id: 'a', [field]: value })).toHaveProperty(field, read)
   })
 
-  it('may inspect problems with the right capability only', () => {
-    const capabilities = (list: unknown) => parseViewer({ internalCapabilities: list })
-    expect(capabilities(['PROBLEM_INSPECT', ' PROBLEM_INSPECT ', '']).internalCapabilities.size).toBe(1)
-    expect(viewerCanInspectProblems(capabilities([' PROBLEM_INSPECT ']))).toBe(true)
-    expect(viewerCanInspectProblems(capabilities(null))).toBe(false)
+  it('has capabilities, each once', () => {
+    const capabilities = (list: unknown) => [...parseViewer({ internalCapabilities: list }).internalCapabilities]
+    expect(capabilities(['PROBLEM_INSPECT', ' PROBLEM_INSPECT ', ''])).toEqual(['PROBLEM_INSPECT'])
+    expect(capabilities(null)).toEqual([])
     expect(() => capabilities('PROBLEM_INSPECT')).toThrow()
   })
 

@@ -79,7 +79,3 @@ function isTrue(value: unknown): boolean {
 export function viewerDisplayLabel(viewer: Viewer): string {
   return viewer.displayName?.trim() || 'Player'
 }
-
-export function viewerCanInspectProblems(viewer: Viewer): boolean {
-  return viewer.internalCapabilities.has('PROBLEM_INSPECT')
-}

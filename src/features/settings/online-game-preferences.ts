@@ -83,11 +83,6 @@ export class OnlineGamePreferences {
     this.moveOffsetLoupe = on
     await this.preferences.write(keys.offsetLoupe, on)
   }
-
-  /** Small boards have points big enough to tap: there the caller's own default holds. */
-  placementModeForBoard(size: number): MovePlacementMode | undefined {
-    return size > 12 ? this.movePlacementMode : undefined
-  }
 }
 
 export const onlineGamePreferencesProvider = provider((get) => new OnlineGamePreferences(get(preferencesProvider)))

@@ -28,7 +28,7 @@ const doubleTapMs = 320
 /** The Go board of every screen. It fills the width it is given and tells which points are tapped. */
 export function BoardView(props: BoardViewProps) {
   const { boardSize, stones, marks = nothing, lastMove = null, cropRegion = null, cropMargin = 1 } = props
-  const { onPointTap, onPointTapAt, onPointSlideTo, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
+  const { onPointTap, onPointSlideTo, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
   const appearance = useBoardAppearance()
   const haptics = useService(hapticsProvider)
   const texts = useOwnTexts(boardTexts)
@@ -62,7 +62,7 @@ export function BoardView(props: BoardViewProps) {
     if (props.tapPulse) setPulse({ point, at: performance.now() })
   }
 
-  const tap = ({ point, position }: Contact) => {
+  const tap = ({ point }: Contact) => {
     if (!point) return
     const now = performance.now()
     if (canZoom) {
@@ -75,10 +75,9 @@ export function BoardView(props: BoardViewProps) {
         return
       }
     }
-    if (!(onPointTap || onPointTapAt) || !isAllowed(point)) return
+    if (!onPointTap || !isAllowed(point)) return
     answerTouch(point)
-    onPointTapAt?.(point.column, point.row, position, geometry.cell)
-    onPointTap?.(point.column, point.row)
+    onPointTap(point.column, point.row)
   }
 
   const press = (contact: Contact) => {
@@ -87,10 +86,10 @@ export function BoardView(props: BoardViewProps) {
     else tap(contact)
   }
 
-  const slideTo = ({ point, position }: Contact) => {
+  const slideTo = ({ point }: Contact) => {
     if (!point || !isAllowed(point)) return
     answerTouch(point)
-    onPointSlideTo?.(point.column, point.row, position)
+    onPointSlideTo?.(point.column, point.row)
   }
 
   const hold = (point: BoardPoint | null) => {
@@ -100,7 +99,7 @@ export function BoardView(props: BoardViewProps) {
   }
 
   const swipes = onSwipeStart || onSwipeUpdate || onSwipeEnd
-  const takesTouches = onPointTap || onPointTapAt || onPointSlideTo || swipes || canZoom || props.awaitsTaps
+  const takesTouches = onPointTap || onPointSlideTo || swipes || canZoom || props.awaitsTaps
 
   return (
     <div

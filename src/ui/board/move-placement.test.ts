@@ -2,8 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MovePlacement } from './move-placement.ts'
 import { classifySwipe, type MovePlacementMode } from './touch/placement-gesture.ts'
 
-const finger = { x: 100, y: 100 }
-
 function placementIn(mode: MovePlacementMode | null) {
   const played: string[] = []
   const haptics = { play: vi.fn() }
@@ -16,16 +14,16 @@ afterEach(() => void vi.useRealTimers())
 
 test('without a mode a tap plays at once', () => {
   const { placement, played } = placementIn(null)
-  placement.tap(3, 4, finger)
+  placement.tap(3, 4)
   expect(played).toEqual(['3,4'])
   expect(placement.pending).toBeNull()
 })
 
 test('a chosen point waits for its confirmation and moves with the next tap', () => {
   const { placement, played } = placementIn('confirm')
-  placement.tap(3, 4, finger)
-  placement.tap(3, 4, finger)
-  placement.tap(5, 6, finger)
+  placement.tap(3, 4)
+  placement.tap(3, 4)
+  placement.tap(5, 6)
   expect(played).toEqual([])
   placement.confirmPending()
   placement.confirmPending()
@@ -35,25 +33,25 @@ test('a chosen point waits for its confirmation and moves with the next tap', ()
 test('where it may, a second tap plays beside the button, however late', () => {
   const { placement, played } = placementIn('confirm')
   placement.playsSecondTap = true
-  placement.tap(3, 4, finger)
-  placement.tap(5, 6, finger)
+  placement.tap(3, 4)
+  placement.tap(5, 6)
   vi.advanceTimersByTime(60_000)
-  placement.tap(5, 6, finger)
+  placement.tap(5, 6)
   expect([played, placement.pending]).toEqual([['5,6'], null])
 })
 
 test('a second tap within 450 ms plays; a later one starts over', () => {
   const { placement, played } = placementIn('doubleTap')
-  placement.tap(3, 4, finger)
+  placement.tap(3, 4)
   vi.advanceTimersByTime(451)
-  placement.tap(3, 4, finger)
+  placement.tap(3, 4)
   expect(played).toEqual([])
   vi.advanceTimersByTime(450)
-  placement.tap(3, 4, finger)
+  placement.tap(3, 4)
   expect(played).toEqual(['3,4'])
 
-  placement.tap(3, 4, finger)
-  placement.tap(4, 4, finger)
+  placement.tap(3, 4)
+  placement.tap(4, 4)
   expect(played).toEqual(['3,4'])
   expect(placement.pending).toEqual({ column: 4, row: 4 })
 })
@@ -64,7 +62,7 @@ test('a swipe adds up, clicks once and plays when the finger leaves', () => {
   placement.swipeUpdate({ x: 0, y: 90 })
   expect(placement.dragging).toBe(false)
 
-  placement.tap(3, 4, finger)
+  placement.tap(3, 4)
   placement.swipeStart()
   placement.swipeUpdate({ x: 2, y: 30 })
   expect(placement.outcome).toBe('none')
@@ -79,7 +77,7 @@ test('a swipe adds up, clicks once and plays when the finger leaves', () => {
 
 test('an upward swipe takes the point back, a cancelled one leaves it', () => {
   const { placement, played } = placementIn('swipe')
-  placement.tap(3, 4, finger)
+  placement.tap(3, 4)
   placement.swipeStart()
   placement.swipeUpdate({ x: 0, y: 60 })
   placement.swipeCancel()
@@ -93,7 +91,7 @@ test('an upward swipe takes the point back, a cancelled one leaves it', () => {
 
 test('another mode forgets the chosen point', () => {
   const { placement } = placementIn('confirm')
-  placement.tap(3, 4, finger)
+  placement.tap(3, 4)
   placement.setMode('swipe')
   expect(placement.pending).toBeNull()
 })

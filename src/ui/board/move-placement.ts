@@ -8,8 +8,6 @@ export type { MovePlacementMode } from './touch/placement-gesture.ts'
 
 interface PendingMove {
   readonly point: BoardPoint
-  /** Where the finger was in the board's view. */
-  readonly position: Offset
   /** Only while a second tap may play it. */
   readonly tappedAt: number | null
 }
@@ -46,10 +44,6 @@ export class MovePlacement {
     return this.chosen?.point ?? null
   }
 
-  get tapPosition(): Offset | null {
-    return this.chosen?.position ?? null
-  }
-
   get dragging(): boolean {
     return this.swipe !== null
   }
@@ -70,7 +64,7 @@ export class MovePlacement {
     this.cancelPending()
   }
 
-  tap(column: number, row: number, position: Offset) {
+  tap(column: number, row: number) {
     if (!this.mode) {
       this.onPlay(column, row)
       return
@@ -86,12 +80,12 @@ export class MovePlacement {
       this.confirmPending()
       return
     }
-    this.choose({ point, position, tappedAt: this.mode === 'doubleTap' ? now : null })
+    this.choose({ point, tappedAt: this.mode === 'doubleTap' ? now : null })
   }
 
   /** A finger that slid over the board only chooses, whatever was chosen before. */
-  slideTo(column: number, row: number, position: Offset) {
-    this.choose({ point: { column, row }, position, tappedAt: null })
+  slideTo(column: number, row: number) {
+    this.choose({ point: { column, row }, tappedAt: null })
   }
 
   private choose(move: PendingMove) {

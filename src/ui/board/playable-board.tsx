@@ -14,7 +14,6 @@ type PlacedHere =
   | 'preview'
   | 'previewColor'
   | 'confirmMode'
-  | 'onPointTapAt'
   | 'onPreviewPress'
   | 'awaitsTaps'
   | 'onPointSlideTo'
@@ -71,8 +70,7 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
   return (
     <BoardView
       {...allowed}
-      onPointTap={undefined}
-      onPointTapAt={placement.tap}
+      onPointTap={placement.tap}
       onPreviewPress={placement.confirmPending}
       preview={placement.pending}
       previewColor={toPlay}

@@ -58,8 +58,6 @@ export interface BoardViewProps {
 
   // Touch
   readonly onPointTap?: (column: number, row: number) => void
-  /** The same tap with its place in the view and the distance of two lines; called first. */
-  readonly onPointTapAt?: (column: number, row: number, position: Offset, cell: number) => void
   /** Enter on the preview. Fingers have other ways to confirm it. */
   readonly onPreviewPress?: () => void
   /** Asked once of each point that is tapped, so that it may say why not. */
@@ -67,7 +65,7 @@ export interface BoardViewProps {
   /** Follows a finger from its first contact on, and hears null when it has left; for the loupe. */
   readonly onTouch?: (touch: BoardTouch | null) => void
   /** Where a finger that slid on leaves the board. Absent: sliding chooses nothing. */
-  readonly onPointSlideTo?: (column: number, row: number, position: Offset) => void
+  readonly onPointSlideTo?: (column: number, row: number) => void
   readonly onSwipeStart?: (position: Offset) => void
   readonly onSwipeUpdate?: (delta: Offset) => void
   /** In pixels per second. */

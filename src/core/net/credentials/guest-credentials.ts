@@ -64,10 +64,6 @@ export class GuestCredentialStore {
     return this.runExclusive(() => this.load())
   }
 
-  saveGuestCredentials(credentials: GuestCredentials): Promise<void> {
-    return this.runExclusive(() => this.save(credentials))
-  }
-
   getOrCreateInstallId(): Promise<string> {
     return this.runExclusive(async () => {
       const stored = (await this.load())?.installId

@@ -52,23 +52,16 @@ export function PlayerAvatar({ name, imageUrl, asset, fallbackAsset, size = 40, 
   )
 }
 
-/** A group's round picture, or its initial. */
-export function GroupAvatar({ avatarUrl, initial }: { avatarUrl?: string | null; initial: string }) {
-  return <LetterAvatar picture={avatarUrl} letter={initial.toUpperCase()} />
-}
-
 /** A climber of the ladder: the initial as the name writes it, "?" without a name. */
 export function LadderAvatar({ displayName, avatarUrl }: { displayName: string; avatarUrl?: string | null }) {
-  return <LetterAvatar picture={avatarUrl} letter={initialOf(displayName) || '?'} />
-}
-
-function LetterAvatar({ picture, letter }: { picture?: string | null; letter: string }) {
   const fallback = (
     <span className="grid size-full place-items-center bg-primary-soft font-semibold text-on-primary-soft">
-      {letter}
+      {initialOf(displayName) || '?'}
     </span>
   )
-  return <Disc size={40}>{picture ? <RemoteImage key={picture} src={picture} fallback={fallback} /> : fallback}</Disc>
+  return (
+    <Disc size={40}>{avatarUrl ? <RemoteImage key={avatarUrl} src={avatarUrl} fallback={fallback} /> : fallback}</Disc>
+  )
 }
 
 /** A player in the head of a game record, in the light of the colour held. */
