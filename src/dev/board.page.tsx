@@ -58,7 +58,6 @@ const motions = ['current', 'pop', 'drop', 'soft', 'shrink', 'burst']
 const extraNames = [
   'coordinates',
   'crop',
-  'edges',
   'grid',
   'stars',
   'marks',
@@ -159,13 +158,10 @@ export default function BoardPage() {
               cropRegion={cropped ? region : null}
               perspectiveCamera={view === 'camera'}
               fill={view === 'camera'}
-              showCropEdges={has('edges')}
               extendGridToEdges={has('grid')}
               starPointsWhenCropped={has('stars')}
-              coordinatesWhenCropped
               quarterTurns={turns}
               focusZoom={has('zoom')}
-              longPressPreview
               tapPulse={has('pulse')}
               raised={has('raised')}
               layers={effect !== 'none' ? [effectOf(effect)] : undefined}

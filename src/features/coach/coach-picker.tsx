@@ -11,26 +11,12 @@ export interface CoachPickerProps {
   speech: CoachSpeechController
   open: boolean
   onClose: () => void
-  /** Before somebody else takes over; the change waits for it. */
-  onCoachChanging?: () => void | Promise<void>
-  onCoachChanged?: () => void
 }
 
 /** Who shall teach: a choice takes effect at once, and the dialog stays until it is closed. */
-export const CoachPicker = observer(function CoachPicker({
-  speech,
-  open,
-  onClose,
-  onCoachChanging,
-  onCoachChanged,
-}: CoachPickerProps) {
+export const CoachPicker = observer(function CoachPicker({ speech, open, onClose }: CoachPickerProps) {
   const texts = useTexts()
   const locale = useAppLocale()
-  const choose = async (coach: string) => {
-    await onCoachChanging?.()
-    await speech.choice.selectCoach(coach)
-    onCoachChanged?.()
-  }
   return (
     <Dialog
       data-key="coach.picker"
@@ -44,7 +30,7 @@ export const CoachPicker = observer(function CoachPicker({
         label={texts.chooseCoach}
         className="-mx-4 text-ink"
         value={speech.coach}
-        onValueChange={choose}
+        onValueChange={(coach) => void speech.choice.selectCoach(coach)}
         choices={speech.choice.coaches.map((coach) => ({
           value: coach.id,
           icon: (

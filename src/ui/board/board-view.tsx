@@ -36,7 +36,6 @@ export function BoardView(props: BoardViewProps) {
   const style = props.style ?? boardStyleForTheme(appearance.boardTexture, appearance.stoneStyle)
 
   const [focus, setFocus] = useState<BoardPoint | null>(null)
-  const [held, setHeld] = useState<BoardPoint | null>(null)
   const [pulse, setPulse] = useState<{ readonly point: BoardPoint; readonly at: number } | null>(null)
   const lastTap = useRef<{ readonly point: BoardPoint; readonly at: number }>(null)
 
@@ -52,7 +51,6 @@ export function BoardView(props: BoardViewProps) {
   })
   const { geometry, projection, enlarged, fades } = layout
   const cropped = !isWholeBoard(geometry.extent, boardSize)
-  const isCutOut = cropped && props.showCropEdges
   const canZoom = Boolean(props.focusZoom && !cropRegion && boardSize >= 10)
 
   const isAllowed = ({ column, row }: BoardPoint) => props.canTapPoint?.(column, row) !== false
@@ -92,12 +90,6 @@ export function BoardView(props: BoardViewProps) {
     onPointSlideTo?.(point.column, point.row)
   }
 
-  const hold = (point: BoardPoint | null) => {
-    if (point && !isAllowed(point)) return
-    if (point && !held) haptics.play('medium')
-    setHeld((before) => (before && point && samePoint(before, point) ? before : point))
-  }
-
   const swipes = onSwipeStart || onSwipeUpdate || onSwipeEnd
   const takesTouches = onPointTap || onPointSlideTo || swipes || canZoom || props.awaitsTaps
 
@@ -111,9 +103,7 @@ export function BoardView(props: BoardViewProps) {
           ? { maskImage: fadingEdges(fades), maskComposite: 'intersect' }
           : {
               borderRadius: props.cornerRadius,
-              background: isCutOut ? '#4c311333' : undefined,
-              boxShadow:
-                props.raised && !perspective ? (isCutOut ? '0 5px 12px #633f1428' : raisedShadow(1)) : undefined,
+              boxShadow: props.raised && !perspective ? raisedShadow(1) : undefined,
             }
       }
     >
@@ -139,8 +129,6 @@ export function BoardView(props: BoardViewProps) {
             style,
             perspective,
             showCoordinates: props.showCoordinates ?? appearance.showCoordinates,
-            showCropEdges: props.showCropEdges ?? false,
-            coordinatesWhenCropped: props.coordinatesWhenCropped ?? false,
             starPointsWhenCropped: props.starPointsWhenCropped ?? false,
             extendGridToEdges: props.extendGridToEdges ?? false,
             stones,
@@ -150,7 +138,7 @@ export function BoardView(props: BoardViewProps) {
             lastMove,
             marks,
             ghostStone: props.ghostStone ?? null,
-            preview: props.preview ?? held,
+            preview: props.preview ?? null,
             previewColor: props.previewColor ?? null,
             confirmMode: Boolean(props.confirmMode && props.preview),
           }}
@@ -172,7 +160,6 @@ export function BoardView(props: BoardViewProps) {
             press={press}
             touch={props.onTouch}
             slide={onPointSlideTo && slideTo}
-            preview={props.longPressPreview && onPointTap ? hold : undefined}
             swipe={
               swipes
                 ? { start: onSwipeStart, update: onSwipeUpdate, end: onSwipeEnd, cancel: onSwipeCancel }

@@ -51,8 +51,6 @@ export interface BoardViewProps {
   readonly perspectiveCamera?: boolean
   /** The view takes the height of the box around it; otherwise it is square. Only the camera makes use of it. */
   readonly fill?: boolean
-  readonly showCropEdges?: boolean
-  readonly coordinatesWhenCropped?: boolean
   readonly starPointsWhenCropped?: boolean
   readonly extendGridToEdges?: boolean
 
@@ -73,7 +71,6 @@ export interface BoardViewProps {
   readonly onSwipeCancel?: () => void
   /** Taps do nothing just now, but will again: the keys stay where they are. */
   readonly awaitsTaps?: boolean
-  readonly longPressPreview?: boolean
   /** A double tap zooms onto a point, on boards of ten lines and more. */
   readonly focusZoom?: boolean
   readonly tapPulse?: boolean

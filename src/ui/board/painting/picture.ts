@@ -17,8 +17,6 @@ const surfaceParts = [
   'style',
   'perspective',
   'showCoordinates',
-  'showCropEdges',
-  'coordinatesWhenCropped',
   'starPointsWhenCropped',
   'extendGridToEdges',
 ] as const satisfies (keyof BoardScene)[]

@@ -11,8 +11,6 @@ export interface BoardScene {
   readonly perspective: boolean
 
   readonly showCoordinates: boolean
-  readonly showCropEdges: boolean
-  readonly coordinatesWhenCropped: boolean
   readonly starPointsWhenCropped: boolean
   readonly extendGridToEdges: boolean
 

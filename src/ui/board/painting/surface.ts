@@ -48,8 +48,7 @@ export function paintSurface(context: BoardContext, scene: BoardScene) {
       fillCircle(context, x, y, radius, color)
     }
   }
-  if (scene.showCoordinates && (whole || scene.coordinatesWhenCropped)) paintCoordinates(context, scene, whole)
-  if (scene.showCropEdges && !whole) paintCropEdges(context, scene)
+  if (scene.showCoordinates && whole) paintCoordinates(context, scene)
 }
 
 function surfaceStops({ style, perspective }: BoardScene): Stops {
@@ -101,18 +100,16 @@ function linesOn(geometry: BoardGeometry) {
   ]
 }
 
-function strokeLines(context: BoardContext, color: string, width: number, lines: readonly Line[], dash: number[] = []) {
+function strokeLines(context: BoardContext, color: string, width: number, lines: readonly Line[]) {
   context.strokeStyle = color
   context.lineWidth = width
   context.lineCap = 'round'
-  context.setLineDash(dash)
   context.beginPath()
   for (const [from, to] of lines) {
     context.moveTo(from.x, from.y)
     context.lineTo(to.x, to.y)
   }
   context.stroke()
-  context.setLineDash([])
 }
 
 /** Lines along columns and rows, sharp on every screen: they cover whole device pixels. */
@@ -165,10 +162,8 @@ function paintGrid(context: BoardContext, scene: BoardScene, whole: boolean) {
   ])
 }
 
-function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene, whole: boolean) {
-  const { extent, cell, margin, boardSize } = geometry
-  const { top, left, bottom, right } = extent
-  const last = boardSize - 1
+function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene) {
+  const { cell, margin, boardSize } = geometry
   const size = Math.max(8, 0.22 * cell, Math.min(0.46 * margin, 0.5 * cell, 13))
   const beyond = (0.55 * margin) / cell
   // The themes' faint letters are lost on a tilted phone board.
@@ -177,29 +172,8 @@ function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene
     const { x, y } = placeOf(geometry, column, row)
     drawText(context, text, x, y, size, color)
   }
-  for (let column = left; column <= right; column++) {
-    if (top === 0) write(formatColumnLabel(column), column, -beyond)
-    if (bottom === last && !whole) write(formatColumnLabel(column), column, last + beyond)
+  for (let line = 0; line < boardSize; line++) {
+    write(formatColumnLabel(line), line, -beyond)
+    write(String(boardSize - line), -beyond, line)
   }
-  for (let row = top; row <= bottom; row++) {
-    if (left === 0) write(String(boardSize - row), -beyond, row)
-    if (right === last && !whole) write(String(boardSize - row), last + beyond, row)
-  }
-}
-
-/** Dashes where the board goes on. */
-function paintCropEdges(context: BoardContext, { geometry, style }: BoardScene) {
-  const { extent, cell, margin, boardSize } = geometry
-  const { top, left, bottom, right } = extent
-  const last = boardSize - 1
-  const rim = (margin - Math.max(1, 0.08 * cell)) / cell
-  const corner = (margin - Math.min(0.75 * cell, Math.max(2, 0.08 * geometry.side))) / cell
-  const line = linesOn(geometry)
-  const lines = [
-    ...(top > 0 ? [line(left - corner, top - rim, right + corner, top - rim)] : []),
-    ...(right < last ? [line(right + rim, top - corner, right + rim, bottom + corner)] : []),
-    ...(bottom < last ? [line(left - corner, bottom + rim, right + corner, bottom + rim)] : []),
-    ...(left > 0 ? [line(left - rim, top - corner, left - rim, bottom + corner)] : []),
-  ]
-  strokeLines(context, withAlpha(style.gridColor, 0.34), 1, lines, [4, 5])
 }

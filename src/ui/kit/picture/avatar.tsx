@@ -10,29 +10,21 @@ export interface PlayerAvatarProps {
   /** A picture of the backend; an `asset` that comes with the app goes before it. */
   imageUrl?: string | null
   asset?: string | null
-  /** Shown in the place of the initial. */
-  fallbackAsset?: string | null
   size?: number
   className?: string
 }
 
 /** A player's round picture; without one the initial, without a name a person. */
-export function PlayerAvatar({ name, imageUrl, asset, fallbackAsset, size = 40, className }: PlayerAvatarProps) {
+export function PlayerAvatar({ name, imageUrl, asset, size = 40, className }: PlayerAvatarProps) {
   const displayName = name?.trim() ?? ''
   const initial = initialOf(displayName)
-  const letter = (
+  const fallback = (
     <span
       data-key="player_avatar.fallback"
       className="grid size-full place-items-center bg-primary-soft text-on-primary-soft"
     >
       {initial ? <span style={{ fontSize: size * 0.42 }}>{initial}</span> : <User size={size * 0.55} />}
     </span>
-  )
-  const fallbackPath = fallbackAsset?.trim()
-  const fallback = fallbackPath ? (
-    <RemoteImage src={fallbackPath} data-key="player_avatar.fallback_asset" fallback={letter} />
-  ) : (
-    letter
   )
   const assetPath = asset?.trim()
   const picture = assetPath || imageUrl?.trim()
