@@ -21,6 +21,7 @@ export const stonesLost = (moves: readonly PlayedMove[], color: StoneColor): num
 export class GamePosition {
   private readonly next: GamePosition[] = []
   private listed: readonly Move[] | undefined
+  private played: readonly PlayedMove[] | undefined
 
   constructor(
     readonly board: BoardPosition,
@@ -59,8 +60,13 @@ export class GamePosition {
     return this.listed
   }
 
-  /** What was played on the way here. */
+  /** What was played on the way here; the same list each time. */
   get moves(): readonly PlayedMove[] {
+    this.played ??= this.listMoves()
+    return this.played
+  }
+
+  private listMoves(): readonly PlayedMove[] {
     const moves: PlayedMove[] = []
     for (let at: GamePosition | undefined = this; at?.move; at = at.before) moves.push(at.move)
     return moves.reverse()

@@ -2,7 +2,7 @@ import { makeAutoObservable } from 'mobx'
 import { FormatError } from '../json.ts'
 import { countBoard, pointsOf } from './board-count.ts'
 import { BoardPosition } from './board-position.ts'
-import { type PlayedMove, stonesLost } from './game-position.ts'
+import { GamePosition, type PlayedMove, stonesLost } from './game-position.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
 import { handicapPoints } from './handicap.ts'
 import { type GameRule, passesEndGame } from './rules.ts'
@@ -21,17 +21,13 @@ const fewestMoves = 11
 
 /** A game of two on this device, by the rules: whose turn it is, what stands on the board, and how it ends. */
 export class LocalGame {
-  board: BoardPosition
-  moves: readonly PlayedMove[] = []
-  toPlay: StoneColor
   resignedBy: StoneColor | undefined
   /** Both sides' points, once the game was counted. */
   points: Readonly<Record<StoneColor, number>> | undefined
   /** What was taken off before the count. */
   deadStones: readonly BoardPoint[] = []
 
-  /** The board before each move. */
-  private before: readonly BoardPosition[] = []
+  private position: GamePosition
   private isCounted = false
 
   constructor(
@@ -39,8 +35,8 @@ export class LocalGame {
     readonly handicapStones: readonly BoardPoint[] = handicapPoints(settings.size, settings.handicap),
   ) {
     const { size, rules } = settings
-    this.toPlay = this.firstPlayer
-    this.board = new BoardPosition(size, { rules, stones: stonesOf(handicapStones), toPlay: this.firstPlayer })
+    const board = new BoardPosition(size, { rules, stones: stonesOf(handicapStones), toPlay: this.firstPlayer })
+    this.position = new GamePosition(board, this.firstPlayer)
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
@@ -64,12 +60,24 @@ export class LocalGame {
     return game
   }
 
+  get board(): BoardPosition {
+    return this.position.board
+  }
+
+  get moves(): readonly PlayedMove[] {
+    return this.position.moves
+  }
+
+  get toPlay(): StoneColor {
+    return this.position.toPlay
+  }
+
   get isFinished(): boolean {
     return this.isCounted || this.resignedBy !== undefined
   }
 
   get lastMove(): PlayedMove | undefined {
-    return this.moves.at(-1)
+    return this.position.move
   }
 
   get winner(): StoneColor | undefined {
@@ -87,12 +95,9 @@ export class LocalGame {
 
   /** Puts a stone of the side to move there, unless the rules refuse it. */
   play(point: BoardPoint): boolean {
-    if (this.isFinished) return false
-    const board = BoardPosition.copyBoardFrom(this.board)
-    const captured = board.placeStoneCaptures(point.column, point.row, this.toPlay)
-    if (!captured) return false
-    this.goOn(board, { color: this.toPlay, point, captured })
-    return true
+    const next = this.isFinished ? undefined : this.position.after({ point })
+    if (next) this.position = next
+    return next !== undefined
   }
 
   /** Whether the game is counted when the side to move passes. */
@@ -104,10 +109,7 @@ export class LocalGame {
   pass(deadStones: readonly BoardPoint[] = []): void {
     if (this.isFinished) return
     const isLast = this.isNextPassLast
-    const board = BoardPosition.copyBoardFrom(this.board)
-    const color = this.toPlay
-    board.recordPass(color)
-    this.goOn(board, { color, captured: [] })
+    this.position = this.position.after({})!
     if (isLast) this.finishByCount(deadStones)
   }
 
@@ -117,12 +119,8 @@ export class LocalGame {
 
   /** Takes back so many moves of a game that goes on. */
   takeBack(count: number): boolean {
-    const left = this.moves.length - count
-    if (this.isFinished || left < 0) return false
-    this.board = this.before[left]!
-    this.before = this.before.slice(0, left)
-    this.toPlay = this.moves[left]!.color
-    this.moves = this.moves.slice(0, left)
+    if (this.isFinished || count > this.moves.length) return false
+    for (let taken = 0; taken < count; taken++) this.position = this.position.before!
     return true
   }
 
@@ -137,13 +135,6 @@ export class LocalGame {
 
   private get passesInRow(): number {
     return this.moves.length - 1 - this.moves.findLastIndex((move) => move.point)
-  }
-
-  private goOn(board: BoardPosition, move: PlayedMove) {
-    this.before = [...this.before, this.board]
-    this.board = board
-    this.moves = [...this.moves, move]
-    this.toPlay = opponentOf(move.color)
   }
 
   private finishByCount(deadStones: readonly BoardPoint[]) {
