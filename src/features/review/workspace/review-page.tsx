@@ -123,15 +123,15 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
   const isAside = mode !== 'browse'
   useHoldBack(isAside, review.stepOut)
   const [isOpen, setOpen] = useState(false)
-  // Whoever came for the analysis gets to see it, and everybody why there is none.
-  const hasNews = analysis?.state === 'error' || (showsAnalysis && found !== undefined)
+  const guided = game && analysis && found && gameToLead(game, found, analysis.analysisId)
+  // Whoever came for the analysis gets to see it, mistakes on the board; and everybody why there is none.
+  const hasNews = analysis?.state === 'error' || (showsAnalysis && found !== undefined && !guided)
   useEffect(() => setOpen(hasNews), [hasNews])
   // What is tried is tried on the board.
   useEffect(() => {
     if (isAside) setOpen(false)
   }, [isAside])
   if (!game || !analysis) return null
-  const guided = found && gameToLead(game, found, analysis.analysisId)
   if (isGuided && guided) return <GuidedReviewScreen game={guided} onBack={endGuide} />
   const close = () => setAbove(undefined)
   const nameOf = (color: StoneColor) => game.names[color] ?? texts[color]
