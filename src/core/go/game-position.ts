@@ -80,11 +80,11 @@ export function positionsOf({ size, rules, firstStones, firstPlayer, moves }: Ga
 }
 
 /** Which of the moves put each stone on the board that still stands, by "column,row". */
-export function numbersOf(positions: readonly GamePosition[]): ReadonlyMap<string, number> {
+export function numbersOf(moves: readonly Omit<PlayedMove, 'color'>[]): ReadonlyMap<string, number> {
   const numbers = new Map<string, number>()
-  for (const [number, { move }] of positions.entries()) {
-    for (const { column, row } of move?.captured ?? []) numbers.delete(`${column},${row}`)
-    if (move?.point) numbers.set(`${move.point.column},${move.point.row}`, number)
+  for (const [index, { point, captured }] of moves.entries()) {
+    for (const { column, row } of captured) numbers.delete(`${column},${row}`)
+    if (point) numbers.set(`${point.column},${point.row}`, index + 1)
   }
   return numbers
 }

@@ -23,8 +23,8 @@ export interface NumberedBoard {
 
 /** Plays points in turn. A move that the rules refuse ends it. */
 export function playLine(start: BoardPosition, first: Move['color'], points: Line['points']): NumberedBoard {
-  const positions = new GamePosition(start, first).along(points.map((point) => ({ point })))
-  return { stones: positions.at(-1)!.stones, numbers: numbersOf(positions) }
+  const { stones, moves } = new GamePosition(start, first).along(points.map((point) => ({ point }))).at(-1)!
+  return { stones, numbers: numbersOf(moves) }
 }
 
 /** The line's first steps: the engine's from before the move, the punishment from after it. */

@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { numbersOf } from '#core/go/game-position.ts'
 import { describeResult } from '#core/go/game-result.ts'
 import { writeGameSgf } from '#core/go/sgf-writer.ts'
 import { lastStoneMove, type StoneColor } from '#core/go/stone.ts'
@@ -9,7 +10,6 @@ import { outcomeOf } from '#features/online-room/results/outcome.ts'
 import { moveEffects } from '#features/online-room/screen/move-effects.ts'
 import { shownTime } from '#features/online-room/session/clock.ts'
 import { type GameSession, isOver } from '#features/online-room/session/game-session.ts'
-import { moveNumbers } from '#features/online-room/session/shown-position.ts'
 import { immersiveModeProvider } from '#features/settings/immersive-mode.ts'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -80,7 +80,7 @@ export default observer(function WatchPage({ roomId, token }: WatchPageProps) {
           moveCount: session.moves.length,
           stones: watching.stones,
           lastMove: lastStoneMove(shownMoves)?.point,
-          moveNumbers: showMoveNumbers ? moveNumbers(shownMoves, session.boardSize, 'all') : undefined,
+          moveNumbers: showMoveNumbers ? numbersOf(shownMoves) : undefined,
           layers: effects,
           layersKey: effects[0]?.id ?? '',
         }

@@ -413,7 +413,7 @@ export class RoomController {
 
   get moveNumbers(): ReadonlyMap<string, number> {
     const { session, reviewCursor, moveNumberMode } = this
-    return moveNumbers(session?.moves.slice(0, reviewCursor) ?? [], session?.boardSize ?? 19, moveNumberMode)
+    return moveNumbers(session?.moves.slice(0, reviewCursor) ?? [], moveNumberMode)
   }
 
   setMoveNumberMode(mode: MatchMoveNumberMode) {

@@ -207,13 +207,13 @@ describe('the shown position', () => {
 
   it('numbers the stones that still stand', () => {
     const { moves: read } = testSession({ moves })
-    expect([...moveNumbers(read, 9, 'all')]).toEqual([
+    expect([...moveNumbers(read, 'all')]).toEqual([
       ['1,0', 1],
       ['0,1', 3],
       ['4,4', 4],
     ])
-    expect([...moveNumbers(read, 9, 'lastNumber')]).toEqual([['4,4', 4]])
-    expect(moveNumbers(read, 9, 'lastRed').size).toBe(0)
+    expect([...moveNumbers(read, 'lastNumber')]).toEqual([['4,4', 4]])
+    expect(moveNumbers(read, 'lastRed').size).toBe(0)
     expect(lastStoneMove(read)?.number).toBe(4)
   })
 })

@@ -1,6 +1,6 @@
 import { BoardPosition } from '#core/go/board-position.ts'
-import { GamePosition } from '#core/go/game-position.ts'
-import { type Move, pointNumber } from '#core/go/stone.ts'
+import { GamePosition, numbersOf } from '#core/go/game-position.ts'
+import type { Move } from '#core/go/stone.ts'
 import type { GameMove, GameSession } from './game-session.ts'
 
 export type MatchMoveNumberMode = 'all' | 'lastNumber' | 'lastRed'
@@ -21,19 +21,9 @@ export class PositionCache {
   }
 }
 
-/** Which move put each stone on the board, by "column,row". */
-export function moveNumbers(
-  moves: readonly GameMove[],
-  boardSize: number,
-  mode: MatchMoveNumberMode,
-): ReadonlyMap<string, number> {
-  const numbers = new Map<number, readonly [key: string, number: number]>()
-  if (mode !== 'lastRed') {
-    moves.forEach(({ point, captured }, index) => {
-      for (const taken of captured) numbers.delete(pointNumber(taken, boardSize))
-      if (point) numbers.set(pointNumber(point, boardSize), [`${point.column},${point.row}`, index + 1])
-    })
-  }
-  const all = [...numbers.values()]
-  return new Map(mode === 'lastNumber' ? all.sort((a, b) => a[1] - b[1]).slice(-1) : all)
+/** The numbers that a player wants to see, by "column,row". */
+export function moveNumbers(moves: readonly GameMove[], mode: MatchMoveNumberMode): ReadonlyMap<string, number> {
+  if (mode === 'lastRed') return new Map()
+  const all = numbersOf(moves)
+  return mode === 'all' ? all : new Map([...all].slice(-1))
 }

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import { isMistake } from '#core/engine/judged-move.ts'
-import { type GamePosition, numbersOf } from '#core/go/game-position.ts'
+import { numbersOf } from '#core/go/game-position.ts'
 import { boardText, formatPointLabel } from '#core/go/notation.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { CoachPicker } from '#features/coach/coach-picker.tsx'
@@ -121,9 +121,6 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
   )
 })
 
-/** Counted from the first move of the line. */
-const numbersIn = (line: readonly GamePosition[]) => new Map([...numbersOf(line)].filter(([, number]) => number > 0))
-
 /** The position, with the stones that the coach speaks of, and in the end the two moves to compare. */
 const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'guide' | 'session'>) {
   const { phase, position, line, step, stop, takesMoves } = session
@@ -142,7 +139,7 @@ const Board = observer(function Board({ guide, session }: Pick<SessionProps, 'gu
       stones={position.stones}
       lastMove={phase === 'solution' ? null : (position.move?.point ?? null)}
       marks={marks}
-      {...(phase === 'solution' && { moveNumbers: numbersIn(line.slice(0, step + 1)) })}
+      {...(phase === 'solution' && { moveNumbers: numbersOf(line.slice(1, step + 1).map(({ move }) => move!)) })}
       placementAnimation={['challenging', 'judged', 'solution', 'paused'].includes(phase) ? 'drop' : 'current'}
       focusZoom
       toPlay={takesMoves ? position.toPlay : null}
