@@ -5,22 +5,32 @@ export const asker = new AsyncLocalStorage<readonly string[]>()
 
 /** Something that so many can have at once. Whoever comes later waits for their turn, but not for ever where that is said. */
 export class Scarce {
-  private readonly waiting = new Turns<() => void>()
+  private readonly queue = new Turns<() => void>()
+  private lent = 0
 
   constructor(
-    private free: number,
+    private readonly most: number,
     private readonly patienceMs?: number,
   ) {}
 
+  get isLent(): boolean {
+    return this.lent > 0
+  }
+
+  /** How many wait. */
+  get waiting(): number {
+    return this.queue.size
+  }
+
   async lend<T>(work: () => Promise<T>): Promise<T> {
-    if (this.free > 0) this.free--
+    if (this.lent < this.most) this.lent++
     else await this.wait()
     try {
       return await work()
     } finally {
-      const next = this.waiting.next()
+      const next = this.queue.next()
       if (next) next()
-      else this.free++
+      else this.lent--
     }
   }
 
@@ -31,11 +41,11 @@ export class Scarce {
         resolve()
       }
       const giveUp = () => {
-        this.waiting.remove(start)
+        this.queue.remove(start)
         reject(new Error('Nothing became free in time'))
       }
       const timer = this.patienceMs === undefined ? undefined : setTimeout(giveUp, this.patienceMs)
-      this.waiting.add(asker.getStore() ?? [], start)
+      this.queue.add(asker.getStore() ?? [], start)
     })
   }
 }

@@ -50,6 +50,18 @@ test('between two answers that need nothing else, others are heard', async () =>
   await Promise.all(greedy)
 })
 
+test('after a long answer the short ones of a whole class follow together', async () => {
+  const time = new ThreadTime()
+  let rounds = 0
+  let round = setImmediate(function next() {
+    rounds++
+    round = setImmediate(next)
+  })
+  await Promise.all(Array.from({ length: 60 }, (_, n) => time.run(`player ${n}`, async () => work(n === 0 ? 10 : 0))))
+  clearImmediate(round)
+  expect(rounds).toBeLessThan(10)
+})
+
 test.runIf(process.env.TEST_DATABASE_URL)('nobody pays for what others read over a connection', async () => {
   const time = new ThreadTime(100)
   const server = await openTestDatabase()

@@ -14,8 +14,7 @@ const momentMs = 5
 
 interface Account {
   usedMs: number
-  running: number
-  readonly waiting: (() => void)[]
+  readonly answers: Scarce
 }
 
 const current = new AsyncLocalStorage<Account>()
@@ -50,22 +49,15 @@ export class ThreadTime {
   async run<T>(who: string, work: () => Promise<T>, isNetwork = false): Promise<T> {
     const account = this.accountOf(who)
     if (!isNetwork) this.admit(account)
-    if (account.running >= mostAtOnce) {
-      if (account.waiting.length >= mostWaiting) throw this.tooMuch()
-      await new Promise<void>((start) => account.waiting.push(start))
-    } else account.running++
-    try {
-      return await current.run(account, async () => {
+    if (account.answers.waiting >= mostWaiting) throw this.tooMuch()
+    return account.answers.lend(() =>
+      current.run(account, async () => {
         await undefined // What follows counts for the account.
         if (this.isBusy()) await this.turn()
         if (!isNetwork) this.admit(account)
         return work()
-      })
-    } finally {
-      const next = account.waiting.shift()
-      if (next) next()
-      else account.running--
-    }
+      }),
+    )
   }
 
   /** From here on, and in all that follows from it, the caller pays. */
@@ -85,13 +77,10 @@ export class ThreadTime {
     return performance.now() - this.heardAt > momentMs
   }
 
-  /** Between two answers that wait here, everybody is heard. */
+  /** Those who wait begin one after the other, and everybody is heard whenever that took a moment. */
   private turn(): Promise<void> {
-    return new Promise((begin) => {
-      void this.beginning.lend(() => {
-        begin()
-        return hearEverybody()
-      })
+    return this.beginning.lend(async () => {
+      while (this.isBusy()) await hearEverybody()
     })
   }
 
@@ -102,7 +91,7 @@ export class ThreadTime {
   private accountOf(who: string): Account {
     const now = performance.now()
     if (now >= this.endsAt) this.beginAnew(now)
-    const account = this.accounts.get(who) ?? { usedMs: 0, running: 0, waiting: [] }
+    const account = this.accounts.get(who) ?? { usedMs: 0, answers: new Scarce(mostAtOnce) }
     this.accounts.set(who, account)
     return account
   }
@@ -116,7 +105,7 @@ export class ThreadTime {
     this.endsAt = now + windowMs
     for (const [who, account] of this.accounts) {
       // A live connection goes on counting for the same one.
-      if (account.usedMs === 0 && account.running === 0) this.accounts.delete(who)
+      if (account.usedMs === 0 && !account.answers.isLent) this.accounts.delete(who)
       account.usedMs = 0
     }
   }
