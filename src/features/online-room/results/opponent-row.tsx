@@ -1,7 +1,6 @@
 import { Check, UserPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { robotAvatarAsset } from '#core/house-players.ts'
-
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { OpponentFollow } from '#features/social/follow.ts'

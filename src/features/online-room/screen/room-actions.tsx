@@ -190,7 +190,7 @@ export const RoomActions = observer(function RoomActions({
         />
       </ActionBar>
       <ResignDialog
-        open={isResigning}
+        open={isResigning && !isFinished}
         note={counting.count && say(counting.count.text)}
         onClose={() => {
           setResigning(false)
@@ -201,7 +201,7 @@ export const RoomActions = observer(function RoomActions({
           void room.resign()
         }}
       />
-      {question}
+      {!isFinished && question}
     </>
   )
 })

@@ -204,7 +204,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       <RoomOpponent roomId={roomId} room={room} open={sheet === 'opponent'} onClose={() => setSheet(undefined)} />
       <RoomChat feed={chat} roomId={roomId} />
       <CountSheet room={room} count={count} onClose={() => setCount(undefined)} />
-      {question}
+      {!isFinished && question}
     </PageBackground>
   )
 })
