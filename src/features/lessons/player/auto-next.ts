@@ -12,7 +12,7 @@ export class AutoNext {
   private readonly settled = new Alarm()
 
   constructor(
-    private readonly goOn: () => void,
+    private readonly goOn: () => Promise<void> | void,
     /** Whether something else comes first, when it has been waited for so long. */
     private readonly mustWait: (waited: number) => boolean = () => false,
   ) {
@@ -21,13 +21,17 @@ export class AutoNext {
 
   after(milliseconds: number, waited = 0): void {
     this.alarm.set(milliseconds, () => {
-      if (this.mustWait(waited)) return this.after(tick, waited + tick)
-      this.hasJustGone = true
-      this.settled.set(lateTaps, () => {
-        this.hasJustGone = false
-      })
-      this.goOn()
+      if (this.mustWait(waited)) this.after(tick, waited + tick)
+      else void this.now()
     })
+  }
+
+  now(): Promise<void> | void {
+    this.hasJustGone = true
+    this.settled.set(lateTaps, () => {
+      this.hasJustGone = false
+    })
+    return this.goOn()
   }
 
   clear(): void {

@@ -6,6 +6,7 @@ import { contentLanguageOf, isBattle, type LessonContent, type LessonSegment, te
 import { isInteractive } from '../content/narration-script.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
+import { AutoNext } from '../player/auto-next.ts'
 import type { LessonHelp } from '../player/lesson-help.ts'
 import type { LessonSounds } from '../player/lesson-player.ts'
 import type { QuestionVoice } from '../player/question-voice.ts'
@@ -52,6 +53,7 @@ export interface PuzzleSetServices {
 export class PuzzleSetPlayer {
   readonly walk: StepWalk
   readonly coach: PuzzleCourseCoach
+  readonly autoNext = new AutoNext(() => this.goTo(this.walk.stepIndex + 1))
   ai: AiSolve | undefined
   celebrationCount = 0
   isFinished = false
@@ -73,7 +75,7 @@ export class PuzzleSetPlayer {
       isSpeaking: () => voice.narrator.state !== 'idle',
       hush: voice.narrator.stop,
       save: () => this.flush(),
-      goOn: () => this.goTo(this.walk.stepIndex + 1),
+      goOn: this.autoNext.now,
       finish: () => this.finish(),
     })
     makeAutoObservable<this, 'set' | 'services'>(
