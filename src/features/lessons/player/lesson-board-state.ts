@@ -31,6 +31,8 @@ export function boardStateOf(play: StepPlay, isCompact = false): LessonBoardStat
   }
   const beat = play.sequence?.beats.find(({ frameIndex }) => frameIndex === clock.frame)
   const position = clock.revealing ? undefined : question?.position
+  // The player's answer has a mark of its own; one that is shown ends with the same move.
+  const showsLast = clock.revealing ? play.isExplained : !question?.tapped
   const stones: readonly Move[] = position?.stones ?? board?.stones ?? lesson.stones
   const { boardPresentation } = beat ?? {}
   return {
@@ -38,8 +40,7 @@ export function boardStateOf(play: StepPlay, isCompact = false): LessonBoardStat
     id: `${boardSize}`,
     stones,
     marks: marksOf(play),
-    // An answer has a mark of its own.
-    lastMove: question?.tapped ? null : (position?.move?.point ?? null),
+    lastMove: (showsLast && question?.position?.move?.point) || null,
     hintStone: question?.hint ? { ...question.hint, color: question.player } : null,
     effects: boardPresentation?.effects.map(effectOf) ?? [],
     effectKey: `${step.id}:${beat?.beatId ?? clock.frame}`,
