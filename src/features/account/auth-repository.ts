@@ -60,7 +60,9 @@ const operations = {
   requestRegistrationCode: gql`mutation requestRegistrationCode($input: PasswordResetRequestInput!) {
     requestRegistrationCode(input: $input) { ok }
   }`,
-  verifyEmail: gql`mutation verifyEmail($code: String!) { verifyEmail(code: $code) { ${viewerFields} } }`,
+  verifyEmail: gql`mutation verifyEmail($code: String!) { verifyEmail(code: $code) { ${viewerFields} } }`.changes(
+    'invites',
+  ),
   requestEmailVerification: gql`mutation requestEmailVerification { requestEmailVerification { ok } }`,
   requestPasswordReset: gql`mutation requestPasswordReset($input: PasswordResetRequestInput!) {
     requestPasswordReset(input: $input) { ok message }

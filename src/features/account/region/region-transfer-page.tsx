@@ -15,6 +15,7 @@ import { regionBlockerMessage, type TransferBlocker } from '../deletion/blocker.
 import { emailVerificationPromptProvider } from '../email/email-verification.ts'
 import { signInSourcesProvider } from '../sign-in/provider-sources.ts'
 import { accountTexts } from '../texts.ts'
+import { regionName } from './region-name.ts'
 import { regionTransferServiceProvider } from './region-transfer.ts'
 
 /** Tells what moving the account means, or what stands in its way, and asks for the player's word. */
@@ -28,7 +29,7 @@ const RegionTransferPage = observer(function RegionTransferPage({ target }: { ta
   const { preview } = form
 
   return (
-    <Page title={texts.moveToX(target.id)} back="/settings/region">
+    <Page title={texts.moveToX(regionName(target.id, texts))} back="/settings/region">
       {preview === 'loading' ? (
         <LoadingState />
       ) : preview === 'failed' ? (

@@ -47,9 +47,7 @@ export default observer(function InvitePage({ claim: linked }: { claim?: string 
         claimDeadline={info && isInviteClaimOpen(info) ? info.claimDeadline : undefined}
         onCopy={copy}
         onShare={share}
-        onVerify={async () => {
-          if (await verification.promptEmailVerification()) await answer.refresh()
-        }}
+        onVerify={() => void verification.promptEmailVerification()}
         onClaim={() => claim.open()}
       />
       <InviteClaimDialog
