@@ -24,7 +24,7 @@ interface WayIn {
 const waysIn: readonly WayIn[] = [
   { path: '/review/queue', label: 'mistakeReview', icon: TriangleAlert, accent: 'review' },
   { path: '/problems/knowledge-map', label: 'practiceByTopic', icon: Lightbulb, accent: 'learn' },
-  { path: '/problems/set', label: problemTexts.timedSet, icon: Timer, accent: 'progress' },
+  { path: '/problems/set', label: 'timedSet', icon: Timer, accent: 'progress' },
   { path: '/challenge', label: problemTexts.challenges, icon: Flag, accent: 'challenge' },
 ]
 

@@ -51,13 +51,6 @@ export const wardrobeTexts = {
     zhCn: '讲解',
     zhTw: '講解',
   },
-  pause: {
-    en: 'Pause',
-    ja: '一時停止',
-    ko: '일시 정지',
-    zhCn: '暂停',
-    zhTw: '暫停',
-  },
   mute: {
     en: 'Turn the voice off',
     ja: '音声をオフにする',
@@ -165,13 +158,6 @@ export const wardrobeTexts = {
     ko: '착용 중',
     zhCn: '穿戴中',
     zhTw: '穿戴中',
-  },
-  locked: {
-    en: 'Locked',
-    ja: '未解放',
-    ko: '잠김',
-    zhCn: '未解锁',
-    zhTw: '未解鎖',
   },
   unavailable: {
     en: 'Unavailable',

@@ -4,10 +4,9 @@ import { Button } from '#ui/kit/button.tsx'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/fields/choice.tsx'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
-import { useOwnTexts, useTexts } from '#ui/texts.ts'
+import { useTexts } from '#ui/texts.ts'
 import { difficultyLabel } from '../cards/grades.ts'
 import type { ProblemSetSettings } from '../payloads.ts'
-import { problemTexts } from '../texts.ts'
 import { setRanks } from './problem-set.ts'
 
 const noLimit = 0
@@ -15,7 +14,6 @@ const noLimit = 0
 /** What, how many and for how long. */
 export default function ProblemSetSetupPage() {
   const texts = useTexts()
-  const { timedSet } = useOwnTexts(problemTexts)
   const navigation = useNavigation()
   const [rank, setRank] = useState<string>('10k')
   const [problemCount, setProblemCount] = useState(10)
@@ -27,7 +25,7 @@ export default function ProblemSetSetupPage() {
     navigation.push('/problems/set/play', settings)
   }
   return (
-    <Page title={timedSet} back="/problems">
+    <Page title={texts.timedSet} back="/problems">
       <p className="text-muted">{texts.pickACountAndOptionalTimer}</p>
       <SectionTitle>{texts.difficulty}</SectionTitle>
       <ChoiceChips
