@@ -66,7 +66,6 @@ const extraNames = [
   'dead',
   'ghost',
   'preview',
-  'pending',
   'zoom',
   'raised',
   'pulse',
@@ -136,9 +135,7 @@ export default function BoardPage() {
       : undefined,
     dimmedPoints: has('dead') ? moves.slice(0, 9) : undefined,
     ghostStone: has('ghost') ? { column: 4, row: 4, color: 'black' } : undefined,
-    preview: has('pending') || has('preview') ? { column: size - 4, row: 4 } : undefined,
-    previewColor: 'white',
-    confirmMode: has('pending'),
+    preview: has('preview') ? { column: size - 4, row: 4, color: 'white' } : undefined,
   }
 
   return (

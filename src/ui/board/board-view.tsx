@@ -139,8 +139,6 @@ export function BoardView(props: BoardViewProps) {
             marks,
             ghostStone: props.ghostStone ?? null,
             preview: props.preview ?? null,
-            previewColor: props.previewColor ?? null,
-            confirmMode: Boolean(props.confirmMode && props.preview),
           }}
           posture={{
             stones,

@@ -12,8 +12,6 @@ import { PlacementLoupe } from './touch/placement-loupe.tsx'
 
 type PlacedHere =
   | 'preview'
-  | 'previewColor'
-  | 'confirmMode'
   | 'onPreviewPress'
   | 'awaitsTaps'
   | 'onPointSlideTo'
@@ -63,7 +61,7 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
     return !refusal
   }
   const allowed = { ...board, canTapPoint }
-  if (!placement) return <BoardView {...allowed} onPointTap={onPlay} previewColor={toPlay} />
+  if (!placement) return <BoardView {...allowed} onPointTap={onPlay} />
 
   const { mode, takesSwipes } = placement
   const magnifies = loupe && mode && mode !== 'confirm' && !takesSwipes
@@ -72,9 +70,7 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
       {...allowed}
       onPointTap={placement.tap}
       onPreviewPress={placement.confirmPending}
-      preview={placement.pending}
-      previewColor={toPlay}
-      confirmMode
+      preview={placement.pending && { ...placement.pending, color: toPlay }}
       {...(takesSwipes && {
         onSwipeStart: placement.swipeStart,
         onSwipeUpdate: placement.swipeUpdate,

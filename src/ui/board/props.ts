@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { BoardPoint, BoardRegion, Move, StoneColor } from '#core/go/stone.ts'
+import type { BoardPoint, BoardRegion, Move } from '#core/go/stone.ts'
 import type { BoardEffect } from './painting/effect.ts'
 import type { BoardMark } from './painting/mark.ts'
 import type { BoardStyle } from './painting/style.ts'
@@ -26,11 +26,8 @@ export interface BoardViewProps {
   /** By "column,row". Absent: no numbers. */
   readonly moveNumbers?: ReadonlyMap<string, number>
   readonly ghostStone?: Move | null
-  /** A move that is not played yet. */
-  readonly preview?: BoardPoint | null
-  readonly previewColor?: StoneColor | null
-  /** The preview waits for a confirmation. */
-  readonly confirmMode?: boolean
+  /** A move that waits for its confirmation. */
+  readonly preview?: Move | null
 
   // How it looks; absent: as the person's settings say
   readonly style?: BoardStyle

@@ -1,3 +1,5 @@
+import type { Offset } from '../shape/geometry.ts'
+
 export interface Box {
   readonly x: number
   readonly y: number
@@ -68,6 +70,20 @@ export function strokeCircle(
   context.lineWidth = width
   context.beginPath()
   context.arc(x, y, radius, 0, 2 * Math.PI)
+  context.stroke()
+}
+
+export type Line = readonly [from: Offset, to: Offset]
+
+export function strokeLines(context: BoardContext, color: string, width: number, lines: readonly Line[]) {
+  context.strokeStyle = color
+  context.lineWidth = width
+  context.lineCap = 'round'
+  context.beginPath()
+  for (const [from, to] of lines) {
+    context.moveTo(from.x, from.y)
+    context.lineTo(to.x, to.y)
+  }
   context.stroke()
 }
 

@@ -1,56 +1,31 @@
 import { formatColumnLabel } from '#core/go/notation.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
+import type { BoardPoint, Move } from '#core/go/stone.ts'
 import { isWholeBoard } from '../shape/extent.ts'
 import { type BoardGeometry, type Offset, placeOf } from '../shape/geometry.ts'
-import { type BoardContext, drawText, fillCircle, squareAround, strokeCircle } from './brush.ts'
+import { type BoardContext, drawText, squareAround, strokeCircle, strokeLines } from './brush.ts'
 import type { BoardScene } from './scene.ts'
 import type { StoneImages } from './stone-images.ts'
 
-/** A move in the making: a cross of lines over the board and, once it waits for a confirmation, its stone. */
-export function paintPreview(context: BoardContext, scene: BoardScene, images: StoneImages, point: BoardPoint) {
-  const { geometry, confirmMode: pending } = scene
+const gold = '#ffd45c'
+
+/** A move that waits for its confirmation: its stone, in a cross of lines over the board. */
+export function paintPreview(context: BoardContext, scene: BoardScene, images: StoneImages, move: Move) {
+  const { geometry } = scene
   const { cell, stoneRadius, extent } = geometry
-  const place = placeOf(geometry, point.column, point.row)
+  const { column, row, color } = move
+  const { x, y } = placeOf(geometry, column, row)
   const cross = [
-    [placeOf(geometry, extent.left, point.row), placeOf(geometry, extent.right, point.row)],
-    [placeOf(geometry, point.column, extent.top), placeOf(geometry, point.column, extent.bottom)],
+    [placeOf(geometry, extent.left, row), placeOf(geometry, extent.right, row)],
+    [placeOf(geometry, column, extent.top), placeOf(geometry, column, extent.bottom)],
   ] as const
-
-  const width = pending ? Math.max(2, 0.07 * cell) : Math.max(1.4, 0.045 * cell)
-  const color = pending ? '#ffd45c' : '#f59e0be0'
-  strokeCross(context, cross, pending ? width + 2 : Math.max(2.5, 0.08 * cell), pending ? '#30200ddd' : '#30200d99')
-  strokeCross(context, cross, width, color)
-
-  if (pending) {
-    if (scene.previewColor) images.draw(context, scene.previewColor, place.x, place.y)
-    else fillCircle(context, place.x, place.y, 0.88 * stoneRadius, '#30200ddd')
-    strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, width, color)
-  } else {
-    fillCircle(context, place.x, place.y, 0.88 * stoneRadius, '#f59e0b28')
-    const ring = Math.max(1.5, 0.12 * stoneRadius)
-    strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, ring + 1.4, '#30200d99')
-    strokeCircle(context, place.x, place.y, 0.92 * stoneRadius, ring, '#f59e0b')
-  }
+  const width = Math.max(2, 0.07 * cell)
+  strokeLines(context, '#30200ddd', width + 2, cross)
+  strokeLines(context, gold, width, cross)
+  images.draw(context, color, x, y)
+  strokeCircle(context, x, y, 0.92 * stoneRadius, width, gold)
   if (scene.showCoordinates && isWholeBoard(extent, geometry.boardSize) && geometry.margin > 12) {
-    paintBadges(context, geometry, point)
+    paintBadges(context, geometry, move)
   }
-}
-
-function strokeCross(
-  context: BoardContext,
-  lines: readonly (readonly [from: Offset, to: Offset])[],
-  width: number,
-  color: string,
-) {
-  context.strokeStyle = color
-  context.lineWidth = width
-  context.lineCap = 'round'
-  context.beginPath()
-  for (const [from, to] of lines) {
-    context.moveTo(from.x, from.y)
-    context.lineTo(to.x, to.y)
-  }
-  context.stroke()
 }
 
 /** The point's two coordinates light up at the edge. */

@@ -1,4 +1,4 @@
-import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
+import type { BoardPoint, Move } from '#core/go/stone.ts'
 import type { BoardGeometry } from '../shape/geometry.ts'
 import type { BoardMark } from './mark.ts'
 import type { BoardStyle } from './style.ts'
@@ -22,7 +22,5 @@ export interface BoardScene {
   readonly lastMove: BoardPoint | null
   readonly marks: readonly BoardMark[]
   readonly ghostStone: Move | null
-  readonly preview: BoardPoint | null
-  readonly previewColor: StoneColor | null
-  readonly confirmMode: boolean
+  readonly preview: Move | null
 }

@@ -1,8 +1,8 @@
 import { formatColumnLabel } from '#core/go/notation.ts'
 import { starPointsFor } from '#core/go/star-points.ts'
 import { contains, isWholeBoard } from '../shape/extent.ts'
-import { type BoardGeometry, type Offset, placeOf } from '../shape/geometry.ts'
-import { type BoardContext, drawText, fillCircle, linearGradient, type Stops } from './brush.ts'
+import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
+import { type BoardContext, drawText, fillCircle, type Line, linearGradient, type Stops, strokeLines } from './brush.ts'
 import { opaqueOn, withAlpha } from './color.ts'
 import { paintFrame } from './frame.ts'
 import { paintGalaxy } from './galaxy.ts'
@@ -91,25 +91,11 @@ function paintTiltedEdges(context: BoardContext, side: number) {
   context.strokeRect(0, 0, side, side)
 }
 
-type Line = readonly [from: Offset, to: Offset]
-
 function linesOn(geometry: BoardGeometry) {
   return (fromColumn: number, fromRow: number, toColumn: number, toRow: number): Line => [
     placeOf(geometry, fromColumn, fromRow),
     placeOf(geometry, toColumn, toRow),
   ]
-}
-
-function strokeLines(context: BoardContext, color: string, width: number, lines: readonly Line[]) {
-  context.strokeStyle = color
-  context.lineWidth = width
-  context.lineCap = 'round'
-  context.beginPath()
-  for (const [from, to] of lines) {
-    context.moveTo(from.x, from.y)
-    context.lineTo(to.x, to.y)
-  }
-  context.stroke()
 }
 
 /** Lines along columns and rows, sharp on every screen: they cover whole device pixels. */
