@@ -67,7 +67,8 @@ const MatchPlayer = observer(function MatchPlayer({
       alignEnd={color === 'white'}
       name={seat ? name : texts.waitingForOpponent}
       isEmpty={!seat}
-      line={isAway && !isMe ? absence : seat && describe(seat, texts)}
+      // That somebody is offline the badge says; here there is room for how long they may be.
+      line={isAway && !isMe ? absence.split(' · ').at(-1) : seat && describe(seat, texts)}
       avatarUrl={seat?.avatarUrl}
       asset={robotAvatarAsset(seat?.userId)}
       isTurn={session?.status === 'playing' && session.toPlay === color}

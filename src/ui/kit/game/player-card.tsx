@@ -1,5 +1,5 @@
 import './player-card.css'
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { classNames } from '../class-names.ts'
 import { PlayerAvatar } from '../picture/avatar.tsx'
@@ -29,7 +29,7 @@ export interface PlayerCardProps {
   /** Nobody sits there yet: the name says so. */
   readonly isEmpty?: boolean
   /** Rank, region and the like. */
-  readonly line?: ReactNode
+  readonly line?: string | undefined
   readonly avatarUrl?: string | undefined
   /** A picture that comes with the app. */
   readonly asset?: string | undefined
@@ -70,7 +70,8 @@ export function PlayerCard(props: PlayerCardProps) {
         <span className="line-clamp-2 text-xs text-muted">
           <Stone black={black} className="mr-1 align-[-0.1em]" />
           <span className="sr-only">{black ? texts.black : texts.white} </span>
-          {line}
+          {/* No line begins with the dot. */}
+          {line?.replaceAll(' ·', '\u00a0·')}
         </span>
         {clock && (
           <ClockText
