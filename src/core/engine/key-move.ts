@@ -35,6 +35,9 @@ const noMarks = { capturable: [], savable: [], endangered: [] }
 export const pointDistance = (a: BoardPoint, b: BoardPoint): number =>
   Math.max(Math.abs(a.column - b.column), Math.abs(a.row - b.row))
 
+/** Points so far apart lie in different areas of the board. */
+export const otherArea = (boardSize: number): number => (boardSize < 19 ? 3 : 4)
+
 const mostMarked = 6
 
 /** The first six by their distance, then from the top left. */
@@ -86,7 +89,7 @@ function kindOf(
   situation: Situation,
 ): MistakeKind {
   const { size } = situation.board
-  const near = size < 19 ? 3 : 4
+  const near = otherArea(size)
   const close = size < 13 ? 1 : 2
   if (played) {
     if (bestArea.some((point) => samePoint(point, played))) return 'general'

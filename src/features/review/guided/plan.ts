@@ -13,7 +13,7 @@ import type { GameRecord } from '#core/go/game-record.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { topicsOnBoard } from '#features/coach/speech/game-lines.ts'
 import type { ReviewAnalysis } from '../analysis.ts'
-import { newlyInAtari, type Why, whyOf } from '../why.ts'
+import { putInAtari, type Why, whyOf } from '../why.ts'
 
 /** A finished game for a coach to lead through. */
 export interface GuidedGame {
@@ -76,7 +76,7 @@ function stopAt(move: GuidedGame['moves'][number], positions: readonly GamePosit
   })
   const good = betterLines(move).filter(({ points }) => points[0])
   const [best] = good
-  const keyPoints = keyPointsOf(detail, position)
+  const keyPoints = keyPointsOf(detail, move, position)
   return {
     move,
     position,
@@ -95,11 +95,15 @@ function stonesAround(point: BoardPoint, { stones }: GamePosition): readonly Boa
 }
 
 /** What the coach can give as reasons, the plainest first. */
-function keyPointsOf(detail: KeyMoveDetail, { board }: GamePosition): readonly ReviewKeyPoint[] {
+function keyPointsOf(
+  detail: KeyMoveDetail,
+  { color, point }: JudgedMove,
+  { board }: GamePosition,
+): readonly ReviewKeyPoint[] {
   const { savable, capturable, kind } = detail
   const about = (code: string, stones: KeyMoveDetail['savable'], ...exposures: ReviewKeyPoint['exposure'][]) =>
     stones.length ? exposures.map((exposure) => ({ code, exposure, stoneCount: stones.length, stones })) : []
-  const endangered = newlyInAtari(detail, board).filter(({ column, row }) => board.stoneAt(column, row))
+  const endangered = putInAtari(board, color, point).filter(({ column, row }) => board.stoneAt(column, row))
   return [
     ...about('OWN_IN_ATARI', savable, 'OBSERVE', 'REVEAL'),
     ...about('BEST_CAPTURES', capturable, 'HINT', 'REVEAL'),
