@@ -43,12 +43,17 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
   const snackBars = useService(snackBarsProvider)
   const [picture, setPicture] = useState<'poster' | 'resultPoster'>()
   const shown = posterOf(game, analysis)
+  const fileName = `kaloran-review-${game.id.replace(/[^\w-]/g, '')}`
   const choose = async (choice: ReviewShareChoice) => {
     onClose()
     if (choice !== 'sgf') return setPicture(choice)
     const keyMoves = analysis.keyMoves.map((move) => ({ ...move, candidates: betterLines(move) }))
-    const sgf = writeReviewSgf(keyMoves, texts, game.record)
-    const file = new File([sgf], `kaloran-review-${nameOf(game)}.sgf`, { type: 'application/x-go-sgf' })
+    const { record, names, result } = game
+    // What a page knows of a game may be missing in its text.
+    const { blackPlayer = names.black, whitePlayer = names.white } = record
+    const whole = { ...record, blackPlayer, whitePlayer, result: record.result ?? result }
+    const sgf = writeReviewSgf(keyMoves, texts, whole)
+    const file = new File([sgf], `${fileName}.sgf`, { type: 'application/x-go-sgf' })
     const outcome = await shareSheet.share({ title: texts.shareReview, files: [file] })
     if (outcome === 'failed') snackBars.show('actionFailedTryAgain')
   }
@@ -65,7 +70,7 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
       <ShareReviewPoster
         open={picture === 'poster'}
         onClose={() => setPicture(undefined)}
-        recordId={nameOf(game)}
+        fileName={`${fileName}.png`}
         {...shown}
       />
       {recordId !== undefined && (
@@ -74,9 +79,6 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
     </>
   )
 }
-
-/** What may stand in the name of a file. */
-const nameOf = ({ id }: ReviewedGame) => id.replace(/[^\w-]/g, '')
 
 /** The game at the move that lost most. */
 export function posterOf(

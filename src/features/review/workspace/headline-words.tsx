@@ -67,7 +67,7 @@ function challengeWords(
   pointOf: (point: BoardPoint | undefined) => string,
 ): ReviewHeadlineProps {
   const { keyMove, mode, recommendedFirst, choseRecommended, isMissed, isRepeated, found, line } = challenge
-  const { moveNumber, winrateLoss, grade } = keyMove
+  const { moveNumber, grade } = keyMove
   const about = texts.moveX(moveNumber)
   if (mode === 'choice') {
     const title = isRepeated ? phrases.sameMistake : phrases.notAmongTheBest
@@ -78,7 +78,7 @@ function challengeWords(
     return {
       about,
       title: choseRecommended ? texts.correctXIsTheAIsChoice(better!) : texts.xIsTheGameMoveThe(game!, better!),
-      text: winrateLoss > 0 && texts.gameMoveXLossX(moveNumber, (100 * winrateLoss).toFixed(1)),
+      text: `${texts.gameMoveX(moveNumber)} · ${lossWords(keyMove, texts, { cost: texts.lostXPts })}`,
     }
   }
   if (found) {

@@ -158,7 +158,7 @@ const Tools = observer(function Tools({ review }: { review: ReviewController }) 
           onSide: challenge || isLine ? undefined : review.chooseSide,
           onUndo: review.undo,
           onReset: review.reset,
-          onPass: isLine || review.isBranchFull ? undefined : review.pass,
+          onPass: review.canTry ? review.pass : undefined,
           onEstimate: review.showEstimate,
           onLeave: review.leave,
         }
