@@ -59,15 +59,23 @@ const isDecided = ({ before: { winrateBlack = 0.5 } }: JudgedMove) => winrateBla
 export const titleOfMove = ({ moveNumber, color }: JudgedMove, texts: AppLocalizations) =>
   texts.moveXX(moveNumber, texts[color])
 
+/** What a move cost, in chances and in points. */
+export const lossFacts = (
+  { winrateLoss, scoreLoss = 0 }: Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>,
+  texts: AppLocalizations,
+): readonly string[] => [
+  texts.winrateLossX((100 * winrateLoss).toFixed(1)),
+  ...(scoreLoss >= 0.5 ? [texts.lostXPts(scoreLoss.toFixed(1))] : []),
+]
+
 /** What a move cost and what would have been better, in one line. */
 export function moveFigures(move: JudgedMove, boardSize: number, texts: AppLocalizations): string {
-  const { point, winrateLoss, scoreLoss = 0 } = move
+  const { point } = move
   const best = missedPointOf(move)
   const labelOf = ({ column, row }: BoardPoint) => formatPointLabel(boardSize, column, row)
   return [
     point ? labelOf(point) : texts.pass,
-    texts.winrateLossX((100 * winrateLoss).toFixed(1)),
-    ...(scoreLoss >= 0.5 ? [texts.lostXPts(scoreLoss.toFixed(1))] : []),
+    ...lossFacts(move, texts),
     texts[move.grade],
     ...(best ? [texts.recommendedMoveX(labelOf(best))] : []),
   ].join(' · ')

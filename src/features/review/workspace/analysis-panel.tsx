@@ -1,6 +1,5 @@
 import { Search, TriangleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
@@ -188,10 +187,10 @@ interface BiggestMistakeCardProps {
 function BiggestMistakeCard({ keyMove, byPoints, onTap }: BiggestMistakeCardProps) {
   const texts = useTexts()
   const { moveNumber, color, scoreLoss, winrateLoss } = keyMove
-  const loss: ReactNode =
+  const loss =
     byPoints && scoreLoss !== undefined
       ? texts.lostXPts(scoreLoss.toFixed(1))
-      : winrateLoss !== undefined && texts.winrateLossX((100 * winrateLoss).toFixed(1))
+      : texts.winrateLossX((100 * winrateLoss).toFixed(1))
   return (
     <div
       data-key="review.biggest_mistake"
@@ -200,7 +199,7 @@ function BiggestMistakeCard({ keyMove, byPoints, onTap }: BiggestMistakeCardProp
       <TriangleAlert aria-hidden className="size-5 flex-none text-amber" />
       <p className="min-w-0 flex-1 text-sm font-semibold">
         {texts.gameMistake} ({texts.moveXX(moveNumber, texts[color])})
-        {loss && <span className="block text-xs font-medium text-amber">{loss}</span>}
+        <span className="block text-xs font-medium text-amber">{loss}</span>
       </p>
       <Button kind="soft" size="small" data-key="review.biggest_mistake_go" onClick={onTap}>
         {texts.viewWorstBlunder}

@@ -12,6 +12,7 @@ import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import { useReviewPhrases } from '../phrases.ts'
+import { lossFacts } from '../remarks.ts'
 import { betterColor } from './analysis-board.tsx'
 import { candidateFigures } from './records.ts'
 
@@ -34,7 +35,7 @@ export interface KeyMoveCardProps {
 export function KeyMoveCard(props: KeyMoveCardProps) {
   const { keyMove, boardSize, viewer, onGo, onPrevious, onNext, onVariation, onTryAgain, onClose } = props
   const texts = useTexts()
-  const { grade, moveNumber, color, winrateLoss } = keyMove
+  const { grade, moveNumber, color } = keyMove
   const better = betterLines(keyMove)
   const [best] = better
   const labelOf = (point: BoardPoint | undefined) => pointText(point, boardSize, texts)
@@ -42,11 +43,13 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
     <AppCard data-key="review.key_point" className="flex flex-col gap-3 p-3">
       <header className="flex items-start gap-2">
         <div className="flex min-h-9 min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-sm font-semibold">
-          {grade && <MoveQualityBadge quality={grade} />}
+          <MoveQualityBadge quality={grade} />
           <span>
             <Facts>{`${texts.moveXX(moveNumber, texts[color])} · ${texts[gamePhaseOf(boardSize, moveNumber)]}`}</Facts>
           </span>
-          <span className="text-xs text-amber">{lossText(texts, winrateLoss)}</span>
+          <span className="text-xs text-amber tabular-nums">
+            <Facts>{lossFacts(keyMove, texts).join(' · ')}</Facts>
+          </span>
         </div>
         {onClose && (
           <IconButton
@@ -114,39 +117,29 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
   )
 }
 
-type Texts = ReturnType<typeof useTexts>
-const lossText = (texts: Texts, loss: number) => texts.winrateLossX((100 * loss).toFixed(1))
-
-const pointText = (point: BoardPoint | undefined, boardSize: number, texts: Texts) =>
+const pointText = (point: BoardPoint | undefined, boardSize: number, texts: ReturnType<typeof useTexts>) =>
   point ? formatPointLabel(boardSize, point.column, point.row) : texts.passMove
 
 /** Why it was a mistake, in a bubble of its own. */
 function MistakeKindCard({ keyMove, boardSize, own }: { keyMove: ReviewKeyMove; boardSize: number; own: boolean }) {
   const texts = useTexts()
   const phrases = useReviewPhrases()
-  const { moveNumber, color, grade, winrateLoss, scoreLoss, why, candidates } = keyMove
+  const { why, candidates } = keyMove
   const [best] = candidates
-  const facts = [texts.moveXX(moveNumber, texts[color]), texts[grade], lossText(texts, winrateLoss)]
-  if (scoreLoss !== undefined) facts.push(texts.lostXPts(scoreLoss.toFixed(1)))
   return (
     <section
       aria-label={texts.gameMistake}
-      className="rounded-[10px] rounded-ss-none bg-amber-soft/55 p-3 text-sm/5"
+      className="rounded-[10px] rounded-ss-none bg-amber-soft/55 p-3 text-base/6"
       data-key="review.mistake_kind"
     >
-      <p className="font-semibold text-on-amber-soft text-xs">
-        <Facts>{facts.join(' · ')}</Facts>
-      </p>
-      <p className="pt-0.5 text-base/6">
-        {best
-          ? phrases.why({
-              reason: why.reason,
-              count: why.count,
-              better: pointText(best.points[0], boardSize, texts),
-              own,
-            })
-          : texts.compareTheAIsChoicesWhatWas}
-      </p>
+      {best
+        ? phrases.why({
+            reason: why.reason,
+            count: why.count,
+            better: pointText(best.points[0], boardSize, texts),
+            own,
+          })
+        : texts.compareTheAIsChoicesWhatWas}
     </section>
   )
 }

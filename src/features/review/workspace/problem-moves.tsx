@@ -7,6 +7,7 @@ import { ListRow } from '#ui/kit/list.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
+import { lossFacts } from '../remarks.ts'
 
 export type ReviewProblemMoveSort = 'chronological' | 'winrateLoss' | 'scoreLoss'
 
@@ -110,7 +111,7 @@ interface ProblemMoveProps {
 
 function ProblemMove({ move, isCurrent, onTap }: ProblemMoveProps) {
   const texts = useTexts()
-  const { moveNumber, color, grade, winrateLoss, scoreLoss, candidates } = move
+  const { moveNumber, color, grade, candidates } = move
   return (
     <ListRow
       data-key={`review.problem_move.${moveNumber}`}
@@ -120,9 +121,10 @@ function ProblemMove({ move, isCurrent, onTap }: ProblemMoveProps) {
       title={<b className="font-semibold">{texts.moveXX(moveNumber, texts[color])}</b>}
       subtitle={
         <span className="flex flex-wrap items-center gap-x-2 gap-y-1 tabular-nums">
-          {grade && <MoveQualityBadge quality={grade} />}
-          {winrateLoss !== undefined && <span>{texts.winrateLossX((100 * winrateLoss).toFixed(1))}</span>}
-          {scoreLoss !== undefined && <span>{texts.lostXPts(scoreLoss.toFixed(1))}</span>}
+          <MoveQualityBadge quality={grade} />
+          {lossFacts(move, texts).map((fact) => (
+            <span key={fact}>{fact}</span>
+          ))}
           {candidates.length === 0 && <span>{texts.reviewChooser('noRecommendation')}</span>}
         </span>
       }
