@@ -135,7 +135,9 @@ test('the daily eight are there anew after midnight', async () => {
   const evening = midnight - 10 * 60_000
   vi.useFakeTimers({ toFake: ['Date'], now: evening })
   const { page, given, forget } = await openApp(enterAsGuest)
+  // What has been asked for already waits by the old clock.
   await page.clock.install({ time: evening })
+  await page.reload()
   await reach(page, '/problems/daily')
   await keyed(page, 'daily.slot.0').tap()
   await solve(page, playerBoard, await given(0))
