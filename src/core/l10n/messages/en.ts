@@ -131,7 +131,7 @@ export const en = {
 
   // Key moves, blunder challenge and try-play
   nextKeyMove: 'Next key move',
-  viewWorstBlunder: 'View biggest mistake',
+  viewWorstBlunder: 'View worst blunder',
   showVariation: 'Show variation',
   thatWasTheGameBlunderTry: 'That was the game blunder. Try another point!',
   challengeSolvedFoundARecommendedMove: 'Challenge Solved! Found a recommended move!',
