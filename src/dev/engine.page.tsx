@@ -1,6 +1,5 @@
 import { action, observable } from 'mobx'
-import { type AuthoritativeGameState, checkGameState } from '#core/engine/estimate/game-state.ts'
-import { stonesLost } from '#core/go/game-position.ts'
+import type { AuthoritativeGameState } from '#core/engine/estimate/game-state.ts'
 import { digestAt, readAndReplaySgf } from '#core/go/game-replay.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
 import { Button } from '#ui/kit/button.tsx'
@@ -17,23 +16,8 @@ const asked = new URLSearchParams(location.search)
 const game = readAndReplaySgf(records[`../core/go/fixtures/records/game-${asked.get('game') ?? '001'}.sgf`]!)
 
 function stateAfter(moveNumber: number): AuthoritativeGameState {
-  const { record } = game
-  const { moves, toPlay } = game.positions[moveNumber]!
-  return checkGameState({
-    ...record,
-    gameId: record.sourceDigest,
-    sourceKind: 'recordReview',
-    moveNo: moves.length,
-    positionHash: digestAt(game, moveNumber),
-    revision: 'development',
-    boardSize: record.size,
-    initialStones: record.firstStones,
-    moves,
-    capturedBlack: stonesLost(moves, 'black'),
-    capturedWhite: stonesLost(moves, 'white'),
-    toPlay,
-    finished: false,
-  })
+  const { moves } = game.positions[moveNumber]!
+  return { ...game.record, moves, positionHash: digestAt(game, moveNumber), revision: 'development' }
 }
 
 const reached = observable.box(Number(asked.get('move') ?? '120'))

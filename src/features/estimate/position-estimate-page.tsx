@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useMemo, useState } from 'react'
 import { PositionEstimateController, type PositionEstimateLoadState } from '#core/engine/estimate/controller.ts'
 import { positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
-import { type AuthoritativeGameState, authoritativeBoardStones } from '#core/engine/estimate/game-state.ts'
+import { type AuthoritativeGameState, positionReached } from '#core/engine/estimate/game-state.ts'
 import type { PositionEstimate } from '#core/engine/estimate/position-estimate.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { BoardView } from '#ui/board/board-view.tsx'
@@ -54,7 +54,7 @@ export const PositionEstimatePage = observer(function PositionEstimatePage(props
       ) : (
         <div className="m-auto flex w-full max-w-120 flex-col gap-4">
           {estimate.isStale && (
-            <Notice dataKey="ai.estimate_stale" text={texts.theGameHasMovedOnThis(request.moveNo)}>
+            <Notice dataKey="ai.estimate_stale" text={texts.theGameHasMovedOnThis(request.moves.length)}>
               <Button kind="soft" size="small" onClick={estimate.refresh}>
                 {texts.estimateLatestPosition}
               </Button>
@@ -114,8 +114,8 @@ function Result({
   estimate: PositionEstimate
   showNeutral: boolean
 }) {
-  const stones = useMemo(() => authoritativeBoardStones(state), [state])
-  const { boardSize: size, moves } = state
+  const stones = useMemo(() => positionReached(state).stones, [state])
+  const { size, moves } = state
   return (
     <div className="flex flex-col items-center justify-center gap-4 md:landscape:flex-row-reverse md:landscape:items-start">
       <div className="w-full max-w-120 flex-none md:landscape:w-80">

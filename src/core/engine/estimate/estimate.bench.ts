@@ -9,21 +9,7 @@ const record = readSgf(realGames.get('game-001.sgf')!)
 export const figures: Figures = {
   'engine.estimate': async () => {
     const table = ownEngineTable()
-    const state = {
-      gameId: '',
-      sourceKind: 'recordReview',
-      positionHash: '',
-      revision: '',
-      finished: false,
-      capturedBlack: 0,
-      capturedWhite: 0,
-      ...record,
-      boardSize: record.size,
-      initialStones: record.firstStones,
-      moves: record.moves.slice(0, 150),
-      moveNo: 150,
-      toPlay: 'black',
-    } as const
+    const state = { ...record, moves: record.moves.slice(0, 150), positionHash: '', revision: '' }
     await estimatePositionOwnership(table, state)
     const start = performance.now()
     await estimatePositionOwnership(table, state)

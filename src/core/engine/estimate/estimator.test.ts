@@ -17,30 +17,21 @@ import type { ReceiveOptions } from '../weights/receive-file.ts'
 import type { WeightsFiles } from '../weights/weights-files.ts'
 import { PositionEstimateController } from './controller.ts'
 import { PositionEstimator } from './estimator.ts'
-import { type AuthoritativeGameState, checkGameState } from './game-state.ts'
+import { type AuthoritativeGameState, positionReached } from './game-state.ts'
 import { estimatePositionOwnership } from './position-estimate.ts'
 
 const game: AuthoritativeGameState = {
-  gameId: 'g',
-  sourceKind: 'localAi',
-  moveNo: 3,
   positionHash: 'h3',
   revision: 'r',
-  boardSize: 9,
+  size: 9,
   rules: 'chinese',
   komi: 7.5,
-  handicap: 1,
-  initialStones: [{ column: 6, row: 2, color: 'black' }],
+  firstStones: [{ column: 6, row: 2, color: 'black' }],
   firstPlayer: 'white',
   moves: [{ color: 'white', point: { column: 4, row: 4 } }, { color: 'black' }, { color: 'white' }],
-  capturedBlack: 0,
-  capturedWhite: 0,
-  toPlay: 'black',
-  finished: false,
 }
 const later: AuthoritativeGameState = {
   ...game,
-  moveNo: 4,
   positionHash: 'h4',
   moves: [...game.moves, { color: 'black' }],
 }
@@ -190,7 +181,7 @@ it('follows a game that goes on', async () => {
   const reach = (state: AuthoritativeGameState | undefined) => runInAction(() => reached.set(state))
   controller.start()
   await vi.advanceTimersByTimeAsync(2000)
-  reach({ ...game, capturedBlack: 1 })
+  reach({ ...game })
   expect([controller.load, controller.isStale]).toEqual(['ready', false])
   reach(later)
   expect([controller.load, controller.isStale]).toEqual(['ready', true])
@@ -260,14 +251,10 @@ describe('without weights', () => {
   })
 })
 
-it.each<[string, Partial<AuthoritativeGameState>, string]>([
-  ['another board', { boardSize: 15 }, 'boardSize: 15'],
-  ['a move missing', { moveNo: 4 }, 'moveNo must match the authoritative move list'],
-  ['no hash', { positionHash: '' }, 'positionHash is required'],
-  ['an illegal move', { initialStones: [{ column: 4, row: 4, color: 'black' }] }, 'Move history cannot be replayed'],
-])('refuses a game with %s', (_, change, message) => {
-  expect(checkGameState(game)).toBe(game)
-  expect(() => checkGameState({ ...game, ...change })).toThrow(message)
+it('estimates no game that the rules refuse', () => {
+  expect(positionReached(game).toPlay).toBe('black')
+  const firstStones = [{ column: 4, row: 4, color: 'black' }] as const
+  expect(() => positionReached({ ...game, firstStones })).toThrow('Move history cannot be replayed')
 })
 
 test('our own engine tells dead stones from living ones', async () => {
@@ -275,7 +262,7 @@ test('our own engine tells dead stones from living ones', async () => {
   const column = (at: number, rows: readonly number[], color: StoneColor) =>
     rows.map((row): Move => ({ column: at, row, color }))
   const lost = [...column(1, [4], 'white'), ...column(7, [4, 5], 'black')]
-  const initialStones = [
+  const firstStones = [
     ...column(3, [0, 1, 2, 3, 4, 5, 6, 7, 8], 'black'),
     ...column(1, [2, 6], 'black'),
     ...column(4, [0, 1, 2, 3, 4, 5, 6, 7, 8], 'white'),
@@ -283,7 +270,7 @@ test('our own engine tells dead stones from living ones', async () => {
     ...lost,
   ]
   const table = ownEngineTable()
-  const estimate = await estimatePositionOwnership(table, { ...game, initialStones, moves: [], moveNo: 0 })
+  const estimate = await estimatePositionOwnership(table, { ...game, firstStones, firstPlayer: 'black', moves: [] })
   await table.close()
   expect(estimate).toMatchObject({ deadStones: lost, blackScore: 36, whiteScore: 45 + 7.5 })
   expect(estimate.lead).toBeLessThan(0)

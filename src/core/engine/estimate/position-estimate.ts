@@ -1,8 +1,9 @@
+import { stonesLost } from '../../go/game-position.ts'
 import type { Move } from '../../go/stone.ts'
 import { KatagoEngineException } from '../exceptions.ts'
 import type { EngineTable } from '../table.ts'
 import { TimeLimitError, within } from '../time-limit.ts'
-import { type AuthoritativeGameState, replayAuthoritativeMoves } from './game-state.ts'
+import { type AuthoritativeGameState, positionReached } from './game-state.ts'
 import { checkOwnershipAnswer, countScore, findDeadStones } from './score.ts'
 
 export interface PositionEstimate {
@@ -24,11 +25,12 @@ export async function estimatePositionOwnership(
   table: EngineTable,
   state: AuthoritativeGameState,
 ): Promise<PositionEstimate> {
-  const { boardSize: size, rules, komi, toPlay, initialStones: firstStones } = state
+  const { size, rules, komi } = state
+  const { board: position, toPlay, moves: played } = positionReached(state)
   const moves = state.moves.slice(0, state.moves.findLastIndex(({ point }) => point) + 1)
   const late = new TimeLimitError('Position estimate search timed out')
   const answer = await table.ask(
-    { ...state, size, firstStones, moves },
+    { ...state, moves },
     (engine) => within(searchMs, engine.ownership(toPlay), late, () => engine.interrupt()),
     { attempts: 1 },
   )
@@ -36,9 +38,8 @@ export async function estimatePositionOwnership(
   checkOwnershipAnswer(size, answer)
 
   const { values: ownership, winrateBlack: blackWinRate, scoreLeadBlack: lead } = answer
-  const position = replayAuthoritativeMoves(state)
   const deadStones = findDeadStones(position, ownership)
-  const { capturedBlack, capturedWhite } = state
-  const score = countScore({ position, ownership, deadStones, rules, komi, capturedBlack, capturedWhite })
+  const captured = { black: stonesLost(played, 'black'), white: stonesLost(played, 'white') }
+  const score = countScore({ position, ownership, deadStones, rules, komi, captured })
   return { ownership, deadStones, ...score, blackWinRate, lead }
 }

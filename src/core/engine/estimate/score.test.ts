@@ -48,7 +48,8 @@ it.each<[GameRule, number, number]>([
   ['japanese', 2 + 5, 2 + 7 + 2 + 6.5],
 ])('counts by %s rules', (rules, blackScore, whiteScore) => {
   const deadStones = findDeadStones(position, ownership)
-  expect(countScore({ position, ownership, deadStones, rules, komi: 6.5, capturedBlack: 7, capturedWhite: 5 })).toEqual(
-    { blackScore, whiteScore },
-  )
+  expect(countScore({ position, ownership, deadStones, rules, komi: 6.5, captured: { black: 7, white: 5 } })).toEqual({
+    blackScore,
+    whiteScore,
+  })
 })

@@ -1,7 +1,7 @@
 import { boardGroups } from '../../go/board-groups.ts'
 import type { BoardPosition } from '../../go/board-position.ts'
 import { countsTerritory, type GameRule } from '../../go/rules.ts'
-import { type Move, numberedPoint, pointNumber } from '../../go/stone.ts'
+import { type Move, numberedPoint, pointNumber, type StoneColor } from '../../go/stone.ts'
 import type { EngineOwnership } from '../engine-client.ts'
 import { KatagoEngineException } from '../exceptions.ts'
 
@@ -35,18 +35,18 @@ export interface ScoredPosition {
   readonly deadStones: readonly Move[]
   readonly rules: GameRule
   readonly komi: number
-  readonly capturedBlack: number
-  readonly capturedWhite: number
+  /** How many of a side's stones were captured. */
+  readonly captured: Readonly<Record<StoneColor, number>>
 }
 
-export function countScore({ position, ownership, deadStones, rules, komi, ...captured }: ScoredPosition) {
+export function countScore({ position, ownership, deadStones, rules, komi, captured }: ScoredPosition) {
   const countsArea = !countsTerritory(rules)
   const { size } = position
   const score = { black: 0, white: 0 }
   if (!countsArea) {
     const dead = (color: string) => deadStones.filter((stone) => stone.color === color).length
-    score.black = captured.capturedWhite + dead('white')
-    score.white = captured.capturedBlack + dead('black')
+    score.black = captured.white + dead('white')
+    score.white = captured.black + dead('black')
   }
   const deadPoints = new Set(deadStones.map((stone) => pointNumber(stone, size)))
   ownership.forEach((value, number) => {

@@ -1,8 +1,4 @@
-import {
-  type AuthoritativeGameState,
-  checkGameState,
-  replayAuthoritativeMoves,
-} from '#core/engine/estimate/game-state.ts'
+import { type AuthoritativeGameState, positionReached } from '#core/engine/estimate/game-state.ts'
 import { pointNumber } from '#core/go/stone.ts'
 import type { GameSession } from './game-session.ts'
 
@@ -12,33 +8,25 @@ export const mayEstimate = ({ positionEstimate, status, moves, positionHash }: G
 
 /** The game for an estimate: only as the server has it, and only when its moves lead to its board. */
 export function buildAuthoritativeGameState(session: GameSession): AuthoritativeGameState {
-  const { roomId, positionEstimate, boardSize, rules, initialStones, moves, toPlay, captured, stones } = session
+  const { positionEstimate, positionHash, boardSize, rules, komi, initialStones, moves, stones } = session
   if (!mayEstimate(session) || !rules) throw new Error('Position estimate is not available')
   if (moves.some(({ number }, index) => number !== index + 1)) {
     throw new Error('Authoritative move history is incomplete')
   }
-  const state = checkGameState({
-    gameId: roomId,
-    sourceKind: positionEstimate.policy === 'aiCasual' ? 'managedAi' : 'assistedRealtime',
-    moveNo: moves.length,
-    positionHash: session.positionHash,
-    revision: positionEstimate.revision,
-    boardSize,
+  const state: AuthoritativeGameState = {
+    size: boardSize,
     rules,
-    komi: session.komi,
-    handicap: initialStones.length,
-    initialStones,
+    komi,
+    firstStones: initialStones,
     firstPlayer: moves[0]?.color ?? 'black',
     moves,
-    capturedBlack: captured.black,
-    capturedWhite: captured.white,
-    toPlay: toPlay ?? 'black',
-    finished: false,
-  })
-  const replayed = replayAuthoritativeMoves(state)
+    positionHash,
+    revision: positionEstimate.revision,
+  }
+  const { board, stones: replayed } = positionReached(state)
   const isSame =
-    replayed.listPlacedStones().length === new Set(stones.map((stone) => pointNumber(stone, boardSize))).size &&
-    stones.every(({ column, row, color }) => replayed.stoneAt(column, row) === color)
+    replayed.length === new Set(stones.map((stone) => pointNumber(stone, boardSize))).size &&
+    stones.every(({ column, row, color }) => board.stoneAt(column, row) === color)
   if (!isSame) throw new Error('Move replay does not match the authoritative board')
   return state
 }

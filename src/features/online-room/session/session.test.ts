@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { positionReached } from '#core/engine/estimate/game-state.ts'
 import { lastStoneMove } from '#core/go/stone.ts'
 import { chargeClockForMove, clockRemaining, shownTime } from './clock.ts'
 import { buildAuthoritativeGameState } from './estimate-state.ts'
@@ -224,10 +225,8 @@ describe('an estimate', () => {
   const board = boardText(9, { '2,6': 'B', '3,5': 'W' })
 
   it('is made of the game as the server has it', () => {
-    expect(buildAuthoritativeGameState(testSession({ ...allowed, board }))).toMatchObject({
-      moveNo: 3,
-      toPlay: 'white',
-    })
+    const state = buildAuthoritativeGameState(testSession({ ...allowed, board }))
+    expect(positionReached(state)).toMatchObject({ moves: { length: 3 }, toPlay: 'white' })
   })
 
   it.each([

@@ -5,12 +5,12 @@ import { CurrentRun } from '#core/current-run.ts'
 import type { Line } from '#core/engine/analysis.ts'
 import { PositionEstimateController } from '#core/engine/estimate/controller.ts'
 import type { PositionEstimator } from '#core/engine/estimate/estimator.ts'
-import { checkGameState } from '#core/engine/estimate/game-state.ts'
+import type { AuthoritativeGameState } from '#core/engine/estimate/game-state.ts'
 import { lookAt } from '#core/engine/judge-game.ts'
 import { bestLines, betterLines, isMistake, worth } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { GoMoveRejectionReason } from '#core/go/board-position.ts'
-import { type GamePosition, stonesLost } from '#core/go/game-position.ts'
+import type { GamePosition } from '#core/go/game-position.ts'
 import { positionDigest } from '#core/go/game-replay.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
 import type { StoneColor } from '#core/go/stone.ts'
@@ -361,7 +361,7 @@ export class ReviewController {
     const { game, position, services } = this
     if (!game || !position || this.estimate) return
     this.pause()
-    this.estimate = new PositionEstimateController(services.estimator, services.lifecycle, this.stateOf(game, position))
+    this.estimate = new PositionEstimateController(services.estimator, services.lifecycle, stateOf(game, position))
     this.leaveEstimate = this.estimate.start()
   }
 
@@ -475,29 +475,11 @@ export class ReviewController {
     this.next.clear()
     this.isPlaying = false
   }
+}
 
-  private stateOf({ id, record }: ReviewedGame, position: GamePosition) {
-    const { size, rules, komi, handicap, firstStones, firstPlayer } = record
-    const { moves, board } = position
-    return checkGameState({
-      gameId: id,
-      sourceKind: 'recordReview',
-      moveNo: moves.length,
-      positionHash: positionDigest(record, position.toPlay, moves.length, board.copyCells()),
-      revision: record.sourceDigest,
-      boardSize: size,
-      rules,
-      komi,
-      handicap,
-      initialStones: firstStones,
-      firstPlayer,
-      moves,
-      capturedBlack: stonesLost(moves, 'black'),
-      capturedWhite: stonesLost(moves, 'white'),
-      toPlay: position.toPlay,
-      finished: this.at === this.last && !this.branch,
-    })
-  }
+function stateOf({ record }: ReviewedGame, { moves, board, toPlay }: GamePosition): AuthoritativeGameState {
+  const positionHash = positionDigest(record, toPlay, moves.length, board.copyCells())
+  return { ...record, moves, positionHash, revision: record.sourceDigest }
 }
 
 function faultOf(error: unknown) {
