@@ -13,15 +13,14 @@ const gameExperienceCapabilities = gql`query gameExperienceCapabilities {
 export interface GameExperienceCapabilities {
   readonly startExperience: boolean
   readonly presetChat: boolean
-  readonly share: boolean
 }
 
 export function fetchGameExperienceCapabilities(ways: BothWays): Promise<GameExperienceCapabilities> {
   return ways.ask(gameExperienceCapabilities, {
     brief: true,
     parse: (value) => {
-      const { startExperience, presetChat, share } = jsonMapOrEmpty(value)
-      return { startExperience: startExperience === true, presetChat: presetChat === true, share: share === true }
+      const { startExperience, presetChat } = jsonMapOrEmpty(value)
+      return { startExperience: startExperience === true, presetChat: presetChat === true }
     },
   })
 }

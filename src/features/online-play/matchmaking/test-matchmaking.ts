@@ -19,7 +19,7 @@ export const testTicket = (changes: Partial<MatchTicket> = {}): MatchTicket => (
 export function testMatchmaking() {
   let listener: { next(event: MatchEvent): void; error(error: unknown): void } | undefined
   const server = {
-    capabilities: vi.fn(async () => ({ startExperience: true, presetChat: false, share: false })),
+    capabilities: vi.fn(async () => ({ startExperience: true, presetChat: false })),
     activeGameSession: vi.fn(async (): Promise<ReturnType<typeof testSession> | undefined> => undefined),
     activeCrossRegionRoom: vi.fn(async (): Promise<string | undefined> => undefined),
     fetchMyMatchTicket: vi.fn(async (): Promise<MatchTicket | undefined> => testTicket()),
