@@ -13,6 +13,8 @@ export interface SgfRecord extends GameRecord {
   readonly handicap: number
   readonly blackPlayer?: string
   readonly whitePlayer?: string
+  readonly blackRank?: string
+  readonly whiteRank?: string
   readonly result?: string
 }
 
@@ -44,6 +46,8 @@ export function readSgf(text: string): SgfRecord {
     moves: readMoves(root, size),
     blackPlayer: firstValue(root, 'PB'),
     whitePlayer: firstValue(root, 'PW'),
+    blackRank: filledValue(root, 'BR'),
+    whiteRank: filledValue(root, 'WR'),
     result: firstValue(root, 'RE'),
     sourceDigest: digestOf(text),
   }
