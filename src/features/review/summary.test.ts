@@ -36,6 +36,26 @@ test('the summary tells finds and runs of good moves', () => {
   expect(white.accuracy).toBeUndefined()
 })
 
+test('a mistake counts though the game was decided, in a phase that was not from its start', () => {
+  const move = (moveNumber: number, lead: number, scoreLoss: number): JudgedMove => ({
+    moveNumber,
+    color: 'black',
+    point: at(4, 4),
+    before: { winrateBlack: 0.5, scoreLeadBlack: lead },
+    after: { winrateBlack: 0.5, scoreLeadBlack: lead - scoreLoss },
+    winrateLoss: 0,
+    scoreLoss,
+    grade: scoreLoss ? 'mistake' : 'good',
+    candidates: [],
+    punishment: [],
+    rechecked: true,
+  })
+  const moves = [move(11, 0, 0), move(13, -30, 9), move(15, -39, 0), move(41, -39, 9)]
+  const { black } = summarizeGameReview({ winRates: [], moves }, { size: 9, firstStones: [] }, undefined)
+  expect(black.byPhase.middleGame).toBeCloseTo(51, 0)
+  expect(black.byPhase.endgame).toBeUndefined()
+})
+
 test('a line is played out with its numbers, and ends where the rules refuse it', () => {
   const board = new BoardPosition(9, { stones: [{ ...at(1, 0), color: 'white' }] })
   const { numbers, stones } = playLine(board, 'black', [at(0, 0), at(0, 1), undefined, at(5, 5), at(5, 5), at(6, 6)])

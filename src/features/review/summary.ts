@@ -26,7 +26,7 @@ export interface BestRun {
 
 /** One side's game in figures. */
 export interface ColourReviewSummary {
-  /** From 0 to 100, while the game was open; missing where it never was. */
+  /** From 0 to 100, while the game was open, and for every mistake; missing where it never was open. */
   readonly accuracy: number | undefined
   readonly byPhase: Readonly<Record<GamePhase, number | undefined>>
   readonly counts: Readonly<Record<TrainingTier, number>>
@@ -74,15 +74,15 @@ export function summarizeGameReview(
 }
 
 function summarizeSide(moves: readonly JudgedMove[], boardSize: number, hasHandicap: boolean): ColourReviewSummary {
-  const open = moves.filter(
-    ({ before, moveNumber }) => isOpen(boardSize, before) || gamePhaseOf(boardSize, moveNumber) === 'opening',
-  )
-  const accuracyIn = (phase?: GamePhase) =>
-    mean(
-      open
-        .filter((move) => !phase || gamePhaseOf(boardSize, move.moveNumber) === phase)
-        .map(({ winrateLoss, scoreLoss }) => accuracyOf(winrateLoss, scoreLoss)),
-    )
+  const phaseOf = ({ moveNumber }: JudgedMove) => gamePhaseOf(boardSize, moveNumber)
+  const open = moves.filter((move) => isOpen(boardSize, move.before) || phaseOf(move) === 'opening')
+  // A decided game says little, but no phase with mistakes in it was played without a fault.
+  const telling = moves.filter((move) => open.includes(move) || isMistake(move))
+  const accuracyIn = (phase?: GamePhase) => {
+    const isThen = (move: JudgedMove) => !phase || phaseOf(move) === phase
+    const accuracies = telling.filter(isThen).map(({ winrateLoss, scoreLoss }) => accuracyOf(winrateLoss, scoreLoss))
+    return open.some(isThen) ? mean(accuracies) : undefined
+  }
   const counts = { best: 0, good: 0, acceptable: 0, dubious: 0, mistake: 0, blunder: 0 }
   for (const move of moves) counts[qualityOf(move)]++
   const withBest = moves.filter(({ candidates }) => candidates.length)
