@@ -1,5 +1,5 @@
 import type { Line, Outlook } from '#core/engine/analysis.ts'
-import { type JudgedMove, lossesBetween } from '#core/engine/judged-move.ts'
+import { gradeOf, type JudgedMove, lossesBetween } from '#core/engine/judged-move.ts'
 import { sgfColorLetter } from '#core/go/sgf-text.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { type PlayedGame, type ReviewAnalysis, reviewOf } from './analysis.ts'
@@ -8,7 +8,7 @@ import { type Why, whyOf, whyOfKeyPoints } from './why.ts'
 
 /** What the server says of a game, as every review tells it. */
 export function readServerReview(result: GameAnalysisResult, game: PlayedGame): ReviewAnalysis {
-  const { moves } = game.record
+  const { moves, size } = game.record
   const curve: (Outlook | undefined)[] = Array.from({ length: moves.length + 1 }, () => undefined)
   for (const { moveNumber, ...outlook } of result.winrateCurve) {
     if (moveNumber >= 0 && moveNumber < curve.length && outlook.winrateBlack !== undefined) curve[moveNumber] = outlook
@@ -32,7 +32,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
       whys.set(moveNumber, detail ? whyOf(detail, { color, point, candidates }, board) : whyOfKeyPoints(keyPoints))
     }
     if (!before || !after) return []
-    const { winrateLoss, scoreLoss } = assessed.get(moveNumber) ?? lossesBetween(color, before, after)
+    const { winrateLoss = 0, scoreLoss } = assessed.get(moveNumber) ?? lossesBetween(color, before, after)
     const { severity = 'unknown', punishLine = [] } = isOfGame ? keyMove! : {}
     return {
       moveNumber,
@@ -40,9 +40,9 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
       ...(point && { point }),
       before,
       after,
-      winrateLoss: winrateLoss ?? 0,
+      winrateLoss,
       scoreLoss,
-      grade: severity === 'unknown' ? 'good' : severity,
+      grade: severity === 'unknown' ? 'good' : gradeOf(size, winrateLoss, scoreLoss),
       candidates,
       punishment: punishLine.map(pointOf),
       rechecked: true,

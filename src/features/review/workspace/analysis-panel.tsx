@@ -1,7 +1,7 @@
 import { Search, TriangleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { StoneColor } from '#core/go/stone.ts'
-import type { PlainTextId } from '#core/l10n/table.ts'
+import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -53,7 +53,7 @@ export const AnalysisPanel = observer(function AnalysisPanel(props: AnalysisPane
 const Waiting = observer(function Waiting({ analysis, onRequest }: { analysis: GameAnalysis; onRequest: () => void }) {
   const texts = useTexts()
   const own = useOwnTexts(workspaceTexts)
-  const { state, progress } = analysis
+  const { state } = analysis
   switch (state) {
     case 'idle':
       if (analysis.isEmpty) return <p>{own.nothingPlayed}</p>
@@ -70,7 +70,7 @@ const Waiting = observer(function Waiting({ analysis, onRequest }: { analysis: G
       )
     case 'queued':
     case 'running':
-      return <AnalysisProgressView state={state} percent={progress} />
+      return <AnalysisProgressView analysis={analysis} />
     default:
       return <Failure analysis={analysis} onRequest={onRequest} />
   }
@@ -105,17 +105,25 @@ const Failure = observer(function Failure({ analysis, onRequest }: { analysis: G
   )
 })
 
-function AnalysisProgressView({ state, percent }: { state: 'queued' | 'running'; percent: number | undefined }) {
+const isKnown = (percent: number) => percent >= 1 && percent <= 99
+
+/** How far an analysis is that is on its way. */
+export function progressText({ state, progress }: GameAnalysis, texts: AppLocalizations): string | undefined {
+  if (state !== 'queued' && state !== 'running') return undefined
+  if (isKnown(progress)) return texts.analysisProgressX(progress)
+  return state === 'queued' ? texts.analysisIsQueuedYouCanKeep : texts.analysisIsRunningYouCanKeep
+}
+
+const AnalysisProgressView = observer(function AnalysisProgressView({ analysis }: { analysis: GameAnalysis }) {
   const texts = useTexts()
-  const isKnown = percent !== undefined && percent >= 1 && percent <= 99
-  const waiting = state === 'queued' ? texts.analysisIsQueuedYouCanKeep : texts.analysisIsRunningYouCanKeep
+  const { progress } = analysis
   return (
     <div className="flex flex-col gap-2">
-      <p>{isKnown ? texts.analysisProgressX(percent) : waiting}</p>
-      {isKnown ? <AccentProgressBar height={8} value={percent / 100} accent="ai" /> : <LoadingBar />}
+      <p>{progressText(analysis, texts)}</p>
+      {isKnown(progress) ? <AccentProgressBar height={8} value={progress / 100} accent="ai" /> : <LoadingBar />}
     </div>
   )
-}
+})
 
 const ReadyAnalysisView = observer(function ReadyAnalysisView({
   review,

@@ -27,6 +27,7 @@ import type { ReviewShelf } from '../kept-review.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
 import type { MistakeKeeper } from '../save-problem.ts'
+import { progressText } from './analysis-panel.tsx'
 import { AnalysisRequest } from './analysis-request.tsx'
 import { DrawerContent } from './drawer-content.tsx'
 import { MovePicker } from './move-picker.tsx'
@@ -177,7 +178,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
             ? texts.boardEstimateFailed
             : isRecalculated
               ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], tried.komi.toFixed(1))
-              : undefined
+              : progressText(analysis, texts)
         }
         onSave={review.canKeep ? keep : undefined}
         onPick={() => setAbove('moves')}

@@ -30,7 +30,7 @@ export interface ReviewWorkspaceProps {
   readonly names: Readonly<Record<StoneColor, string>>
   /** Asks for the analysis; only while there is none. */
   readonly onAnalyse?: (() => void) | undefined
-  /** What came of judging the game anew, or why it failed. */
+  /** How far the analysis is, what came of judging the game anew, or why it failed. */
   readonly status?: string | undefined
   /** Keeps the position of the second try as a problem. */
   readonly onSave?: (() => void) | undefined
