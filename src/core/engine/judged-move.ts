@@ -94,8 +94,14 @@ export function judgeTogether(moves: readonly JudgedMove[], copiedMoves = 0): re
 const keyOf = (color: StoneColor, { column, row }: BoardPoint) => `${color} ${column},${row}`
 
 /** How much a mistake cost, so that the worst come first. */
-export const worth = ({ winrateLoss, scoreLoss = 0 }: Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>): number =>
+const worth = ({ winrateLoss, scoreLoss = 0 }: Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>): number =>
   100 - accuracyOf(winrateLoss, scoreLoss) + scoreLoss
+
+/** Mistakes, the worst first: those of one side, or everybody's. */
+export const worstMistakes = <Move extends JudgedMove>(moves: readonly Move[], side?: StoneColor): Move[] =>
+  moves
+    .filter((move) => isMistake(move) && (!side || move.color === side))
+    .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
 
 /** Of moves other than its best the engine first has a guess, which is often far off. */
 const isWellSeen = ({ visits }: Line, index: number) => index === 0 || visits >= 15

@@ -37,6 +37,8 @@ export interface PlayedGame {
   readonly record: GameRecord
   readonly positions: readonly GamePosition[]
   readonly winner: StoneColor | undefined
+  /** Whose game it is; nothing for a game of others. */
+  readonly viewer?: StoneColor | undefined
 }
 
 interface Findings extends Pick<ReviewAnalysis, 'by' | 'curve' | 'swings'> {

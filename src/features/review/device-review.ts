@@ -1,6 +1,6 @@
 import type { EngineAnalysis, Outlook } from '#core/engine/analysis.ts'
 import { judgeClosely, lookAt } from '#core/engine/judge-game.ts'
-import { isMistake, type JudgedMove, judgeMove, worth } from '#core/engine/judged-move.ts'
+import { type JudgedMove, judgeMove, worstMistakes } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import { handicapPoints, handicapPointsBySize } from '#core/go/handicap.ts'
@@ -12,7 +12,7 @@ const mostPositions = 200
 /** A turn between two positions that lie further apart than a move. */
 const swingOfWinrate = 0.03
 const swingOfPoints = 3
-/** So many of the worst moves are looked at again. */
+/** So many of the worst moves are looked at again, the player's own first. */
 const closerLooks = 8
 
 /** A game that the engine's board can't set up. */
@@ -58,9 +58,9 @@ export async function reviewOnDevice(
     const [before, after] = [seen[index], seen[index + 1]]
     return before && after ? judgeMove(record.size, index + 1, move, before, after) : []
   })
-  const worst = moves
-    .filter(isMistake)
-    .sort((a, b) => worth(b) - worth(a))
+  const isOwn = ({ color }: JudgedMove) => color === game.viewer
+  const worst = worstMistakes(moves)
+    .sort((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
     .slice(0, closerLooks)
   for (const [done, { moveNumber }] of worst.entries()) {
     const judged = await judgeClosely(table, record, moveNumber)

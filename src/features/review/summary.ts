@@ -1,4 +1,4 @@
-import { isBestMove, isMistake, type JudgedGame, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { isBestMove, isMistake, type JudgedGame, type JudgedMove } from '#core/engine/judged-move.ts'
 import {
   accuracyOf,
   decidingMove,
@@ -152,12 +152,4 @@ function longestRunOf(moves: readonly JudgedMove[]): BestRun | undefined {
     if (run && run.length > (longest?.length ?? 2)) longest = run
   }
   return longest
-}
-
-/** A side's mistakes, the worst first. */
-export function worstMoves({ moves }: JudgedGame, color: StoneColor): JudgedMove[] {
-  return moves
-    .filter((move) => move.color === color && isMistake(move))
-    .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
-    .slice(0, 8)
 }

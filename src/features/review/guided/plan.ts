@@ -1,5 +1,5 @@
 import type { Line } from '#core/engine/analysis.ts'
-import { betterLines, isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { betterLines, type JudgedMove, worstMistakes } from '#core/engine/judged-move.ts'
 import {
   classifyKeyMove,
   type KeyMoveDetail,
@@ -56,11 +56,8 @@ const around = 2
 /** The player's worst mistakes, in the order of the game. */
 export function planReview({ record, moves }: GuidedGame, side: StoneColor): readonly ReviewStop[] {
   const positions = positionsOf(record)
-  return moves
-    .filter(
-      (move) => move.color === side && isMistake(move) && positions[move.moveNumber - 1]!.stones.length >= fewestStones,
-    )
-    .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
+  return worstMistakes(moves, side)
+    .filter(({ moveNumber }) => positions[moveNumber - 1]!.stones.length >= fewestStones)
     .slice(0, mostStops)
     .sort((a, b) => a.moveNumber - b.moveNumber)
     .map((move) => stopAt(move, positions))

@@ -1,5 +1,5 @@
 import type { Outlook } from '#core/engine/analysis.ts'
-import { isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { type JudgedMove, worstMistakes } from '#core/engine/judged-move.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
@@ -35,14 +35,8 @@ export function movesToLookAt<T extends JudgedMove>(
   keyMoves: readonly T[],
   { viewer, turningPoint }: { viewer?: StoneColor | undefined; turningPoint?: number | undefined },
 ): T[] {
-  return keyMoves
-    .filter((move) => isMistake(move) && (!viewer || move.color === viewer))
-    .sort(
-      (a, b) =>
-        Number(b.moveNumber === turningPoint) - Number(a.moveNumber === turningPoint) ||
-        worth(b) - worth(a) ||
-        a.moveNumber - b.moveNumber,
-    )
+  return worstMistakes(keyMoves, viewer)
+    .sort((a, b) => Number(b.moveNumber === turningPoint) - Number(a.moveNumber === turningPoint))
     .slice(0, 3)
     .sort((a, b) => a.moveNumber - b.moveNumber)
 }

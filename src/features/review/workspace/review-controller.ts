@@ -7,7 +7,7 @@ import { PositionEstimateController } from '#core/engine/estimate/controller.ts'
 import type { PositionEstimator } from '#core/engine/estimate/estimator.ts'
 import type { AuthoritativeGameState } from '#core/engine/estimate/game-state.ts'
 import { lookAt } from '#core/engine/judge-game.ts'
-import { bestLines, betterLines, isMistake, worth } from '#core/engine/judged-move.ts'
+import { bestLines, betterLines, isMistake, worstMistakes } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { GoMoveRejectionReason } from '#core/go/board-position.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
@@ -417,7 +417,7 @@ export class ReviewController {
   private goWhereItTurned(): void {
     const { found, hasMoved, turningPoint } = this
     if (!found || hasMoved || this.mode !== 'browse') return
-    const [worst] = this.keyMoves.filter(isMistake).sort((a, b) => worth(b) - worth(a))
+    const [worst] = worstMistakes(this.keyMoves)
     const first = turningPoint ?? worst?.moveNumber
     if (first === undefined) return
     this.chosenNumber = first

@@ -3,7 +3,7 @@ import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { digestOf } from '#core/digest.ts'
 import { judgeClosely, judgeGame } from '#core/engine/judge-game.ts'
-import { isMistake, type JudgedMove, worth } from '#core/engine/judged-move.ts'
+import { isMistake, type JudgedMove, worstMistakes } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
@@ -12,7 +12,7 @@ import type { GameRecord } from '#core/go/game-record.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
 import { follow, type GameAnalyses } from '#features/review/analysis-service.ts'
 import type { GuidedGame } from '#features/review/guided/plan.ts'
-import { type GameReviewSummary, summarizeGameReview, worstMoves } from '#features/review/summary.ts'
+import { type GameReviewSummary, summarizeGameReview } from '#features/review/summary.ts'
 import { settleGrades, type TrainingAnalysis } from '../data/analysis.ts'
 import { recordOf } from '../data/config.ts'
 import { type MistakeItem, mergeMistakeItems } from '../data/mistake-book.ts'
@@ -38,7 +38,9 @@ export interface ReviewServices {
   readonly upload: (input: TrainingReviewInput) => Promise<string>
 }
 
-/** The closer look takes about so long at most. */
+/** So many of the player's worst moves are looked at again… */
+const closerLooks = 8
+/** …and it takes about so long at most. */
 const recheckMs = 30_000
 /** Ten minutes for the server. */
 const pauses = Array<number>(299).fill(2000)
@@ -118,9 +120,9 @@ export class TrainingReviewController {
 
   /** The player's own move that lost the game, else the one that cost the most. */
   private get worstMove(): number | undefined {
-    const own = this.ownMistakes
+    const own = worstMistakes(this.ownMistakes)
     const deciding = own.find(({ moveNumber }) => moveNumber === this.summary?.decidingMove)
-    return (deciding ?? own.toSorted((a, b) => worth(b) - worth(a))[0])?.moveNumber
+    return (deciding ?? own[0])?.moveNumber
   }
 
   /** The game for a coach to lead through. */
@@ -205,9 +207,8 @@ export class TrainingReviewController {
     this.analysis = analysis
     this.details = details
     this.summary = summarizeGameReview(analysis, this.record, end.winner)
-    this.newMistakes = analysis.moves
-      .filter((move) => move.color === human && isMistake(move) && canBePractised(move))
-      .sort((a, b) => worth(b) - worth(a))
+    this.newMistakes = worstMistakes(analysis.moves, human)
+      .filter(canBePractised)
       .slice(0, mostNewMistakes)
       .sort((a, b) => a.moveNumber - b.moveNumber)
       .map((move) => mistakeItemOf(this.record, move))
@@ -216,7 +217,7 @@ export class TrainingReviewController {
 
   /** Looks at the player's mistakes again, more closely and not for too long. */
   private async recheck(analysis: TrainingAnalysis): Promise<TrainingAnalysis> {
-    const found = worstMoves(this.analysis!, this.input.human)
+    const found = worstMistakes(this.analysis!.moves, this.input.human).slice(0, closerLooks)
     const moves = [...analysis.moves]
     const started = Date.now()
     for (const [done, { moveNumber }] of found.entries()) {
