@@ -48,4 +48,6 @@ test('the deciding move is the last one that the loser could have done without',
   expect(decidingMove([0.5, 0.3, 0.6, 0.2, 0.1], 'black', mistakes(1, 3))).toBe(3)
   expect(decidingMove([0.5, 0.45, 0.4], 'black', mistakes())).toBeUndefined()
   expect(decidingMove([0.5, 0.6], 'black', mistakes())).toBeUndefined()
+  // Who is nearly even afterwards has not lost the game with that move.
+  expect(decidingMove([0.5, 0.53, 0.46, 0.3], 'black', mistakes(2))).toBeUndefined()
 })

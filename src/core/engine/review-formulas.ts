@@ -87,6 +87,9 @@ export const winRateFor = (color: StoneColor, winRateBlack: number) =>
 /** A lead of black's in points, as this side sees it. */
 export const leadFor = (color: StoneColor, leadBlack: number) => (color === 'black' ? leadBlack : -leadBlack)
 
+/** A game turns where the loser's chances fall by so much. */
+const turn = 0.1
+
 /**
  * The last move after which the loser was never even again, when it threw the game away. `winRates` are black's: one for
  * the start and one for the position after each move. `isMistake` tells whether a move was one of the loser's mistakes.
@@ -96,7 +99,9 @@ export function decidingMove(
   loser: StoneColor,
   isMistake: (moveNumber: number) => boolean,
 ): number | undefined {
-  const even = winRates.findLastIndex((rate) => winRateFor(loser, rate) >= 0.5)
+  const chances = winRates.map((rate) => winRateFor(loser, rate))
+  const even = chances.findLastIndex((chance) => chance >= 0.5)
   const decided = even + 1
-  return even >= 0 && decided < winRates.length && isMistake(decided) ? decided : undefined
+  const hasTurned = even >= 0 && decided < chances.length && chances[even]! - chances[decided]! >= turn
+  return hasTurned && isMistake(decided) ? decided : undefined
 }
