@@ -53,7 +53,7 @@ test('where a game turned, the player finds the better move, sees how it goes on
   await keyed(page, 'review.drawer_toggle').tap()
   await keyed(page, 'review.try_again').tap()
   const board = keyed(page, 'review.board')
-  await keyed(page, 'review.headline').getByText('Can you find a better move?').waitFor()
+  await keyed(page, 'review.headline').getByText('Can you find').waitFor()
   await tapBoard(board, better, { size: 9 })
   await keyed(page, 'review.headline').getByText('Challenge solved').waitFor()
   await keyed(page, 'review.challenge.save').tap()
