@@ -64,7 +64,7 @@ export function PlayerCard(props: PlayerCardProps) {
         <PlayerAvatar name={props.isEmpty ? null : name} imageUrl={props.avatarUrl} asset={props.asset} size={34} />
         {badge && <span className="player-badge">{badge}</span>}
       </span>
-      <span className="min-w-0 flex-1">
+      <span className="@container min-w-0 flex-1">
         {/* On a short screen a second line would be taken from the board. */}
         <strong className="line-clamp-2 font-semibold [@media(max-height:44rem)]:line-clamp-1">{name}</strong>
         <span className="line-clamp-2 text-xs text-muted">
@@ -77,7 +77,7 @@ export function PlayerCard(props: PlayerCardProps) {
           <ClockText
             text={clock}
             pressure={isTurn ? clockPressure(remainingMs) : undefined}
-            className={classNames('text-lg', isTurn && 'font-semibold')}
+            className={isTurn ? 'font-semibold' : undefined}
           />
         )}
       </span>
