@@ -27,7 +27,7 @@ async function openHub(
   around.server.fetchMyMatchTicket.mockResolvedValue(ticket)
   around.server.activeGameSession.mockResolvedValue(game)
   const session = observable({ viewer: { id: 'me', goRank } as { id: string } | undefined })
-  const settings = { fetch: async () => ({ rulePreference: 'JAPANESE' }), update: vi.fn(async () => {}) }
+  const settings = { fetch: vi.fn(async () => ({ rulePreference: 'JAPANESE' })), update: vi.fn(async () => {}) }
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
   const snackBars = { show: vi.fn<SnackBars['show']>() }
@@ -66,6 +66,18 @@ it('keeps what was chosen, and takes the rules of the account', async () => {
   expect(first.settings.update).toHaveBeenCalledWith({ rulePreference: 'AGA' })
   const second = await openHub({}, first.preferences)
   expect([second.hub.entry, second.hub.boardSize]).toEqual(['quick', 13])
+})
+
+it('plays by the rules that were chosen last, here or in the settings', async () => {
+  const { hub, settings } = await openHub()
+  settings.fetch.mockResolvedValue({ rulePreference: 'KOREAN' })
+  void hub.comeBack()
+  await expect.poll(() => hub.rules).toBe('korean')
+  settings.fetch.mockClear()
+  void hub.comeBack()
+  hub.setRules('aga')
+  await expect.poll(() => settings.fetch.mock.settledResults.length).toBe(1)
+  expect(hub.rules).toBe('aga')
 })
 
 it('begins on the board that suits the player, on every device', async () => {
