@@ -19,7 +19,7 @@ const rankSetupStateOperation = gql`query rankSetupState { rankSetupState { ${fi
 const confirmSelfSelectedRankOperation = gql`
   mutation confirmSelfSelectedRank($input: ConfirmSelfSelectedRankInput!) {
     confirmSelfSelectedRank(input: $input) { consumedSlot idempotentReplay state { ${fields} } }
-  }`
+  }`.changes('rating', 'assessment')
 
 function parseState(value: unknown): RankSetupState {
   const { currentRank, rankVersion } = jsonMapOrEmpty(value)
