@@ -1,4 +1,4 @@
-import { gradeOf, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
+import { gradeOf, isBestMove, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
@@ -78,19 +78,22 @@ export function applyCloudAssessments(
   const mistakes = byMoveNumber(recheck.mistakes)
   const winRates = [...analysis.winRates]
   const moves = analysis.moves.map((move) => {
-    const assessed = assess(move, assessments.get(move.moveNumber), boardSize)
-    if (assessed !== move && assessed.rechecked) {
+    const assessment = assessments.get(move.moveNumber)
+    const assessed = assess(withLines(move, mistakes.get(move.moveNumber)), assessment, boardSize)
+    if (assessment && assessed.rechecked) {
       winRates[move.moveNumber] = assessed.after.winrateBlack!
       if (move.moveNumber === 1) winRates[0] = assessed.before.winrateBlack!
     }
-    return withLines(assessed, mistakes.get(move.moveNumber))
+    return assessed
   })
   return { winRates, moves, settled: true, byServer: true }
 }
 
 function assess(move: JudgedMove, assessment: MoveAssessment | undefined, boardSize: number): JudgedMove {
   if (!assessment) return move
-  const { before, after, evidenceStatus, winrateLoss = 0, scoreLoss } = assessment
+  const { before, after, evidenceStatus } = assessment
+  // Nobody is blamed for what the engine itself would have played.
+  const { winrateLoss = 0, scoreLoss } = isBestMove(move) ? { scoreLoss: 0 } : assessment
   const seen: JudgedMove = {
     ...move,
     before: {
