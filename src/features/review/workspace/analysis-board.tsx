@@ -10,12 +10,6 @@ import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import { candidateFigures } from './records.ts'
 
-/** A line that is played out on the board, and how many of its moves stand there. */
-export interface ShownVariation {
-  readonly line: Line
-  readonly played: number
-}
-
 export interface AnalysisBoardProps extends Required<Pick<PlayableBoardProps, 'toPlay' | 'refusalAt' | 'onPlay'>> {
   readonly boardSize: number
   readonly moveNumber: number
@@ -28,7 +22,8 @@ export interface AnalysisBoardProps extends Required<Pick<PlayableBoardProps, 't
   readonly keyMove?: ReviewKeyMove | undefined
   /** Better moves to mark: five at the most. */
   readonly candidates?: readonly Line[]
-  readonly variation?: ShownVariation | undefined
+  /** Of the stones of a line that is played out on the board. */
+  readonly moveNumbers?: ReadonlyMap<string, number> | undefined
   readonly territory?: readonly Move[]
   readonly deadStones?: readonly BoardPoint[]
   readonly onCandidate?: (candidate: Line) => void
@@ -42,11 +37,11 @@ const gradeColors = { inaccuracy: '#b45309', mistake: '#b45309', blunder: '#ae33
  * and badge keep to the board itself: a tilted one leaves a part of its square free.
  */
 export function AnalysisBoard(props: AnalysisBoardProps) {
-  const { boardSize, moveNumber, stones, keyMove, candidates = [], variation, winrateBlack, side = 'black' } = props
+  const { boardSize, moveNumber, stones, keyMove, candidates = [], moveNumbers, winrateBlack, side = 'black' } = props
   const { toPlay, refusalAt, onPlay, onCandidate } = props
   const texts = useTexts()
   const { board3d } = useBoardAppearance()
-  const grade = variation ? undefined : keyMove?.grade
+  const grade = moveNumbers ? undefined : keyMove?.grade
   const effect = grade && keyMove?.point && moveQualityEffect(grade, keyMove.moveNumber, keyMove.point)
   const tapCandidate = (column: number, row: number) => {
     const candidate = candidates.find(({ points }) => isSamePlace(points[0], { column, row }))
@@ -69,15 +64,15 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
           dataKey="review.board"
           boardSize={boardSize}
           stones={stones}
-          lastMove={variation ? null : (props.lastMove ?? null)}
-          marks={analysisBoardMarkups(boardSize, keyMove, candidates, variation)}
-          moveNumbers={variation && numbersOf(variation)}
+          lastMove={moveNumbers ? null : (props.lastMove ?? null)}
+          marks={moveNumbers ? [] : analysisBoardMarkups(boardSize, keyMove, candidates)}
+          moveNumbers={moveNumbers}
           territory={props.territory}
           dimmedPoints={props.deadStones}
           layers={effect ? [effect] : undefined}
           layersKey={effect ? effect.id : undefined}
           focusZoom
-          placementAnimation={variation || toPlay ? 'drop' : 'current'}
+          placementAnimation={moveNumbers || toPlay ? 'drop' : 'current'}
           toPlay={toPlay}
           refusalAt={refusalAt}
           onPlay={onPlay}
@@ -105,9 +100,7 @@ function analysisBoardMarkups(
   boardSize: number,
   keyMove: ReviewKeyMove | undefined,
   candidates: readonly Line[],
-  variation: ShownVariation | undefined,
 ): BoardMark[] {
-  if (variation) return []
   const marks: BoardMark[] = (keyMove?.why?.stones ?? []).map((point) => ({ ...point, type: 'circle' }))
   const add = ({ column, row }: BoardPoint, label: string, color: string) => {
     // Letters are tiny on many lines; a ring says the colour.
@@ -124,11 +117,3 @@ function analysisBoardMarkups(
   }
   return marks
 }
-
-/** A pass keeps its number. */
-const numbersOf = ({ line, played }: ShownVariation) =>
-  new Map(
-    line.points
-      .slice(0, played)
-      .flatMap((point, index) => (point ? [[`${point.column},${point.row}`, index + 1]] : [])),
-  )

@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import type { Line } from '#core/engine/analysis.ts'
 import { bestPointOf } from '#core/engine/judged-move.ts'
+import { numbersOf } from '#core/go/game-position.ts'
 import type { Move, StoneColor } from '#core/go/stone.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
@@ -118,7 +119,7 @@ const Board = observer(function Board({ review }: { review: ReviewController }) 
       winrateBlack={found?.curve[at]?.winrateBlack}
       keyMove={isBrowsing ? chosen : undefined}
       candidates={challenge?.mode === 'choice' ? choicesOf(challenge) : isBrowsing ? shown : []}
-      variation={branch?.line && { line: branch.line, played: review.triedMoves }}
+      moveNumbers={branch?.line && numbersOf(branch.positions.slice(1).map(({ move }) => move!))}
       territory={result && territoryOf(result.ownership, game.record.size)}
       deadStones={result?.deadStones}
       toPlay={review.canTry ? review.toPlay : null}
