@@ -3,7 +3,7 @@ import type { ReplayedGame } from '#core/go/game-replay.ts'
 import { type Evaluation, judgeMove, type Look, lossBetween, outlineOf } from './review.ts'
 
 /** Its revision tells the numbers below: positions, first looks, closer looks, visits, swing, mistakes, lines. */
-export const quickSpec = {
+const quickSpec = {
   key: 'quick-v2',
   revision: 'quick-v2-r1-p64-c24-f40-v80-s080-e050-100-200-k12-c3-pv8-t180',
   schemaVersion: 2,

@@ -14,7 +14,7 @@ import type { GameOutcomeTone } from './kept-game.ts'
 import './record-list.css'
 import { recordTexts } from './texts.ts'
 
-export interface GameRecordListItemProps {
+interface GameRecordListItemProps {
   readonly id: string
   readonly names: Readonly<Record<StoneColor, string | undefined>>
   readonly tone: GameOutcomeTone
@@ -26,7 +26,7 @@ export interface GameRecordListItemProps {
   readonly isAssessment?: boolean
 }
 
-export interface RecordListProps {
+interface RecordListProps {
   readonly list: PagedListState<GameRecordListItemProps>
   readonly onRefresh: () => Promise<unknown>
   readonly onOpen: (id: string) => void

@@ -13,13 +13,13 @@ import { Stone } from '#ui/kit/stones.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { recordTexts } from './texts.ts'
 
-export interface RecordPlayer {
+interface RecordPlayer {
   readonly name?: string | undefined
   /** Leads to the player's own page; guests and people of other places have none. */
   readonly onOpen?: (() => void) | undefined
 }
 
-export interface RecordReplayProps {
+interface RecordReplayProps {
   /** Nothing while it loads, or when it did not come. */
   readonly record?:
     | {

@@ -81,7 +81,7 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
 }
 
 /** The game at the move that lost most. */
-export function posterOf(
+function posterOf(
   { record, names, positions }: ReviewedGame,
   { curve, keyMoves, summary }: ReviewAnalysis,
 ): ReviewSharePosterProps {

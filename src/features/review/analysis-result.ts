@@ -37,7 +37,7 @@ export interface GameAnalysisResult {
   readonly review?: ReviewAnalysisDetail | undefined
 }
 
-export interface WinratePoint {
+interface WinratePoint {
   readonly moveNumber: number
   readonly winrateBlack?: number | undefined
   readonly scoreLeadBlack?: number | undefined
@@ -50,7 +50,7 @@ interface Place {
 }
 
 export const severities = ['unknown', 'inaccuracy', 'mistake', 'blunder'] as const
-export type Severity = (typeof severities)[number]
+type Severity = (typeof severities)[number]
 
 export interface KeyMove extends Place {
   readonly moveNumber: number
@@ -84,7 +84,7 @@ export interface PvMove extends Place {
   readonly pass: boolean
 }
 
-export interface IntervalSwing {
+interface IntervalSwing {
   readonly fromMoveNumber: number
   readonly toMoveNumber: number
   readonly winrateSwingBlack?: number | undefined
@@ -99,7 +99,7 @@ export interface EngineFingerprint {
 }
 
 /** What only the analyses of whole games tell. */
-export interface ReviewAnalysisDetail {
+interface ReviewAnalysisDetail {
   readonly identity?: ReviewIdentity | undefined
   readonly coverage?: ReviewCoverage | undefined
   readonly completeness: 'unknown' | 'truncated' | 'complete'
@@ -107,7 +107,7 @@ export interface ReviewAnalysisDetail {
   readonly moveAssessments?: readonly MoveAssessment[] | undefined
 }
 
-export interface ReviewIdentity {
+interface ReviewIdentity {
   readonly branchKey?: string | undefined
   readonly boardSize?: number | undefined
   readonly rules?: string | undefined
@@ -151,7 +151,7 @@ export interface MoveAssessment extends Place {
   readonly after?: PositionEvaluation | undefined
 }
 
-export interface PositionEvaluation {
+interface PositionEvaluation {
   readonly positionNumber?: number | undefined
   readonly winrateBlack?: number | undefined
   readonly scoreLeadBlack?: number | undefined

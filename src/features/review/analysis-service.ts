@@ -22,7 +22,7 @@ const modes: readonly { readonly mode: ReviewMode; readonly specKey: string; rea
   { mode: 'full', specKey: 'review-full-v1', spec: 'REVIEW_FULL_V1' },
 ]
 
-export type AnalysisStatus = 'queued' | 'running' | 'succeeded' | 'failed' | 'unknown'
+type AnalysisStatus = 'queued' | 'running' | 'succeeded' | 'failed' | 'unknown'
 
 export interface AnalysisJob<Result = GameAnalysisResult> {
   readonly id: string

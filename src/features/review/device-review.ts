@@ -16,7 +16,7 @@ const swingOfPoints = 3
 const closerLooks = 8
 
 /** A game that the engine's board can't set up. */
-export class UnknownSetup extends Error {
+class UnknownSetup extends Error {
   override name = 'UnknownSetup'
   override message = 'Arbitrary SGF setup stones cannot be reconstructed safely'
 }

@@ -15,7 +15,7 @@ export const reviewLinePoints = ({ candidates, punishment }: JudgedMove, line: R
   (line === 'ai' ? (candidates[0]?.points ?? []) : punishment).slice(0, longestLine)
 
 /** A board with numbered stones on it. */
-export interface NumberedBoard {
+interface NumberedBoard {
   readonly stones: readonly Move[]
   /** By "column,row". */
   readonly numbers: ReadonlyMap<string, number>

@@ -11,7 +11,7 @@ import type { ReviewKeyMove } from './analysis.ts'
 import type { ReviewedGame } from './reviewed-game.ts'
 
 /** A mistake that the player wants to meet again. */
-export interface KeptMistake {
+interface KeptMistake {
   readonly game: ReviewedGame
   readonly move: ReviewKeyMove
   /** The server's name for the analysis that found it. */

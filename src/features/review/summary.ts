@@ -18,7 +18,7 @@ import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 export const trainingTiers = ['best', 'good', 'acceptable', 'dubious', 'mistake', 'blunder'] as const
 export type TrainingTier = (typeof trainingTiers)[number]
 
-export interface BestRun {
+interface BestRun {
   readonly length: number
   readonly first: number
   readonly last: number

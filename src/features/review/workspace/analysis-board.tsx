@@ -10,7 +10,7 @@ import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import { candidateFigures } from './records.ts'
 
-export interface AnalysisBoardProps extends Required<Pick<PlayableBoardProps, 'toPlay' | 'refusalAt' | 'onPlay'>> {
+interface AnalysisBoardProps extends Required<Pick<PlayableBoardProps, 'toPlay' | 'refusalAt' | 'onPlay'>> {
   readonly boardSize: number
   readonly moveNumber: number
   readonly stones: readonly Move[]

@@ -55,7 +55,7 @@ export function ReviewModeChip({ mode, at, last }: ReviewModeChipProps) {
   )
 }
 
-export interface TryPlayTools {
+interface TryPlayTools {
   readonly toPlay: StoneColor
   readonly moveCount: number
   /** The board takes no more moves. */
@@ -69,7 +69,7 @@ export interface TryPlayTools {
   readonly onLeave: () => void
 }
 
-export interface ReviewToolbarProps {
+interface ReviewToolbarProps {
   /** Moves of one's own are on the board. */
   readonly tryPlay?: TryPlayTools | undefined
   readonly onLeaveEstimate?: (() => void) | undefined
@@ -181,7 +181,7 @@ function Tool({ icon, label, name, isMain = false, onTap }: ToolProps) {
   )
 }
 
-export interface ReplayControlsProps {
+interface ReplayControlsProps {
   readonly at: number
   readonly last: number
   /** Missing while the board shows something else than the game. */
@@ -214,7 +214,7 @@ export function ReplayControls({ at, last, onGo, onPick, isPass = false }: Repla
   )
 }
 
-export interface VariationPlayerBarProps {
+interface VariationPlayerBarProps {
   readonly step: number
   readonly length: number
   readonly winrateBlack?: number | undefined

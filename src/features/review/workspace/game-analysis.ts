@@ -47,7 +47,7 @@ const longestPauseMs = 5000
 /** So long the page waits for a job that comes no further. */
 const patienceMs = 180_000
 
-export interface AnalysisServices {
+interface AnalysisServices {
   /** Missing for games that the server doesn't keep. */
   readonly analyses?: GameAnalyses | undefined
   /** For what this device finds instead. */

@@ -16,7 +16,7 @@ import { lossFacts } from '../remarks.ts'
 import { betterColor } from './analysis-board.tsx'
 import { candidateFigures } from './records.ts'
 
-export interface KeyMoveCardProps {
+interface KeyMoveCardProps {
   readonly keyMove: ReviewKeyMove
   readonly boardSize: number
   readonly viewer?: StoneColor | undefined

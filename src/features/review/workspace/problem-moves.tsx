@@ -9,7 +9,7 @@ import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import { lossFacts } from '../remarks.ts'
 
-export type ReviewProblemMoveSort = 'chronological' | 'winrateLoss' | 'scoreLoss'
+type ReviewProblemMoveSort = 'chronological' | 'winrateLoss' | 'scoreLoss'
 
 export interface ProblemMoveFilter {
   readonly side?: StoneColor | undefined
@@ -17,12 +17,12 @@ export interface ProblemMoveFilter {
   readonly sort: ReviewProblemMoveSort
 }
 
-export interface ProblemInterval {
+interface ProblemInterval {
   readonly fromMove: number
   readonly toMove: number
 }
 
-export interface ReviewProblemMoveListProps {
+interface ReviewProblemMoveListProps {
   /** Filtered and sorted. */
   readonly moves: readonly ReviewKeyMove[]
   readonly intervals?: readonly ProblemInterval[]

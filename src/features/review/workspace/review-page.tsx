@@ -36,7 +36,7 @@ import { ReviewController } from './review-controller.ts'
 import { ReviewWorkspace } from './review-workspace.tsx'
 import { workspaceTexts } from './texts.ts'
 
-export interface ReviewPageProps {
+interface ReviewPageProps {
   readonly load: (get: Get) => Promise<GameToReview>
   /** The server keeps the game and analyses it; else this device does. */
   readonly isKept: boolean

@@ -25,7 +25,7 @@ import {
   TryPromptActions,
 } from './try-challenge.tsx'
 
-export interface ReviewWorkspaceProps {
+interface ReviewWorkspaceProps {
   readonly review: ReviewController
   readonly bar: ReactNode
   readonly names: Readonly<Record<StoneColor, string>>

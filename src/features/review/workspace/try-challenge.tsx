@@ -21,7 +21,7 @@ export interface TryChallengeActions {
   readonly onLeave: () => void
 }
 
-export interface TryPlayChallengeCardProps extends TryChallengeActions {
+interface TryPlayChallengeCardProps extends TryChallengeActions {
   readonly challenge: SecondTry
   readonly boardSize: number
 }
