@@ -26,7 +26,6 @@ export interface GameAnalysisResult {
   readonly finalScoreLeadBlack?: number | undefined
   readonly winrateCurve: readonly WinratePoint[]
   readonly keyMoves: readonly KeyMove[]
-  readonly generatedAt?: string | undefined
   readonly cached: boolean
   readonly specKey: string
   readonly specRevision?: string | undefined
@@ -60,9 +59,6 @@ export interface KeyMove extends Place {
   readonly winrateLoss?: number | undefined
   readonly scoreLoss?: number | undefined
   readonly severity: Severity
-  readonly reasonCode?: string | undefined
-  readonly suggestedAction: 'unknown' | 'reviewPosition' | 'practiceVariation'
-  readonly classification?: string | undefined
   readonly candidates: readonly CandidateMove[]
   readonly keyPoints?: readonly ReviewKeyPoint[] | undefined
   /** How the opponent makes the most of it. */
@@ -75,7 +71,6 @@ export interface CandidateMove extends Place {
   readonly pass: boolean
   readonly winrateBlack?: number | undefined
   readonly scoreLeadBlack?: number | undefined
-  readonly prior?: number | undefined
   readonly pv: readonly PvMove[]
 }
 
@@ -87,8 +82,6 @@ export interface PvMove extends Place {
 interface IntervalSwing {
   readonly fromMoveNumber: number
   readonly toMoveNumber: number
-  readonly winrateSwingBlack?: number | undefined
-  readonly scoreLeadSwingBlack?: number | undefined
 }
 
 export interface EngineFingerprint {
@@ -209,7 +202,6 @@ export function parseGameAnalysisResult(json: JsonMap): GameAnalysisResult {
     finalScoreLeadBlack: optionalNumber(json.finalScoreLeadBlack),
     winrateCurve: readList(json.winrateCurve, 'winrateCurve').map(readCurvePoint),
     keyMoves: readList(json.keyMoves, 'keyMoves').map(readKeyMove),
-    generatedAt: optionalText(json.generatedAt),
     cached: readFlag(json.cached, 'cached'),
     specKey: optionalTextForm(json.specKey) ?? 'quick-v1',
     specRevision: optionalTextForm(json.specRevision),
@@ -218,8 +210,6 @@ export function parseGameAnalysisResult(json: JsonMap): GameAnalysisResult {
     intervalSwings: jsonMapsIn(json.intervalSwings).map((swing) => ({
       fromMoveNumber: cutNumber(swing.fromMoveNumber) ?? 0,
       toMoveNumber: cutNumber(swing.toMoveNumber) ?? 0,
-      winrateSwingBlack: optionalNumber(swing.winrateSwingBlack),
-      scoreLeadSwingBlack: optionalNumber(swing.scoreLeadSwingBlack),
     })),
     engineFingerprint: whenMap(json.engineFingerprint, (fingerprint) => ({
       engineName: optionalTextForm(fingerprint.engineName) ?? '',
@@ -251,9 +241,6 @@ function readKeyMove(value: unknown): KeyMove {
     winrateLoss: optionalNumber(json.winrateLoss),
     scoreLoss: optionalNumber(json.scoreLoss),
     severity: word(json.severity, severities),
-    reasonCode: optionalText(json.reasonCode),
-    suggestedAction: word(json.suggestedAction, ['unknown', 'reviewPosition', 'practiceVariation']),
-    classification: optionalText(json.classification),
     candidates: jsonMapsIn(json.candidates).map(readCandidate),
     keyPoints: Array.isArray(json.keyPoints) ? jsonMapsIn(json.keyPoints).flatMap(readKeyPoint) : undefined,
     punishLine: jsonMapsIn(json.punishLine).map(readPvMove),
@@ -267,7 +254,6 @@ const readCandidate = (json: JsonMap): CandidateMove => ({
   pass: json.pass === true,
   winrateBlack: finiteNumber(json.winrateBlack),
   scoreLeadBlack: finiteNumber(json.scoreLeadBlack),
-  prior: finiteNumber(json.prior),
   pv: jsonMapsIn(json.pv).map(readPvMove),
 })
 
