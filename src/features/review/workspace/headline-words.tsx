@@ -37,8 +37,10 @@ export function useHeadline(
     return { title: phrases.instead(pointOf(points[0])), text: standing(winrateBlack) }
   }
   const move = position?.move
-  const played = move && phrases.playedAt(names[move.color], pointOf(move.point))
-  if (branch) return { title: review.triedMoves ? played : texts.tryPlaySandbox }
+  const playedBy = (who: Readonly<Record<StoneColor, string>>) =>
+    move && phrases.playedAt(who[move.color], pointOf(move.point))
+  // Whoever tries moves plays both sides.
+  if (branch) return { title: review.triedMoves ? playedBy(texts) : texts.tryPlaySandbox }
   if (chosen) {
     const { moveNumber, color, point, why, candidates } = chosen
     const [best] = candidates
@@ -54,7 +56,7 @@ export function useHeadline(
   }
   const result = at === last ? game?.result : undefined
   return {
-    title: result ? say(describeResult(result)) : (played ?? texts.replayStart),
+    title: result ? say(describeResult(result)) : (playedBy(names) ?? texts.replayStart),
     text: result ? undefined : standing(found?.curve[at]?.winrateBlack),
   }
 }
