@@ -95,3 +95,6 @@ export function passesEndGame(rule: GameRule, passesInRow: number, passedBy: Sto
   if (rule === 'ing') return passesInRow >= 4
   return passesInRow >= 2 && (rule !== 'aga' || passedBy === 'white')
 }
+
+/** As short as it is exact, with one place at the least. */
+export const komiText = (komi: number): string => (Number.isInteger(komi) ? komi.toFixed(1) : String(komi))

@@ -2,7 +2,7 @@ import type { AppLocalizations } from '../l10n/table.ts'
 import { focusRegionAround } from './focus-region.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
 import { formatPointLabel } from './notation.ts'
-import { type GameRule, gameRulesWireName } from './rules.ts'
+import { type GameRule, gameRulesWireName, komiText } from './rules.ts'
 import type { SgfRecord } from './sgf-reader.ts'
 import { escapeSgfText, sgfColorLetter, sgfMoveNode, sgfSetupStones } from './sgf-text.ts'
 import { type BoardPoint, type BoardRegion, isSamePlace, type Move, opponentOf, type StoneColor } from './stone.ts'
@@ -95,11 +95,6 @@ export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts,
     variations,
     ')',
   ].join('')
-}
-
-/** As short as it is exact, with one place at the least. */
-function komiText(komi: number): string {
-  return Number.isInteger(komi) ? komi.toFixed(1) : String(komi)
 }
 
 function filledProperty(name: string, value = ''): string {

@@ -5,6 +5,7 @@ import { positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
 import { isMistake } from '#core/engine/judged-move.ts'
 import { strongestEngineProvider } from '#core/engine/offline-engines.ts'
 import { EngineTable } from '#core/engine/table.ts'
+import { komiText } from '#core/go/rules.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { ruleNames } from '#core/l10n/rule-names.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
@@ -177,7 +178,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
           hasFailed
             ? texts.boardEstimateFailed
             : isRecalculated
-              ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], tried.komi.toFixed(1))
+              ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], komiText(tried.komi))
               : progressText(analysis, texts)
         }
         onSave={review.canKeep ? keep : undefined}
