@@ -6,8 +6,8 @@ export interface ReviewShelf {
   write(review: ReviewAnalysis): Promise<void>
 }
 
-/** Counts up whenever a review holds something else. */
-const format = 1
+/** Counts up whenever a review says something else of the same game. */
+const format = 2
 
 export const writeReview = (review: ReviewAnalysis): string => JSON.stringify({ format, review })
 
