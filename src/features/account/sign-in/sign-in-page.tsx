@@ -184,7 +184,8 @@ function Notice({ icon, title, children, ...rest }: NoticeProps) {
       {icon}
       <div>
         {title && <h2 className="font-semibold">{title}</h2>}
-        <p>{children}</p>
+        {/* On a short screen the title has to do: the way on for those without an account must be in sight. */}
+        <p className={title && '[@media(max-height:44rem)]:hidden'}>{children}</p>
       </div>
     </div>
   )
