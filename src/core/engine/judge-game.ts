@@ -1,7 +1,8 @@
 import type { GameRecord } from '../go/game-record.ts'
-import { opponentOf } from '../go/stone.ts'
-import type { EngineAnalysis } from './analysis.ts'
+import { opponentOf, type StoneColor } from '../go/stone.ts'
+import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
 import { type JudgedGame, type JudgedMove, judgeMove } from './judged-move.ts'
+import { leadFor } from './review-formulas.ts'
 import type { EngineTable } from './table.ts'
 
 type Table = Pick<EngineTable, 'ask'>
@@ -17,9 +18,13 @@ export function lookAt(
   visits?: number,
 ): Promise<EngineAnalysis | undefined> {
   const moves = record.moves.slice(0, moveNumber)
-  const last = moves.at(-1)
-  const color = last ? opponentOf(last.color) : record.firstPlayer
+  const color = nextColor(record, moveNumber)
   return table.ask({ ...record, moves }, (engine) => engine.analyse(color, visits ?? engine.quickVisits, candidates))
+}
+
+function nextColor({ moves, firstPlayer }: GameRecord, moveNumber: number): StoneColor {
+  const last = moves[moveNumber - 1]
+  return last ? opponentOf(last.color) : firstPlayer
 }
 
 /** Looks at each position once; nothing when the engine can't, or nobody wants to know any more. */
@@ -45,7 +50,46 @@ export async function judgeGame(
   return { winRates, moves }
 }
 
-const closeVisits = 200
+/** A closer look goes to the position, and then to what follows each of its likeliest moves. */
+const closeVisits = { position: 100, move: 50 }
+
+/**
+ * The likeliest moves of a position, best first, each judged by a look at what follows it: a search of the position alone
+ * promises too much of moves that it hardly tries.
+ */
+export async function weighMoves(
+  table: Table,
+  record: GameRecord,
+  moveNumber: number,
+  most = 5,
+): Promise<EngineAnalysis | undefined> {
+  const found = await lookAt(table, record, moveNumber, closeVisits.position)
+  // Where a pass is best there is nothing left to compare.
+  if (!found?.moves[0]?.points[0]) return found
+  const color = nextColor(record, moveNumber)
+  const before = record.moves.slice(0, moveNumber)
+  const points = found.moves.flatMap(({ points: [point] }) => point ?? [])
+  const lines: Line[] = []
+  for (const point of points.slice(0, most)) {
+    const tried = { ...record, moves: [...before, { color, point }] }
+    const after = await lookAt(table, tried, moveNumber + 1, closeVisits.move)
+    if (!after) return undefined
+    const { moves, ...outlook } = after
+    lines.push({ ...outlook, points: [point, ...(moves[0]?.points ?? [])] })
+  }
+  const leadOf = ({ scoreLeadBlack = 0 }: Outlook) => leadFor(color, scoreLeadBlack)
+  lines.sort((a, b) => leadOf(b) - leadOf(a))
+  return { ...found, ...meanOf(found, lines[0]!), moves: lines }
+}
+
+/** The best of several looks promises too much, and the search of all moves together too little. */
+function meanOf(a: Outlook, b: Outlook): Outlook {
+  const mean = (one = 0, other = one) => (one + other) / 2
+  return {
+    winrateBlack: mean(a.winrateBlack, b.winrateBlack),
+    scoreLeadBlack: mean(a.scoreLeadBlack, b.scoreLeadBlack),
+  }
+}
 
 /** Judges one move again, after a closer look at it; nothing when the engine can't. */
 export async function judgeClosely(
@@ -53,8 +97,8 @@ export async function judgeClosely(
   record: GameRecord,
   moveNumber: number,
 ): Promise<JudgedMove | undefined> {
-  const before = await lookAt(table, record, moveNumber - 1, closeVisits)
-  const after = before && (await lookAt(table, record, moveNumber, closeVisits))
+  const before = await weighMoves(table, record, moveNumber - 1)
+  const after = before && (await lookAt(table, record, moveNumber, closeVisits.move))
   if (!before || !after) return undefined
   return { ...judgeMove(record.size, moveNumber, record.moves[moveNumber - 1]!, before, after), rechecked: true }
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { testTable } from '#core/engine/test-table.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
 import { en } from '#core/l10n/messages/en.ts'
 
 import type { GameToReview } from '../reviewed-game.ts'
@@ -18,14 +18,12 @@ const silentLifecycle = { state: 'resumed', listen: () => () => {} } as const
 const at = (column: number, row: number): BoardPoint => ({ column, row })
 
 /** Black's third move loses ten points; E3 with its answer would have been better. */
-const lost = (played: number) => played >= 5
-const judge = (played: readonly unknown[]): Partial<EngineAnalysis> => {
-  const [winrateBlack, scoreLeadBlack] = lost(played.length) ? [0.3, -8] : [0.6, 2]
-  return {
-    winrateBlack,
-    scoreLeadBlack,
-    moves: [{ points: [at(4, 6), at(4, 7)], visits: 90, winrateBlack, scoreLeadBlack }],
-  }
+const judge = (played: readonly (BoardPoint | undefined)[]): Partial<EngineAnalysis> => {
+  const includes = (point: BoardPoint) => played.some((stone) => isSamePlace(stone, point))
+  const outlook = includes(at(0, 0))
+    ? { winrateBlack: 0.3, scoreLeadBlack: -8 }
+    : { winrateBlack: 0.6, scoreLeadBlack: 2 }
+  return { ...outlook, moves: [{ ...outlook, points: [includes(at(4, 6)) ? at(4, 7) : at(4, 6)], visits: 90 }] }
 }
 const sgf = '(;SZ[9]KM[7.5]RE[W+R];B[cc];W[gg];B[gc];W[cg];B[aa];W[ee])'
 

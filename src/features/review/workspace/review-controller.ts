@@ -6,7 +6,7 @@ import type { Line } from '#core/engine/analysis.ts'
 import { PositionEstimateController } from '#core/engine/estimate/controller.ts'
 import type { PositionEstimator } from '#core/engine/estimate/estimator.ts'
 import type { AuthoritativeGameState } from '#core/engine/estimate/game-state.ts'
-import { lookAt } from '#core/engine/judge-game.ts'
+import { weighMoves } from '#core/engine/judge-game.ts'
 import { bestLines, betterLines, isMistake, worstMistakes } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { GoMoveRejectionReason } from '#core/go/board-position.ts'
@@ -378,7 +378,7 @@ export class ReviewController {
     if (!game || this.mode !== 'browse') return
     const isCurrent = this.suggestions.begin()
     this.suggesting = 'running'
-    const lookCloser = async () => (await lookAt(services.table, game.record, at, suggestionVisits))?.moves
+    const lookCloser = async () => (await weighMoves(services.table, game.record, at, mostSuggested))?.moves
     const lines = chosen?.candidates.length ? betterLines(chosen) : await lookCloser()
     if (!isCurrent()) return
     runInAction(() => {
@@ -487,5 +487,4 @@ function faultOf(error: unknown) {
   return apiErrorCode(error) === 'GAME_RECORD_NOT_FOUND' ? 'missing' : 'loadError'
 }
 
-const suggestionVisits = 200
 const mostSuggested = 3

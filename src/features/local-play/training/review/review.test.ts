@@ -4,7 +4,7 @@ import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import type { JudgedGame } from '#core/engine/judged-move.ts'
 import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
 import { testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { GameAnalyses } from '#features/review/analysis-service.ts'
@@ -36,11 +36,11 @@ const input: TrainingReviewInput = {
   copiedMoves: 0,
 }
 
-const judge = (played: readonly (BoardPoint | undefined)[]): EngineAnalysis => {
-  const isLost = played.length >= 3
+const opinion = (isLost: boolean): EngineAnalysis => {
   const best = candidate(7, 7, { winrateBlack: isLost ? 0.2 : 0.6, scoreLeadBlack: isLost ? -8 : 2 })
   return { visits: 50, winrateBlack: isLost ? 0.2 : 0.6, scoreLeadBlack: isLost ? -8 : 2, moves: [best] }
 }
+const judge: TestOpinion['judge'] = (played) => opinion(played.some((point) => isSamePlace(point, at(0, 0))))
 
 interface Options {
   readonly hasConsent?: boolean
@@ -76,7 +76,7 @@ test('a review finds the blunder, its better line and its punishment, and puts i
     { moveNumber: 3, grade: 'blunder', scoreLoss: 10, rechecked: true, punishment: [at(7, 7)] },
   ])
   expect(review.summary).toMatchObject({ decidingMove: 3, black: { counts: { blunder: 1 } } })
-  expect(session.calls).toContain('analyse black 200')
+  expect(session.calls).toContain('black 7,7')
   expect(session.isOpen).toBe(false)
   const { items } = await store.readMistakeBookFile()
   expect(dueMistakeItems({ items, mastered: 0 }, Date.now())).toMatchObject([
@@ -87,7 +87,8 @@ test('a review finds the blunder, its better line and its punishment, and puts i
 
 test('a review that opened at a mistake does not stay there once a closer look has cleared it', async () => {
   const opened: number[] = []
-  const { review } = reviewing({ judge: (played, visits) => judge(visits === 200 ? [] : played) })
+  // The game was lost before, which only a closer look shows.
+  const { review } = reviewing({ judge: (played, visits) => opinion(visits > 50 || played.length >= 3) })
   when(
     () => review.rechecking !== undefined,
     () => opened.push(review.selected),
