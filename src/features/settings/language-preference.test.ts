@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { type TestAnswer, testBackend } from '#core/net/test-backend.ts'
 import { TransportFailure } from '#core/net/transport.ts'
 import { parseViewer, type Viewer } from '#features/account/viewer.ts'
@@ -6,7 +6,7 @@ import { LanguagePreference, normaliseAppLanguage } from './language-preference.
 
 const profile = { displayName: 'Mei', biography: null, preferredLanguage: 'fr', profileVersion: 7 }
 
-function account(saved: TestAnswer, isSignedIn = true) {
+function account(saved: TestAnswer | Promise<TestAnswer>, isSignedIn = true) {
   const backend = testBackend(({ operationName }) =>
     operationName === 'viewer' ? { data: { viewer: profile } } : saved,
   )
@@ -81,6 +81,17 @@ it('keeps a choice made without a network, and tells the account later', async (
   expect([setting.language, sent.at(-1)?.operationName]).toEqual(['ja', 'updateProfile'])
   await setting.syncAppLanguageFromViewer('en')
   expect(setting.language).toBe('en')
+})
+
+it('keeps a choice though the app was closed before the account had heard of it', async () => {
+  const closed = account(new Promise<never>(() => {}))
+  void closed.setting.setPreferredLanguage('ja')
+  await vi.waitFor(() => expect(closed.sent.at(-1)?.operationName).toBe('updateProfile'))
+  const { api, session } = account(answered('ja'))
+  const opened = new LanguagePreference(closed.preferences, api, session)
+  await opened.load()
+  await opened.syncAppLanguageFromViewer('en')
+  expect(opened.language).toBe('ja')
 })
 
 it('tells nobody else what somebody has chosen without a network', async () => {

@@ -13,7 +13,7 @@ import { type SessionController, sessionControllerProvider } from '#features/acc
 import { readVersion } from '#features/account/viewer.ts'
 
 const key = 'settings.language'
-/** Whose account has not heard of the choice, for want of a network. */
+/** Whose account has not heard of the choice: there was no network, or the app was closed at once. */
 const untoldKey = 'settings.language.untold'
 
 const spellings: readonly (readonly [RegExp, LanguageSetting])[] = [
@@ -67,11 +67,15 @@ export class LanguagePreference {
     await this.use(wanted)
     const { viewer } = this.session
     if (!viewer) return
+    await this.preferences.write(untoldKey, viewer.id)
     try {
       await this.tellAccount(wanted)
     } catch (error) {
-      if (isOffline(error)) return this.preferences.write(untoldKey, viewer.id)
-      if (this.language === wanted) await this.use(old)
+      if (isOffline(error)) return
+      if (this.language === wanted) {
+        await this.preferences.remove(untoldKey)
+        await this.use(old)
+      }
       throw error
     }
   }
@@ -126,7 +130,7 @@ export class LanguagePreference {
     if (normaliseAppLanguage(viewer.preferredLanguage) !== language) {
       throw new Error('Server returned a different preferred language')
     }
-    await this.preferences.remove(untoldKey)
+    if (this.language === language) await this.preferences.remove(untoldKey)
     if (viewer.id === this.session.viewer?.id) this.session.replaceViewer(viewer)
   }
 }
