@@ -40,9 +40,12 @@ export async function startPostgres(): Promise<{ port: number; stop(): Promise<v
   }
 }
 
-export function freePort(): Promise<number> {
+/** Answers with any free port, or with the wanted one as soon as no other program uses it. */
+export function freePort(wanted = 0): Promise<number> {
   return new Promise((resolve) => {
-    const probe = createServer().listen(0, () => {
+    const probe = createServer()
+    probe.once('error', () => setTimeout(() => resolve(freePort(wanted)), 100))
+    probe.listen(wanted, () => {
       const { port } = probe.address() as AddressInfo
       probe.close(() => resolve(port))
     })

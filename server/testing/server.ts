@@ -7,6 +7,7 @@ import type { Region } from '../region.ts'
 import { readSettings, type Settings } from '../settings.ts'
 import { start } from '../start.ts'
 import { openTestDatabase } from './database.ts'
+import { freePort } from './postgres.ts'
 
 export interface Answer {
   // biome-ignore lint/suspicious/noExplicitAny: tests look into answers of every shape
@@ -39,7 +40,7 @@ export async function startTestServer(settings: Partial<Settings> = {}) {
     async restart() {
       const { port } = server.regions[0]!
       await server.close()
-      server = await begin(port)
+      server = await begin(await freePort(port))
     },
     async close() {
       await server.close()
