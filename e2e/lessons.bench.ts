@@ -4,6 +4,11 @@ import { findBrowser } from '../tools/browser.mjs'
 import type { Figures } from '../tools/figure.ts'
 import { built, enterAsGuest, keyed } from './app.ts'
 
+interface LayoutShift extends PerformanceEntry {
+  readonly value: number
+  readonly sources: readonly { readonly node?: Node }[]
+}
+
 /**
  * How long it takes from a tap on a lesson of the course until its first step stands there, and whether anything has
  * moved afterwards.
@@ -13,8 +18,10 @@ const tapLesson = (page: Page) =>
     let shift = 0
     let openedAt = Number.POSITIVE_INFINITY
     const observer = new PerformanceObserver((list) => {
-      for (const entry of list.getEntries() as (PerformanceEntry & { value: number })[]) {
-        if (entry.startTime > openedAt) shift += entry.value
+      for (const { startTime, value, sources } of list.getEntries() as LayoutShift[]) {
+        // The course lies below by then, and says that the lesson was begun.
+        const isInFront = sources.some(({ node }) => !node?.parentElement?.closest('[inert]'))
+        if (startTime > openedAt && isInFront) shift += value
       }
     })
     observer.observe({ type: 'layout-shift' })
