@@ -35,6 +35,12 @@ test('a move that the engine had looked at is judged within one search', () => {
   expect(judgeMove(9, 2, move, thought(0.3, -4, hardlySeen), thought(0.9, 9)).grade).toBe('blunder')
 })
 
+test('nobody is blamed for the best move, though more was hoped of it', () => {
+  const best = candidate(4, 4, { winrateBlack: 0.6, scoreLeadBlack: 4 })
+  const move = { color: 'black' as const, point: at(4, 4) }
+  expect(judgeMove(9, 1, move, thought(0.9, 12, [best]), thought(0.6, 4)).grade).toBe('good')
+})
+
 /** A move of black's with the engine's candidates as [column, row, lead]. */
 const mistakeWith = (played: BoardPoint, ...candidates: readonly (readonly [number, number, number])[]): JudgedMove => {
   const thoughts = candidates.map(([x, y, scoreLeadBlack]) => candidate(x, y, { scoreLeadBlack, winrateBlack: 0.6 }))

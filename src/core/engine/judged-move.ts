@@ -61,6 +61,13 @@ export const isBestMove = ({ candidates: [best], point }: Pick<JudgedMove, 'cand
 export const missedPointOf = (move: Pick<JudgedMove, 'candidates' | 'point'>): BoardPoint | undefined =>
   isBestMove(move) ? undefined : bestPointOf(move)
 
+/** What a side has lost with its move; nobody is blamed for what the engine itself would have played. */
+export const lossOf = (
+  move: Pick<JudgedMove, 'candidates' | 'point'>,
+  { winrateLoss = 0, scoreLoss }: Partial<Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>>,
+): Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'> =>
+  isBestMove(move) ? { winrateLoss: 0, scoreLoss: 0 } : { winrateLoss, scoreLoss }
+
 /** What a move on this device is called: by the win rate that it lost, or by its points. */
 export function gradeOf(boardSize: number, winrateLoss: number, scoreLoss = 0): MoveGrade {
   const severity: MistakeSeverity | undefined = severityOf(winrateLoss)
@@ -120,14 +127,12 @@ export function judgeMove(
   const { moves: candidates, winrateBlack = 0.5, scoreLeadBlack } = before
   const considered = candidates.find((line, index) => isSamePlace(line.points[0], point) && isWellSeen(line, index))
   const winrateAfter = after.winrateBlack ?? winrateBlack
-  const { winrateLoss = 0, scoreLoss } = lossesBetween(
-    color,
-    { winrateBlack, scoreLeadBlack },
-    {
-      winrateBlack: considered?.winrateBlack ?? winrateAfter,
-      scoreLeadBlack: considered?.scoreLeadBlack ?? after.scoreLeadBlack,
-    },
-  )
+  const reached = {
+    winrateBlack: considered?.winrateBlack ?? winrateAfter,
+    scoreLeadBlack: considered?.scoreLeadBlack ?? after.scoreLeadBlack,
+  }
+  const lost = lossesBetween(color, { winrateBlack, scoreLeadBlack }, reached)
+  const { winrateLoss, scoreLoss } = lossOf({ candidates, point }, lost)
   return {
     moveNumber,
     color,

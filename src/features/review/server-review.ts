@@ -1,5 +1,5 @@
 import type { Line, Outlook } from '#core/engine/analysis.ts'
-import { gradeOf, isBestMove, type JudgedMove, lossesBetween } from '#core/engine/judged-move.ts'
+import { gradeOf, type JudgedMove, lossesBetween, lossOf } from '#core/engine/judged-move.ts'
 import { sgfColorLetter } from '#core/go/sgf-text.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { type PlayedGame, type ReviewAnalysis, reviewOf } from './analysis.ts'
@@ -32,10 +32,8 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
       whys.set(moveNumber, detail ? whyOf(detail, { color, point, candidates }, board) : whyOfKeyPoints(keyPoints))
     }
     if (!before || !after) return []
-    // Nobody is blamed for what the engine itself would have played.
-    const { winrateLoss = 0, scoreLoss } = isBestMove({ candidates, point })
-      ? { scoreLoss: 0 }
-      : (assessed.get(moveNumber) ?? lossesBetween(color, before, after))
+    const lost = assessed.get(moveNumber) ?? lossesBetween(color, before, after)
+    const { winrateLoss, scoreLoss } = lossOf({ candidates, point }, lost)
     const { severity = 'unknown', punishLine = [] } = isOfGame ? keyMove! : {}
     return {
       moveNumber,

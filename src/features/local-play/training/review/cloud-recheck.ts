@@ -1,4 +1,4 @@
-import { gradeOf, isBestMove, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
+import { gradeOf, isMistake, type JudgedMove, lossOf } from '#core/engine/judged-move.ts'
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
@@ -92,8 +92,7 @@ export function applyCloudAssessments(
 function assess(move: JudgedMove, assessment: MoveAssessment | undefined, boardSize: number): JudgedMove {
   if (!assessment) return move
   const { before, after, evidenceStatus } = assessment
-  // Nobody is blamed for what the engine itself would have played.
-  const { winrateLoss = 0, scoreLoss } = isBestMove(move) ? { scoreLoss: 0 } : assessment
+  const { winrateLoss, scoreLoss } = lossOf(move, assessment)
   const seen: JudgedMove = {
     ...move,
     before: {
