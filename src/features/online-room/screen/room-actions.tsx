@@ -67,8 +67,8 @@ export const RoomActions = observer(function RoomActions({
   const isLive = session !== undefined && !isFinished && !link.isInStartHandshake && link.canAct
 
   const pass = async () => {
-    const hasOpponentPassed = session?.moves.at(-1)?.point === undefined && hasMoves
-    const mayEnd = hasOpponentPassed && session?.rules && passesEndGame(session.rules, 2)
+    const last = session?.moves.at(-1)
+    const mayEnd = last && !last.point && session?.rules && passesEndGame(session.rules, 2)
     const message = mayEnd ? own.bothPass : texts.yourOpponentWillMoveNext
     if (await ask({ title: texts.passThisTurn, message, confirm: texts.ok, confirmKey: 'online.pass.confirm' }))
       room.pass()

@@ -4,7 +4,6 @@ import { moveFigures, titleOfMove } from '#features/review/remarks.ts'
 import { gradeColorOf } from '#features/review/review-board.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
-import { Facts } from '#ui/kit/facts.tsx'
 import { SwitchRow } from '#ui/kit/fields/switch-row.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { useNavigation } from '#ui/navigation.ts'
@@ -44,7 +43,7 @@ export const Findings = observer(function Findings({ review, hasRings, onRings, 
             key={move.moveNumber}
             icon={<span className="size-3 rounded-full" style={{ background: gradeColorOf(move) }} />}
             title={titleOfMove(move, texts)}
-            subtitle={<Facts>{moveFigures(move, input.config.boardSize, texts)}</Facts>}
+            subtitle={moveFigures(move, input.config.boardSize, texts)}
             aria-current={move.moveNumber === selected}
             data-key={`training.mistake.${move.moveNumber}`}
             onClick={() => onSelect(move.moveNumber)}
