@@ -8,7 +8,7 @@ import { type ApiClient, apiClientProvider } from './api-client.ts'
 import { gql } from './document.ts'
 import { runGraphQlRequest } from './request.ts'
 
-/** The backend's day: daily tasks and quotas begin anew at its end. */
+/** The day where the player is, as the backend counts it: what is done once a day begins anew at its end. */
 export interface BusinessDay {
   readonly date: string | undefined
   readonly nextResetAt: Date
@@ -24,7 +24,7 @@ function parseBusinessDay(value: unknown): BusinessDay {
   return { date: optionalText(json.date, 'date'), nextResetAt: readDate(json.nextResetAt, 'nextResetAt') }
 }
 
-/** The present business day, loaded while somebody watches `value` and again at every reset. */
+/** The present day, loaded while somebody watches `value` and again at every reset. */
 export class CurrentBusinessDay {
   value: BusinessDay | undefined
 

@@ -16,7 +16,7 @@ import { answerPathInput } from '#features/problems/player/wrong-problem.ts'
 /** The eight problems of one day. Slots are numbered from 0; bit n of a mask stands for slot n. */
 export interface DailyProblemSet {
   readonly editionId: string
-  /** The business day that it belongs to. */
+  /** The day that it belongs to. */
   readonly editionDate: string
   /** Chosen for this player. */
   readonly personalized: boolean
