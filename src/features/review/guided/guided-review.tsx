@@ -184,7 +184,7 @@ function Progress({ coach, phase, side, stops, current, onPick }: GuidedReviewPr
           {isSummary ? texts.reviewSummary : (lesson ?? before)}
         </h2>
         {isSummary && (
-          <p className="text-sm text-muted">{texts.reviewedXPositionsFoundTheRecommendation(reviewed, found)}</p>
+          <p className="pb-2 text-sm text-muted">{texts.reviewedXPositionsFoundTheRecommendation(reviewed, found)}</p>
         )}
       </div>
       {stops.length > 1 && <GuideSteps stops={stops} current={isSummary ? -1 : current} onPick={onPick} />}
@@ -247,7 +247,7 @@ function Actions(props: GuidedReviewProps) {
           </Button>
         )}
       </div>
-      <div className="flex min-h-11 items-center justify-center gap-2">
+      <div className="flex min-h-11 items-center justify-center gap-2 empty:hidden">
         {canShowSolution && primary !== 'solution' && quiet('solution', onSolution)}
         {onTakeaway && primary !== 'takeaway' && quiet('takeaway', onTakeaway)}
         {onFree && quiet('free', onFree)}
