@@ -1,4 +1,4 @@
-import { makeAutoObservable } from 'mobx'
+import { makeAutoObservable, observable } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type AppUiLocale, type CourseContentLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 import {
@@ -38,11 +38,11 @@ const linesKey = (scene: CoachScene, coach: string, locale: AppUiLocale) =>
 
 /** Which coaches there are in a language, and what they have to say. */
 export class CoachCatalogue {
-  private readonly offered = new Map<AppUiLocale, readonly CoachProfile[]>()
+  private readonly offered = observable.map<AppUiLocale, readonly CoachProfile[]>({}, { deep: false })
   /** As last heard, in whatever language. */
-  private readonly known = new Map<string, CoachProfile>()
-  private readonly lines = new Map<string, readonly CoachLine[]>()
-  private readonly reviewGuidance = new Map<string, readonly CoachLine[]>()
+  private readonly known = observable.map<string, CoachProfile>({}, { deep: false })
+  private readonly lines = observable.map<string, readonly CoachLine[]>({}, { deep: false })
+  private readonly reviewGuidance = observable.map<string, readonly CoachLine[]>({}, { deep: false })
 
   constructor() {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })

@@ -1,3 +1,4 @@
+import { autorun } from 'mobx'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { Events } from '#core/events.ts'
 import type { JsonMap } from '#core/json.ts'
@@ -169,6 +170,17 @@ describe('the choice of a coach', () => {
       await restoring
       expect([choice.coach, saved, await stored(), choice.isRestoring]).toEqual([picked, [picked], picked, false])
     }
+  })
+
+  test('a voice that is heard of later is seen at once', () => {
+    const { choice, services } = choiceOf()
+    const seen: boolean[] = []
+    autorun(() => void seen.push(choice.isRecorded))
+    const { catalogue } = services
+    const line = catalogue.lineWithText('puzzlePath', 'mia', 'zhCn', 'greeting', '来')
+    const lines = [{ ...line, audioSource: '/voices/1.mp3' }]
+    catalogue.ingestCoachCatalogue([{ profile: choice.profile, lines }], 'zhCn', 'puzzlePath')
+    expect(seen).toEqual([false, true])
   })
 
   test('a slow server holds nobody up', async () => {
