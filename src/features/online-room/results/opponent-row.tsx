@@ -1,10 +1,12 @@
 import { Check, UserPlus } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { robotAvatarAsset } from '#core/house-players.ts'
+import { Task } from '#core/task.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
-import { OpponentFollow } from '#features/social/follow.ts'
 import { userApiProvider } from '#features/social/user-api.ts'
+import { isFollowed } from '#features/social/user-summary.ts'
+import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
@@ -12,18 +14,27 @@ import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { OpponentFeedbackPanel } from '../opponent/feedback-panel.tsx'
-import { type GameSession, opponentSeat } from '../session/game-session.ts'
+import { type GameSeat, type GameSession, opponentSeat } from '../session/game-session.ts'
 
 /** Whom the game was against, and the way to see more of them. */
 export const OpponentRow = observer(function OpponentRow({ session }: { session: GameSession }) {
+  const { viewer } = useService(sessionControllerProvider)
+  const seat = opponentSeat(session, viewer?.id ?? '')
+  return seat && <Row session={session} seat={seat} />
+})
+
+const Row = observer(function Row({ session, seat }: { session: GameSession; seat: GameSeat }) {
   const texts = useTexts()
   const navigation = useNavigation()
-  const { viewer } = useService(sessionControllerProvider)
-  const { asking, isFollowing, follow } = useController(
-    (get) => new OpponentFollow(get(userApiProvider), session.roomId),
-  )
-  const seat = opponentSeat(session, viewer?.id ?? '')
-  if (!seat) return null
+  const users = useService(userApiProvider)
+  const profile = useAnswer(['people', 'profile', seat.userId], () => users.publicPlayerProfile(seat.userId))
+  const isFollowing = profile.data !== undefined && isFollowed(profile.data.followState)
+  const asking = useController(() => new Task())
+  const follow = () =>
+    asking.run(async () => {
+      await users.followRoomOpponent(session.roomId)
+      await profile.refresh()
+    })
   const onProfile = () =>
     navigation.push(`/users/${encodeURIComponent(seat.userId)}?roomId=${encodeURIComponent(session.roomId)}`)
   return (
