@@ -58,10 +58,12 @@ export function GradeList({
 }) {
   const texts = useTexts()
   const labelOf = ({ level, label }: GradeLevel) => gradeLevelLabel(texts, level, label)
+  // A last grade "4–6 dan" ends a range at 6 dan.
+  const endOf = ({ level, label }: GradeLevel) => gradeLevelLabel(texts, level.replace(/^\d+-/, ''), label)
   return groupByBand(levels).map(({ band, levels: group }) => {
     const { icon: Icon, name } = bands[band]
     const total = group.reduce((sum, { totalCount }) => sum + totalCount, 0)
-    const range = group.length > 1 && texts.rangeXX(labelOf(group[0]!), labelOf(group.at(-1)!))
+    const range = group.length > 1 && texts.rangeXX(labelOf(group[0]!), endOf(group.at(-1)!))
     return (
       <section key={`${band} ${group[0]!.level}`} data-accent="problems">
         <header className="flex items-center gap-2 pb-2">

@@ -143,7 +143,9 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
     >
       <AppCard className="flex flex-col gap-3 p-4">
         <p className="text-sm text-muted">
-          {texts.problemsYouMissOftenLandHere} {mistakesStay}
+          {texts.problemsYouMissOftenLandHere}
+          <br />
+          {mistakesStay}
         </p>
         {stats && (
           <p data-key="review.stats" className="font-semibold">
