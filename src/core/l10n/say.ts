@@ -7,6 +7,9 @@ import type { AppLocalizations, OwnText, PlainTextId } from './table.ts'
  */
 export type Sayable = PlainTextId | OwnText | ((texts: AppLocalizations, locale: AppUiLocale) => string)
 
+/** One after another: a full stop of Chinese or Japanese needs no blank behind it. */
+export const joinSentences = (...sentences: readonly string[]) => sentences.join(' ').replace(/([。！？]) /g, '$1')
+
 export function sayIn(texts: AppLocalizations, locale: AppUiLocale, what: Sayable): string {
   if (typeof what === 'string') return texts[what]
   return typeof what === 'function' ? what(texts, locale) : what[locale]

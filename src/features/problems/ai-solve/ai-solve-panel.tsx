@@ -2,6 +2,7 @@ import { Bot, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
+import { joinSentences } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
@@ -75,8 +76,9 @@ export const AiSolvePanel = observer(function AiSolvePanel({
         </p>
       )}
       <p className="pr-2 text-xs text-muted">
-        {candidates.length > 0 && `${texts.tapACandidateToSeeIts} `}
-        {texts.aiCandidatesAreForReferenceOnly}
+        {candidates.length > 0
+          ? joinSentences(texts.tapACandidateToSeeIts, texts.aiCandidatesAreForReferenceOnly)
+          : texts.aiCandidatesAreForReferenceOnly}
       </p>
     </section>
   )

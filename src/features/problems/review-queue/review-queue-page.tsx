@@ -3,6 +3,7 @@ import { Eraser, ScrollText } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import { appUiLocales } from '#core/l10n/locale.ts'
+import { joinSentences } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import type { ReviewProblemItem, TagCount } from '#core/problems/lists.ts'
 import { Task } from '#core/task.ts'
@@ -142,11 +143,7 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
       }
     >
       <AppCard className="flex flex-col gap-3 p-4">
-        <p className="text-sm text-muted">
-          {texts.problemsYouMissOftenLandHere}
-          <br />
-          {mistakesStay}
-        </p>
+        <p className="text-sm text-muted">{joinSentences(texts.problemsYouMissOftenLandHere, mistakesStay)}</p>
         {stats && (
           <p data-key="review.stats" className="font-semibold">
             <Facts>

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
-import type { Sayable } from '#core/l10n/say.ts'
+import { joinSentences, type Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
 import type { Haptic, Haptics } from '#core/platform/haptics.ts'
 import type { Problem } from '#core/problems/problem.ts'
@@ -217,7 +217,7 @@ export class PracticeSession implements ProblemHost {
     if (!this.hasLostStreak || !player.wrong || typeof message !== 'string') return message
     // The big cross says the rest.
     if (message === 'wrong') return 'streakResetKeepGoing'
-    return (texts) => `${texts.streakResetKeepGoing} ${texts[message]}`
+    return (texts) => joinSentences(texts.streakResetKeepGoing, texts[message])
   }
 
   get isPerfect(): boolean {
