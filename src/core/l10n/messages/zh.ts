@@ -359,7 +359,7 @@ export const zh: AppLocalizations = {
   noKnowledgeTagProgressYet: '还没有知识点进度。',
   xDrill: (tag: string) => `${tag}专项练习`,
   strengthen: '巩固',
-  allX: (count: number) => `全部（${count}）`,
+  allX: (count: number) => `全部 (${count})`,
   byTopic: '按知识点',
   startReview: '开始复习',
   couldNotRemoveTryAgainLater: '移除失败，请稍后重试。',
@@ -587,7 +587,7 @@ export const zh: AppLocalizations = {
   // Invites
   invitedByX: (inviterName: string) => `邀请人：${inviterName}`,
   inviteCodeAdded: '邀请码已填写',
-  youCanEnterOneUntilX: (date: string) => `${date} 前可以填写。`,
+  youCanEnterOneUntilX: (date: string) => `${date}前可以填写。`,
   expired: '已过期',
   notRewarded: '未发奖励',
   overThisMonthsLimit: '超出本月上限',

@@ -359,7 +359,7 @@ export const zhHant: AppLocalizations = {
   noKnowledgeTagProgressYet: '還沒有各主題的進度。',
   xDrill: (tag: string) => `${tag}專項練習`,
   strengthen: '加強',
-  allX: (count: number) => `全部（${count}）`,
+  allX: (count: number) => `全部 (${count})`,
   byTopic: '依主題',
   startReview: '開始複習',
   couldNotRemoveTryAgainLater: '移除失敗，請稍後重試。',
@@ -587,7 +587,7 @@ export const zhHant: AppLocalizations = {
   // Invites
   invitedByX: (inviterName: string) => `邀請人：${inviterName}`,
   inviteCodeAdded: '邀請碼已填寫',
-  youCanEnterOneUntilX: (date: string) => `${date} 前可以填寫。`,
+  youCanEnterOneUntilX: (date: string) => `${date}前可以填寫。`,
   expired: '已過期',
   notRewarded: '未發獎勵',
   overThisMonthsLimit: '超過本月上限',
