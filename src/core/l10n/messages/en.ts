@@ -994,7 +994,7 @@ export const en = {
   lowChineseOpening: 'Low Chinese Opening',
   hoshi: 'Hoshi',
   tengen: 'Tengen',
-  connect: 'Connection',
+  connect: 'Connect',
   fill: 'Fill',
   suicide: 'Suicide',
   atari: 'Atari',
