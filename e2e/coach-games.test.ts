@@ -39,7 +39,8 @@ test('a whole game on nine lines ends with two passes and a count, and the serve
   // Nobody else plays into the corners, and a game of fewer moves is not counted.
   for (const label of ['E5', 'A1', 'J9', 'A9', 'J1']) await put(page, label)
   const result = keyed(page, 'coach_play.result')
-  while (!(await result.isVisible())) await move(page, () => keyed(page, 'coach_play.pass').tap())
+  do await move(page, () => keyed(page, 'coach_play.pass').tap())
+  while (await status(page).getByText('Your turn').isVisible())
   await result.getByText(/Rough score: Black \d+\.\d\s·\sWhite \d+\.\d/).waitFor()
   // What the coach is heard saying is read here.
   await result.getByText('Spark:').waitFor()
@@ -60,7 +61,7 @@ test('a game that was closed in the middle stands as it was, and can be given up
   await yourTurn(again)
   await keyed(again, 'coach_play.resign').tap()
   await keyed(again, 'coach_play.resign.confirm').tap()
-  await again.getByText('Invalid game: 10 moves or fewer, no result recorded').waitFor()
+  await keyed(again, 'coach_play.result').getByText('Invalid game: 10 moves or fewer').waitFor()
   await keyed(again, 'coach_play.again').tap()
   await keyed(again, 'coach_play.saved').getByText('Game over').waitFor()
 })

@@ -18,7 +18,6 @@ async function takeStep(page: Page, step: 'lesson' | 'game') {
 async function playWithCoach(page: Page) {
   await keyed(page, 'coach_play.start').tap()
   const status = keyed(page, 'coach_play.status')
-  const end = keyed(page, 'coach_play.result')
   const move = async (make: () => Promise<void>) => {
     await status.getByText('Your turn').waitFor()
     const moves = await status.getAttribute('data-moves')
@@ -30,7 +29,8 @@ async function playWithCoach(page: Page) {
   for (const label of ['E5', 'A1', 'J9', 'A9', 'J1']) {
     await move(() => tapBoard(keyed(page, 'coach_play.board'), label, { size: 9 }))
   }
-  while (!(await end.isVisible())) await move(() => keyed(page, 'coach_play.pass').tap())
+  do await move(() => keyed(page, 'coach_play.pass').tap())
+  while (await status.getByText('Your turn').isVisible())
 }
 
 test('the coach leads somebody new from the first stone to the first game', async () => {
