@@ -168,27 +168,29 @@ function Progress({ coach, phase, side, stops, current, onPick }: GuidedReviewPr
   const found = stops.filter(({ outcome }) => outcome === 'found').length
   const reviewed = stops.filter(({ outcome }) => outcome !== 'open').length
   return (
-    <div className="flex min-h-16 items-center gap-3 [@media(max-height:46rem)]:min-h-12">
-      <div className="min-w-0 flex-1">
-        {(lesson || stops.length > 1) && (
-          <p className="truncate text-xs font-medium text-muted" data-key="review_guide.progress">
-            {lesson ? before : [coach.name, texts[side], texts.stopXX(number, stops.length)].join(' · ')}
-          </p>
-        )}
-        <h2
-          className={classNames(
-            'font-display font-semibold',
-            lesson ? 'line-clamp-2 text-base/6 [@media(max-height:46rem)]:text-sm/4' : 'truncate text-lg',
+    <>
+      <div className="flex min-h-16 items-center gap-3 [@media(max-height:46rem)]:min-h-12">
+        <div className="min-w-0 flex-1">
+          {(lesson || stops.length > 1) && (
+            <p className="truncate text-xs font-medium text-muted" data-key="review_guide.progress">
+              {lesson ? before : [coach.name, texts[side], texts.stopXX(number, stops.length)].join(' · ')}
+            </p>
           )}
-        >
-          {isSummary ? texts.reviewSummary : (lesson ?? before)}
-        </h2>
-        {isSummary && (
-          <p className="pb-2 text-sm text-muted">{texts.reviewedXPositionsFoundTheRecommendation(reviewed, found)}</p>
-        )}
+          <h2
+            className={classNames(
+              'font-display font-semibold',
+              lesson ? 'line-clamp-2 text-base/6 [@media(max-height:46rem)]:text-sm/4' : 'truncate text-lg',
+            )}
+          >
+            {isSummary ? texts.reviewSummary : (lesson ?? before)}
+          </h2>
+        </div>
+        {stops.length > 1 && <GuideSteps stops={stops} current={isSummary ? -1 : current} onPick={onPick} />}
       </div>
-      {stops.length > 1 && <GuideSteps stops={stops} current={isSummary ? -1 : current} onPick={onPick} />}
-    </div>
+      {isSummary && (
+        <p className="pb-2 text-sm text-muted">{texts.reviewedXPositionsFoundTheRecommendation(reviewed, found)}</p>
+      )}
+    </>
   )
 }
 
