@@ -167,8 +167,12 @@ const uniquePoints = (points: readonly BoardPoint[]): BoardPoint[] => [
   ...new Map(points.map((point) => [`${point.column},${point.row}`, point])).values(),
 ]
 
-const allPoints = (size: number) =>
-  Array.from({ length: size * size }, (_, at) => ({ x: at % size, y: Math.floor(at / size) }))
+/** From the middle on, where a hint points. */
+function allPoints(size: number) {
+  const middle = (size * size - 1) / 2
+  const points = Array.from({ length: size * size }, (_, at) => ({ x: at % size, y: Math.floor(at / size) }))
+  return [...points.slice(middle), ...points.slice(0, middle)]
+}
 
 interface GraphNode {
   id: string
