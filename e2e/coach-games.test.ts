@@ -61,7 +61,7 @@ test('a game that was closed in the middle stands as it was, and can be given up
   await yourTurn(again)
   await keyed(again, 'coach_play.resign').tap()
   await keyed(again, 'coach_play.resign.confirm').tap()
-  await keyed(again, 'coach_play.result').getByText('Invalid game: 10 moves or fewer').waitFor()
+  await keyed(again, 'coach_play.result').getByText('Invalid game: 10 moves or fewer, no result recorded').waitFor()
   await keyed(again, 'coach_play.again').tap()
   await keyed(again, 'coach_play.saved').getByText('Game over').waitFor()
 })
