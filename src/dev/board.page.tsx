@@ -58,6 +58,7 @@ const motions = ['current', 'pop', 'drop', 'soft', 'shrink', 'burst']
 const extraNames = [
   'coordinates',
   'crop',
+  'edges',
   'grid',
   'stars',
   'marks',
@@ -66,6 +67,7 @@ const extraNames = [
   'dead',
   'ghost',
   'preview',
+  'pending',
   'zoom',
   'raised',
   'pulse',
@@ -109,6 +111,7 @@ export default function BoardPage() {
   const [{ position, moves }, setGame] = useState(() => makePosition(size))
   const [, played] = useState(0)
   const [tapped, setTapped] = useState('')
+  const [tappedAt, setTappedAt] = useState('')
 
   const has = (extra: string) => extras.includes(extra)
   const play = (column: number, row: number) => {
@@ -135,7 +138,8 @@ export default function BoardPage() {
       : undefined,
     dimmedPoints: has('dead') ? moves.slice(0, 9) : undefined,
     ghostStone: has('ghost') ? { column: 4, row: 4, color: 'black' } : undefined,
-    preview: has('preview') ? { column: size - 4, row: 4, color: 'white' } : undefined,
+    preview: has('preview') || has('pending') ? { column: size - 4, row: 4, color: 'white' } : undefined,
+    confirmMode: has('pending'),
   }
 
   return (
@@ -143,22 +147,28 @@ export default function BoardPage() {
       <BoardAppearanceScope
         value={{ ...defaultBoardAppearance, boardTexture: texture, stoneStyle: stones, board3d: view !== 'flat' }}
       >
-        <main data-tapped={tapped} className="mx-auto flex max-w-3xl flex-col gap-3 p-2">
+        <main data-tapped={tapped} data-tapped-at={tappedAt} className="mx-auto flex max-w-3xl flex-col gap-3 p-2">
           <div className={view === 'camera' ? 'h-80' : ''}>
             <BoardView
               dataKey="dev.board"
               boardSize={size}
               stones={has('empty') ? [] : position.listPlacedStones()}
               lastMove={moves.at(-1)}
+              onPointTapAt={(_column, _row, position, cell) =>
+                setTappedAt(`${Math.round(position.x)},${Math.round(position.y)} of ${Math.round(cell)}`)
+              }
               onPointTap={play}
               showCoordinates={has('coordinates')}
               cropRegion={cropped ? region : null}
               perspectiveCamera={view === 'camera'}
               fill={view === 'camera'}
+              showCropEdges={has('edges')}
+              coordinatesWhenCropped
               extendGridToEdges={has('grid')}
               starPointsWhenCropped={has('stars')}
               quarterTurns={turns}
               focusZoom={has('zoom')}
+              longPressPreview
               tapPulse={has('pulse')}
               raised={has('raised')}
               layers={effect !== 'none' ? [effectOf(effect)] : undefined}

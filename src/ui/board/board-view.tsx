@@ -28,7 +28,7 @@ const doubleTapMs = 320
 /** The Go board of every screen. It fills the width it is given and tells which points are tapped. */
 export function BoardView(props: BoardViewProps) {
   const { boardSize, stones, marks = nothing, lastMove = null, cropRegion = null, cropMargin = 1 } = props
-  const { onPointTap, onPointSlideTo, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
+  const { onPointTap, onPointTapAt, onPointSlideTo, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
   const appearance = useBoardAppearance()
   const haptics = useService(hapticsProvider)
   const texts = useOwnTexts(boardTexts)
@@ -36,6 +36,7 @@ export function BoardView(props: BoardViewProps) {
   const style = props.style ?? boardStyleForTheme(appearance.boardTexture, appearance.stoneStyle)
 
   const [focus, setFocus] = useState<BoardPoint | null>(null)
+  const [held, setHeld] = useState<BoardPoint | null>(null)
   const [pulse, setPulse] = useState<{ readonly point: BoardPoint; readonly at: number } | null>(null)
   const lastTap = useRef<{ readonly point: BoardPoint; readonly at: number }>(null)
 
@@ -51,6 +52,7 @@ export function BoardView(props: BoardViewProps) {
   })
   const { geometry, projection, enlarged, fades } = layout
   const cropped = !isWholeBoard(geometry.extent, boardSize)
+  const isCutOut = cropped && props.showCropEdges
   const canZoom = Boolean(props.focusZoom && !cropRegion && boardSize >= 10)
 
   const isAllowed = ({ column, row }: BoardPoint) => props.canTapPoint?.(column, row) !== false
@@ -60,8 +62,8 @@ export function BoardView(props: BoardViewProps) {
     if (props.tapPulse) setPulse({ point, at: performance.now() })
   }
 
-  const tap = ({ point }: Contact) => {
-    if (!point) return
+  const tap = ({ point, position }: Contact) => {
+    if (!point || !isAllowed(point)) return
     const now = performance.now()
     if (canZoom) {
       const before = lastTap.current
@@ -73,9 +75,10 @@ export function BoardView(props: BoardViewProps) {
         return
       }
     }
-    if (!onPointTap || !isAllowed(point)) return
+    if (!onPointTap && !onPointTapAt) return
     answerTouch(point)
-    onPointTap(point.column, point.row)
+    onPointTapAt?.(point.column, point.row, position, geometry.cell)
+    onPointTap?.(point.column, point.row)
   }
 
   const press = (contact: Contact) => {
@@ -90,8 +93,14 @@ export function BoardView(props: BoardViewProps) {
     onPointSlideTo?.(point.column, point.row)
   }
 
+  const hold = (point: BoardPoint | null) => {
+    if (point && !isAllowed(point)) return
+    if (point && !held) haptics.play('medium')
+    setHeld((before) => (before && point && samePoint(before, point) ? before : point))
+  }
+
   const swipes = onSwipeStart || onSwipeUpdate || onSwipeEnd
-  const takesTouches = onPointTap || onPointSlideTo || swipes || canZoom || props.awaitsTaps
+  const takesTouches = onPointTap || onPointTapAt || onPointSlideTo || swipes || canZoom || props.awaitsTaps
 
   return (
     <div
@@ -103,7 +112,9 @@ export function BoardView(props: BoardViewProps) {
           ? { maskImage: fadingEdges(fades), maskComposite: 'intersect' }
           : {
               borderRadius: props.cornerRadius,
-              boxShadow: props.raised && !perspective ? raisedShadow(1) : undefined,
+              background: isCutOut ? '#4c311333' : undefined,
+              boxShadow:
+                props.raised && !perspective ? (isCutOut ? '0 5px 12px #633f1428' : raisedShadow(1)) : undefined,
             }
       }
     >
@@ -111,6 +122,7 @@ export function BoardView(props: BoardViewProps) {
         <BoardBase projection={projection} color={style.woodTexture ? undefined : style.surfaceEnd} />
       )}
       <div
+        data-key={projection ? 'board.perspective' : undefined}
         className="absolute top-0 left-0 origin-top-left"
         style={{
           width: geometry.side * enlarged,
@@ -129,6 +141,8 @@ export function BoardView(props: BoardViewProps) {
             style,
             perspective,
             showCoordinates: props.showCoordinates ?? appearance.showCoordinates,
+            showCropEdges: props.showCropEdges ?? false,
+            coordinatesWhenCropped: props.coordinatesWhenCropped ?? false,
             starPointsWhenCropped: props.starPointsWhenCropped ?? false,
             extendGridToEdges: props.extendGridToEdges ?? false,
             stones,
@@ -138,7 +152,8 @@ export function BoardView(props: BoardViewProps) {
             lastMove,
             marks,
             ghostStone: props.ghostStone ?? null,
-            preview: props.preview ?? null,
+            preview: props.preview ?? held,
+            confirmMode: Boolean(props.confirmMode && props.preview),
           }}
           posture={{
             stones,
@@ -158,6 +173,7 @@ export function BoardView(props: BoardViewProps) {
             press={press}
             touch={props.onTouch}
             slide={onPointSlideTo && slideTo}
+            preview={props.longPressPreview && onPointTap ? hold : undefined}
             swipe={
               swipes
                 ? { start: onSwipeStart, update: onSwipeUpdate, end: onSwipeEnd, cancel: onSwipeCancel }

@@ -12,6 +12,7 @@ import { PlacementLoupe } from './touch/placement-loupe.tsx'
 
 type PlacedHere =
   | 'preview'
+  | 'confirmMode'
   | 'onPreviewPress'
   | 'awaitsTaps'
   | 'onPointSlideTo'
@@ -71,6 +72,7 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
       onPointTap={placement.tap}
       onPreviewPress={placement.confirmPending}
       preview={placement.pending && { ...placement.pending, color: toPlay }}
+      confirmMode={mode === 'confirm'}
       {...(takesSwipes && {
         onSwipeStart: placement.swipeStart,
         onSwipeUpdate: placement.swipeUpdate,

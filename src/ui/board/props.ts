@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { BoardPoint, BoardRegion, Move } from '#core/go/stone.ts'
+import type { BoardPoint, BoardRegion, Move, StoneColor } from '#core/go/stone.ts'
 import type { BoardEffect } from './painting/effect.ts'
 import type { BoardMark } from './painting/mark.ts'
 import type { BoardStyle } from './painting/style.ts'
@@ -9,6 +9,10 @@ import type { Offset } from './shape/geometry.ts'
 export interface BoardTouch {
   readonly point: BoardPoint | null
   readonly position: Offset
+}
+
+export interface PreviewPoint extends BoardPoint {
+  readonly color?: StoneColor
 }
 
 export interface BoardViewProps {
@@ -26,8 +30,10 @@ export interface BoardViewProps {
   /** By "column,row". Absent: no numbers. */
   readonly moveNumbers?: ReadonlyMap<string, number>
   readonly ghostStone?: Move | null
-  /** A move that waits for its confirmation. */
-  readonly preview?: Move | null
+  /** A point that somebody thinks of, and the colour of the stone that would come there. */
+  readonly preview?: PreviewPoint | null
+  /** The preview waits for its confirmation, and its stone is shown. */
+  readonly confirmMode?: boolean
 
   // How it looks; absent: as the person's settings say
   readonly style?: BoardStyle
@@ -48,11 +54,16 @@ export interface BoardViewProps {
   readonly perspectiveCamera?: boolean
   /** The view takes the height of the box around it; otherwise it is square. Only the camera makes use of it. */
   readonly fill?: boolean
+  /** Dashes where a cut board goes on. */
+  readonly showCropEdges?: boolean
+  readonly coordinatesWhenCropped?: boolean
   readonly starPointsWhenCropped?: boolean
   readonly extendGridToEdges?: boolean
 
   // Touch
   readonly onPointTap?: (column: number, row: number) => void
+  /** The same tap with its place in the view and the distance of two lines; called first. */
+  readonly onPointTapAt?: (column: number, row: number, position: Offset, cell: number) => void
   /** Enter on the preview. Fingers have other ways to confirm it. */
   readonly onPreviewPress?: () => void
   /** Asked once of each point that is tapped, so that it may say why not. */
@@ -68,6 +79,8 @@ export interface BoardViewProps {
   readonly onSwipeCancel?: () => void
   /** Taps do nothing just now, but will again: the keys stay where they are. */
   readonly awaitsTaps?: boolean
+  /** A finger that stays shows its point and moves it along; where it leaves, nothing is placed. */
+  readonly longPressPreview?: boolean
   /** A double tap zooms onto a point, on boards of ten lines and more. */
   readonly focusZoom?: boolean
   readonly tapPulse?: boolean

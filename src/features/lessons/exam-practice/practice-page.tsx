@@ -140,7 +140,11 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
         }}
         board={{
           ...boardStateOf(play, true),
-          dataKey: isExplaining ? 'lessonPractice.explanationBoard' : 'lessonQuestion.board',
+          dataKey: play.tryPlay
+            ? 'learn.tryPlay.board'
+            : isExplaining
+              ? 'lessonPractice.explanationBoard'
+              : 'lessonQuestion.board',
         }}
         onBoardTap={play.tap}
         {...tryPlayOf(play)}

@@ -6,6 +6,7 @@ import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardEffect, BoardMark } from '#ui/board/board-view.tsx'
 import type { MovePlacement } from '#ui/board/move-placement.ts'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
+import { cropExtent } from '#ui/board/shape/extent.ts'
 import { useBox } from '#ui/board/shape/use-box.ts'
 import { problemRegion, turnsToFront, withStarPoint } from './problem-region.ts'
 
@@ -25,7 +26,7 @@ export interface ProblemBoardProps {
   readonly placement?: MovePlacement | undefined
   /** The player's own turns of the board, clockwise. */
   readonly quarterTurns?: number
-  /** Shows a star point in any case, so that one knows where on the board this lies. */
+  /** Shows a star point in any case, and coordinates, so that one knows where on the board this lies. */
   readonly keepStarPoint?: boolean
 }
 
@@ -73,6 +74,9 @@ const Stage = memo(
     const region = useMemo(() => problemRegion(problem, tilted), [problem, tilted])
     const shown = region && keepStarPoint ? withStarPoint(region, size) : region
     const edge = showCoordinates ? 0.85 / (size + 0.7) : 0.65 / (size + 0.3)
+    const { left, right } = cropExtent(size, shown ?? null, 0)
+    // The large stones of a cut board would lie on its coordinates.
+    const flatEdge = keepStarPoint && showCoordinates ? 1.1 / (right - left + 2.2) : 0.065
     const place = useRef<HTMLDivElement>(null)
     const box = useBox(place)
     return (
@@ -91,9 +95,11 @@ const Stage = memo(
             cropRegion={shown ?? null}
             cropMargin={0}
             quarterTurns={quarterTurns + (tilted ? turnsToFront(region, size, box, edge) : 0)}
-            paddingFraction={tilted && size > 1 ? edge : 0.065}
+            paddingFraction={tilted && size > 1 ? edge : flatEdge}
             perspectiveCamera
             fill={tilted}
+            showCropEdges={keepStarPoint}
+            coordinatesWhenCropped={keepStarPoint}
             starPointsWhenCropped
             extendGridToEdges
             placementAnimation="none"

@@ -102,14 +102,15 @@ function analysisBoardMarkups(
   candidates: readonly Line[],
 ): BoardMark[] {
   const marks: BoardMark[] = (keyMove?.why?.stones ?? []).map((point) => ({ ...point, type: 'circle' }))
-  const add = ({ column, row }: BoardPoint, label: string, color: string) => {
+  const add = ({ column, row }: BoardPoint, label: string, color: string, shortLabel = label) => {
     // Letters are tiny on many lines; a ring says the colour.
     if (boardSize > 9) marks.push({ column, row, type: 'ring', color })
-    marks.push({ column, row, type: 'label', label, color })
+    marks.push({ column, row, type: 'label', label, shortLabel, color })
   }
   candidates.slice(0, letters.length).forEach((line, index) => {
     const [point] = line.points
-    if (point) add(point, [letters[index], candidateFigures(line)].filter(Boolean).join(' '), betterColor)
+    const letter = letters[index]!
+    if (point) add(point, `${letter} ${candidateFigures(line)}`.trim(), betterColor, letter)
   })
   const { point, grade } = keyMove ?? {}
   if (point && grade) {

@@ -75,7 +75,14 @@ export function strokeCircle(
 
 export type Line = readonly [from: Offset, to: Offset]
 
-export function strokeLines(context: BoardContext, color: string, width: number, lines: readonly Line[]) {
+export function strokeLines(
+  context: BoardContext,
+  color: string,
+  width: number,
+  lines: readonly Line[],
+  dash: readonly number[] = [],
+) {
+  context.setLineDash(dash)
   context.strokeStyle = color
   context.lineWidth = width
   context.lineCap = 'round'
@@ -85,6 +92,7 @@ export function strokeLines(context: BoardContext, color: string, width: number,
     context.lineTo(to.x, to.y)
   }
   context.stroke()
+  context.setLineDash([])
 }
 
 export function fillOval(context: BoardContext, box: Box, fill: string | CanvasGradient) {

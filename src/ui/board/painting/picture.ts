@@ -17,6 +17,8 @@ const surfaceParts = [
   'style',
   'perspective',
   'showCoordinates',
+  'showCropEdges',
+  'coordinatesWhenCropped',
   'starPointsWhenCropped',
   'extendGridToEdges',
 ] as const satisfies (keyof BoardScene)[]

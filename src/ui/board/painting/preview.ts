@@ -1,30 +1,37 @@
 import { formatColumnLabel } from '#core/go/notation.ts'
-import type { BoardPoint, Move } from '#core/go/stone.ts'
+import type { BoardPoint } from '#core/go/stone.ts'
+import type { PreviewPoint } from '../props.ts'
 import { isWholeBoard } from '../shape/extent.ts'
 import { type BoardGeometry, type Offset, placeOf } from '../shape/geometry.ts'
-import { type BoardContext, drawText, squareAround, strokeCircle, strokeLines } from './brush.ts'
+import { type BoardContext, drawText, fillCircle, squareAround, strokeCircle, strokeLines } from './brush.ts'
 import type { BoardScene } from './scene.ts'
 import type { StoneImages } from './stone-images.ts'
 
-const gold = '#ffd45c'
-
-/** A move that waits for its confirmation: its stone, in a cross of lines over the board. */
-export function paintPreview(context: BoardContext, scene: BoardScene, images: StoneImages, move: Move) {
-  const { geometry } = scene
+/** A point in a cross of lines over the board and, where it waits for its confirmation, its stone. */
+export function paintPreview(context: BoardContext, scene: BoardScene, images: StoneImages, point: PreviewPoint) {
+  const { geometry, confirmMode: pending } = scene
   const { cell, stoneRadius, extent } = geometry
-  const { column, row, color } = move
+  const { column, row, color } = point
   const { x, y } = placeOf(geometry, column, row)
   const cross = [
     [placeOf(geometry, extent.left, row), placeOf(geometry, extent.right, row)],
     [placeOf(geometry, column, extent.top), placeOf(geometry, column, extent.bottom)],
   ] as const
-  const width = Math.max(2, 0.07 * cell)
-  strokeLines(context, '#30200ddd', width + 2, cross)
-  strokeLines(context, gold, width, cross)
-  images.draw(context, color, x, y)
-  strokeCircle(context, x, y, 0.92 * stoneRadius, width, gold)
+  if (pending) {
+    const width = Math.max(2, 0.07 * cell)
+    strokeLines(context, '#30200ddd', width + 2, cross)
+    strokeLines(context, '#ffd45c', width, cross)
+    if (color) images.draw(context, color, x, y)
+    else fillCircle(context, x, y, 0.88 * stoneRadius, '#30200ddd')
+    strokeCircle(context, x, y, 0.92 * stoneRadius, width, '#ffd45c')
+  } else {
+    strokeLines(context, '#00000033', Math.max(2.5, 0.08 * cell), cross)
+    strokeLines(context, '#f59e0be0', Math.max(1.4, 0.045 * cell), cross)
+    fillCircle(context, x, y, 0.88 * stoneRadius, '#f59e0b28')
+    strokeCircle(context, x, y, 0.92 * stoneRadius, Math.max(1.5, 0.12 * stoneRadius), '#f59e0bcc')
+  }
   if (scene.showCoordinates && isWholeBoard(extent, geometry.boardSize) && geometry.margin > 12) {
-    paintBadges(context, geometry, move)
+    paintBadges(context, geometry, point)
   }
 }
 

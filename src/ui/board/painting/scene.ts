@@ -1,4 +1,5 @@
 import type { BoardPoint, Move } from '#core/go/stone.ts'
+import type { PreviewPoint } from '../props.ts'
 import type { BoardGeometry } from '../shape/geometry.ts'
 import type { BoardMark } from './mark.ts'
 import type { BoardStyle } from './style.ts'
@@ -11,6 +12,8 @@ export interface BoardScene {
   readonly perspective: boolean
 
   readonly showCoordinates: boolean
+  readonly showCropEdges: boolean
+  readonly coordinatesWhenCropped: boolean
   readonly starPointsWhenCropped: boolean
   readonly extendGridToEdges: boolean
 
@@ -22,5 +25,6 @@ export interface BoardScene {
   readonly lastMove: BoardPoint | null
   readonly marks: readonly BoardMark[]
   readonly ghostStone: Move | null
-  readonly preview: Move | null
+  readonly preview: PreviewPoint | null
+  readonly confirmMode: boolean
 }

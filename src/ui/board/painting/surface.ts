@@ -48,7 +48,8 @@ export function paintSurface(context: BoardContext, scene: BoardScene) {
       fillCircle(context, x, y, radius, color)
     }
   }
-  if (scene.showCoordinates && whole) paintCoordinates(context, scene)
+  if (scene.showCoordinates && (whole || scene.coordinatesWhenCropped)) paintCoordinates(context, scene, whole)
+  if (scene.showCropEdges && !whole) paintCropEdges(context, scene)
 }
 
 function surfaceStops({ style, perspective }: BoardScene): Stops {
@@ -148,9 +149,12 @@ function paintGrid(context: BoardContext, scene: BoardScene, whole: boolean) {
   ])
 }
 
-function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene) {
-  const { cell, margin, boardSize } = geometry
-  const size = Math.max(8, 0.22 * cell, Math.min(0.46 * margin, 0.5 * cell, 13))
+function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene, whole: boolean) {
+  const { extent, cell, margin, boardSize } = geometry
+  const { top, left, bottom, right } = extent
+  const last = boardSize - 1
+  // A cut board has larger stones, which reach for the letters.
+  const size = Math.max(8, 0.22 * cell, whole ? Math.min(0.46 * margin, 0.5 * cell, 13) : 0)
   const beyond = (0.55 * margin) / cell
   // The themes' faint letters are lost on a tilted phone board.
   const color = withAlpha(style.coordinateColor, 1)
@@ -158,8 +162,32 @@ function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene
     const { x, y } = placeOf(geometry, column, row)
     drawText(context, text, x, y, size, color)
   }
-  for (let line = 0; line < boardSize; line++) {
-    write(formatColumnLabel(line), line, -beyond)
-    write(String(boardSize - line), -beyond, line)
+  for (let column = left; column <= right; column++) {
+    if (top === 0) write(formatColumnLabel(column), column, -beyond)
+    if (bottom === last && !whole) write(formatColumnLabel(column), column, last + beyond)
   }
+  for (let row = top; row <= bottom; row++) {
+    if (left === 0) write(String(boardSize - row), -beyond, row)
+    if (right === last && !whole) write(String(boardSize - row), last + beyond, row)
+  }
+}
+
+/** Dashes where the board goes on. */
+function paintCropEdges(context: BoardContext, { geometry, style }: BoardScene) {
+  const { extent, cell, side, boardSize } = geometry
+  const last = boardSize - 1
+  const rim = Math.max(1, 0.08 * cell)
+  const start = Math.min(0.75 * cell, Math.max(2, 0.08 * side))
+  const [far, end] = [side - rim, side - start]
+  const line = (fromX: number, fromY: number, toX: number, toY: number): Line => [
+    { x: fromX, y: fromY },
+    { x: toX, y: toY },
+  ]
+  const lines = [
+    ...(extent.top > 0 ? [line(start, rim, end, rim)] : []),
+    ...(extent.right < last ? [line(far, start, far, end)] : []),
+    ...(extent.bottom < last ? [line(start, far, end, far)] : []),
+    ...(extent.left > 0 ? [line(rim, start, rim, end)] : []),
+  ]
+  strokeLines(context, withAlpha(style.gridColor, 0.34), 1, lines, [4, 5])
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { BoardGestures, type Contact, type GestureTargets } from './gestures.ts'
 
 const at = (x: number, y: number): Contact => ({
@@ -7,10 +7,13 @@ const at = (x: number, y: number): Contact => ({
   place: { x: x / 20, y: y / 20 },
 })
 
-function gesturesWith(kinds: { slide?: boolean; swipe?: boolean } = {}) {
+function gesturesWith(kinds: { preview?: boolean; slide?: boolean; swipe?: boolean } = {}) {
   const log: string[] = []
   const targets: GestureTargets = {
     tap: ({ point }) => log.push(`tap ${point?.column},${point?.row}`),
+    preview: kinds.preview
+      ? (point) => log.push(point ? `preview ${point.column},${point.row}` : 'preview ends')
+      : undefined,
     touch: kinds.slide
       ? (contact) => log.push(contact ? `over ${contact.point?.column},${contact.point?.row}` : 'gone')
       : undefined,
@@ -26,6 +29,9 @@ function gesturesWith(kinds: { slide?: boolean; swipe?: boolean } = {}) {
   }
   return { gestures: new BoardGestures(() => targets), log }
 }
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
 test('a finger that trembles taps where it leaves, one that rolls on where it pressed, one that scrolls not at all', () => {
   const { gestures, log } = gesturesWith()
@@ -64,6 +70,16 @@ test('a swipe counts from the first contact and ends with its speed', () => {
   gestures.move(1, at(40, 80), 30)
   gestures.up(1, at(40, 80), 40)
   expect(log).toEqual(['swipe from 40,40', 'by 0,30', 'by 0,10', `at 0,${40 / 0.03}`])
+})
+
+test('a long press shows where the finger is and plays nothing', () => {
+  const { gestures, log } = gesturesWith({ preview: true })
+  gestures.down(1, at(40, 40), 0)
+  vi.advanceTimersByTime(500)
+  expect(gestures.holdsFinger).toBe(true)
+  gestures.move(1, at(100, 40), 600)
+  gestures.up(1, at(100, 40), 700)
+  expect(log).toEqual(['preview 2,2', 'preview 5,2', 'preview ends'])
 })
 
 test('a second finger or the browser ends a swipe', () => {

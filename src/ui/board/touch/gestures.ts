@@ -1,3 +1,4 @@
+import type { BoardPoint } from '#core/go/stone.ts'
 import type { BoardTouch } from '../props.ts'
 import type { Offset } from '../shape/geometry.ts'
 
@@ -5,6 +6,7 @@ import type { Offset } from '../shape/geometry.ts'
 const slop = 18
 /** The same where sliding on chooses another point. */
 const slideSlop = 8
+const longPressMs = 500
 
 export interface Contact extends BoardTouch {
   /** The place on the flat board, counted in lines. */
@@ -17,6 +19,8 @@ export interface GestureTargets {
   readonly touch?: (contact: Contact | null) => void
   /** Where a finger that slid on has left. */
   readonly slide?: (contact: Contact) => void
+  /** Absent: a long press is a tap. */
+  readonly preview?: (point: BoardPoint | null) => void
   readonly swipe?: {
     readonly start?: (position: Offset) => void
     readonly update?: (delta: Offset) => void
@@ -25,14 +29,15 @@ export interface GestureTargets {
   }
 }
 
-type State = 'idle' | 'pressed' | 'sliding' | 'swiping'
+type State = 'idle' | 'pressed' | 'sliding' | 'swiping' | 'previewing'
 
-/** Tells taps, slides and swipes of one finger apart. A second finger ends them all. */
+/** Tells taps, slides, long presses and swipes of one finger apart. A second finger ends them all. */
 export class BoardGestures {
   private state: State = 'idle'
   private readonly pointers = new Set<number>()
   private start: Contact = { point: null, position: { x: 0, y: 0 }, place: { x: 0, y: 0 } }
   private trail: { readonly at: number; readonly position: Offset }[] = []
+  private timer: ReturnType<typeof setTimeout> | undefined
 
   constructor(private readonly targets: () => GestureTargets) {}
 
@@ -55,15 +60,26 @@ export class BoardGestures {
     this.start = contact
     this.trail = [{ at, position: contact.position }]
     this.targets().touch?.(contact)
+    if (this.targets().preview) {
+      this.timer = setTimeout(() => {
+        this.state = 'previewing'
+        this.targets().preview?.(contact.point)
+      }, longPressMs)
+    }
   }
 
   move(pointer: number, contact: Contact, at: number) {
     if (!this.pointers.has(pointer) || this.state === 'idle') return
     const { position } = contact
     this.targets().touch?.(contact)
+    if (this.state === 'previewing') {
+      this.targets().preview?.(contact.point)
+      return
+    }
     const { swipe, slide } = this.targets()
     if (this.state === 'pressed') {
       if (distance(position, this.start.position) <= (slide ? slideSlop : slop)) return
+      clearTimeout(this.timer)
       this.state = slide ? 'sliding' : swipe ? 'swiping' : 'idle'
       if (this.state === 'swiping') swipe?.start?.(this.start.position)
     }
@@ -79,6 +95,7 @@ export class BoardGestures {
     // Lines lie close on a phone: a finger that rolls on to the next one means the one that it pressed.
     if (state === 'pressed') this.targets().tap(distance(contact.place, this.start.place) > 0.5 ? this.start : contact)
     if (state === 'sliding') this.targets().slide?.(contact)
+    if (state === 'previewing') this.targets().preview?.(null)
     if (state === 'swiping') this.targets().swipe?.end?.(this.velocity(at))
   }
 
@@ -94,10 +111,12 @@ export class BoardGestures {
   private abandon() {
     const { state } = this
     this.rest()
+    if (state === 'previewing') this.targets().preview?.(null)
     if (state === 'swiping') this.targets().swipe?.cancel?.()
   }
 
   private rest() {
+    clearTimeout(this.timer)
     if (this.state !== 'idle') this.targets().touch?.(null)
     this.state = 'idle'
   }

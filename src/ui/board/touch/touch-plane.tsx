@@ -85,6 +85,7 @@ export function TouchPlane(props: TouchPlaneProps) {
       onPointerMove={hear('move')}
       onPointerUp={hear('up')}
       onPointerCancel={hear('cancel')}
+      onContextMenu={(event) => props.preview && event.preventDefault()}
       onFocus={(event) => setHasKeys(event.currentTarget.matches(':focus-visible'))}
       onKeyDown={hearKey}
     >
