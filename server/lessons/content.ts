@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { BoardPosition } from '#core/go/board-position.ts'
+import { type Move, opponentOf } from '#core/go/stone.ts'
 import { appUiLocales, type CourseContentLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
-import { findProblem, type ProblemBody } from '../problems/body.ts'
+import { type Answer, findProblem, type ProblemBody } from '../problems/body.ts'
 import { envelopeOf, playerColor, pointOf, stonesOf } from '../problems/document.ts'
 import { promptOf, tagsOfProblem } from '../problems/texts.ts'
 import { type MediaUse, Narration } from './narration.ts'
@@ -169,26 +171,53 @@ function practiceLesson({ slug, parentSlug, problemIds }: Practice, locale: Cour
   }
 }
 
+const wire = ({ column, row }: { column: number; row: number }) => ({ x: column, y: row })
+
+const boardOf = (size: number, stones: readonly Move[]) => ({
+  size,
+  allowUserMoves: false,
+  stones: stones.map(({ color, ...point }) => ({ point: wire(point), color })),
+  marks: [],
+})
+
+const isRight = ([, verdict]: Answer) => verdict !== '-'
+
+/** The moves of both sides on the way that the authors think best. */
+function bestLine(answers: readonly Answer[]): readonly string[] {
+  const [move, , reply, next = []] = answers.find(isRight) ?? []
+  return move ? [move, ...(reply ? [reply, ...bestLine(next)] : [])] : []
+}
+
+/** The solution, a board for each move. */
+function solutionOf(problem: ProblemBody) {
+  const { size } = problem
+  const position = new BoardPosition(size, { stones: stonesOf(problem) })
+  const boards = [position.listPlacedStones()]
+  let color = playerColor(problem)
+  for (const { column, row } of bestLine(problem.tree).map(pointOf)) {
+    position.tryPlayStone(column, row, color)
+    boards.push(position.listPlacedStones())
+    color = opponentOf(color)
+  }
+  const frames = boards.map((stones, moveNumber) => ({ board: boardOf(size, stones), moveNumber }))
+  return { playbackVersion: 1, intervalMs: 1400, frames, beats: [] }
+}
+
 function stepOf(problem: ProblemBody, locale: CourseContentLocale): Segment {
   const prompt = promptOf(problem, locale)
-  const wire = ({ column, row }: { column: number; row: number }) => ({ x: column, y: row })
   return {
     key: problem.id,
     kind: 'practice',
     body: prompt,
-    board: {
-      size: problem.size,
-      allowUserMoves: false,
-      stones: stonesOf(problem).map(({ color, ...point }) => ({ point: wire(point), color })),
-      marks: [],
-    },
+    board: boardOf(problem.size, stonesOf(problem)),
     question: {
       __typename: 'LessonPointQuestion',
       kind: 'POINT',
       prompt,
       playerColor: playerColor(problem),
-      correctPoints: problem.tree.filter(([, verdict]) => verdict !== '-').map(([move]) => wire(pointOf(move))),
+      correctPoints: problem.tree.filter(isRight).map(([move]) => wire(pointOf(move))),
       answerGraph: envelopeOf(problem, 0, locale).content.solution,
+      answerRevealSequence: solutionOf(problem),
     },
     poolTags: tagsOfProblem(problem),
   } as Segment
