@@ -4,7 +4,7 @@ import { examsIn, lessonIn } from '../server/lessons/content.ts'
 import { journeyApp, keyed, loseNetwork } from './app.ts'
 import { tapBoard } from './board.ts'
 import { enter, newAccount } from './games.ts'
-import { answer as answerStep, stepOf } from './lessons.ts'
+import { answer as answerStep, err, stepOf } from './lessons.ts'
 
 const app = journeyApp({ housePlayers: false })
 const questions = examsIn('en')[0]!.segments
@@ -108,7 +108,7 @@ test('the exercises of a lesson go on where another device has left them, and wh
   const other = await open()
   await other.getByText('Set 3 · 5/5').waitFor()
   await loseNetwork(other)
-  await answerStep(other, await stepOf(other, slug))
+  await err(other, await stepOf(other, slug))
   await keyed(other, 'puzzle-next').tap()
   await keyed(other, 'lessonPractice.summary')
     .getByText(`${steps.length - 1} of ${steps.length}`)

@@ -41,26 +41,36 @@ function wrongPointOf({ board, question }: LessonSegment): BoardPoint | undefine
   return wrong.find((point) => walk.find(point)) ?? wrong[0]
 }
 
+const toldOf = (page: Page, tone: 'right' | 'wrong') =>
+  keyed(page, 'lesson-coach-bubble')
+    .and(page.locator(`[data-tone="${tone}"]`))
+    .waitFor()
+
+/** Plays a wrong move, where there is one, and lets the opponent answer it. */
+export async function err(page: Page, step: LessonSegment) {
+  const wrong = wrongPointOf(step)
+  if (!wrong) return
+  await tapPoint(page, step, wrong)
+  await toldOf(page, 'wrong')
+  await page.waitForTimeout(600)
+}
+
 /** Answers the question of a step; where it can, wrongly before. */
 export async function answer(page: Page, step: LessonSegment, { wrongFirst = false } = {}) {
   const { question, board } = step
-  const bubble = keyed(page, 'lesson-coach-bubble')
-  const saysWrong = () => bubble.and(page.locator('[data-tone="wrong"]')).waitFor()
   if (question!.choices.length > 0) {
     const choose = (isRight: boolean) =>
       keyed(page, `lesson.choice.${question!.choices.find(({ correct }) => correct === isRight)!.id}`).tap()
     if (wrongFirst) {
       await choose(false)
-      await saysWrong()
+      await toldOf(page, 'wrong')
     }
     await choose(true)
   } else {
-    const wrong = wrongFirst ? wrongPointOf(step) : undefined
-    if (wrong) {
-      await tapPoint(page, step, wrong)
-      await saysWrong()
-      // The opponent may have an answer to it.
-      await page.waitForTimeout(600)
+    if (wrongFirst) {
+      await err(page, step)
+      // In a lesson the next tap begins anew.
+      if (page.url().includes('/learn/lesson-practice/')) await keyed(page, 'puzzle-restart').tap()
     }
     let walk = buildAnswerWalk(board!.size, board!.stones, question)!
     while (!walk.isOver) {
@@ -69,7 +79,7 @@ export async function answer(page: Page, step: LessonSegment, { wrongFirst = fal
       for (walk = walk.after(best); walk.reply; walk = walk.after(walk.reply)) await page.waitForTimeout(600)
     }
   }
-  await bubble.and(page.locator('[data-tone="right"]')).waitFor()
+  await toldOf(page, 'right')
 }
 
 /** Plays the step that stands there, and goes on. */

@@ -27,6 +27,8 @@ export interface PlayableBoardProps extends Omit<BoardViewProps, PlacedHere> {
   readonly toPlay: StoneColor | null
   /** Why a stone can't be placed there; of ko and missing liberties the player is told. Absent: every free point is open. */
   readonly refusalAt?: (column: number, row: number) => GoMoveRejectionReason | undefined
+  /** A tap that `refusalAt` has refused. */
+  readonly onRefused?: (column: number, row: number) => void
   /** A tap plays at once. */
   readonly onPlay?: (column: number, row: number) => void
   /** In place of `onPlay`: a tap chooses a point, and the player's way of placing says what plays it. */
@@ -45,7 +47,7 @@ const refusals: Readonly<Partial<Record<GoMoveRejectionReason, PlainTextId>>> = 
 
 /** A board to play on, in games, problems, lessons and reviews. It looks as `BoardView` does and takes all its props. */
 export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoardProps) {
-  const { toPlay, refusalAt, onPlay, placement, loupe, ...board } = props
+  const { toPlay, refusalAt, onRefused, onPlay, placement, loupe, ...board } = props
   const snackBars = useService(snackBarsProvider)
   const [touch, setTouch] = useState<BoardTouch | null>(null)
   // A finger that is on the board when the turn ends is still heard when it leaves.
@@ -59,6 +61,7 @@ export const PlayableBoard = observer(function PlayableBoard(props: PlayableBoar
     const refusal = refusalAt(column, row)
     const text = refusal && refusals[refusal]
     if (text) snackBars.show(text)
+    if (refusal) onRefused?.(column, row)
     return !refusal
   }
   const allowed = { ...board, canTapPoint }

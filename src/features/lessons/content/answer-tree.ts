@@ -90,6 +90,13 @@ export function expectedPoint(question: LessonQuestion, size: number): BoardPoin
   return undefined
 }
 
+/** Asks for the first move alone, however long the line is that it begins. A graph is always played out. */
+export function inOneMove(question: LessonQuestion, size: number): LessonQuestion {
+  const correctPoint = expectedPoint(question, size)
+  const isAsked = correctPoint && !question.answerGraph && question.choices.length === 0
+  return isAsked ? { ...question, correctPoint, correctMoves: [], answerSgf: undefined } : question
+}
+
 /**
  * The answer of a question, whichever way it was written down, with the opponent's first moves played. Undefined when the
  * question asks for no move; a faulty answer throws.

@@ -6,7 +6,7 @@ import { isBeatDriven } from './narration-script.ts'
 interface Playback {
   /** The answer is being shown. */
   readonly revealing?: boolean
-  /** Without it the first board stays until somebody goes on. */
+  /** Without it the first board stays until somebody leads on. */
   readonly autoAdvance?: boolean
 }
 
@@ -17,6 +17,8 @@ export class SequenceClock {
   revealing = false
   /** An answer was shown to its end. */
   finished = false
+  /** Whoever speaks says when the next board comes. */
+  followsVoice = false
   private timer: ReturnType<typeof setInterval> | undefined
   /** When the last board comes. */
   private endsAt: number | undefined
@@ -40,8 +42,9 @@ export class SequenceClock {
     this.revealing = revealing
     this.finished = false
     this.frame = 0
-    if (beatDriven || !autoAdvance) return
-    if (last === 0) this.finished = revealing
+    this.followsVoice = beatDriven || !autoAdvance
+    if (this.followsVoice) return
+    if (last === 0) this.finish()
     else this.timer = setInterval(() => this.tick(last), interval)
   }
 
@@ -49,12 +52,17 @@ export class SequenceClock {
     if (this.frame < last) this.frame += 1
     else {
       this.stop()
-      this.finished = this.revealing
+      this.finish()
     }
   }
 
   show(frame: number): void {
     this.frame = frame
+  }
+
+  /** All has been said of an answer. */
+  finish(): void {
+    this.finished = this.revealing
   }
 
   stop(): void {

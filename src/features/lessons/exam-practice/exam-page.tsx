@@ -98,6 +98,7 @@ export default observer(function ExamPage({ slug }: ExamPageProps) {
             stones: player.stones,
             lastMove: player.lastMove ?? null,
             toPlay: player.toPlay,
+            refusalAt: (column, row) => player.at.board.checkMoveLegality(column, row, player.player),
           }}
           onBoardTap={player.tap}
           onNext={exam.isJudged ? (exam.hasMore ? exam.next : handIn) : undefined}

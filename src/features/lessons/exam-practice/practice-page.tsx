@@ -17,6 +17,7 @@ import { newLessonCoach } from '../player/lesson-coach-remarks.ts'
 import { choicesOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
 import { FrameSteps } from '../player/lesson-steps-bar.tsx'
 import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
+import { newQuestionVoice } from '../player/question-voice.ts'
 import type { StepPlay } from '../player/step-play.ts'
 import { ExamFrame } from './exam-views.tsx'
 import { Practice } from './practice.ts'
@@ -43,6 +44,7 @@ export default observer(function PracticePage({ slug }: PracticePageProps) {
       answers: get(practiceAnswersProvider),
       sounds: get(soundEffectsProvider),
       coach,
+      voice: newQuestionVoice(get, 'learning', locale),
     })
     return { practice, speech: coach.speech, start: practice.start }
   }, `${slug} ${locale}`)
@@ -125,6 +127,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
         header={bar}
         ignoresTaps={practice.autoNext.hasJustGone}
         coach={{
+          'data-key': 'lessonPractice.coach',
           coach: speech.profile,
           onCoachTap: () => {
             practice.stay()
@@ -155,15 +158,13 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
             <FrameSteps
               index={Math.max(0, clock.frame)}
               count={sequence.frames.length}
-              onGo={(frame) => {
-                clock.stop()
-                clock.show(frame)
-              }}
+              onGo={practice.showFrame}
               data-key="lessonPractice.explanationFrames"
             />
           )
         }
         tools={{
+          'data-key': 'lessonPractice.tools',
           ...toolsOf(play, practice),
           onPrevious: practice.index > 0 ? practice.previous : undefined,
           onNext: practice.next,

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Narrator } from '#core/narrator.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import { LearningProgressStore } from '../data/progress.ts'
+import { lessonReadingTime } from '../player/coach-pages.ts'
+import { QuestionVoice } from '../player/question-voice.ts'
 import { Practice } from './practice.ts'
 import type { PracticeAnswer, PracticeVerdicts } from './practice-answers.ts'
 
@@ -13,10 +16,21 @@ afterEach(() => void vi.useRealTimers())
 const request = { path: '/graphql', headers: {}, silent: true, body: { operationName: '', query: '', variables: {} } }
 const away = new ApiRequestError('connectionError', 'away', request)
 
+/** Black has no liberty in the corner. */
+const stones = [
+  { x: 1, y: 0, color: 'white' },
+  { x: 0, y: 1, color: 'white' },
+]
 const segments = ['a', 'b', 'c', 'd'].map((id) => ({
   id,
-  board: { size: 5, stones: [] },
-  question: { prompt: id, correctPoints: [{ x: 2, y: 2 }] },
+  board: { size: 5, stones },
+  question: {
+    prompt: id,
+    correctMoves: ['C3 C2 D2'],
+    answerRevealSequence: {
+      frames: [stones, [...stones, { x: 2, y: 2 }]].map((all) => ({ board: { size: 5, stones: all } })),
+    },
+  },
 }))
 const lesson = readLessonContent({ slug: 'l', sections: [{ segments }] })
 
@@ -36,6 +50,11 @@ function device() {
       },
       sounds: { play: () => {}, prewarm: () => {} },
       coach: { begin: async () => {}, start: () => () => {}, tell: () => {}, hush: () => {}, isSpeaking: false },
+      voice: new QuestionVoice(
+        new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
+        () => ({ coachId: 'mia' }),
+        'en',
+      ),
     })
     practice.start()
     await vi.advanceTimersByTimeAsync(0)
@@ -44,13 +63,17 @@ function device() {
   return { open, waiting }
 }
 
-const off = (practice: Practice) => practice.play!.tap(0, 0)
-const solve = (practice: Practice) => practice.play!.tap(2, 2)
+const off = (practice: Practice) => practice.play!.tap(4, 4)
+async function solve(practice: Practice) {
+  practice.play!.tap(2, 2)
+  await vi.advanceTimersByTimeAsync(450)
+  practice.play!.tap(3, 3)
+}
 
 test('a solved exercise leads to the next one, where taps that come late are not meant', async () => {
   const { practice, at } = await device().open(new Map([['a', true]]))
   expect(at()).toBe('b')
-  solve(practice)
+  await solve(practice)
   await vi.advanceTimersByTimeAsync(1500)
   expect(at()).toBe('b')
   await vi.advanceTimersByTimeAsync(100)
@@ -62,23 +85,47 @@ test('a solved exercise leads to the next one, where taps that come late are not
   expect([at(), practice.correctCount, practice.mistakes]).toEqual([undefined, 2, []])
 })
 
-test('the first answer counts, with or without a network, until the exercise is done again', async () => {
+test('the last answer counts, with or without a network, after a mistake as soon as it is begun anew', async () => {
   const { open, waiting } = device()
   const { practice } = await open()
   off(practice)
-  solve(practice)
+  await solve(practice)
+  expect(practice.mistakes.map(({ id }) => id)).toEqual(['a'])
+  practice.retry()
+  await solve(practice)
   practice.next()
-  solve(practice)
-  expect(waiting.map(({ segmentKey, path }) => [segmentKey, path])).toEqual([
-    ['a', [{ column: 0, row: 0 }]],
-    ['b', [{ column: 2, row: 2 }]],
-  ])
+  off(practice)
+  const names = waiting.map(({ segmentKey, path }) => [segmentKey, ...path.map((point) => point!.column)].join())
+  expect(names).toEqual(['a,4', 'a,2,3', 'b,4'])
 
   // The server has not heard of them yet, but of an answer from another device.
   const again = await open(new Map([['c', true]]))
   expect([again.at(), again.practice.correctCount]).toEqual(['d', 2])
   again.practice.begin(again.practice.mistakes)
-  expect(again.at()).toBe('a')
-  solve(again.practice)
+  expect(again.at()).toBe('b')
+  await solve(again.practice)
   expect([again.practice.correctCount, again.practice.mistakes]).toEqual([3, []])
+})
+
+test('nothing but an answer counts: no forbidden point, no look at the solution, no move that is only tried', async () => {
+  const { open, waiting } = device()
+  const { practice } = await open()
+  const play = practice.play!
+  play.tap(0, 0)
+  play.tap(1, 0)
+  play.tap(2, 2)
+  await vi.advanceTimersByTimeAsync(450)
+  practice.explain()
+  expect(play.board!.stones).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(play.board!.stones).toHaveLength(3)
+  practice.explain()
+  practice.toggleTryPlay()
+  play.tap(4, 4)
+  // They are tried from where the answer has come.
+  expect(play.tryPlay!.at.stones).toHaveLength(5)
+  practice.toggleTryPlay()
+  expect(waiting).toEqual([])
+  play.tap(3, 3)
+  expect([waiting.length, practice.correctCount]).toEqual([1, 1])
 })

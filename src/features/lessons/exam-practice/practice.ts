@@ -11,6 +11,7 @@ import type { LearningProgressStore } from '../data/progress.ts'
 import { AutoNext } from '../player/auto-next.ts'
 import type { LessonCoach } from '../player/lesson-coach-remarks.ts'
 import type { LessonSounds } from '../player/lesson-player.ts'
+import type { QuestionVoice } from '../player/question-voice.ts'
 import { StepPlay } from '../player/step-play.ts'
 import type { PracticeAnswer, PracticeVerdicts } from './practice-answers.ts'
 
@@ -26,11 +27,12 @@ export interface PracticeServices {
   readonly answers: Pick<Outbox<PracticeAnswer, PracticeVerdicts>, 'add' | 'retry' | 'waiting'>
   readonly sounds: LessonSounds
   readonly coach: Pick<LessonCoach, 'begin' | 'start' | 'tell' | 'isSpeaking' | 'hush'>
+  readonly voice: QuestionVoice
 }
 
 /**
- * The exercises of a lesson, from the first that has no answer yet, on whichever device the others were answered. In each
- * run the first answer to an exercise counts.
+ * The exercises of a lesson, from the first that has no answer yet, on whichever device the others were answered. The last
+ * answer to an exercise counts.
  */
 export class Practice {
   state: 'loading' | 'failed' | 'ready' = 'loading'
@@ -45,7 +47,6 @@ export class Practice {
 
   /** Of this run: whoever goes back finds what they have solved. */
   private plays = new Map<string, StepPlay>()
-  private readonly counted = new Set<string>()
   private readonly loads = new CurrentRun()
   readonly autoNext = new AutoNext(
     () => this.next(),
@@ -57,9 +58,9 @@ export class Practice {
     private readonly locale: AppUiLocale,
     private readonly services: PracticeServices,
   ) {
-    makeAutoObservable<this, 'services' | 'plays' | 'counted'>(
+    makeAutoObservable<this, 'services' | 'plays'>(
       this,
-      { services: false, plays: false, counted: false },
+      { services: false, plays: false },
       { autoBind: true, deep: false },
     )
   }
@@ -74,6 +75,7 @@ export class Practice {
       this.leave()
       stopCoach()
       coach.hush()
+      this.services.voice.narrator.close()
       void progress.flush().catch(() => {})
     }
   }
@@ -162,7 +164,6 @@ export class Practice {
   begin(run: readonly LessonSegment[]): void {
     this.leave()
     this.plays.clear()
-    this.counted.clear()
     this.run = run
     this.goTo(0)
   }
@@ -179,13 +180,13 @@ export class Practice {
     const known = this.plays.get(step.id)
     if (known?.question?.isClosed) return known
     const host = { sounds: { play: this.sound }, closed: this.close, mistaken: this.err, acted: () => {} }
-    const play = new StepPlay(this.lesson!, step, this.language, host)
+    const play = new StepPlay(this.lesson!, step, this.language, host, 'exercise')
     this.plays.set(step.id, play)
     return play
   }
 
   private leave() {
-    this.autoNext.clear()
+    this.stay()
     this.services.coach.hush()
     this.play?.end()
     this.play?.clock.reset()
@@ -207,6 +208,8 @@ export class Practice {
 
   private err() {
     void this.count(false)
+    const { step, feedbackText } = this.play!
+    if (!feedbackText) this.services.coach.tell('wrongMove', step.id)
   }
 
   private close(isEarned: boolean) {
@@ -220,36 +223,45 @@ export class Practice {
 
   private async count(isRight: boolean) {
     const { step, question } = this.play!
-    if (!question || this.counted.has(step.id)) return
-    this.counted.add(step.id)
+    if (!question) return
     this.keep([...this.verdicts, [step.id, isRight]])
     const isNewest = this.loads.begin()
-    const own = question.wasRevealed ? [] : (question.position?.moves ?? [])
-    const path = own.filter(({ color }) => color === question.player).map(({ point }) => point)
+    const path = (question.position?.moves ?? [])
+      .filter(({ color }) => color === question.player)
+      .map(({ point }) => point)
     const settled = await this.services.answers.add({ lessonSlug: this.slug, segmentKey: step.id, path })
     if (settled?.answer && isNewest()) runInAction(() => this.take(settled.answer!))
   }
 
-  /** Begins anew; what was counted stays. */
+  /** Begins anew: the next answer counts. */
   retry(): void {
-    this.autoNext.clear()
+    this.stay()
     this.play?.retry()
   }
 
   /** Shows the answer, and stops when asked again. */
   explain(): void {
-    this.autoNext.clear()
-    this.play?.explain()
+    const { play, services } = this
+    this.stay()
+    play?.explain()
+    if (play?.isExplaining && !this.isMuted) services.voice.reveal(play)
+  }
+
+  /** Looks at one board of the answer for as long as one likes. */
+  showFrame(frame: number): void {
+    this.stay()
+    this.play?.clock.show(frame)
   }
 
   toggleTryPlay(): void {
-    this.autoNext.clear()
+    this.stay()
     this.play?.toggleTryPlay()
   }
 
   /** Somebody looks for something else: nothing goes on meanwhile. */
   stay(): void {
     this.autoNext.clear()
+    this.services.voice.narrator.stop()
   }
 
   private sound(effect: SoundEffect) {
@@ -258,6 +270,8 @@ export class Practice {
 
   toggleMuted(): void {
     this.isMuted = !this.isMuted
-    if (this.isMuted) this.services.coach.hush()
+    if (!this.isMuted) return
+    this.services.coach.hush()
+    this.services.voice.narrator.stop()
   }
 }

@@ -27,12 +27,13 @@ export function boardStateOf(play: StepPlay, isCompact = false): LessonBoardStat
   const common = { boardSize, region }
   if (tryPlay) {
     const { at } = tryPlay
-    return { ...common, id: `${boardSize}:try`, stones: at.stones, lastMove: at.move?.point ?? null, toPlay: at.toPlay }
+    const { stones, toPlay, move } = at
+    return { ...common, id: `${boardSize}:try`, stones, lastMove: move?.point ?? null, toPlay, isPassing: true }
   }
   const beat = play.sequence?.beats.find(({ frameIndex }) => frameIndex === clock.frame)
   const position = clock.revealing ? undefined : question?.position
-  // The player's answer has a mark of its own; one that is shown ends with the same move.
-  const showsLast = clock.revealing ? play.isExplained : !question?.tapped
+  // The player's answer has a mark of its own.
+  const played = question?.tapped ? undefined : question?.position?.move?.point
   const stones: readonly Move[] = position?.stones ?? board?.stones ?? lesson.stones
   const { boardPresentation } = beat ?? {}
   return {
@@ -40,11 +41,12 @@ export function boardStateOf(play: StepPlay, isCompact = false): LessonBoardStat
     id: `${boardSize}`,
     stones,
     marks: marksOf(play),
-    lastMove: (showsLast && question?.position?.move?.point) || null,
+    lastMove: (clock.revealing ? play.answeredMove : played) ?? null,
     hintStone: question?.hint ? { ...question.hint, color: question.player } : null,
     effects: boardPresentation?.effects.map(effectOf) ?? [],
     effectKey: `${step.id}:${beat?.beatId ?? clock.frame}`,
     isPassing: question?.hasFailed ?? false,
+    refusalAt: question?.isExercise ? question.refusalAt : undefined,
     toPlay: clock.revealing ? null : (question?.toPlay ?? null),
     ...(boardPresentation && inOwnWay(boardPresentation)),
     ...(frame && !boardPresentation && clock.frame === 0 && { stoneEnter: 'none' }),

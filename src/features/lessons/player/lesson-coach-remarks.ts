@@ -4,6 +4,7 @@ import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { type CoachEvent, coachEvents } from '#features/coach/speech/vocabulary.ts'
 import type { LessonContent } from '../content/lesson.ts'
+import { speakerOf } from './question-voice.ts'
 
 /** The coach of a lesson: who reads it out, and what they say of their own accord. */
 export class LessonCoach {
@@ -35,7 +36,7 @@ export class LessonCoach {
 
   /** Whose recordings are looked for. */
   get speaker() {
-    return { coachId: this.speech.coach }
+    return speakerOf(this.speech)
   }
 
   get isSpeaking(): boolean {

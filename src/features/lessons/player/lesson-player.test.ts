@@ -67,7 +67,10 @@ const deep = {
         end('over', 'failed'),
       ],
     },
-    answerRevealSequence: { intervalMs: 1000, frames: [{ board }, { board, body: 'So.' }] },
+    answerRevealSequence: {
+      intervalMs: 1000,
+      frames: [{ board }, { board: { size: 5, stones: [{ x: 2, y: 2 }] }, body: 'So.' }],
+    },
   },
 }
 const choose = {

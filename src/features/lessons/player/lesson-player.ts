@@ -76,7 +76,7 @@ export class LessonPlayer {
     private readonly services: LessonPlayerServices,
   ) {
     const language = contentLanguageOf(locale)
-    this.voice = new QuestionVoice(services.narrator, () => services.coach.speaker.coachId, language)
+    this.voice = new QuestionVoice(services.narrator, () => services.coach.speaker, language)
     makeAutoObservable<this, 'services' | 'voice'>(
       this,
       { slug: false, locale: false, walk: false, services: false, voice: false },
@@ -84,7 +84,7 @@ export class LessonPlayer {
     )
     const sounds = { play: this.sound }
     const host = { sounds, closed: this.endQuestion, mistaken: this.comfort, acted: this.act, keep: this.keep }
-    this.walk = new StepWalk(language, host, { isForgiving: true })
+    this.walk = new StepWalk(language, host, 'lesson')
   }
 
   start() {
@@ -318,8 +318,10 @@ export class LessonPlayer {
 
   /** Plays the answer, and stops when asked again. */
   explain(): void {
+    const { play } = this
     this.autoNext.clear()
-    this.play?.explain()
+    play?.explain()
+    if (play?.clock.followsVoice) this.voice.reveal(play)
   }
 
   toggleTryPlay(): void {

@@ -1,9 +1,10 @@
 import { makeAutoObservable } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
+import type { GoMoveRejectionReason } from '#core/go/board-position.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
-import { type AnswerWalk, buildAnswerWalk } from '../content/answer-tree.ts'
+import { type AnswerWalk, buildAnswerWalk, inOneMove } from '../content/answer-tree.ts'
 import {
   type ContentText,
   type LessonContent,
@@ -30,10 +31,11 @@ export interface QuestionHost {
   acted(): void
 }
 
-export interface QuestionOptions {
-  /** A single wrong move is forgiven once: the right point is shown instead. */
-  readonly isForgiving?: boolean
-}
+/**
+ * Where a question is asked. A lesson forgives a wrong move once, where a single one is asked for: the right point is shown
+ * instead. An exercise takes no answer that the rules forbid, and after a mistake none until somebody begins anew.
+ */
+export type QuestionPlace = 'lesson' | 'puzzles' | 'exercise'
 
 /** How long the opponent thinks. */
 const replyPause = 450
@@ -81,6 +83,7 @@ export class LessonQuestionPlay {
   private readonly question: LessonQuestion
   private readonly hintText: ContentText
   private readonly isForgiving: boolean
+  readonly isExercise: boolean
   private readonly alarm = new Alarm()
 
   /** Throws when the answer of the question is faulty. */
@@ -88,17 +91,18 @@ export class LessonQuestionPlay {
     lesson: LessonContent,
     segment: LessonSegment,
     private readonly host: QuestionHost,
-    { isForgiving = false }: QuestionOptions = {},
+    place: QuestionPlace = 'puzzles',
   ) {
     const { size, stones } = boardOfStep(lesson, segment)
-    this.question = segment.question!
+    this.question = place === 'lesson' ? inOneMove(segment.question!, size) : segment.question!
     this.hintText = segment.hintText
     this.begin = buildAnswerWalk(size, stones, this.question)
     this.walk = this.begin
-    this.isForgiving = isForgiving && !this.question.answerGraph && !this.question.answerSgf
+    this.isExercise = place === 'exercise'
+    this.isForgiving = place === 'lesson' && !this.question.answerGraph && !this.question.answerSgf
     makeAutoObservable<this, 'question' | 'begin' | 'alarm' | 'host'>(
       this,
-      { question: false, begin: false, alarm: false, host: false },
+      { question: false, begin: false, alarm: false, host: false, isExercise: false },
       { autoBind: true, deep: false },
     )
   }
@@ -125,7 +129,18 @@ export class LessonQuestionPlay {
   /** Whose stone a tap places; null where the board takes none. */
   get toPlay(): StoneColor | null {
     const isAsked = this.begin || this.question.choices.some(({ point }) => point)
-    return isAsked && !this.isClosed && !this.isReplying ? this.player : null
+    return isAsked && !this.isClosed && !this.isReplying && !this.isWaiting ? this.player : null
+  }
+
+  /** It was answered wrongly, and begins anew when somebody asks for it. */
+  get isWaiting(): boolean {
+    return this.isExercise && (this.missed !== undefined || this.hasFailed)
+  }
+
+  /** Why a stone there is no answer at all. */
+  refusalAt(column: number, row: number): GoMoveRejectionReason | undefined {
+    const { board } = this.position ?? {}
+    return this.isExercise ? board?.checkMoveLegality(column, row, this.player) : undefined
   }
 
   get canPass(): boolean {
@@ -145,7 +160,11 @@ export class LessonQuestionPlay {
   // Answering
 
   tap(column: number, row: number): void {
-    if (this.isClosed || this.isReplying) return
+    if (this.isClosed || this.isReplying || this.isWaiting) return
+    if (this.refusalAt(column, row)) {
+      this.host.sounds.play('wrong')
+      return
+    }
     const point = { column, row }
     const { choices } = this.question
     if (choices.length > 0) {

@@ -43,6 +43,7 @@ export const toolsOf = ({ step, question, tryPlay, isExplaining }: StepPlay, pla
   onTryMoves: step.board ? player.toggleTryPlay : undefined,
   tryingMoves: tryPlay !== undefined,
   onRestart: question?.hasBegun ? player.retry : undefined,
+  restartHighlighted: question?.isWaiting ?? false,
   onPass: question?.canPass ? question.pass : undefined,
 })
 

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { GamePosition } from '#core/go/game-position.ts'
+import { type BoardPoint, type Move, samePoint } from '#core/go/stone.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { TryPlay } from '#features/problems/player/try-play.ts'
 import {
@@ -20,7 +21,7 @@ import {
   type Feedback,
   LessonQuestionPlay,
   type QuestionHost,
-  type QuestionOptions,
+  type QuestionPlace,
 } from './lesson-question.ts'
 
 const plain =
@@ -35,6 +36,24 @@ const usualFeedback: Readonly<Record<Feedback, Sayable>> = {
   revealed: (texts) => texts.solvingFeedback('revealed'),
 }
 
+const isSamePosition = (stones: readonly Move[], others: readonly Move[]): boolean =>
+  stones.length === others.length &&
+  stones.every((stone) => others.some((other) => samePoint(stone, other) && stone.color === other.color))
+
+/** The boards of the moves that have led to a position. */
+function boardsOn(position: GamePosition): readonly Pick<LessonFrame, 'board'>[] {
+  const boards: Pick<LessonFrame, 'board'>[] = []
+  for (let at: GamePosition | undefined = position; at; at = at.before) {
+    boards.unshift({ board: { size: at.board.size, stones: at.stones, marks: [], allowUserMoves: false } })
+  }
+  return boards
+}
+
+function sequenceOf(boards: readonly Partial<Pick<LessonFrame, 'board' | 'body'>>[]): LessonBoardSequence {
+  const frames = boards.flatMap(({ board, body = { zh: '', en: '' } }) => (board ? [{ board, body }] : []))
+  return { playbackVersion: 1, intervalMs: 1400, frames, beats: [] }
+}
+
 /**
  * One step of a lesson while it stands there: its boards, its question, its answer when that is shown, and moves that are
  * only tried.
@@ -47,23 +66,24 @@ export class StepPlay {
   lastTryRefused = false
   /** Which sentence of the remark is read. */
   sentence = 0
+  private answer: LessonBoardSequence | undefined
 
   constructor(
     readonly lesson: LessonContent,
     readonly step: LessonSegment,
     private readonly language: ContentLanguage,
     private readonly host: QuestionHost,
-    options?: QuestionOptions,
+    private readonly place?: QuestionPlace,
   ) {
     try {
-      if (step.question) this.question = new LessonQuestionPlay(lesson, step, host, options)
+      if (step.question) this.question = new LessonQuestionPlay(lesson, step, host, place)
     } catch (error) {
       // The step can still be passed over.
       console.warn(`The answer to ${step.id} is faulty: ${error}`)
     }
-    makeAutoObservable<this, 'host' | 'language'>(
+    makeAutoObservable<this, 'host' | 'language' | 'place'>(
       this,
-      { question: false, clock: false, lesson: false, step: false, host: false, language: false },
+      { question: false, clock: false, lesson: false, step: false, host: false, language: false, place: false },
       { autoBind: true, deep: false },
     )
   }
@@ -81,13 +101,20 @@ export class StepPlay {
 
   /** The boards that are shown one after another: those of the step, or of its answer. */
   get sequence(): LessonBoardSequence | undefined {
-    return this.clock.revealing ? this.step.question?.answerRevealSequence : this.step.boardSequence
+    return this.clock.revealing ? this.answer : this.step.boardSequence
   }
 
   get frame(): LessonFrame | undefined {
     const { sequence } = this
     const { frame } = this.clock
     return sequence && frame >= 0 ? sequence.frames[Math.min(frame, sequence.frames.length - 1)] : undefined
+  }
+
+  /** What was played last on the way to the board of an answer. */
+  get answeredMove(): BoardPoint | undefined {
+    const { sequence, clock, frame } = this
+    const before = clock.revealing ? sequence?.frames[clock.frame - 1]?.board.stones : undefined
+    return before && frame?.board.stones.find((stone) => !before.some((other) => samePoint(stone, other)))
   }
 
   get board(): LessonBoard | undefined {
@@ -99,7 +126,8 @@ export class StepPlay {
     const { step, language, question, clock } = this
     const told = this.frame ? textIn(this.frame.body, language) : ''
     const prompt = (step.question && textIn(step.question.prompt, language)) || textIn(step.body, language)
-    if (!question || (clock.revealing && !clock.finished)) return plain(told || prompt)
+    const isAside = this.place === 'exercise'
+    if (!question || (clock.revealing && (isAside || !clock.finished))) return plain(told || prompt)
     if (question.feedback && !this.tryPlay)
       return this.feedbackText ? plain(this.feedbackText) : usualFeedback[question.feedback]
     return plain((question.usedHint && textIn(step.hintText, language)) || prompt)
@@ -139,22 +167,36 @@ export class StepPlay {
     return this.clock.revealing
   }
 
-  /** The answer was shown to its end, where its explanation stands. */
+  /** The answer was shown to its end, where its explanation stands. A voice that has led there has given it. */
   get isExplained(): boolean {
     const { question, clock, sequence } = this
-    if (clock.revealing) return clock.frame + 1 === sequence?.frames.length
+    if (clock.revealing) return !clock.followsVoice && clock.frame + 1 === sequence?.frames.length
     return question?.isClosed === true && !question.isEarned
   }
 
-  /** Plays the answer, and stops when asked again. */
+  /**
+   * Plays the answer, and stops when asked again. Beside an exercise it is only looked at: that is still to be solved. In a
+   * lesson the boards follow each other by themselves, elsewhere whoever explains them leads on.
+   */
   explain(): void {
     if (this.clock.revealing) {
       this.clock.reset()
       return
     }
     this.endTryPlay()
-    this.question?.reveal()
-    this.clock.play(this.step.question?.answerRevealSequence, { revealing: true })
+    if (this.place !== 'exercise') this.question?.reveal()
+    this.answer = this.boardsOfAnswer
+    this.clock.play(this.answer, { revealing: true, autoAdvance: this.place === 'lesson' })
+  }
+
+  private get boardsOfAnswer(): LessonBoardSequence | undefined {
+    const { step, question, place } = this
+    const { answerRevealSequence: told } = step.question ?? {}
+    if (place === 'exercise') return told ?? step.boardSequence ?? sequenceOf([{ ...step, body: step.correctText }])
+    const { position } = question ?? {}
+    const isTold = told?.frames.some(({ board }) => position && isSamePosition(board.stones, position.stones))
+    // Whoever has found another way looks at that one.
+    return told && position && !isTold ? sequenceOf(boardsOn(position)) : told
   }
 
   retry(): void {
@@ -172,6 +214,7 @@ export class StepPlay {
     const captured = tryPlay.play({ column, row })
     this.lastTryRefused = captured === undefined
     if (captured !== undefined) this.host.sounds.play(captured > 0 ? 'capture' : 'stonePlace')
+    else if (this.place === 'exercise') this.host.sounds.play('wrong')
   }
 
   /** Whoever wants to know what happens otherwise can find out, until they have seen enough. */
@@ -180,12 +223,16 @@ export class StepPlay {
       this.endTryPlay()
       return
     }
-    const { question, board, lesson, step, clock } = this
+    const { question, board, lesson, step, clock, place } = this
+    const player = question?.player ?? 'black'
+    const isAside = place === 'exercise'
+    if (isAside) clock.reset()
     clock.stop()
+    const reached = isAside ? question?.position : undefined
     const shown = question && !clock.revealing ? undefined : board
     const { size, stones } = shown ?? boardOfStep(lesson, step)
-    const player = question?.player ?? 'black'
-    this.tryPlay = new TryPlay(new GamePosition(new BoardPosition(size, { stones, toPlay: player }), player))
+    const begin = new BoardPosition(size, { stones: reached?.stones ?? stones, toPlay: player })
+    this.tryPlay = new TryPlay(reached?.toPlay === player ? reached : new GamePosition(begin, player))
   }
 
   endTryPlay(): void {

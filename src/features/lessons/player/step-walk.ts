@@ -5,7 +5,7 @@ import type { ContentLanguage, LessonContent, LessonSegment } from '../content/l
 import type { LearningProgressRecord } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
 import type { LessonHelp } from './lesson-help.ts'
-import type { QuestionHost, QuestionOptions, StepQuality } from './lesson-question.ts'
+import type { QuestionHost, QuestionPlace, StepQuality } from './lesson-question.ts'
 import { StepPlay } from './step-play.ts'
 
 /** What there is to walk through, and how far somebody has come in it. */
@@ -43,11 +43,11 @@ export class StepWalk {
   constructor(
     readonly language: ContentLanguage,
     private readonly host: WalkHost,
-    private readonly options?: QuestionOptions,
+    private readonly place?: QuestionPlace,
   ) {
-    makeAutoObservable<this, 'host' | 'options'>(
+    makeAutoObservable<this, 'host' | 'place'>(
       this,
-      { language: false, loads: false, host: false, options: false },
+      { language: false, loads: false, host: false, place: false },
       { autoBind: true, deep: false },
     )
   }
@@ -100,7 +100,7 @@ export class StepWalk {
 
   enter(index: number): void {
     this.stepIndex = index
-    this.play = new StepPlay(this.lesson!, this.steps[index]!, this.language, this.host, this.options)
+    this.play = new StepPlay(this.lesson!, this.steps[index]!, this.language, this.host, this.place)
     this.save()
   }
 

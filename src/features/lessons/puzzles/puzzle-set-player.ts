@@ -321,6 +321,8 @@ export class PuzzleSetPlayer {
     if (!isGranted || play !== this.play) return
     this.coach.explored()
     play.explain()
+    if (play.isExplaining) services.voice.reveal(play)
+    else services.voice.narrator.stop()
   }
 
   /** Who reads on is not led away. */

@@ -80,7 +80,7 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
     progress: new LearningProgressStore(preferences, memoryFiles(), { playerId: 'ken' }),
     autoAdvance: new AutoAdvanceStore(preferences, 'ken'),
     sounds: { play: () => {}, prewarm: () => {} },
-    voice: new QuestionVoice(new Narrator(() => sound), () => 'mia', 'en'),
+    voice: new QuestionVoice(new Narrator(() => sound), () => ({ coachId: 'mia' }), 'en'),
     hints: { ask: async () => true },
     explanations: { ask: async () => true },
     lifecycle,
