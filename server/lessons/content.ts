@@ -159,13 +159,27 @@ function spoken(lesson: Lesson, locale: CourseContentLocale): Lesson {
 export const lessonIn = (slug: string, locale: CourseContentLocale) =>
   /^[a-z0-9-]+$/.test(slug) ? lessons(`${slug} ${locale}`) : undefined
 
+/** Counts up when exercises are handed out in another form. */
+const practiceForm = 1
+
+const problemsOf = ({ problemIds }: Practice) => problemIds.flatMap((id) => findProblem(id) ?? [])
+
+/** Counts up with everything that changes in a lesson: a device shows its copy at once as long as it is the newest. */
+export const revisionOf = once((slug) => {
+  const { contentRevision } = courseIn('en')
+  const practice = practiceNamed(slug)
+  if (!practice) return contentRevision
+  return problemsOf(practice).reduce((sum, { revision = 1 }) => sum + revision - 1, contentRevision + practiceForm)
+})
+
 /** The problems that a lesson is practised with, as a lesson of their own. */
-function practiceLesson({ slug, parentSlug, problemIds }: Practice, locale: CourseContentLocale): Lesson {
+function practiceLesson(practice: Practice, locale: CourseContentLocale): Lesson {
+  const { slug, parentSlug } = practice
   const parent = courseIn(locale).lessons.find((lesson) => lesson.slug === parentSlug)!
-  const problems = problemIds.flatMap((id) => findProblem(id) ?? [])
+  const problems = problemsOf(practice)
   return {
     slug,
-    revision: Math.max(courseIn(locale).contentRevision, ...problems.map(({ revision = 1 }) => revision)),
+    revision: revisionOf(slug),
     title: parent.title,
     sections: [{ key: 'main', title: parent.title, segments: problems.map((problem) => stepOf(problem, locale)) }],
   }

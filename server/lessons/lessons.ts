@@ -9,6 +9,7 @@ import {
   type KnowledgeMap,
   lessonIn,
   mapIn,
+  revisionOf,
 } from './content.ts'
 
 interface MapLesson {
@@ -63,7 +64,7 @@ export const queries = {
     const done = await completed(context, slug)
     const lessons = course.lessons.map((lesson) => ({
       ...lesson,
-      contentRevision: course.contentRevision,
+      contentRevision: revisionOf(lesson.slug),
       checksumSha256: course.checksumSha256,
       state: stateOf(
         done.has(lesson.slug),

@@ -63,12 +63,29 @@ test('without a network everything is there as it was last seen', async () => {
   await expect(learn.loadCourse('en', 'Course')).rejects.toThrow('LOCALE_CONTENT_MISMATCH')
 })
 
-test('a lesson that the device has opens at once, and is new the next time', async () => {
-  const { learn, answers, network } = setUp({ lesson: lesson('Old') })
+test('a lesson that the device has opens at once, unless the course knows a newer one', async () => {
+  const course = (contentRevision: number) => ({
+    ...seal,
+    slug: 'studio-interactive',
+    contentRevision: 1,
+    lessons: [{ slug: 'first', contentRevision }],
+  })
+  const { learn, answers, network } = setUp({ lesson: lesson('Old'), course: course(1) })
   const title = async () => (await learn.loadLesson('first', 'en')).title.en
+  await learn.loadCourse('en', '')
   expect(await title()).toBe('Old')
-  answers.lesson = lesson('New')
-  await vi.waitFor(async () => expect(await title()).toBe('New'))
+  await new Promise((done) => setTimeout(done))
+  // It is made new behind what is shown.
+  answers.lesson = lesson('Mended')
+  expect(await title()).toBe('Old')
+  await vi.waitFor(async () => expect(await title()).toBe('Mended'))
+  answers.lesson = { ...lesson('New'), revisionNo: 2 }
+  answers.course = course(2)
+  await learn.loadCourse('en', '')
+  expect(await title()).toBe('New')
+  await new Promise((done) => setTimeout(done))
+  answers.course = course(3)
+  await learn.loadCourse('en', '')
   network.isThere = false
   expect(await title()).toBe('New')
 })
