@@ -134,15 +134,15 @@ export class PathStepSession {
       finished: async (lastStep) => {
         if (!this.isOwnerHere) throw accountChanged()
         if (group !== undefined) return this.completeGroup(group)
-        await own.endTeaching(lessonSlug)
-        await services.progress.complete(step, locale)
-        runInAction(() => {
-          this.isDone = true
-        })
-        // The server hears of it as soon as there is a network.
+        const kept = own.endTeaching(lessonSlug).then(() => services.progress.complete(step, locale))
+        // The server hears of it as soon as there is a network, also if the app ends now.
         services.learn
           .completeOnMap({ ...lesson, lastStep })
           .catch((error: unknown) => console.warn(`A step of the path is not told: ${error}`))
+        await kept
+        runInAction(() => {
+          this.isDone = true
+        })
       },
       showResults: (counts) => {
         runInAction(() => {
