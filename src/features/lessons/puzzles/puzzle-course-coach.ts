@@ -88,6 +88,8 @@ export class PuzzleCourseCoach {
   private isRead = false
   private isAdvancing = false
   private hasOffered = false
+  /** Of going on by itself, as long as the device has not kept it. */
+  private wanted: boolean | undefined
   private readonly solvedInVisit = new Set<string>()
   private readonly runs = new CurrentRun()
   private readonly idle = new Alarm()
@@ -157,6 +159,7 @@ export class PuzzleCourseCoach {
     this.isHelped = false
     this.isResearched = false
     this.failures = 0
+    this.wanted = undefined
     this.say(undefined)
   }
 
@@ -308,8 +311,9 @@ export class PuzzleCourseCoach {
     if (isCurrent()) runInAction(() => void (this.host.canAct() ? act() : this.pause()))
   }
 
-  private refuse() {
+  refuse(): void {
     this.pause()
+    this.wanted = undefined
     this.say('saveFailed')
   }
 
@@ -328,6 +332,7 @@ export class PuzzleCourseCoach {
 
   /** What could not be saved is tried once more. */
   async retrySave(): Promise<void> {
+    if (this.wanted !== undefined) return this.setAutomatic(this.wanted)
     await this.saveThen(() => {
       this.say(undefined)
       this.resume()
@@ -361,10 +366,12 @@ export class PuzzleCourseCoach {
     // Switched off it is at once, switched on when it is kept.
     if (!isAutomatic) this.state = { ...before, automatic: false }
     this.isSaving = true
+    this.wanted = isAutomatic
     try {
       await this.store.save(state)
       runInAction(() => {
         this.state = state
+        this.wanted = undefined
         this.isOffering = false
         this.isPaused = false
         this.say(isAutomatic ? 'enabled' : 'disabled')

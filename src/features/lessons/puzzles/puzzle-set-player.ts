@@ -230,10 +230,7 @@ export class PuzzleSetPlayer {
       return true
     } catch (error) {
       console.warn(`${error}`)
-      this.coach.pause()
-      runInAction(() => {
-        this.coach.status = 'saveFailed'
-      })
+      this.coach.refuse()
       return false
     } finally {
       runInAction(() => {

@@ -87,7 +87,7 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
   })
   player.start()
   await vi.advanceTimersByTimeAsync(0)
-  return { player, finished, showResults, lifecycle, sound, at: () => player.play?.step.id }
+  return { player, preferences, finished, showResults, lifecycle, sound, at: () => player.play?.step.id }
 }
 
 const solve = (player: PuzzleSetPlayer) => player.play!.tap(2, 2)
@@ -184,6 +184,16 @@ test('who switches it off goes at their own pace, also the next time', async () 
   expect(at()).toBe('a')
   await player.next()
   expect(at()).toBe('b')
+})
+
+test('what could not be switched on is switched on when it is tried again', async () => {
+  const { player, preferences } = await open()
+  await player.coach.setAutomatic(false)
+  vi.spyOn(preferences, 'write').mockRejectedValueOnce(new Error('full'))
+  await player.coach.setAutomatic(true)
+  expect([player.coach.status, player.coach.isAutomatic]).toEqual(['saveFailed', false])
+  await player.coach.retrySave()
+  expect([player.coach.status, player.coach.isAutomatic]).toEqual(['enabled', true])
 })
 
 test('a solution that was shown waits to be understood, and stays one that was shown', async () => {
