@@ -372,6 +372,7 @@ const routes: readonly Route[] = [
           ({ params, payload }) => ({
             slug: decodeSegment(params.slug ?? ''),
             title: isJsonMap(payload) ? text(payload.title) : undefined,
+            practiceHref: isJsonMap(payload) ? text(payload.practiceHref) : undefined,
           }),
         ),
       ),

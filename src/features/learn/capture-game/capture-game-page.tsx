@@ -19,7 +19,11 @@ export default observer(function CaptureGamePage({ slug }: CaptureGamePageProps)
   const [ask, question] = useConfirm()
   const match = useController((get) => {
     const learn = get(learnRepositoryProvider)
-    return new CaptureMatch(() => learn.complete({ slug, lastStep: 0 }))
+    return new CaptureMatch(async () => {
+      const completion = await learn.complete({ slug, lastStep: 0 })
+      // Without an answer it waits on the device for the network, and is not lost.
+      return completion === undefined || completion.state === 'COMPLETED'
+    })
   }, slug)
   const { position, save } = match
   const { isGoingOn, ...shown } = position

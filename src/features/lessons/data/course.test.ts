@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
-import { parseCourseLesson, parseLearnCourse } from './course.ts'
+import { parseCourseLesson, parseLearnCourse, parseLessonCompletion } from './course.ts'
 import { layoutLearnCourse, learnTreeIconFor } from './course-layout.ts'
 import { parseKnowledgeMap } from './knowledge-map.ts'
 import { lessonRouteFor } from './learn-repository.ts'
@@ -82,6 +82,15 @@ test('each kind of lesson has its page', () => {
     '/learn/exam/a%2Fb',
     '/learn/lesson-practice/a%2Fb',
   ])
+})
+
+test('a finished lesson names what it opens', () => {
+  const newlyUnlockedPractice = [{ title: 'None' }, { unlockId: 'u' }]
+  expect(parseLessonCompletion({ nextLessonSlug: 'b', newlyUnlockedPractice })).toEqual({
+    state: undefined,
+    nextSlug: 'b',
+    newlyUnlockedPractice: [{ unlockId: 'u', title: '' }],
+  })
 })
 
 test('a map needs numbers where it counts', () => {

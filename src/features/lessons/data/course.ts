@@ -2,10 +2,12 @@ import {
   type JsonMap,
   jsonMapOrEmpty,
   optionalInt,
+  optionalList,
   optionalNumber,
   optionalTextForm,
   readMap,
   textForm,
+  trimmedText,
 } from '#core/json.ts'
 
 /** The lessons of a course in their order, and the way through them. */
@@ -29,6 +31,7 @@ export interface CourseLesson {
   /** Its place in the course, from 1. */
   readonly orderNo: number | undefined
   readonly status: string | undefined
+  readonly contentRevision: number
   readonly structure: CourseLessonStructure | undefined
 }
 
@@ -100,6 +103,7 @@ export function parseCourseLesson(map: JsonMap): CourseLesson {
     unlocked: map.unlocked !== false && state !== 'LOCKED',
     orderNo: orderOf(map.orderNo, map.sequence),
     status: optionalTextForm(map.status),
+    contentRevision: count(map.contentRevision, 'contentRevision'),
     structure: map.structure == null ? undefined : parseStructure(jsonMapOrEmpty(map.structure)),
   }
 }
@@ -144,3 +148,27 @@ const parseSlot = (map: JsonMap): CourseSlot => ({
   nodeType: map.nodeType === 'exam' ? 'exam' : 'lesson',
   examId: optionalTextForm(map.examId),
 })
+
+export interface UnlockedPractice {
+  readonly unlockId: string
+  readonly title: string
+}
+
+/** What the server says to a completed lesson. */
+export interface LessonCompletion {
+  readonly state: string | undefined
+  readonly nextSlug: string | undefined
+  readonly newlyUnlockedPractice: readonly UnlockedPractice[]
+}
+
+export function parseLessonCompletion(value: unknown): LessonCompletion {
+  const map = jsonMapOrEmpty(value)
+  return {
+    state: optionalTextForm(map.state),
+    nextSlug: trimmedText(map.nextLearnSlug ?? map.nextLessonSlug),
+    newlyUnlockedPractice: (optionalList(map.newlyUnlockedPractice) ?? [])
+      .map((unlock) => readMap(unlock))
+      .map(({ unlockId, title }) => ({ unlockId: text(unlockId), title: text(title) }))
+      .filter(({ unlockId }) => unlockId),
+  }
+}

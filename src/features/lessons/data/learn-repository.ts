@@ -1,5 +1,5 @@
 import { provider } from '#core/container.ts'
-import { FormatError, isJsonMap, type JsonMap, jsonMapOrEmpty, readList, readMap } from '#core/json.ts'
+import { FormatError, isJsonMap, type JsonMap, readList, readMap } from '#core/json.ts'
 import { type AppUiLocale, appUiLocales, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import type { Operation } from '#core/net/document.ts'
@@ -11,7 +11,13 @@ import type { Outbox } from '#core/outbox.ts'
 import { outbox } from '#features/account/outbox.ts'
 import type { LessonContent } from '../content/lesson.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
-import { type CourseLesson, type LearnCourse, parseLearnCourse } from './course.ts'
+import {
+  type CourseLesson,
+  type LearnCourse,
+  type LessonCompletion,
+  parseLearnCourse,
+  parseLessonCompletion,
+} from './course.ts'
 import { layoutLearnCourse } from './course-layout.ts'
 import { type KnowledgeMap, parseKnowledgeMap, parsePublishedMap } from './knowledge-map.ts'
 import { type LearnOfflineStore, learnOfflineStoreProvider, type OfflineKind } from './offline-store.ts'
@@ -41,10 +47,10 @@ export interface FinishedLesson {
 }
 
 /** Lessons that are done. Without a network they wait here, each for its own player. */
-export const lessonCompletionsProvider = outbox<FinishedLesson, boolean>('lessons', {
+export const lessonCompletionsProvider = outbox<FinishedLesson, LessonCompletion>('lessons', {
   operation: completeLesson,
   variables: (input) => ({ input }),
-  parse: (value) => jsonMapOrEmpty(value).state === 'COMPLETED',
+  parse: parseLessonCompletion,
 })
 
 /** A lesson that was played on its step of a map. */
@@ -73,7 +79,7 @@ const contentWireOf = (locale: AppUiLocale) => courseContentLocales[contentLocal
  *     useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
  *     await learn.loadLesson('forest-01', locale)          // at once when the device has it
  *     await learn.loadKnowledgeMaps(locale)                // the puzzle path is one of them
- *     await learn.complete({ slug, lastStep })             // without a network later
+ *     await learn.complete({ slug, lastStep })             // undefined: it waits for the network
  *     await learn.completeOnMap({ nodeKey, …, lastStep })  // the same on a map
  *
  * Where somebody stands in a lesson is kept by `learningProgressProvider`. Exams and exercises ask for their steps with
@@ -81,17 +87,22 @@ const contentWireOf = (locale: AppUiLocale) => courseContentLocales[contentLocal
  * device, as it was last seen.
  */
 export class LearnRepository {
+  /** Those of the course, by the language that it was last seen in. */
+  private readonly lessons = new Map<string, readonly CourseLesson[]>()
+
   constructor(
     private readonly api: ApiClient,
     private readonly stored: LearnOfflineStore,
-    private readonly completions: Pick<Outbox<FinishedLesson, boolean>, 'add'>,
+    private readonly completions: Pick<Outbox<FinishedLesson, LessonCompletion>, 'add'>,
     private readonly mapCompletions: Pick<Outbox<FinishedMapLesson, void>, 'add'>,
   ) {}
 
   async loadCourse(locale: AppUiLocale, title: string): Promise<LearnCourse> {
     const variables = { slug: courseSlug, appLocale: wireOf(locale) }
     const payload = await this.load('course', courseSlug, locale, () => this.ask(courseQuery, variables))
-    return layoutLearnCourse(parseLearnCourse(payload), title)
+    const course = parseLearnCourse(payload)
+    this.lessons.set(contentWireOf(locale), course.lessons)
+    return layoutLearnCourse(course, title)
   }
 
   /** All maps that are published. */
@@ -126,7 +137,7 @@ export class LearnRepository {
     )
   }
 
-  /** What the device has is there at once, and made new behind it for the next time. */
+  /** What the device has is there at once while the course knows nothing newer, and made new behind it. */
   async loadLesson(slug: string, locale: AppUiLocale): Promise<LessonContent> {
     const fetch = () => this.askLesson(lessonQuery, { slug, appLocale: wireOf(locale) })
     return this.openLesson(slug, locale, fetch)
@@ -139,23 +150,35 @@ export class LearnRepository {
 
   private async openLesson(slug: string, locale: AppUiLocale, fetch: () => Promise<unknown>) {
     const fresh = () => this.load('lesson', slug, locale, fetch)
-    const kept = await this.stored.read('lesson', slug, contentWireOf(locale)).catch(() => undefined)
+    const kept = await this.copyOf(slug, locale)
     if (!kept) return readLessonContent(await fresh())
     void fresh().catch(() => {})
     return readLessonContent(kept)
   }
 
+  /** A lesson as the device keeps it, if it is the one of the course. */
+  private async copyOf(slug: string, locale: AppUiLocale): Promise<JsonMap | undefined> {
+    const language = contentWireOf(locale)
+    const read = (kind: OfflineKind, slug: string) => this.stored.read(kind, slug, language).catch(() => undefined)
+    const kept = await read('lesson', slug)
+    if (!kept) return undefined
+    const lessons = this.lessons.get(language) ?? parseLearnCourse((await read('course', courseSlug)) ?? {}).lessons
+    const isNewest = lessons.some((lesson) => lesson.slug === slug && lesson.contentRevision === kept.revisionNo)
+    return isNewest ? kept : undefined
+  }
+
   /** Brings a lesson to the device before somebody opens it. */
   async prepareLesson(slug: string, locale: AppUiLocale): Promise<void> {
-    if (await this.stored.read('lesson', slug, contentWireOf(locale)).catch(() => undefined)) return
+    if (await this.copyOf(slug, locale)) return
     await this.loadLesson(slug, locale).catch(() => {})
   }
 
-  /** Tells the server, which opens what comes next. Answers whether it counts: at once, or as soon as there is a network. */
-  async complete(lesson: FinishedLesson): Promise<boolean> {
+  /** Tells the server, which opens what comes next. Undefined while it waits for the network. */
+  async complete(lesson: FinishedLesson): Promise<LessonCompletion | undefined> {
     // Done twice while it waits, it is told once.
     const settled = await this.completions.add(lesson, lesson.slug)
-    return !settled || settled.answer === true
+    if (settled?.refusal) throw settled.refusal
+    return settled?.answer
   }
 
   /** A step of a map is done. Without a network it waits as well. */
