@@ -10,6 +10,7 @@ import {
   optionalText,
   optionalTextForm,
   textForm,
+  trimmedText,
 } from '#core/json.ts'
 import { type MoveGraphSolution, readSolution } from '#core/problems/move-graph.ts'
 import type {
@@ -299,16 +300,19 @@ function readMediaAsset(map: JsonMap): LessonMediaAsset {
     id: text(map.id ?? map.key),
     type: normalizeToken(map.type, 'audio'),
     variants: new Map(variants.map((variant) => [variant.key, variant])),
+    shared: object(map.shared, (file) => ({ href: fileOf(file) })),
   }
 }
 
 const localeTags: Readonly<Record<string, string>> = { ZH_CN: 'zh-CN', EN: 'en' }
 
+const fileOf = ({ href, url }: JsonMap) => trimmedText(href) ?? trimmedText(url) ?? ''
+
 function readVariant(key: string, map: JsonMap): LessonMediaVariant {
   const locale = optionalTextForm(map.locale)
   return {
     key,
-    href: text(map.href ?? map.url),
+    href: fileOf(map),
     locale: locale && (localeTags[locale] ?? locale),
     coachId: optionalTextForm(map.coachId ?? map.coachKey),
     voice: optionalTextForm(map.voice),

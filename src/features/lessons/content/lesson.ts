@@ -169,6 +169,8 @@ export interface LessonMediaAsset {
   readonly id: string
   readonly type: string
   readonly variants: ReadonlyMap<string, LessonMediaVariant>
+  /** The same for everybody: a battle takes it before any variant. */
+  readonly shared?: Pick<LessonMediaVariant, 'href'> | undefined
 }
 
 export interface LessonMediaVariant {

@@ -49,7 +49,14 @@ function device() {
         add: async (answer) => void waiting.push(answer),
       },
       sounds: { play: () => {}, prewarm: () => {} },
-      coach: { begin: async () => {}, start: () => () => {}, tell: () => {}, hush: () => {}, isSpeaking: false },
+      coach: {
+        begin: async () => {},
+        start: () => () => {},
+        tell: () => {},
+        hush: () => {},
+        mute: () => {},
+        isSpeaking: false,
+      },
       voice: new QuestionVoice(
         new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
         () => ({ coachId: 'mia' }),

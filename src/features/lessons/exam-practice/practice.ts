@@ -26,7 +26,7 @@ export interface PracticeServices {
   readonly askVerdicts: (slug: string) => Promise<PracticeVerdicts>
   readonly answers: Pick<Outbox<PracticeAnswer, PracticeVerdicts>, 'add' | 'retry' | 'waiting'>
   readonly sounds: LessonSounds
-  readonly coach: Pick<LessonCoach, 'begin' | 'start' | 'tell' | 'isSpeaking' | 'hush'>
+  readonly coach: Pick<LessonCoach, 'begin' | 'start' | 'tell' | 'isSpeaking' | 'hush' | 'mute'>
   readonly voice: QuestionVoice
 }
 
@@ -208,16 +208,15 @@ export class Practice {
 
   private err() {
     void this.count(false)
-    const { step, feedbackText } = this.play!
-    if (!feedbackText) this.services.coach.tell('wrongMove', step.id)
+    this.services.coach.tell('wrongMove', this.play!.step.id)
   }
 
   private close(isEarned: boolean) {
     void this.count(isEarned)
     if (!isEarned) return
-    const { step, feedbackText } = this.play!
     this.sound('correct')
-    if (!feedbackText) this.services.coach.tell('answerCorrect', step.id)
+    const { step, feedbackText } = this.play!
+    this.services.coach.tell('answerCorrect', step.id, !feedbackText)
     if (!this.isLast) this.autoNext.after(solvedShown)
   }
 
@@ -270,8 +269,7 @@ export class Practice {
 
   toggleMuted(): void {
     this.isMuted = !this.isMuted
-    if (!this.isMuted) return
-    this.services.coach.hush()
-    this.services.voice.narrator.stop()
+    this.services.coach.mute(this.isMuted)
+    if (this.isMuted) this.services.voice.narrator.stop()
   }
 }

@@ -2,13 +2,26 @@ import type { Get } from '#core/container.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
-import { type CoachEvent, coachEvents } from '#features/coach/speech/vocabulary.ts'
+import { type CoachEvent, type CoachFactAuthority, coachEvents } from '#features/coach/speech/vocabulary.ts'
 import type { LessonContent } from '../content/lesson.ts'
 import { speakerOf } from './question-voice.ts'
+
+/** What a coach hears of a lesson, and how the app knows it. */
+const evidence = {
+  lessonStarted: 'clientLifecycle',
+  segmentStarted: 'clientLifecycle',
+  interactionIdle: 'clientLifecycle',
+  answerCorrect: 'localEvaluation',
+  wrongMove: 'localEvaluation',
+  lessonCompleted: 'committedServerResult',
+} as const satisfies Partial<Record<CoachEvent, CoachFactAuthority>>
+
+type LessonEvent = keyof typeof evidence
 
 /** The coach of a lesson: who reads it out, and what they say of their own accord. */
 export class LessonCoach {
   private sequence = 0
+  private isRead = false
   private readonly coordinator: CoachSpeechCoordinator
 
   constructor(readonly speech: CoachSpeechController) {
@@ -16,7 +29,11 @@ export class LessonCoach {
   }
 
   start() {
-    return this.coordinator.start()
+    const stop = this.coordinator.start()
+    return () => {
+      stop()
+      this.mute(false)
+    }
   }
 
   /** Brings back whom the player has chosen. */
@@ -39,14 +56,26 @@ export class LessonCoach {
     return speakerOf(this.speech)
   }
 
+  /** Something is heard, or stands there to be read. */
   get isSpeaking(): boolean {
-    return this.speech.isSpeaking
+    const { isSpeaking, currentItem } = this.speech
+    return isSpeaking && (this.isRead || Boolean(currentItem?.audioSource))
   }
 
-  tell(event: CoachEvent, subject: string): void {
+  /** `isRead`: the lesson has no words of its own for it, and shows those of the coach. */
+  tell(event: LessonEvent, subject: string, isRead = false): void {
+    this.isRead = isRead
     const id = `lesson:${subject}:${coachEvents[event].wireName}:${++this.sequence}`
-    const evidenceSource = event === 'interactionIdle' ? 'clientLifecycle' : 'localEvaluation'
-    this.coordinator.submitSpeechRequest({ about: 'learning', event, id, evidenceSource })
+    this.coordinator.submitSpeechRequest({ about: 'learning', event, id, evidenceSource: evidence[event] })
+  }
+
+  /** Whoever acts needs no reminding. */
+  endReminder(): void {
+    if (this.speech.currentItem?.event === 'interactionIdle') this.hush()
+  }
+
+  mute(isMuted: boolean): void {
+    this.speech.setMuted(isMuted)
   }
 
   hush(): void {

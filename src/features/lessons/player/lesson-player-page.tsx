@@ -4,14 +4,16 @@ import { newNarrator } from '#core/narrator.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
-import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '../data/learn-repository.ts'
+import { learnRepositoryProvider, lessonRoute } from '../data/learn-repository.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { LessonCompleteDialog } from '../lesson-complete-dialog.tsx'
+import { openLessonLink } from '../lesson-link.ts'
 import { lessonTexts, stepHeading } from '../texts.ts'
 import { lessonReadingTime } from './coach-pages.ts'
 import { boardStateOf } from './lesson-board-state.ts'
@@ -28,10 +30,13 @@ interface LessonPlayerPageProps {
   readonly slug: string
   /** What to call the lesson until it is there. */
   readonly title?: string | undefined
+  /** What is offered to practise at its end, in place of its own exercises. */
+  readonly practiceHref?: string | undefined
 }
 
 /** A lesson, played step by step. */
-const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: LessonPlayerPageProps) {
+const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerPageProps) {
+  const { slug, title, practiceHref } = props
   const locale = useAppLocale()
   const say = useSay()
   const navigation = useNavigation()
@@ -58,7 +63,10 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
   const after = (act: () => void) => () => setGoOn(() => act)
 
   const { state, lesson, steps, stepIndex, language, counts } = player.walk
-  const leave = () => navigation.back('/learn')
+  const leave = () => {
+    player.hush()
+    navigation.back('/learn')
+  }
   const isReady = state === 'ready'
   const step = steps[stepIndex]
   const titleOf = (named: LessonContent | LessonSegment) => textIn(named.title, language)
@@ -74,6 +82,16 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
     />
   )
   const { next, practiceSlug } = player.onward
+  const replace = (path: string, payload?: unknown) => after(() => replacePage(navigation, path, payload, '/learn'))
+  const practise = practiceHref
+    ? after(() => openLessonLink(navigation, practiceHref))
+    : practiceSlug && replace(lessonRoute('lesson-practice', practiceSlug))
+  const { speech } = coach
+  const farewell = speech.currentItem?.event === 'lessonCompleted' && {
+    coach: speech.profile,
+    name: nameOfCoach(speech.profile, locale),
+    text: speech.currentItem.text,
+  }
   return (
     <>
       <WalkView
@@ -96,15 +114,14 @@ const LessonPlayerPage = observer(function LessonPlayerPage({ slug, title }: Les
         )}
       </WalkView>
       <LessonCompleteDialog
-        open={player.isFinished && !goOn}
+        open={player.isEndShown && !goOn}
         {...counts}
-        onNext={next && after(() => replacePage(navigation, lessonRouteFor(next), { title: next.title }, '/learn'))}
-        onPractise={
-          practiceSlug === undefined
-            ? undefined
-            : after(() => replacePage(navigation, lessonRoute('lesson-practice', practiceSlug), undefined, '/learn'))
-        }
-        onLeave={after(() => navigation.go('/learn'))}
+        coach={farewell || undefined}
+        unlocks={player.completion?.newlyUnlockedPractice}
+        onOpenUnlock={({ unlockId }) => replace(`/learn/practice/${unlockId}`)()}
+        onNext={next && replace(next.path, { title: next.title })}
+        onPractise={practise || undefined}
+        onLeave={after(() => navigation.back('/learn'))}
       />
     </>
   )
@@ -119,6 +136,14 @@ interface LessonStepProps {
   readonly onCoach: () => void
 }
 
+const coachsWords = {
+  none: 'interactionIdle',
+  right: 'answerCorrect',
+  wrong: 'wrongMove',
+  tryAgain: undefined,
+  revealed: undefined,
+} as const
+
 /** One step: what is said, what lies on the board, and what can be done. */
 const LessonStep = observer(function LessonStep({ player, play, coach, hints, header, onCoach }: LessonStepProps) {
   const texts = useTexts()
@@ -132,7 +157,8 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
     if (play.isQuestion && !hints.quota) void hints.load()
   }, [play, hints])
   // The coach nudges, or speaks where the lesson has no words for an answer.
-  const isCoachs = remark && !play.tryPlay && (remark.event === 'interactionIdle') === !question?.feedback
+  const isMissing = question?.feedback === undefined || !play.feedbackText
+  const isCoachs = remark && !play.tryPlay && isMissing && remark.event === coachsWords[question?.feedback ?? 'none']
   const onward = {
     onNext: player.canAdvance ? player.next : undefined,
     nextLabel: isLastStep ? texts.finishLesson : texts.next,
@@ -149,7 +175,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
         text: isCoachs ? remark.text : say(play.caption),
         tone,
         expression: speech.expression,
-        speaking: player.isTalking,
+        speaking: player.isTalking || speech.isTalking,
         spoken: isCoachs ? undefined : () => player.spoken,
         solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,
         count: stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),

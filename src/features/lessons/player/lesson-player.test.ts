@@ -7,7 +7,7 @@ import { memoryFiles } from '#core/platform/files.ts'
 import type { LifecycleState } from '#core/platform/lifecycle.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
-import { parseLearnCourse } from '../data/course.ts'
+import { type LessonCompletion, parseLearnCourse } from '../data/course.ts'
 import { layoutLearnCourse } from '../data/course-layout.ts'
 import { LearningProgressStore } from '../data/progress.ts'
 import { lessonReadingTime } from './coach-pages.ts'
@@ -96,18 +96,22 @@ const course = layoutLearnCourse(
   '',
 )
 
+const told: LessonCompletion = { state: 'COMPLETED', nextSlug: 'second', newlyUnlockedPractice: [] }
+
 function device() {
   const preferences = memoryPreferences()
   const files = memoryFiles()
   const lifecycle = { state: 'resumed' as LifecycleState, listen: () => () => {} }
   const said: string[] = []
-  const complete = vi.fn(async () => true)
+  const complete = vi.fn(async (): Promise<LessonCompletion | undefined> => told)
   const coach = {
     begin: async () => {},
     fit: async () => {},
     start: () => () => {},
     tell: (event: string) => void said.push(event),
     hush: () => {},
+    endReminder: () => {},
+    mute: () => {},
     isSpeaking: false,
     speaker: { coachId: 'mia' },
   }
@@ -147,7 +151,7 @@ test('what is read goes on by itself, board by board, and ends with the lesson',
   }
   expect(seen).toEqual(['0 One.', '1 Two.', '- Read this.', 'finished'])
   expect(complete).toHaveBeenCalledWith({ slug: 'first', lastStep: 1 })
-  expect(player.onward).toMatchObject({ next: { slug: 'second' }, practiceSlug: 'first-more' })
+  expect(player.onward).toMatchObject({ next: { path: '/learn/play/second' }, practiceSlug: 'first-more' })
 })
 
 test('nothing goes on while the app is out of sight or something lies over the lesson', async () => {
@@ -281,15 +285,34 @@ test('whoever leaves goes on where they were, and whoever has finished begins an
   expect([anew.id(), anew.player.walk.counts.independent]).toEqual(['point', 0])
 })
 
-test('somebody who does nothing gets one word', async () => {
+test('somebody who does nothing gets one word, and another one after each answer', async () => {
   const { open, said, coach } = device()
-  await open(deep)
+  const { player } = await open(deep)
+  const reminders = () => said.filter((event) => event === 'interactionIdle').length
   coach.isSpeaking = true
   await vi.advanceTimersByTimeAsync(35_000)
-  expect(said).toEqual([])
+  expect(reminders()).toBe(0)
   coach.isSpeaking = false
   await vi.advanceTimersByTimeAsync(90_000)
-  expect(said).toEqual(['interactionIdle'])
+  expect(reminders()).toBe(1)
+  for (const count of [2, 3]) {
+    player.play!.tap(4, 4)
+    await vi.advanceTimersByTimeAsync(90_000)
+    expect(reminders()).toBe(count)
+  }
+})
+
+test('the coach hears how a lesson goes, and of its end once it counts', async () => {
+  const { open, said, complete } = device()
+  const { player } = await open(point)
+  complete.mockImplementationOnce(async () => {
+    expect(said).not.toContain('lessonCompleted')
+    return told
+  })
+  player.play!.tap(2, 2)
+  player.next()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(said).toEqual(['lessonStarted', 'segmentStarted', 'answerCorrect', 'lessonCompleted'])
 })
 
 test('a faulty answer does not hold up the lesson', async () => {

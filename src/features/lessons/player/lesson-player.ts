@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
-import { Alarm } from '#core/alarm.ts'
+import { Alarm, pause } from '#core/alarm.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { Narrator } from '#core/narrator.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
@@ -7,8 +7,8 @@ import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { contentLanguageOf, isBattle, textIn } from '../content/lesson.ts'
 import { buildNarrationScript, type NarrationTrack } from '../content/narration-script.ts'
 import { lessonStepsToPlay } from '../content/steps-to-play.ts'
-import type { CourseLesson, LearnCourse } from '../data/course.ts'
-import type { LearnRepository } from '../data/learn-repository.ts'
+import type { CourseLesson, LessonCompletion } from '../data/course.ts'
+import { type LearnRepository, lessonRoute, lessonRouteFor } from '../data/learn-repository.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import { AutoNext } from './auto-next.ts'
 import { lessonReadingTime } from './coach-pages.ts'
@@ -24,6 +24,8 @@ const leastPause = 800
 const speechPatience = 15_000
 const celebrationTime = 1200
 const nudgeAfter = 30_000
+/** What the server says to a finished lesson belongs to its end, but nobody waits long for it. */
+const answerPatience = 500
 
 export interface LessonSounds {
   play(effect: SoundEffect): unknown
@@ -35,14 +37,17 @@ export interface LessonPlayerServices {
   readonly progress: Pick<LearningProgressStore, 'load' | 'of' | 'keyOf' | 'save' | 'flush'>
   readonly narrator: Narrator
   readonly sounds: LessonSounds
-  readonly coach: Pick<LessonCoach, 'begin' | 'fit' | 'start' | 'tell' | 'isSpeaking' | 'hush' | 'speaker'>
+  readonly coach: Pick<
+    LessonCoach,
+    'begin' | 'fit' | 'start' | 'tell' | 'isSpeaking' | 'hush' | 'endReminder' | 'mute' | 'speaker'
+  >
   readonly help: Pick<LessonHelp, 'ask'>
   readonly lifecycle: Lifecycle
 }
 
 /** What comes after a lesson. */
 export interface Onward {
-  readonly next: CourseLesson | undefined
+  readonly next: { readonly path: string; readonly title: string | undefined } | undefined
   /** The lesson's own exercises. */
   readonly practiceSlug: string | undefined
 }
@@ -53,10 +58,13 @@ export class LessonPlayer {
   /** Counts the right answers that the player found. */
   celebrationCount = 0
   isMuted = false
-  /** The end of the lesson is shown. */
   isFinished = false
-  onward: Onward = { next: undefined, practiceSlug: undefined }
+  /** The end of the lesson is shown: nothing of it changes any more. */
+  isEndShown = false
+  /** What the server has said to its end. */
+  completion: LessonCompletion | undefined
 
+  private lessons: readonly CourseLesson[] = []
   private isHeld = false
   private isNudged = false
   private readonly voice: QuestionVoice
@@ -103,7 +111,6 @@ export class LessonPlayer {
       this.walk.loads.cancel()
       this.leaveStep()
       narrator.close()
-      coach.hush()
       void progress.flush().catch(() => {})
     }
   }
@@ -132,6 +139,7 @@ export class LessonPlayer {
       return { lesson, steps: lessonStepsToPlay(lesson), record: progress.of(this.slug) }
     }
     await this.walk.load(find, (first) => {
+      coach.tell('lessonStarted', this.slug)
       this.enter(first)
       void this.lookOnward()
     })
@@ -143,10 +151,14 @@ export class LessonPlayer {
     const course = await learn.loadCourse(this.locale, '').catch(() => undefined)
     if (!course) return
     runInAction(() => {
-      this.onward = onwardIn(course, this.slug)
+      this.lessons = course.lessons
     })
-    const { next } = this.onward
+    const next = lessonAfter(course.lessons, this.slug)
     if (next?.structure?.role === 'teaching') await learn.prepareLesson(next.slug, this.locale)
+  }
+
+  get onward(): Onward {
+    return onwardIn(this.lessons, this.slug, this.completion)
   }
 
   // Steps
@@ -155,6 +167,7 @@ export class LessonPlayer {
     this.leaveStep()
     this.isNudged = false
     this.walk.enter(index)
+    this.services.coach.tell('segmentStarted', this.play!.step.id)
     this.narrate()
     this.waitForMove()
   }
@@ -163,6 +176,7 @@ export class LessonPlayer {
     this.autoNext.clear()
     this.nudgeAlarm.clear()
     this.services.narrator.stop()
+    this.services.coach.hush()
     this.play?.end()
   }
 
@@ -192,14 +206,24 @@ export class LessonPlayer {
   }
 
   async finish(): Promise<void> {
-    const { progress, learn } = this.services
+    const { progress, learn, coach } = this.services
     this.leaveStep()
     this.isFinished = true
     this.walk.save()
-    await progress.flush().catch((error: unknown) => console.warn(`${error}`))
-    await learn
-      .complete({ slug: this.slug, lastStep: this.walk.steps.length - 1 })
-      .catch((error: unknown) => console.warn(`A finished lesson is not told: ${error}`))
+    // Should the app end now, both are on their way.
+    void progress.flush().catch((error: unknown) => console.warn(`${error}`))
+    const told = learn.complete({ slug: this.slug, lastStep: this.walk.steps.length - 1 }).catch((error: unknown) => {
+      console.warn(`A finished lesson is not told: ${error}`)
+      return undefined
+    })
+    const completion = await Promise.race([told, pause(answerPatience)])
+    runInAction(() => {
+      if (completion) {
+        this.completion = completion
+        coach.tell('lessonCompleted', this.slug, true)
+      }
+      this.isEndShown = true
+    })
   }
 
   // What is read
@@ -210,6 +234,7 @@ export class LessonPlayer {
     if (!play || play.isQuestion) return
     const { narrator, coach } = this.services
     const { lesson, step, clock } = play
+    coach.hush()
     const { tracks } = buildNarrationScript(lesson, step, { language, muted: this.isMuted, ...coach.speaker })
     clock.play(step.boardSequence)
     const lines: readonly Pick<NarrationTrack, 'url' | 'text' | 'frameIndex'>[] =
@@ -277,21 +302,21 @@ export class LessonPlayer {
   toggleMuted(): void {
     this.isMuted = !this.isMuted
     this.services.narrator.setMuted(this.isMuted)
-    if (this.isMuted) this.services.coach.hush()
+    this.services.coach.mute(this.isMuted)
   }
 
   // What is asked
 
   private act() {
-    this.nudgeAlarm.clear()
     this.isNudged = false
+    this.services.coach.endReminder()
     this.play?.clock.reset()
+    this.waitForMove()
   }
 
-  /** The coach has words of their own where the lesson has none. */
   private comfort() {
     const { play, services } = this
-    if (play && !play.feedbackText) services.coach.tell('wrongMove', play.step.id)
+    if (play) services.coach.tell('wrongMove', play.step.id, !play.feedbackText)
   }
 
   private endQuestion(isEarned: boolean) {
@@ -302,7 +327,9 @@ export class LessonPlayer {
     const { coach } = this.services
     this.sound('correct')
     this.celebrationCount += 1
-    if (!play.feedbackText) coach.tell('answerCorrect', play.step.id)
+    coach.tell('answerCorrect', play.step.id, !play.feedbackText)
+    // What there is to say about the solved position is read at one's own pace.
+    if (play.remark.length > 0) return
     this.autoNext.after(Math.max(celebrationTime, lessonReadingTime(play.feedbackText)))
   }
 
@@ -345,7 +372,13 @@ export class LessonPlayer {
     if (!play?.question || play.question.isClosed || this.isNudged || lifecycle.state !== 'resumed') return
     if (coach.isSpeaking || this.isHeld || play.tryPlay) return this.nudgeAlarm.set(1000, this.nudge)
     this.isNudged = true
-    coach.tell('interactionIdle', play.step.id)
+    coach.tell('interactionIdle', play.step.id, true)
+  }
+
+  /** Whoever goes is not spoken to until the page is gone. */
+  hush(): void {
+    this.stayHere()
+    this.services.coach.hush()
   }
 
   /** Something lies over the lesson: it waits. */
@@ -367,12 +400,19 @@ export class LessonPlayer {
   }
 }
 
-/** The next lesson of a course, and the exercises of this one. */
-export function onwardIn({ lessons }: LearnCourse, slug: string): Onward {
+/** The next lesson of a course. */
+function lessonAfter(lessons: readonly CourseLesson[], slug: string): CourseLesson | undefined {
   const at = lessons.findIndex((lesson) => lesson.slug === slug)
-  const own = lessons[at]
+  return at < 0 ? undefined : lessons.slice(at + 1).find(({ structure }) => structure?.role !== 'practice')
+}
+
+/** Where it goes on: as the server says, else in the order of the course. */
+export function onwardIn(lessons: readonly CourseLesson[], slug: string, told?: LessonCompletion): Onward {
+  const find = (wanted: string | undefined) => lessons.find((lesson) => lesson.slug === wanted)
+  const next = told ? find(told.nextSlug) : lessonAfter(lessons, slug)
+  const unknown = told?.nextSlug && { path: lessonRoute('play', told.nextSlug), title: told.nextSlug }
   return {
-    next: own && lessons.slice(at + 1).find(({ structure }) => structure?.role !== 'practice'),
-    practiceSlug: own?.structure?.practice?.lessonSlug || undefined,
+    next: next ? { path: lessonRouteFor(next), title: next.title } : unknown || undefined,
+    practiceSlug: find(slug)?.structure?.practice?.lessonSlug || undefined,
   }
 }

@@ -6,6 +6,7 @@ import type { Sayable } from '#core/l10n/say.ts'
 import { TryPlay } from '#features/problems/player/try-play.ts'
 import {
   type ContentLanguage,
+  isBattle,
   type LessonBoard,
   type LessonBoardSequence,
   type LessonContent,
@@ -73,7 +74,7 @@ export class StepPlay {
     readonly step: LessonSegment,
     private readonly language: ContentLanguage,
     private readonly host: QuestionHost,
-    private readonly place?: QuestionPlace,
+    private readonly place: QuestionPlace = 'puzzles',
   ) {
     try {
       if (step.question) this.question = new LessonQuestionPlay(lesson, step, host, place)
@@ -86,6 +87,11 @@ export class StepPlay {
       { question: false, clock: false, lesson: false, step: false, host: false, language: false, place: false },
       { autoBind: true, deep: false },
     )
+  }
+
+  /** Its question can't be asked, for its answer is none. */
+  get isFaulty(): boolean {
+    return this.step.question !== undefined && !this.question && !isBattle(this.step)
   }
 
   /** Nothing of it moves any more. */
@@ -142,11 +148,12 @@ export class StepPlay {
 
   /** What the lesson has to say to the last answer; empty where it has nothing. */
   get feedbackText(): string {
-    const { step, question, language } = this
+    const { step, question, language, place, clock } = this
     if (!question?.feedback) return ''
-    return question.isClosed
-      ? textIn(step.correctText, language) || textIn(step.explanation, language)
-      : textIn(step.wrongText, language)
+    if (!question.isClosed) return textIn(step.wrongText, language)
+    const [correct, explanation] = [step.correctText, step.explanation].map((text) => textIn(text, language))
+    // Beside a set of puzzles the coach has said already that it is right.
+    return (place === 'puzzles' || clock.finished) && explanation ? explanation : correct || explanation || ''
   }
 
   /** What was written about the solved position, to be read sentence by sentence. */

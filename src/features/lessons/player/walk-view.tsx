@@ -29,14 +29,13 @@ export const WalkView = observer(function WalkView(props: WalkViewProps) {
   const { player, speech, header, above, isPuzzleSet = false, onClose, onLeave, children } = props
   const { walk } = player
   const { play } = walk
-  if (!play) {
-    return (
-      <PageBackground className="flex h-full flex-col">
-        {header}
-        {walk.state === 'failed' ? <LessonLoadErrorView onRetry={player.load} /> : <LessonLoadingView />}
-      </PageBackground>
-    )
-  }
+  const missing = (
+    <PageBackground className="flex h-full flex-col">
+      {header}
+      {walk.state === 'loading' ? <LessonLoadingView /> : <LessonLoadErrorView onRetry={player.load} />}
+    </PageBackground>
+  )
+  if (!play) return missing
   return (
     <>
       {isBattle(play.step) ? (
@@ -51,6 +50,9 @@ export const WalkView = observer(function WalkView(props: WalkViewProps) {
             onClose={onLeave}
           />
         </Suspense>
+      ) : play.isFaulty ? (
+        // The steps behind it can be reached by its title.
+        missing
       ) : (
         children(play)
       )}
