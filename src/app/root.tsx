@@ -26,6 +26,7 @@ import { routerProvider } from './routes/router.ts'
 import { PageStack } from './shell/page-stack.tsx'
 import { TestBanner } from './shell/test-banner.tsx'
 import { SplashPage } from './splash.tsx'
+import { followWithSystemBars } from './system-bars.ts'
 
 const darkDevice = matchMedia('(prefers-color-scheme: dark)')
 
@@ -39,12 +40,14 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
   const { pages } = container.get(routerProvider)
   const { isReady, viewer } = container.get(sessionControllerProvider)
   const { style } = container.get(themeStyleProvider)
-  const { appearance } = container.get(boardAppearanceProvider)
+  const { shown: appearance } = container.get(boardAppearanceProvider)
   const language = container.get(appLanguageProvider).current
   const isDarkDevice = useSyncExternalStore(followDevice, () => darkDevice.matches)
   useEffect(() => container.get(appLifeProvider).start(), [container])
 
-  useColorScheme(style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style, appearance.board3d)
+  const scheme = style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style
+  useColorScheme(scheme, appearance.board3d)
+  useEffect(() => followWithSystemBars(container.get, scheme === 'dark'), [container, scheme])
 
   if (!language) return <BareErrorScreen />
   return (

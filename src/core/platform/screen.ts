@@ -1,4 +1,4 @@
-import { Capacitor, SystemBars } from '@capacitor/core'
+import { Capacitor, SystemBars, SystemBarsStyle, SystemBarType } from '@capacitor/core'
 import { ScreenOrientation as ShellOrientation } from '@capacitor/screen-orientation'
 import { provider } from '../container.ts'
 
@@ -11,6 +11,8 @@ export interface DeviceScreen {
   /** Whether the system has bars that the app can hide; those of a browser belong to its user. */
   readonly hasSystemBars: boolean
   applySystemUiMode(mode: SystemUiMode): void
+  /** The page lies under the system's bars: the signs at its head and at its foot have to stand out from it. */
+  contrastSystemBars(isHeadDark: boolean, isFootDark: boolean): void
 }
 
 type LockableOrientation = ScreenOrientation & { lock?(orientation: Orientation): Promise<void> }
@@ -32,6 +34,13 @@ const browserScreen: DeviceScreen = {
     if (!hasSystemBars) return
     const change = mode === 'immersiveSticky' ? SystemBars.hide() : SystemBars.show()
     change.catch(() => {})
+  },
+  contrastSystemBars(isHeadDark, isFootDark) {
+    if (!hasSystemBars) return
+    const dress = (bar: SystemBarType, isDark: boolean) =>
+      SystemBars.setStyle({ bar, style: isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light }).catch(() => {})
+    void dress(SystemBarType.StatusBar, isHeadDark)
+    void dress(SystemBarType.NavigationBar, isFootDark)
   },
 }
 

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
-import { type BoardAppearance, defaultBoardAppearance } from '#ui/board/appearance.ts'
+import { type BoardAppearance, defaultBoardAppearance, shopItems } from '#ui/board/appearance.ts'
 
 const keys: Record<keyof BoardAppearance, string> = {
   boardTexture: 'settings.board_texture',
@@ -14,9 +14,26 @@ const fields = Object.keys(keys) as (keyof BoardAppearance)[]
 
 export class BoardAppearanceNotifier {
   appearance = defaultBoardAppearance
+  /** Undefined until it is known: nothing is locked then. */
+  ownedItems: ReadonlySet<string> | undefined
 
   constructor(private readonly preferences: Preferences) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  /** What the boards wear: what is sold goes with its owner, not with the device. */
+  get shown(): BoardAppearance {
+    const { appearance, ownedItems } = this
+    const isLocked = (name: string) => name in shopItems && ownedItems?.has(shopItems[name]!) === false
+    return {
+      ...appearance,
+      boardTexture: isLocked(appearance.boardTexture) ? 'wood' : appearance.boardTexture,
+      stoneStyle: isLocked(appearance.stoneStyle) ? 'gradient' : appearance.stoneStyle,
+    }
+  }
+
+  setOwnedItems(ownedItems: ReadonlySet<string> | undefined) {
+    this.ownedItems = ownedItems
   }
 
   async loadBoardAppearance() {

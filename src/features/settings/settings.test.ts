@@ -1,7 +1,9 @@
 import { describe, expect, it } from 'vitest'
 import { gameRulePreferences } from '#core/go/rules.ts'
 import { refusal, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import type { Preferences } from '#core/platform/preferences.ts'
 import { byteSizeText } from './ai-resources.ts'
+import { BoardAppearanceNotifier } from './board-appearance.ts'
 import { reportReference } from './error-report-page.tsx'
 import { parseRulePreference, preferenceWireName, RuleChoice } from './rule-choice.ts'
 
@@ -15,6 +17,19 @@ it('reads every way to write a rule preference', () => {
     'followLanguage',
     'followLanguage',
   ])
+})
+
+it('lends no board or stones to those who have not bought them', async () => {
+  const board = new BoardAppearanceNotifier({ write: async () => {} } as unknown as Preferences)
+  await board.updateBoardAppearance({ boardTexture: 'inkJade', stoneStyle: 'jade' })
+  const shown = () => [board.shown.boardTexture, board.shown.stoneStyle]
+  expect(shown()).toEqual(['inkJade', 'jade'])
+  board.setOwnedItems(new Set(['stone.style.jade']))
+  expect(shown()).toEqual(['wood', 'jade'])
+  board.setOwnedItems(new Set())
+  expect(shown()).toEqual(['wood', 'gradient'])
+  await board.updateBoardAppearance({ boardTexture: 'paper' })
+  expect(shown()).toEqual(['paper', 'gradient'])
 })
 
 describe('the rules of new games', () => {

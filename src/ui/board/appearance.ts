@@ -16,6 +16,15 @@ export const defaultBoardAppearance: BoardAppearance = {
   board3d: true,
 }
 
+/** What is sold of it, by name. */
+export const shopItems: Readonly<Record<string, string>> = {
+  galaxy: 'board.theme.galaxy',
+  inkJade: 'board.theme.inkJade',
+  cartoon: 'board.theme.cartoon',
+  jade: 'stone.style.jade',
+  amber: 'stone.style.amber',
+}
+
 /** The app's root publishes the settings here; every board reads them. */
 export const BoardAppearanceScope = createContext(defaultBoardAppearance)
 

@@ -4,7 +4,7 @@ import { ChoiceChips, RadioRows, SegmentedControl } from '../kit/fields/choice.t
 import { SwitchRow } from '../kit/fields/switch-row.tsx'
 import { useService } from '../services.ts'
 import { useTexts } from '../texts.ts'
-import { type BoardAppearance, useBoardAppearance } from './appearance.ts'
+import { type BoardAppearance, shopItems, useBoardAppearance } from './appearance.ts'
 import { BoardThemePreview } from './board-theme-preview.tsx'
 import { type BoardTheme, boardThemes, type StoneStyleName, stoneStyles } from './painting/style.ts'
 import type { MovePlacementMode } from './touch/placement-gesture.ts'
@@ -35,14 +35,6 @@ interface BoardAppearancePanelProps {
   /** Saves what is given; every board follows. */
   readonly onAppearanceChange: (change: Partial<BoardAppearance>) => void
   readonly shop: BoardShop
-}
-
-const shopItems: Readonly<Record<string, string>> = {
-  galaxy: 'board.theme.galaxy',
-  inkJade: 'board.theme.inkJade',
-  cartoon: 'board.theme.cartoon',
-  jade: 'stone.style.jade',
-  amber: 'stone.style.amber',
 }
 
 /** Some boards bring their stones along. */

@@ -20,12 +20,15 @@ export const looks: Readonly<Record<string, { readonly theme?: string; readonly 
 }
 
 /** For views that observe: the boards and stones on sale. Undefined until they are known, or where nothing is sold. */
-export function useThemesOnSale(): readonly ThemeOnSale[] | undefined {
+export function useThemesOnSale(isWanted = true): readonly ThemeOnSale[] | undefined {
   const shop = useService(themeShopProvider)
   const { boardThemeShop } = useGoldFeatures()
-  const { data } = useAnswer(['board-themes'], () => shop.themes(), { enabled: boardThemeShop })
+  const { data } = useAnswer(['board-themes'], () => shop.themes(), { enabled: boardThemeShop && isWanted })
   return boardThemeShop ? data : undefined
 }
+
+export const ownedItemsOf = (themes: readonly ThemeOnSale[]): ReadonlySet<string> =>
+  new Set(themes.flatMap(({ itemId, isOwned }) => (isOwned ? itemId : [])))
 
 interface Wish {
   /** Another opening is another purchase. */
@@ -86,7 +89,7 @@ export function useBoardShop(): readonly [shop: BoardShop, dialog: ReactNode] {
   const themes = useThemesOnSale()
   const [buy, dialog] = useThemePurchase()
   const shop: BoardShop = {
-    ownedItems: themes ? new Set(themes.flatMap(({ itemId, isOwned }) => (isOwned ? itemId : []))) : null,
+    ownedItems: themes ? ownedItemsOf(themes) : null,
     prices: new Map((themes ?? []).flatMap(({ itemId, offer }) => (offer ? [[itemId, offer.price]] : []))),
     async buy(itemId, name) {
       const theme = themes?.find((each) => each.itemId === itemId)
