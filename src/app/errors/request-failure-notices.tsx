@@ -17,7 +17,10 @@ export const RequestFailureNotices = observer(function RequestFailureNotices() {
   const snackBars = useService(snackBarsProvider)
   const [notifier] = useState(() => new RequestFailureNotifier(apiFailures, lifecycle))
   useEffect(
-    () => notifier.start((message) => snackBars.show(message ? () => message : 'theRequestDidNotGoThrough')),
+    () =>
+      notifier.start((message) =>
+        snackBars.show(message ? () => message : 'theRequestDidNotGoThrough', undefined, undefined, 3),
+      ),
     [notifier, snackBars],
   )
   const dialogs = [

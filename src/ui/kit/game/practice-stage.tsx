@@ -42,7 +42,9 @@ export function PracticeStage({ top, strip, board, verdict, children, bottom }: 
         <div data-key="rpg.practice.dialogue" className="practice-dialogue">
           {children}
         </div>
-        <div className="min-w-0 [grid-area:bottom]">{bottom}</div>
+        <div data-tools className="min-w-0 [grid-area:bottom]">
+          {bottom}
+        </div>
       </div>
     </div>
   )

@@ -11,10 +11,7 @@ export interface SnackBar {
   readonly decline?: () => void
 }
 
-const secondsShown = 4
-const secondsShownWithAction = 7
-
-/** Short messages at the top of the screen. A new one takes the place of the last; a question waits beneath them. */
+/** Short messages at the foot of the screen. A new one takes the place of the last; a question waits beneath them. */
 export class SnackBars {
   private passing: SnackBar | undefined
   private question: SnackBar | undefined
@@ -29,10 +26,10 @@ export class SnackBars {
   }
 
   /** With something to run it has a button. */
-  show(what: Sayable, run?: () => void, label: Sayable = 'retry'): void {
+  show(what: Sayable, run?: () => void, label: Sayable = 'retry', seconds = 4): void {
     clearTimeout(this.timer)
     this.passing = { what, run, label }
-    this.timer = setTimeout(this.dismiss, (run ? secondsShownWithAction : secondsShown) * 1000)
+    this.timer = setTimeout(this.dismiss, seconds * 1000)
   }
 
   dismiss(): void {
