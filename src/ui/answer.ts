@@ -55,7 +55,7 @@ export function useAnswer<T>(
   }
 }
 
-type Part = Pick<Answer<unknown>, 'state' | 'refresh'> & { readonly data?: unknown }
+type Part = Pick<Answer<unknown>, 'state' | 'refresh'> & { readonly data?: unknown; readonly error?: unknown }
 type DataOf<Parts extends readonly Part[]> = { [K in keyof Parts]: Exclude<Parts[K]['data'], undefined> }
 
 /** Answers or lists that a page shows only together: there once all are, and asked for again as one. */
@@ -64,7 +64,7 @@ export function together<const Parts extends readonly Part[]>(...parts: Parts): 
   return {
     data: state === 'ready' ? (parts.map(({ data }) => data) as DataOf<Parts>) : undefined,
     state,
-    error: undefined,
+    error: parts.find((part) => part.state === 'failed')?.error,
     refresh: async () => (await Promise.all(parts.map((part) => part.refresh()))).every(Boolean),
   }
 }

@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { describeResult } from '#core/go/game-result.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useDayText } from '#ui/day-text.ts'
-import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { usePagedList } from '#ui/kit/paged-list.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -17,7 +16,6 @@ const RecordListPage = observer(function RecordListPage() {
   const { moment } = useDayText()
   const navigation = useNavigation()
   const games = useService(keptGamesProvider)
-  const snackBars = useService(snackBarsProvider)
   const { viewer } = useService(sessionControllerProvider)
   const list = usePagedList({
     key: ['game-records'],
@@ -33,9 +31,6 @@ const RecordListPage = observer(function RecordListPage() {
   return (
     <RecordList
       list={{ ...list, items: list.items.map(shown) }}
-      onRefresh={async () => {
-        if (!(await list.refresh())) snackBars.show('failedToLoadPleaseTryAgain')
-      }}
       onOpen={(id) => navigation.push(`/game-records/${encodeURIComponent(id)}`)}
       onPlay={() => navigation.go('/play')}
     />

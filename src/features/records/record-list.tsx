@@ -28,17 +28,16 @@ interface GameRecordListItemProps {
 
 interface RecordListProps {
   readonly list: PagedListState<GameRecordListItemProps>
-  readonly onRefresh: () => Promise<unknown>
   readonly onOpen: (id: string) => void
   readonly onPlay: () => void
 }
 
 /** All finished games of the player. */
-export function RecordList({ list, onRefresh, onOpen, onPlay }: RecordListProps) {
+export function RecordList({ list, onOpen, onPlay }: RecordListProps) {
   const texts = useTexts()
   const own = useOwnTexts(recordTexts)
   return (
-    <Page title={texts.myRecords} back="/home" data-key="game_records" onRefresh={onRefresh}>
+    <Page title={texts.myRecords} back="/home" data-key="game_records" onRefresh={list.refresh}>
       <PagedList
         list={list}
         keyOf={({ id }) => id}

@@ -21,13 +21,14 @@ const isEmptyList = (data: unknown) => Array.isArray(data) && data.length === 0
  *     <Answered answer={useAnswer(['records'], …)} empty={<EmptyState … />}>{(records) => …}</Answered>
  */
 export function Answered<T>({
-  answer: { data, state, refresh },
+  answer: { data, state, error, refresh },
   children,
   loading = <LoadingState />,
   failure,
   empty,
   isEmpty = isEmptyList,
 }: AnsweredProps<T>) {
-  if (data === undefined) return state === 'failed' ? <ErrorState text={failure} onRetry={refresh} /> : loading
+  if (data === undefined)
+    return state === 'failed' ? <ErrorState text={failure} error={error} onRetry={refresh} /> : loading
   return empty !== undefined && isEmpty(data) ? empty : children(data)
 }

@@ -1,5 +1,6 @@
 import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react'
-import { useTexts } from '#ui/texts.ts'
+import { explain } from '#core/net/explain.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { Button } from './button.tsx'
 import { classNames } from './class-names.ts'
 import { type DrawnStone, SmallBoard } from './game/small-board.tsx'
@@ -41,24 +42,27 @@ export function EmptyState({ title, text, action, feeling = 'waiting', picture, 
   )
 }
 
-/** Something did not come; offers another try. */
+/** Something did not come; offers another try. Without a text of the page's own the error says why. */
 export function ErrorState({
   text,
+  error,
   onRetry,
   retryKey,
   className,
 }: {
   text?: ReactNode
+  error?: unknown
   onRetry?: () => void
   retryKey?: string
   className?: string
 }) {
   const texts = useTexts()
+  const say = useSay()
   return (
     <EmptyState
       className={className}
       feeling="puzzled"
-      title={text ?? texts.somethingWentWrongTryAgainLater}
+      title={text ?? say(explain(error))}
       action={
         onRetry && (
           <Button kind="secondary" data-key={retryKey} onClick={onRetry}>

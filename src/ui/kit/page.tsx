@@ -1,7 +1,9 @@
 import { type ComponentProps, type ReactNode, useRef } from 'react'
+import { useService } from '../services.ts'
 import { AppBar, type AppBarProps } from './app-bar.tsx'
 import { classNames } from './class-names.ts'
 import { useHoldLaunch } from './launch/launch-overlay.tsx'
+import { snackBarsProvider } from './overlay/snack-bars.ts'
 import { usePullToRefresh } from './pull-to-refresh.ts'
 import { SkeletonRows } from './skeleton.tsx'
 import { StonesTurning } from './stones.tsx'
@@ -29,7 +31,7 @@ export interface PageProps extends AppBarProps {
   footer?: ReactNode
   /** How wide the content grows on a tablet. */
   width?: 'narrow' | 'wide' | 'full'
-  /** What pulling the page down does. */
+  /** What pulling the page down does. Where it answers false, the player is told that nothing new came. */
   onRefresh?: () => Promise<unknown>
   'data-key'?: string
 }
@@ -52,7 +54,9 @@ export function Page({
   ...bar
 }: PageProps) {
   const scroller = useRef<HTMLElement>(null)
-  const { pull, refreshing } = usePullToRefresh(scroller, onRefresh)
+  const snackBars = useService(snackBarsProvider)
+  const refresh = async () => (await onRefresh?.()) === false && snackBars.show('failedToLoadPleaseTryAgain')
+  const { pull, refreshing } = usePullToRefresh(scroller, onRefresh && refresh)
   return (
     <PageBackground data-key={dataKey} className="flex h-full flex-col">
       <AppBar {...bar} className={classNames('mx-auto w-full', widths[width])} />

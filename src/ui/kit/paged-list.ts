@@ -11,6 +11,7 @@ export interface PagedListState<T> {
   readonly total?: number | undefined
   /** How the first part is doing. */
   readonly state: 'loading' | 'failed' | 'ready'
+  readonly error?: unknown
   readonly hasMore: boolean
   readonly more: 'idle' | 'loading' | 'failed'
   /** Does nothing while something loads, or at the end. */
@@ -55,6 +56,7 @@ export function usePagedList<T, Cursor = string>({
     items,
     total: parts?.at(-1)?.total,
     state: query.data ? 'ready' : query.isError ? 'failed' : 'loading',
+    error: query.error,
     hasMore: query.hasNextPage,
     more: query.isFetchingNextPage ? 'loading' : query.isFetchNextPageError ? 'failed' : 'idle',
     loadMore() {

@@ -104,7 +104,7 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
     if (sourceMoveNumber !== undefined) query.set('move', `${sourceMoveNumber}`)
     navigation.push(`/game-records/${encodeURIComponent(sourceGameRecordId!)}?${query}`)
   }
-  const refresh = () => Promise.all([list.refresh(), outdate(client, 'review-stats')])
+  const refresh = async () => (await Promise.all([list.refresh(), outdate(client, 'review-stats')]))[0]
   const card = (item: ReviewProblemItem) => (
     <ProblemCard
       key={item.id}
