@@ -25,11 +25,16 @@ export function useBox(element: RefObject<HTMLElement | null>): ViewBox {
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(view)
-    // Zooming a page by keyboard resizes the window; so does moving it to a sharper screen.
-    addEventListener('resize', measure)
+    // Zooming a page by keyboard resizes the window; so does moving it to a sharper screen. Where the device was turned
+    // the page has yet to arrange itself anew: what is observed afresh is measured once it has.
+    const measureAgain = () => {
+      observer.unobserve(view)
+      observer.observe(view)
+    }
+    addEventListener('resize', measureAgain)
     return () => {
       observer.disconnect()
-      removeEventListener('resize', measure)
+      removeEventListener('resize', measureAgain)
     }
   }, [element])
 
