@@ -1,18 +1,60 @@
-import { en } from '#core/l10n/messages/en.ts'
-import { ja } from '#core/l10n/messages/ja.ts'
-import { ko } from '#core/l10n/messages/ko.ts'
-import { zh } from '#core/l10n/messages/zh.ts'
-import { zhHant } from '#core/l10n/messages/zhHant.ts'
-import type { AppLocalizations } from '#core/l10n/table.ts'
+import { readdirSync, readFileSync } from 'node:fs'
 
-/** Finds texts of the app by id or by words in any language, the shortest first: `npm run text -- resign`. */
+/**
+ * Finds what the app shows, by words in any language or by the id of a text, the shortest first, and tells the line to
+ * change: `npm run text -- resign`.
+ */
 const wanted = process.argv.slice(2).join(' ').toLowerCase()
-const tables: readonly AppLocalizations[] = [en, ja, ko, zh, zhHant]
-const textOf = (table: AppLocalizations, id: string) => `${table[id as keyof AppLocalizations]}`.replace(/\s+/g, ' ')
+const rooms = ['src', 'server', 'tools/speech', 'tools/lessons', 'tools/joseki', 'content/legal']
+const most = 40
 
-const found = Object.keys(en)
-  .filter((id) => [id, ...tables.map((table) => textOf(table, id))].some((text) => text.toLowerCase().includes(wanted)))
-  .sort((a, b) => textOf(en, a).length - textOf(en, b).length)
-for (const id of found.slice(0, 40)) console.log(`${id}  ${textOf(en, id)}`)
+interface Text {
+  readonly id?: string | undefined
+  readonly text: string
+  readonly index: number
+}
+
+/** With the name that stands before it, if there is one. */
+const literal = /(?:(\w+): *(?:\([^)]*\) *=>)?\s*)?(["'`])((?:\\.|(?!\2)[^\\\n])*)\2/g
+const chinese = /\p{Script=Han}/u
+
+/** What coaches say, and rows with a text in each language. */
+const spokenRow = /^(?:mia|ethan|spark|atlas) .+|.+ \| .+/gm
+
+/** Files of the app that hold texts have Chinese ones too. */
+function textsIn(file: string, content: string): readonly Text[] {
+  if (!file.endsWith('.ts') && !file.endsWith('.tsx')) {
+    const row = file.startsWith('tools/') ? spokenRow : /.+/g
+    return [...content.matchAll(row)].map(({ 0: text, index }) => ({ text, index }))
+  }
+  if (!file.includes('l10n/messages/') && !chinese.test(content)) return []
+  return [...content.matchAll(literal)].map(({ 0: all, 1: id, 3: text = '', index }) => ({
+    id: file.includes('l10n/messages/') ? id : undefined,
+    text,
+    index: index + all.length - text.length,
+  }))
+}
+
+const files = rooms.flatMap((room) =>
+  readdirSync(room, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /\.(tsx?|txt|md)$/.test(name) && !/test|\bdev\b|README|plan\.md/.test(name))
+    .map((name) => `${room}/${name}`),
+)
+const found = files.flatMap((file) => {
+  const content = readFileSync(file, 'utf8')
+  return (
+    textsIn(file, content)
+      // An id is found once, with its English text.
+      .filter(({ id, text }) =>
+        [file.endsWith('/en.ts') ? id : '', text].some((words = '') => words.toLowerCase().includes(wanted)),
+      )
+      .map(({ id, text, index }) => ({
+        place: `${file}:${content.slice(0, index).split('\n').length}`,
+        text: [id, text.replace(/\s+/g, ' ')].filter((part) => part).join('  '),
+      }))
+  )
+})
+found.sort((a, b) => a.text.length - b.text.length)
+for (const { place, text } of found.slice(0, most)) console.log(`${place}  ${text}`)
 if (found.length === 0) console.log('No text has that.')
-if (found.length > 40) console.log(`… and ${found.length - 40} more`)
+if (found.length > most) console.log(`… and ${found.length - most} more`)
