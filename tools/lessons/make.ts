@@ -1,12 +1,13 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { readLessons } from './check.ts'
 import { courseOf, EXAMS, examSegments, mapOf, practiceLessons } from './course.ts'
 import { lessonDocument, localized } from './documents.ts'
 import { readQuiz } from './quiz.ts'
 
-// Writes what the server serves, each text in both languages: make.ts [REVISION]
-const revision = Number(process.argv[2] ?? 1)
+// Writes what the server serves, each text in both languages: make.ts [REVISION]. It stays the one that is there.
 const folder = new URL('../../content/lessons/', import.meta.url)
+const { contentRevision } = JSON.parse(readFileSync(new URL('course.json', folder), 'utf8'))
+const revision = Number(process.argv[2] ?? contentRevision)
 
 function write(name: string, value: unknown): void {
   const file = new URL(`${name}.json`, folder)
