@@ -4,8 +4,13 @@ import { testServer } from '../testing/test-server.ts'
 
 const server = testServer()
 
+/** Older apps ask for all of it. */
 const coaches = `query coaches($scene: CoachScene!, $appLocale: AppLocale!) {
-  coaches(scene: $scene, appLocale: $appLocale) { slug coachLocale lines { event targetType targetKey text } } }`
+  coaches(scene: $scene, appLocale: $appLocale) {
+    slug name tagline description locale coachLocale resolvedDisplayLocale gender accentColor revisionNo avatarUrl
+    voice { voiceId voiceStyle speechRate } relationship { stage firstMeeting lastScene }
+    lines { event targetType targetKey text expression weight
+      audio { url hash mimeType durationMs voiceId role locale } } } }`
 
 test.each([
   ['ZH_TW', 'ZH_CN', ['mia', 'ethan']],
