@@ -1,4 +1,4 @@
-import { BoardPosition } from './board-position.ts'
+import { BoardPosition, type PositionOptions } from './board-position.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
 import { type BoardPoint, isSamePlace, type Move, opponentOf, type StoneColor, samePoint } from './stone.ts'
 
@@ -74,8 +74,15 @@ export class GamePosition {
 }
 
 /** A whole game: its first position, and the one after each move. */
-export function positionsOf({ size, rules, firstStones, firstPlayer, moves }: GameRecord): readonly GamePosition[] {
-  const board = new BoardPosition(size, { rules, stones: firstStones, toPlay: firstPlayer })
+export function positionsOf({
+  size,
+  rules,
+  koRule,
+  firstStones,
+  firstPlayer,
+  moves,
+}: GameRecord & Pick<PositionOptions, 'koRule'>): readonly GamePosition[] {
+  const board = new BoardPosition(size, { rules, koRule, stones: firstStones, toPlay: firstPlayer })
   return new GamePosition(board, firstPlayer).along(moves)
 }
 

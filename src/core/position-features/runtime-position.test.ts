@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import { digestOf } from '#core/digest.ts'
-import { type RuntimePosition, runtimePositionKey, validateRuntimePosition } from './runtime-position.ts'
+import {
+  featureEvidenceInput,
+  type RuntimePosition,
+  readFeatureEvidenceInput,
+  runtimePositionKey,
+  validateRuntimePosition,
+} from './runtime-position.ts'
 
 const position: RuntimePosition = {
   size: 9,
@@ -22,6 +28,21 @@ test('the key of a position names its stones, its past, its rules and the move i
   expect(runtimePositionKey(position)).toBe(digestOf(`runtime-position/1|9|${history}|${rules}|BLACK:6:5`))
   const none = digestOf(`runtime-position/1|9|${history}|${rules}|NONE`)
   expect(runtimePositionKey({ ...position, candidate: undefined })).toBe(none)
+})
+
+test('whoever is asked about a position finds the same key, with the ko rule that was told', () => {
+  const asked = featureEvidenceInput(position)
+  const keyOf = (koRule: string) => runtimePositionKey(readFeatureEvidenceInput({ ...asked, koRule }))
+  expect(keyOf('SIMPLE')).toBe(runtimePositionKey(position))
+  expect(keyOf('SITUATIONAL')).not.toBe(keyOf('SIMPLE'))
+})
+
+test.each([
+  ['a pass with a place', { pass: true, x: 6, y: 5 }],
+  ['a stone without a row', { pass: false, x: 6, y: null }],
+])('nobody guesses what is meant by %s', (_, candidate) => {
+  const input = { ...featureEvidenceInput(position), candidate: { color: 'BLACK', ...candidate } }
+  expect(() => readFeatureEvidenceInput(input)).toThrow('Invalid move coordinates')
 })
 
 test.each([

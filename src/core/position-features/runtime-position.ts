@@ -15,6 +15,8 @@ import { compareRowMajor, enumWireName } from './assertion.ts'
 export interface RuntimePosition extends GameRecord {
   /** The move in question, after those of the game; none where the position itself is spoken of. */
   readonly candidate?: RecordMove | undefined
+  /** Else the usual one of the rules. */
+  readonly koRule?: GameKoRule | undefined
 }
 
 const koRuleNames: Readonly<Record<GameKoRule, string>> = {
@@ -22,6 +24,8 @@ const koRuleNames: Readonly<Record<GameKoRule, string>> = {
   positionalSuperko: 'POSITIONAL',
   situationalSuperko: 'SITUATIONAL',
 }
+
+const nameOfKoRule = ({ rules, koRule = defaultKoRuleFor(rules) }: RuntimePosition) => koRuleNames[koRule]
 
 const thousandths = (komi: number) => Math.round(komi * 1000)
 const hasGameLength = (moves: readonly RecordMove[]) => moves.length <= 4096
@@ -57,10 +61,12 @@ export function runtimeHistoryKey(position: RuntimePosition): string {
   )
 }
 
-export const runtimeRulesKey = ({ rules, komi }: RuntimePosition): string =>
-  digestOf(
-    `runtime-rules/1|${gameRulesWireName(rules)}|${koRuleNames[defaultKoRuleFor(rules)]}|${thousandths(komi)}|suicide=false`,
+export const runtimeRulesKey = (position: RuntimePosition): string => {
+  const { rules, komi } = position
+  return digestOf(
+    `runtime-rules/1|${gameRulesWireName(rules)}|${nameOfKoRule(position)}|${thousandths(komi)}|suicide=false`,
   )
+}
 
 /** Names the position, its past and the move in question. What is known of another one is worth nothing here. */
 export function runtimePositionKey(position: RuntimePosition): string {
@@ -84,7 +90,7 @@ export const featureEvidenceInput = (position: RuntimePosition): JsonMap => ({
   initialPlayer: enumWireName(position.firstPlayer),
   history: position.moves.map(moveToJson),
   candidate: position.candidate ? moveToJson(position.candidate) : null,
-  koRule: koRuleNames[defaultKoRuleFor(position.rules)],
+  koRule: nameOfKoRule(position),
   historyStatus: 'COMPLETE',
   rulesKey: gameRulesWireName(position.rules),
   komiMilli: thousandths(position.komi),
@@ -93,16 +99,23 @@ export const featureEvidenceInput = (position: RuntimePosition): JsonMap => ({
 
 const colorOf = (name: unknown): StoneColor => (name === 'BLACK' ? 'black' : 'white')
 
-const readMove = ({ color, x, y }: JsonMap): RecordMove =>
-  x == null || y == null
-    ? { color: colorOf(color) }
-    : { color: colorOf(color), point: { column: Number(x), row: Number(y) } }
+function readMove({ color, x, y, pass }: JsonMap): RecordMove {
+  demand(pass ? x == null && y == null : x != null && y != null, 'Invalid move coordinates')
+  return pass ? { color: colorOf(color) } : { color: colorOf(color), point: { column: Number(x), row: Number(y) } }
+}
+
+function readKoRule(name: unknown): GameKoRule {
+  const [koRule] = Object.entries(koRuleNames).find(([, wireName]) => wireName === name) ?? []
+  if (!koRule) throw new FormatError('Invalid replay input')
+  return koRule as GameKoRule
+}
 
 /** The position that a server is asked about. */
 export function readFeatureEvidenceInput(input: JsonMap): RuntimePosition {
   return {
     size: readInt(input.boardSize),
     rules: parseGameRules(readText(input.rulesKey)),
+    koRule: readKoRule(input.koRule),
     komi: readInt(input.komiMilli) / 1000,
     firstStones: jsonMapsIn(input.setup).map(({ color, row, col }) => ({
       color: colorOf(color),
