@@ -105,6 +105,22 @@ test('what was taken back is silent at once and for good', async () => {
   expect([told, await start().active()]).toEqual([1, undefined])
 })
 
+test('after the server has spoken, the lines of the app do not stand in for what it took back', async () => {
+  const { start } = newDevice()
+  const newer = makePackage(2)
+  const app = start()
+  await app.hear({ epoch: 2, active: newer.name }, newer)
+  await app.hear({ epoch: 2, active: newer.name, revokedHashes: [newer.name.contentSha256] }, newer)
+  expect(await start().active()).toBeUndefined()
+})
+
+test('a package of a server that does not count yet is used, too', async () => {
+  const { start } = newDevice()
+  const newer = makePackage(2)
+  expect(await start().hear({ epoch: 0, active: newer.name }, newer)).toBe(2)
+  expect(await start().active()).toBe(2)
+})
+
 test('the server may want the coaches to say nothing', async () => {
   const { start } = newDevice()
   expect(await start().hear({ epoch: 4, active: null })).toBeUndefined()

@@ -137,7 +137,8 @@ export class FeatureSpeechPackageService {
     await this.loadRevocations()
     const stored = await this.readRecord(scene)
     state.epoch = stored?.epoch ?? 0
-    const isSilenced = state.epoch > 0 && stored?.package === undefined
+    // What the server has said holds, also that its own lines are taken back. They may only have been lost.
+    const isSilenced = state.epoch > 0 && (!stored?.package || this.isRevokedHash(stored.package))
     if (stored?.package !== undefined) {
       const text = await files.readText(fileOf(stored.package)).catch(() => undefined)
       if (text !== undefined) await this.install(scene, text, stored.package).catch(() => {})
@@ -182,7 +183,7 @@ export class FeatureSpeechPackageService {
     })
     await this.revoke(revokedHashes)
     const state = this.scenes.get(scene)!
-    if (epoch === 0 || epoch < state.epoch || !compatible) return
+    if (epoch < state.epoch || !compatible || (epoch === 0 && !active)) return
     if (!active) state.installed = undefined
     else if (!isSame(state.installed, active)) await this.fetchPackage(scene, active)
     state.epoch = epoch
