@@ -13,17 +13,20 @@ import { testCoach } from '#features/coach/speech/test-coach.ts'
 import { queries } from '#server/coaches/coaches.ts'
 import { type Speaker, speakers } from './source.ts'
 
+const folder = new URL('../../content/engine/', import.meta.url)
+const { grades } = JSON.parse(readFileSync(new URL('weights.json', folder), 'utf8'))
+
+export const loadEngine = (seed: number): Promise<Engine> =>
+  Engine.load(readFileSync(new URL(grades[0].file, folder)), seed)
+
 /**
  * Games of a player of this rank, who has black, against a coach. The coach plays as in the app: as a beginner up to 16 kyu,
  * then as intermediate, from 4 kyu on as advanced.
  */
 export async function* gamesOf(rank: string, count: number, seed: number, size: number): AsyncGenerator<GameRecord> {
-  const folder = new URL('../../content/engine/', import.meta.url)
-  const { grades } = JSON.parse(readFileSync(new URL('weights.json', folder), 'utf8'))
-  const weights = readFileSync(new URL(grades[0].file, folder))
   const kyu = rank.endsWith('d') ? 0 : Number.parseInt(rank, 10)
   const { visits } = grades[kyu >= 16 ? 0 : kyu >= 5 ? 1 : 2]
-  const [player, coach, referee] = await Promise.all([1, 2, 3].map((part) => Engine.load(weights, 10 * seed + part)))
+  const [player, coach, referee] = await Promise.all([1, 2, 3].map((part) => loadEngine(10 * seed + part)))
   for (let number = 0; number < count; number++) {
     const learner = playerOf(player!, levelOfRank(rank))
     const { game } = await playGame(size, learner, playerOf(coach!, levelOfVisits(visits)), referee!)

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { Events } from '#core/events.ts'
 import { CoachRemarkEngine } from './remark-engine.ts'
 import type { SpeechScene } from './speech-context.ts'
-import { SpeechDesk } from './speech-desk.ts'
+import { type FoundSpeech, SpeechDesk } from './speech-desk.ts'
 import type { FarDesk } from './speech-worker.ts'
 
 /** A desk that answers without a worker. */
@@ -14,9 +14,14 @@ export function nearDesk(desk = new SpeechDesk()): FarDesk {
   }
 }
 
-/** An engine with the app's own lines, and no server. */
-export function testRemarkEngine(scene: SpeechScene, strength?: number) {
+/** An engine with the app's own lines, and no server. `onFound` hears what it found for each question. */
+export function testRemarkEngine(
+  scene: SpeechScene,
+  strength?: number,
+  onFound: (speech: FoundSpeech | undefined) => void = () => {},
+) {
   const desk = new SpeechDesk()
+  const near = nearDesk(desk)
   const head = desk.read(readFileSync('public/assets/coach/feature_speech.json', 'utf8'))
   const revocations = new Events<void>()
   const revoked = new Set<string>()
@@ -31,7 +36,14 @@ export function testRemarkEngine(scene: SpeechScene, strength?: number) {
         revocations,
       },
       evidence: { look: async () => undefined },
-      desk: nearDesk(desk),
+      desk: {
+        ...near,
+        answer: async (question) => {
+          const found = await near.answer(question)
+          onFound(found)
+          return found
+        },
+      },
       strengthIndex: () => strength,
     },
   )

@@ -91,8 +91,15 @@ const praise: Readonly<Record<string, Readonly<Record<Praise, readonly string[]>
 /** Questions that any coach may ask, where few lines of their own would soon repeat. */
 const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<CoachEvent, readonly string[]>>>>> = {
   zhCn: {
-    puzzleStarted: ['轮到谁下？你想先试哪一手？', '落子之前，先想好对方最强的应手。', '找一找双方都想占的那个点。'],
+    puzzleStarted: [
+      '轮到谁下？你想先试哪一手？',
+      '这题要你做到什么？从目标想起。',
+      '落子之前，先想好对方最强的应手。',
+      '找一找双方都想占的那个点。',
+      '先想出两个点，再挑其中一个。',
+    ],
     wrongMove: [
+      '下了这手之后，你最怕对方怎么应？',
       '对方想要的点，往往也是你的。',
       '换一个第一手，对方还能这样应吗？',
       '多算一步：对方应了之后，你接着怎么下？',
@@ -115,10 +122,13 @@ const prompts: Readonly<Record<CourseContentLocale, Partial<Readonly<Record<Coac
   en: {
     puzzleStarted: [
       'Whose turn is it? Which move would you try first?',
+      'What does this problem ask for? Start from there.',
       'Before you play, picture your opponent’s best answer.',
       'Look for the point that both sides want.',
+      'Think of two candidates, then choose between them.',
     ],
     wrongMove: [
+      'What reply would you least like to face after that move?',
       'Your opponent’s best point is often yours too.',
       'Start with another move. Does your opponent’s answer still work?',
       'Look from the other side: which move would trouble you most?',
@@ -180,14 +190,10 @@ export class ProblemLines extends GeneralLines {
 
   override choose(happening: Happening, speaker: Speaker): ChosenLine | undefined {
     if (happening.about !== 'problem') return super.choose(happening, speaker)
-    const { event, usedHelp, task } = happening
+    const { event, usedHelp } = happening
     const { coach, locale } = speaker
     const lines = problemLineCandidates(this.catalogue, coach, locale, happening)
-    const language = contentLocaleOf(locale)
-    // Praise is the same for all tasks, and would soon repeat if each had its own memory.
-    const about = taskLines(language, task, event).length > 0 ? task : ''
-    const memoryKey = `${coach}:${language}:${event}:${usedHelp}:${about}`
-    const line = this.said.pickUnusedInCycle(lines, memoryKey)
+    const line = this.said.pickUnusedInCycle(lines, `${coach}:${contentLocaleOf(locale)}:${event}:${usedHelp}`)
     return line && { ...line, staysFor: stayOf(event) }
   }
 }
@@ -207,8 +213,6 @@ export function problemLineCandidates(
   if (!isBuiltIn(coach)) return lines
   const language = contentLocaleOf(locale)
   const lineOf = (text: string) => catalogue.lineWithText('puzzlePlay', coach, locale, event, text)
-  // What fits this very task goes before all that is said of problems in general.
-  const fitting = taskLines(language, task, event)
-  if (fitting.length > 0) return fitting.map(lineOf)
-  return lines.length >= 4 ? lines : [...lines, ...(prompts[language][event] ?? []).map(lineOf)]
+  const more = lines.length >= 4 ? [] : (prompts[language][event] ?? [])
+  return [...lines, ...[...more, ...taskLines(language, task, event)].map(lineOf)]
 }

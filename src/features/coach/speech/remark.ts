@@ -27,6 +27,8 @@ export interface SeenPosition {
   readonly near?: BoardPoint | undefined
   /** The line of play; what was said in another one is forgotten. */
   readonly branch: string
+  /** What the lines at hand may not speak of, by the names of their rules. */
+  readonly excludedRules?: readonly string[]
   /** Names a moment of which the coach speaks once. */
   readonly once?: string
   readonly isStillRelevant: () => boolean

@@ -79,11 +79,13 @@ test('problems: help outweighs mistakes, and few lines are made up for with ques
   expect(choose('atlas', 'solvedWithMistakes', false, 'en')[0]).toMatch(/^Corrected well/)
   expect(choose('mia', 'solvedPerfect', false, 'en')[0]).toMatch(/^Spot on/)
   expect(choose('atlas', 'solvedPerfect', false, 'zhCn')[0]).toBe('看得很准，一下就找到了要点。')
-  expect(choose('mia', 'wrongMove', false, 'zhCn')).toHaveLength(builtInLines('mia', 'zhCn', 'wrongMove').length + 4)
+  expect(choose('mia', 'wrongMove', false, 'zhCn')).toHaveLength(builtInLines('mia', 'zhCn', 'wrongMove').length + 5)
   expect(choose('guest', 'wrongMove', false, 'en')).toEqual([])
-  // What is asked decides what there is to say.
-  expect(choose('mia', 'puzzleStarted', false, 'en', 'endgame')[0]).toMatch(/^Compare the borders/)
-  expect(choose('atlas', 'wrongMove', false, 'zhCn', 'race')).toEqual(['再数一次：差几气？'])
+  expect(choose('atlas', 'wrongMove', false, 'en')).toContain(
+    'What reply would you least like to face after that move?',
+  )
+  // What the problem asks for brings more.
+  expect(choose('atlas', 'wrongMove', false, 'zhCn', 'race')).toContain('再数一次：差几气？')
 })
 
 test('a moment of the path stays two seconds longer than it takes to read', () => {
