@@ -10,9 +10,9 @@ export function choose(key: string, texts: { readonly other: string; readonly [k
   return own(key) ?? (key.includes('.') ? own(key.slice(key.lastIndexOf('.') + 1)) : undefined) ?? texts.other
 }
 
-/** A name within an English sentence: "an attachment". */
+/** A name within an English sentence: "an attachment", "a one-point jump". */
 export const withArticle = (name: string): string =>
-  `${/^[aeiou]/i.test(name) ? 'an' : 'a'} ${name.charAt(0).toLowerCase()}${name.slice(1)}`
+  `${/^(?!one)[aeiou]/i.test(name) ? 'an' : 'a'} ${name.replace(/\b[A-Z]/g, (letter) => letter.toLowerCase())}`
 
 /** "1 move", "2 moves". */
 export const counted = (count: number, one: string, more = `${one}s`): string => `${count} ${count === 1 ? one : more}`

@@ -45,6 +45,7 @@ test('decimals show a point, counts agree, keys find their text', () => {
     'Your biggest swing',
     'Your 2 biggest swings',
   ])
+  expect(en.theAiSuggestsAX('One-Point Jump')).toBe('The AI suggests a one-point jump')
   const texts = { won: 'Won', other: 'Over' }
   expect(['won', 'GameEnd.won', 'toString', 'lost'].map((key) => choose(key, texts))).toEqual([
     'Won',
