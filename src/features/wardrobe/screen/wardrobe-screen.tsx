@@ -1,5 +1,6 @@
 import { ChevronLeft, LockOpen } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { coachAppearances } from '#ui/kit/coach/appearance.ts'
@@ -11,6 +12,7 @@ import { Coin } from '#ui/kit/coin.tsx'
 import { ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { useMotionAllowed } from '#ui/kit/motion.ts'
 import { useScreenSize } from '#ui/layout.ts'
+import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { wardrobeTexts } from '../texts.ts'
 import { BackdropSheet } from './backdrop-sheet.tsx'
@@ -273,5 +275,15 @@ function useWaves() {
     const timer = setTimeout(() => setWaving(false), waveSeconds * 1000)
     return () => clearTimeout(timer)
   }, [waves])
+  const lifecycle = useService(lifecycleProvider)
+  useEffect(
+    () =>
+      lifecycle.listen((state) => {
+        if (state === 'resumed') return
+        setWaves(0)
+        setWaving(false)
+      }),
+    [lifecycle],
+  )
   return { waves, isWaving, wave: moves ? () => setWaves(waves + 1) : undefined }
 }
