@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Lightbulb, RotateCw, Sparkles } from 'lucide-react'
 import { runInAction } from 'mobx'
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Container } from '#core/container.ts'
 import { Events } from '#core/events.ts'
 import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
@@ -12,6 +12,7 @@ import { builtInLines } from '#features/coach/catalogue/built-in-lines.ts'
 import { type CatalogueEntry, type CoachLine, coachCatalogueProvider } from '#features/coach/catalogue/catalogue.ts'
 import { builtInCoaches } from '#features/coach/catalogue/coach.ts'
 import { type CoachPreferenceService, coachPreferenceServiceProvider } from '#features/coach/catalogue/coach-service.ts'
+import { CoachChoiceTile, CoachIntroTile } from '#features/coach/coach-tiles.tsx'
 import { PulsingGlowIcon } from '#features/coach/pulsing-glow-icon.tsx'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import type { CoachPathMoment } from '#features/coach/speech/path-lines.ts'
@@ -29,10 +30,14 @@ import {
 } from '#features/coach/speech/vocabulary.ts'
 import { CoachAvatarHeight, CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
+import { LessonCoachBubble } from '#features/lessons/player/coach-bubble.tsx'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { CoachFigure } from '#ui/kit/coach/coach-figure.tsx'
+import { useCoachOutfit } from '#ui/kit/coach/outfits.ts'
+import { type FigureRoom, figureSize, paintCoachFigure } from '#ui/kit/coach/paint-figure.ts'
+import { paintCoachRoom } from '#ui/kit/coach/paint-room.ts'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/fields/choice.tsx'
 import { SwitchRow } from '#ui/kit/fields/switch-row.tsx'
 import { ActionTile, CircleIconButton, StepChip } from '#ui/kit/game/battle-buttons.tsx'
@@ -349,6 +354,54 @@ function Sounds() {
   )
 }
 
+/** The room in the figure's own frame. */
+function FramedRoom({ coach }: { coach: string }) {
+  const canvas = useRef<HTMLCanvasElement>(null)
+  const outfit = useCoachOutfit(coach, true)
+  useEffect(() => {
+    const context = canvas.current?.getContext('2d')
+    if (!outfit || !context) return
+    const tilt = { x: 0, y: 0 }
+    const paint: FigureRoom['paint'] = (context, place) =>
+      paintCoachRoom(context, place, { ...figureSize, tilt, zoom: 0 })
+    const room = { paint, tilt, breath: 0 }
+    paintCoachFigure(context, outfit, {
+      ...figureSize,
+      framing: 'fullBody',
+      expression: 1,
+      blink: 0,
+      holdsWave: true,
+      room,
+    })
+  }, [outfit])
+  return <canvas ref={canvas} {...figureSize} className="w-40 rounded-lg" />
+}
+
+function Tiles() {
+  const [chosen, setChosen] = useState('mia')
+  return (
+    <div className="grid max-w-sm gap-2 rounded-lg bg-[#1b1d22] p-3">
+      {builtInCoaches.map((coach) => (
+        <CoachChoiceTile
+          key={coach.id}
+          coach={coach}
+          selected={coach.id === chosen}
+          onTap={() => setChosen(coach.id)}
+        />
+      ))}
+      {builtInCoaches.slice(2).map(({ id, nameEn, accentColor, taglineEn }) => (
+        <CoachIntroTile
+          key={id}
+          title={nameEn}
+          subtitle={taglineEn}
+          accentColor={accentColor}
+          onTap={() => setChosen(id)}
+        />
+      ))}
+    </div>
+  )
+}
+
 function Figures() {
   const [expression, setExpression] = useState<CoachExpression>('greeting')
   const [talking, setTalking] = useState(false)
@@ -391,6 +444,27 @@ function Figures() {
             size={420}
             full
           />
+        ))}
+      </div>
+      <SectionTitle>In a room, with a raised arm</SectionTitle>
+      <div className="flex flex-wrap gap-2">
+        {builtInCoaches.map((coach) => (
+          <FramedRoom key={coach.id} coach={coach.id} />
+        ))}
+      </div>
+      <SectionTitle>Tiles</SectionTitle>
+      <Tiles />
+      <SectionTitle>Lessons</SectionTitle>
+      <div className="grid max-w-sm gap-3">
+        {(['bubble', 'column'] as const).map((layout) => (
+          <div key={layout} className="coach-bubbles">
+            <LessonCoachBubble
+              layout={layout}
+              text="Two eyes make a group safe."
+              more={['One eye is not enough.', 'Count them first!']}
+              rows={<span className="text-sm text-muted">Step 2 of 5</span>}
+            />
+          </div>
         ))}
       </div>
       <SectionTitle>Battle</SectionTitle>

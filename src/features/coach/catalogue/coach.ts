@@ -96,6 +96,11 @@ export function builtInProfileOrDefault(id: string): CoachProfile {
   )
 }
 
+/** What a coach stands for, in a few words. */
+export function taglineOfCoach({ taglineZh, taglineEn }: CoachProfile, locale: AppUiLocale): string {
+  return contentLocaleOf(locale) === 'zhCn' ? taglineZh : taglineEn
+}
+
 /** Chinese readers know a coach by the Chinese name, all others by the English one. */
 export function nameOfCoach({ nameZh, nameEn }: CoachProfile, locale: AppUiLocale): string {
   return contentLocaleOf(locale) === 'zhCn' ? nameZh : nameEn

@@ -1,4 +1,5 @@
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
+import { isTabletSize } from '#ui/layout.ts'
 import { usePageInSight } from '#ui/page-element.ts'
 import { classNames } from '../class-names.ts'
 import { useFrames, useMotionAllowed } from '../motion.ts'
@@ -53,7 +54,7 @@ function LivePortrait({ coach, expression = 'idle', talking = false, count = 0, 
   const animates = useMotionAllowed() && coach.portraitAsset !== ''
   const outfit = useCoachOutfit(coach.id, false)
   const sheet = useSheet(animates ? `/assets/coach/portraits/${coach.id}.webp` : undefined)
-  const shut = useBlink(animates)
+  const shut = useBlink(animates && !talking)
   const speaks = useMouth(animates && talking)
   const nodding = useNod(animates, count, -0.055 * size)
   const column = (speaks ? 2 : 0) + (shut ? 1 : 0)
@@ -142,7 +143,7 @@ interface DressedFigureProps {
 
 function DressedFigure({ outfit, size, expression, greets, count, talking, animates }: DressedFigureProps) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const shut = useBlink(animates)
+  const shut = useBlink(animates && !talking)
   const waving = useWave(greets, count)
   const scale = (size / figureSize.height) * Math.min(devicePixelRatio, 3)
   const width = Math.round(figureSize.width * scale)
@@ -205,39 +206,41 @@ function useSheet(address: string | undefined): string | undefined {
   return loaded === address ? address : undefined
 }
 
-const blinkMs = 130
+const eyesMs = { open: 4200, shut: 110 }
 
-/** True for a moment every four to seven seconds, while the page is in sight. */
+/** True for a moment every few seconds, while the page is in sight. */
 function useBlink(animates: boolean): boolean {
   const running = usePageInSight() && animates
   const [shut, setShut] = useState(false)
   useEffect(() => {
     if (!running) return setShut(false)
-    const timer = setTimeout(() => setShut(!shut), shut ? blinkMs : 4000 + Math.random() * 3000)
+    const timer = setTimeout(() => setShut(!shut), shut ? eyesMs.shut : eyesMs.open)
     return () => clearTimeout(timer)
   }, [running, shut])
   return running && shut
 }
+
+const mouthMs = 240
 
 /** Opens and closes while the voice is heard. */
 function useMouth(running: boolean): boolean {
   const [open, setOpen] = useState(false)
   useEffect(() => {
     if (!running) return setOpen(false)
-    const timer = setTimeout(() => setOpen(!open), 90 + Math.random() * 90)
+    const timer = setTimeout(() => setOpen(!open), mouthMs)
     return () => clearTimeout(timer)
   }, [running, open])
   return running && open
 }
 
-/** A small movement with each thing said. */
+/** A small movement with each thing said, on phones. */
 function useNod(animates: boolean, count: number, distance: number) {
   const element = useRef<HTMLSpanElement>(null)
   const last = useRef(count)
   useEffect(() => {
     if (last.current === count) return
     last.current = count
-    if (!animates) return
+    if (!animates || isTabletSize(innerWidth, innerHeight)) return
     const up = { transform: `translateY(${distance}px)` }
     element.current?.animate([{ transform: 'none' }, up, { transform: 'none' }], {
       duration: nodMs,
