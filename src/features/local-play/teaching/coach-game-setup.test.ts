@@ -40,12 +40,13 @@ function open() {
 
 test('a game begins as it was chosen, and lies on the device', async () => {
   const { setup, journal } = open()
-  setup.choose({ level: 'advanced', color: 'white', reminders: false })
+  setup.choose({ level: 'advanced', color: 'white', reminders: false, playsWithoutEngine: true })
   const [id] = await Promise.all([setup.begin('atlas'), setup.begin('atlas')])
   expect(await journal.findTeachingRecord(scope, id!)).toMatchObject({
     coach: 'atlas',
     playerColor: 'white',
     reminders: false,
+    playsWithoutEngine: true,
     grade: defaultOfflineAiGrades.advanced,
     settings: { size: 9, komi: 7.5, rules: 'chinese' },
     sessionKey: 'coach:1',

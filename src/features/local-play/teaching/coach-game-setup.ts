@@ -32,6 +32,8 @@ export class CoachGameSetup {
   level: OfflineAiLevel = 'beginner'
   color: ColorChoice = 'black'
   reminders = true
+  /** The game goes on by simple rules where there is no engine; else it waits for one. */
+  playsWithoutEngine = false
   records: readonly TeachingRecord[] = []
   /** Some games could not be read. */
   isIncomplete = false
@@ -78,7 +80,7 @@ export class CoachGameSetup {
     })
   }
 
-  choose(choice: Partial<Pick<CoachGameSetup, 'level' | 'color' | 'reminders'>>) {
+  choose(choice: Partial<Pick<CoachGameSetup, 'level' | 'color' | 'reminders' | 'playsWithoutEngine'>>) {
     Object.assign(this, choice)
   }
 
@@ -98,7 +100,7 @@ export class CoachGameSetup {
 
   private async newGame(coach: string): Promise<TeachingRecord> {
     const { service, weights } = this.services
-    const { scope, level, color, reminders } = this
+    const { scope, level, color, reminders, playsWithoutEngine } = this
     const id = this.idFor([level, color, coach].join('|'))
     const start = await service
       .startCoachGame({ clientSessionId: id, coachSlug: coach, level, color })
@@ -111,7 +113,7 @@ export class CoachGameSetup {
     const grade = gradeOfLevel(await weights.loadOfflineAiGradeTable(), level)
     const { sessionKey, hintQuota, humanColor } = start
     return newTeachingRecord({
-      ...{ id, scope, settings, level, grade, coach, reminders, sessionKey },
+      ...{ id, scope, settings, level, grade, coach, reminders, playsWithoutEngine, sessionKey },
       playerColor: humanColor!,
       hintMode: hintQuota.mode,
     })

@@ -115,6 +115,7 @@ test('a game that allows it goes on without an engine, also when it is opened ag
   })
   await Promise.all([controller.playStone(4, 4), settle()])
   expect([controller.failure, stones(controller), controller.canPlayerMove]).toEqual([undefined, 2, true])
+  expect(controller.standIn).toBe('offlineEngineUnavailableUsingASimple')
   const stored = readTeachingRecord(writeTeachingRecord(saved.at(-1)!), 'user:mei')
   expect(stored.playsWithoutEngine).toBe(true)
 })

@@ -2,12 +2,15 @@ import { makeAutoObservable, reaction } from 'mobx'
 import { pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
+import { KatagoUnavailableException } from '#core/engine/exceptions.ts'
 import { waitsForWifi } from '#core/engine/offline-engines.ts'
 import type { EngineTable } from '#core/engine/table.ts'
+import { OfflineWeightException } from '#core/engine/weights/failure.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
 import { readOrNothing } from '#core/json.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
 import { runtimePositionKey } from '#core/position-features/runtime-position.ts'
 import { oneAtATime } from '#core/single-flight.ts'
@@ -47,6 +50,8 @@ const patienceForLines = 1000
 export class CoachPlayController {
   record: TeachingRecord
   failure: CoachPlayFailure | undefined
+  /** Why the coach moves by simple rules at the moment, in a game that may go on without an engine. */
+  standIn: PlainTextId | undefined
   /** The game waits until the player goes on with it. */
   isPaused = true
   readonly game: LocalGame
@@ -304,6 +309,7 @@ export class CoachPlayController {
     ])
     if (!isCurrent()) return
     if (!choice && !record.playsWithoutEngine) throw new Error('Offline AI engine is unavailable')
+    this.tellWhoPlays(choice !== undefined)
     const point = choice ? choice.point : chooseByRules(game.board, game.toPlay, record.level)
     const endsGame = !point && game.isNextPassLast
     const dead = endsGame ? await this.findDeadStones() : []
@@ -312,6 +318,14 @@ export class CoachPlayController {
     if (!(await this.saveRecord()) || !isCurrent()) return
     if (game.isFinished) this.finish()
     else this.coach.seeReply(game.lastMove?.point)
+  }
+
+  private tellWhoPlays(isEngine: boolean) {
+    const { failure } = this.services.engine
+    const lacksWeights =
+      failure instanceof KatagoUnavailableException && failure.cause instanceof OfflineWeightException
+    const reason = lacksWeights ? 'gameResourcesArentDownloadedYetUsing' : 'offlineEngineUnavailableUsingASimple'
+    this.standIn = isEngine ? undefined : reason
   }
 
   private applyReply(point: BoardPoint | undefined, resigns: boolean | undefined, dead: readonly BoardPoint[]) {
