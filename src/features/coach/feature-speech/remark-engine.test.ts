@@ -112,7 +112,7 @@ test('a capture is praised where the move deserves it', async () => {
   }))
   const position = { ...testPosition, moves: moves.slice(0, -1), candidate: moves.at(-1) }
   const isSaid = async (isDeserved: boolean) =>
-    (await setUp().hear({ position, deservesPraise: async () => isDeserved })) !== undefined
+    (await setUp().hear({ position, holds: async () => isDeserved })) !== undefined
   expect([await isSaid(true), await isSaid(false)]).toEqual([true, false])
 })
 

@@ -10,6 +10,7 @@ import { type FeatureSpeechPackageService, speechPackagesProvider } from './pack
 import { type PositionEvidence, positionEvidenceProvider } from './position-evidence.ts'
 import { clearSelectionMemory, newSelectionMemory, recordSelection } from './selection.ts'
 import type { SpeechScene } from './speech-context.ts'
+import type { PackageHead } from './speech-desk.ts'
 import { type FarDesk, speechDeskProvider } from './speech-worker.ts'
 
 /** Whose game it is. */
@@ -71,10 +72,10 @@ export class CoachRemarkEngine {
     const { contentSha256 } = active
     const generation = ++this.count
     const isValid = () => seen.isStillRelevant() && !packages.isRevokedHash(contentSha256)
-    const looking = this.look(contentSha256, remark, seen, speaker)
+    const looking = this.look(active, remark, seen, speaker)
     const found = await within(patience, looking, new Error('Nothing was found in time')).catch(() => undefined)
-    if (!found?.stones.length) return undefined
-    if (found.isPraise && (await seen.deservesPraise?.()) === false) return undefined
+    if (!found?.stones.length || seen.excludedRules?.includes(found.ruleKey)) return undefined
+    if (found.claim && (await seen.holds?.(found.claim, found.stones)) === false) return undefined
     if (!isValid() || generation !== this.count) return undefined
     const { ruleKey, speechKey, sentences, stones } = found
     const said = `${ruleKey}:${stones.map(({ column, row }) => `${column},${row}`).join(';')}`
@@ -98,12 +99,12 @@ export class CoachRemarkEngine {
     if (this.moments.size > mostMoments) this.moments.delete(this.moments.values().next().value!)
   }
 
-  private async look(contentSha256: string, { id, event }: Remark, seen: SeenPosition, { coach, locale }: Speaker) {
+  private async look(active: PackageHead, { id, event }: Remark, seen: SeenPosition, { coach, locale }: Speaker) {
     const { desk, evidence, strengthIndex } = this.services
     const { scope, id: recordId } = this.owner
     const { position, phase, intent, exposure, perspective, branch, near } = seen
     const question = {
-      contentSha256,
+      contentSha256: active.contentSha256,
       position,
       request: {
         accountKey: digestOf(scope),
@@ -124,7 +125,7 @@ export class CoachRemarkEngine {
       },
     } as const
     if (!(await desk.mayAnswer(question))) return undefined
-    const known = await evidence.look(position)
+    const known = active.hasTechniques ? await evidence.look(position) : undefined
     return desk.answer({ ...question, memory: this.memory, strengthIndex: strengthIndex(), evidence: known, near })
   }
 }

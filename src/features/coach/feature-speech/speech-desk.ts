@@ -1,8 +1,10 @@
 import { pointDistance } from '#core/engine/key-move.ts'
-import type { BoardPoint } from '#core/go/stone.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import type { JsonMap } from '#core/json.ts'
+import type { FeatureAssertionRecord } from '#core/position-features/assertion.ts'
 import { type RuntimePosition, runtimePositionKey } from '#core/position-features/runtime-position.ts'
 import { positionFeatures } from '#core/position-features/technique-features.ts'
+import type { Claim } from '../speech/remark.ts'
 import { parseFeatureEvidence } from './feature-evidence.ts'
 import { hasApplicableRule, resolveFeatureSpeech } from './resolution.ts'
 import type { SelectionMemory } from './selection.ts'
@@ -16,6 +18,8 @@ export interface PackageHead {
   readonly contentSha256: string
   /** Where its rules speak. */
   readonly scenes: readonly string[]
+  /** Some of its rules are about techniques, of which a server may know more than the device. */
+  readonly hasTechniques: boolean
 }
 
 export interface SpeechQuestion {
@@ -42,24 +46,44 @@ export interface FoundSpeech {
   readonly sentences: readonly string[]
   /** The stones that it speaks of. */
   readonly stones: readonly BoardPoint[]
-  /** It is pleased with what the player's last move did. */
-  readonly isPraise: boolean
+  readonly claim?: Claim | undefined
 }
 
 const around = 2
 
-/** What a move did badly. */
-const failings = [
-  'can_extend',
-  'empty_triangle',
-  'first_line',
-  'ladder_broken',
-  'left_in_atari',
-  'missed_capture',
-  'own_eye_filled',
-  'saved_in_vain',
-  'self_atari',
-].map((technique) => `go.tactic.${technique}`)
+/** What is said of the player's stones after the coach's move. All else is plain to see there. */
+const claimsAfter: Readonly<Record<string, Claim>> = {
+  can_extend: 'danger',
+  in_danger: 'danger',
+  ladder_broken: 'danger',
+  threatened: 'danger',
+  cut: 'unsettled',
+  eye_taken: 'unsettled',
+  caught: 'lost',
+  connect_and_die: 'lost',
+  ladder: 'lost',
+  net: 'lost',
+}
+
+/** What a move of the player's did badly, or what became of it. All else is praise. */
+const claimsBefore: Readonly<Record<string, Claim | undefined>> = {
+  can_extend: 'blame',
+  empty_triangle: 'blame',
+  first_line: 'blame',
+  own_eye_filled: 'blame',
+  left_in_atari: 'danger',
+  saved_in_vain: 'lost',
+  ladder_broken: undefined,
+  missed_capture: undefined,
+  self_atari: undefined,
+}
+
+/** What a line says that is about this fact. */
+function claimOf({ timing, featureKey, color }: FeatureAssertionRecord, player: StoneColor): Claim | undefined {
+  const technique = featureKey.replace('go.tactic.', '')
+  if (timing === 'beforeMove') return technique in claimsBefore ? claimsBefore[technique] : 'praise'
+  return color === player ? claimsAfter[technique] : undefined
+}
 
 const contextOf = ({ position, request }: SpeechQuestion): RuntimeSpeechContext =>
   makeRuntimeSpeechContext({
@@ -75,9 +99,10 @@ export class SpeechDesk {
   /** Throws for a package that breaks a rule. */
   read(text: string): PackageHead {
     const speechPackage = parseFeatureSpeechPackage(text)
-    const { packageKey, revision, contentSha256, rules } = speechPackage
+    const { packageKey, revision, contentSha256, techniqueKeys, rules } = speechPackage
     this.packages.set(contentSha256, speechPackage)
-    return { packageKey, revision, contentSha256, scenes: [...new Set(rules.map(({ binding }) => binding.scene))] }
+    const scenes = [...new Set(rules.map(({ binding }) => binding.scene))]
+    return { packageKey, revision, contentSha256, scenes, hasTechniques: techniqueKeys.size > 0 }
   }
 
   /** Whether the package speaks at such a moment at all. */
@@ -112,7 +137,7 @@ export class SpeechDesk {
       speechKey: variant.speechKey,
       sentences: variant.sentences,
       stones: [...stones.values()],
-      isPraise: proofs.some(({ timing, featureKey }) => timing === 'beforeMove' && !failings.includes(featureKey)),
+      claim: proofs.map((fact) => claimOf(fact, context.perspective)).find((claim) => claim),
     }
   }
 }

@@ -16,6 +16,12 @@ export type Remark = Happening & {
   readonly seen?: SeenPosition | undefined
 }
 
+/**
+ * What a remark may say of a game: the player's last move was good, or it was not; stones of theirs are lost unless they
+ * are helped, are not yet safe, or can't be saved; only the endgame is left.
+ */
+export type Claim = 'praise' | 'blame' | 'danger' | 'unsettled' | 'lost' | 'calm'
+
 /** The position that a remark is about. What there is to say about its stones goes before every other line. */
 export interface SeenPosition {
   readonly position: RuntimePosition
@@ -32,8 +38,8 @@ export interface SeenPosition {
   /** Names a moment of which the coach speaks once. */
   readonly once?: string
   readonly isStillRelevant: () => boolean
-  /** Asked before the player's last move is praised. */
-  readonly deservesPraise?: () => Promise<boolean>
+  /** Asked before a line claims something of these stones that the board alone can't prove. */
+  readonly holds?: (claim: Claim, stones: readonly BoardPoint[]) => Promise<boolean>
   /** Asked right before something is said: whether the coach may. */
   readonly claim?: () => Promise<boolean>
 }

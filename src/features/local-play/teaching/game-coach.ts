@@ -6,12 +6,13 @@ import type { LocalGame } from '#core/go/local-game.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import type { CoachRemarkEngine } from '#features/coach/feature-speech/remark-engine.ts'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
-import type { GameHappening, SeenPosition } from '#features/coach/speech/remark.ts'
+import type { Claim, GameHappening, SeenPosition } from '#features/coach/speech/remark.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import { chooseRemark } from './choose-remark.ts'
 import {
   type BoardRemark,
+  claims,
   groupsToPointAt,
   remarkOnOpening,
   remarksOnEngineMove,
@@ -20,7 +21,7 @@ import {
   sortRemarks,
 } from './game-remarks.ts'
 import { aboutMove, pickRemark } from './remark-pacer.ts'
-import { opinions, wasGoodMove } from './second-opinion.ts'
+import { opinions } from './second-opinion.ts'
 import { positionOf, type TeachingRecord } from './teaching-record.ts'
 
 /** What the coach says during one game, and the stones they point at. */
@@ -97,8 +98,8 @@ export class GameCoach {
     const choose = (remarks: readonly BoardRemark[]) => chooseRemark(this.recordNow(), this.game, remarks, this.speech)
     const remarks = sortRemarks([...seen, ...remarkOnOpening(this.game)])
     let chosen = choose(remarks)
-    const agrees = chosen?.line?.about === 'board' && opinions[chosen.line.key]
-    if (agrees && !(await agrees(this.table, this.game))) chosen = choose(remarks.filter(({ key }) => !opinions[key]))
+    const claim = chosen?.line?.about === 'board' && claims[chosen.line.key]
+    if (claim && !(await this.holds(claim, chosen!.stones))) chosen = choose(remarks.filter(({ key }) => !claims[key]))
     if (!isCurrent()) return undefined
     return runInAction(() => {
       if (!chosen) return this.speakOfMove()
@@ -124,10 +125,14 @@ export class GameCoach {
         branch: `main.${undos}`,
         once: `${undos}:${moves.filter(({ color }) => color === playerColor).length}`,
         isStillRelevant: () => this.recordNow().revision === revision,
-        deservesPraise: () => wasGoodMove(this.table, this.game),
+        holds: this.holds,
         claim: this.claimRemark,
       },
     )
+  }
+
+  private holds(claim: Claim, stones: readonly BoardPoint[]) {
+    return opinions[claim](this.table, this.game, stones)
   }
 
   private submit(happening: GameHappening, seen?: SeenPosition) {

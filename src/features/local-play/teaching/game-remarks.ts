@@ -6,6 +6,7 @@ import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/g
 import { savingMove } from '#core/position-features/techniques/chase.ts'
 import { ReadingBoard } from '#core/position-features/techniques/reading-board.ts'
 import { isSmallBoard } from '#features/coach/speech/game-lines.ts'
+import type { Claim } from '#features/coach/speech/remark.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import type { RemarkCandidate } from './remark-pacer.ts'
 
@@ -29,7 +30,15 @@ const priority = [
   'opening_corner',
 ]
 
-const praise = ['capture', 'atari_opponent']
+/** What remarks say of the game that the engine has to agree with. */
+export const claims: Readonly<Record<string, Claim>> = {
+  atari_self: 'danger',
+  low_liberties: 'danger',
+  cut: 'unsettled',
+  capture: 'praise',
+  atari_opponent: 'praise',
+  endgame_start: 'calm',
+}
 
 export const sortRemarks = (remarks: readonly BoardRemark[]): BoardRemark[] =>
   [...remarks].sort((a, b) => priority.indexOf(a.key) - priority.indexOf(b.key))
@@ -89,7 +98,7 @@ export function remarksThatHold({ board, toPlay }: LocalGame, remarks: readonly 
   const isInDanger = groups.some((group) => group.color === toPlay && isInAtari(group))
   return remarks.filter(
     ({ key, stones }) =>
-      !(isInDanger && praise.includes(key)) &&
+      !(isInDanger && claims[key] === 'praise') &&
       stones.every((stone) => {
         const group = groups.find((candidate) => holds(candidate, stone))
         return group && (!key.includes('atari') || isInAtari(group))

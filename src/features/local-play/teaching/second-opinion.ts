@@ -1,18 +1,24 @@
 import { judgeClosely } from '#core/engine/judge-game.ts'
-import { isMistake } from '#core/engine/judged-move.ts'
+import { leadFor, pointsOfMistake } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
+import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
+import { savingMove } from '#core/position-features/techniques/chase.ts'
+import { ReadingBoard } from '#core/position-features/techniques/reading-board.ts'
+import type { Claim } from '#features/coach/speech/remark.ts'
 
-type Opinion = (table: Pick<EngineTable, 'ask'>, game: LocalGame) => Promise<boolean>
+type Table = Pick<EngineTable, 'ask'>
 
-/** A review would not call the player's last move, which the coach has answered, a mistake. */
-export const wasGoodMove: Opinion = async (table, { record }) => {
-  const judged = await judgeClosely(table, record, record.moves.length - 1)
-  return judged !== undefined && !isMistake(judged)
-}
+/** Whether the engine agrees, once the coach has answered the player. */
+type Opinion = (table: Table, game: LocalGame, stones: readonly BoardPoint[]) => Promise<boolean>
+
+/** The player's last move, which the coach has answered. */
+const judgeLastMove = (table: Table, { record }: LocalGame) => judgeClosely(table, record, record.moves.length - 1)
 
 /** So many points are only at stake while stones are still to live or die. */
 const pointsOfFight = 10
+/** Of 1, where a stone surely stays. */
+const safe = 0.6
 
 /** Who passed now would not lose much. */
 const isFightOver: Opinion = async (table, { record, toPlay }) => {
@@ -21,9 +27,46 @@ const isFightOver: Opinion = async (table, { record, toPlay }) => {
   return pass?.scoreLoss !== undefined && pass.scoreLoss < pointsOfFight
 }
 
-/** What the board alone can't tell: remarks that are made only where the engine agrees. */
-export const opinions: Readonly<Record<string, Opinion>> = {
-  capture: wasGoodMove,
-  atari_opponent: wasGoodMove,
-  endgame_start: isFightOver,
+/** How the worst of the player's stones stands, from 1, it stays, to -1: now, or once a move or a pass has been played. */
+async function fateOf(
+  table: Table,
+  { record, toPlay }: LocalGame,
+  stones: readonly BoardPoint[],
+  next?: { readonly point?: BoardPoint },
+): Promise<number> {
+  const played = next ? { ...record, moves: [...record.moves, { color: toPlay, ...next }] } : record
+  const owners = await table.ask(played, (engine) => engine.ownership(next ? opponentOf(toPlay) : toPlay))
+  if (!owners) return Number.NaN
+  return Math.min(...stones.map(({ column, row }) => leadFor(toPlay, owners.values[row * record.size + column]!)))
+}
+
+function findSavingMove({ board }: LocalGame, [stone]: readonly BoardPoint[]): BoardPoint | undefined {
+  const reading = ReadingBoard.of(board)
+  const move = stone && savingMove(reading, reading.numberOf(stone))
+  return move === undefined ? undefined : reading.pointAt(move)
+}
+
+const isUnsettled: Opinion = async (table, game, stones) => (await fateOf(table, game, stones, {})) < safe
+
+/** What the board alone can't tell: such remarks are made only where the engine agrees. */
+export const opinions: Readonly<Record<Claim, Opinion>> = {
+  // A quick look may be off by a point.
+  async praise(table, game) {
+    const judged = await judgeLastMove(table, game)
+    return judged?.grade === 'good' && judged.scoreLoss! <= pointsOfMistake(game.settings.size) / 2
+  },
+  async blame(table, game) {
+    const judged = await judgeLastMove(table, game)
+    return judged?.scoreLoss !== undefined && judged.scoreLoss >= 1
+  },
+  async danger(table, game, stones) {
+    const point = findSavingMove(game, stones)
+    if (!point || !(await isUnsettled(table, game, stones))) return false
+    return (await fateOf(table, game, stones, { point })) > -safe
+  },
+  unsettled: isUnsettled,
+  async lost(table, game, stones) {
+    return !findSavingMove(game, stones) && (await fateOf(table, game, stones)) < -safe
+  },
+  calm: isFightOver,
 }
