@@ -8,11 +8,16 @@ import { type AppUiLocale, parseAppUiLocale } from '#core/l10n/locale.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffects, soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { newVoicePlayerProvider, type VoicePlayer } from '#core/platform/sounds.ts'
+import { positionFeatures } from '#core/position-features/technique-features.ts'
 import { builtInLines } from '#features/coach/catalogue/built-in-lines.ts'
 import { type CatalogueEntry, type CoachLine, coachCatalogueProvider } from '#features/coach/catalogue/catalogue.ts'
 import { builtInCoaches } from '#features/coach/catalogue/coach.ts'
 import { type CoachPreferenceService, coachPreferenceServiceProvider } from '#features/coach/catalogue/coach-service.ts'
 import { CoachChoiceTile, CoachIntroTile } from '#features/coach/coach-tiles.tsx'
+import { resolvedFeatureSpeechMap, resolveFeatureSpeech } from '#features/coach/feature-speech/resolution.ts'
+import { newSelectionMemory, recordSelection } from '#features/coach/feature-speech/selection.ts'
+import { parseFeatureSpeechPackage } from '#features/coach/feature-speech/speech-package.ts'
+import { testContext, testPosition } from '#features/coach/feature-speech/test-request.ts'
 import { PulsingGlowIcon } from '#features/coach/pulsing-glow-icon.tsx'
 import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import type { CoachPathMoment } from '#features/coach/speech/path-lines.ts'
@@ -258,13 +263,13 @@ const happenings: Readonly<Record<CoachScene, Readonly<Record<string, () => Happ
 
 let count = 0
 
-/** "/dev.html?coaches&scene=aiGame&lang=zh-CN"; "&part=figures" and "&part=sounds" show the rest. */
+/** "/dev.html?coaches&scene=aiGame&lang=zh-CN"; "&part=figures", "&part=sounds" and "&part=proof" show the rest. */
 export default function CoachesPage() {
   const [container] = useState(makeContainer)
   const part = new URLSearchParams(location.search).get('part')
   return (
     <Stage container={container}>
-      {part === 'figures' ? <Figures /> : part === 'sounds' ? <Sounds /> : <Scenes />}
+      {part === 'figures' ? <Figures /> : part === 'sounds' ? <Sounds /> : part === 'proof' ? <Proof /> : <Scenes />}
     </Stage>
   )
 }
@@ -338,6 +343,27 @@ const Scene = observer(function Scene({ scene }: { scene: CoachScene }) {
     </>
   )
 })
+
+/** What is said of one position, written down with all that it rests on. */
+function Proof() {
+  const [written, setWritten] = useState<object>()
+  const [memory] = useState(newSelectionMemory)
+  const speak = async () => {
+    const text = await (await fetch('/assets/coach/feature_speech.json')).text()
+    const context = testContext()
+    const known = { position: testPosition, context, facts: positionFeatures(testPosition).facts }
+    const { resolved } = resolveFeatureSpeech(parseFeatureSpeechPackage(text), known, context, memory)
+    if (!resolved) return
+    recordSelection(memory, resolved.ruleKey, resolved.variant.speechKey, 0)
+    setWritten(resolvedFeatureSpeechMap(resolved))
+  }
+  return (
+    <Page title="Proof">
+      <Button onClick={speak}>Speak</Button>
+      <pre className="text-xs whitespace-pre-wrap">{JSON.stringify(written, null, 2)}</pre>
+    </Page>
+  )
+}
 
 function Sounds() {
   const sounds = useService(soundEffectsProvider)
