@@ -2,6 +2,7 @@ import { lookAt } from '#core/engine/judge-game.ts'
 import { isMistake, judgeMove } from '#core/engine/judged-move.ts'
 import { ownEngineTable } from '#core/engine/own-engine.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
+import { groupFrom } from '#core/go/board-groups.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { Engine } from '#engine/engine.ts'
@@ -87,6 +88,9 @@ export class TruthTeller {
   }
 
   private async isLostByPass(game: LocalGame, stones: readonly BoardPoint[]): Promise<boolean> {
+    const { board, toPlay } = game
+    // What is in atari can be taken, also where its place is won back.
+    if (stones.some((stone) => groupFrom(board, stone, toPlay).liberties.length === 1)) return true
     return (await this.fateOf(game, stones, game.toPlay, [undefined])) < safe
   }
 

@@ -64,6 +64,7 @@ test('a hint says nothing of stones elsewhere on the board', async () => {
 
 test.each<[string, (coach: ReturnType<typeof setUp>) => void]>([
   ['the player has moved on', ({ submit }) => submit({ isStillRelevant: () => false })],
+  ['it is not to be spoken of', ({ submit }) => submit({ excludedRules: ['atari_run.can_extend1'] })],
   ['the game does not let them', ({ submit }) => submit({ claim: async () => false })],
   [
     'the coach was silenced meanwhile',

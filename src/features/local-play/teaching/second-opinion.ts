@@ -1,6 +1,7 @@
 import { judgeClosely } from '#core/engine/judge-game.ts'
 import { leadFor, pointsOfMistake } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
+import { groupFrom } from '#core/go/board-groups.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf } from '#core/go/stone.ts'
 import { savingMove } from '#core/position-features/techniques/chase.ts'
@@ -46,6 +47,9 @@ function findSavingMove({ board }: LocalGame, [stone]: readonly BoardPoint[]): B
   return move === undefined ? undefined : reading.pointAt(move)
 }
 
+const isInAtari = ({ board, toPlay }: LocalGame, [stone]: readonly BoardPoint[]) =>
+  stone !== undefined && groupFrom(board, stone, toPlay).liberties.length === 1
+
 const isUnsettled: Opinion = async (table, game, stones) => (await fateOf(table, game, stones, {})) < safe
 
 /** What the board alone can't tell: such remarks are made only where the engine agrees. */
@@ -61,7 +65,9 @@ export const opinions: Readonly<Record<Claim, Opinion>> = {
   },
   async danger(table, game, stones) {
     const point = findSavingMove(game, stones)
-    if (!point || !(await isUnsettled(table, game, stones))) return false
+    // Stones in atari can be taken, though their place may be won back.
+    const isInDanger = isInAtari(game, stones) || (await isUnsettled(table, game, stones))
+    if (!point || !isInDanger) return false
     return (await fateOf(table, game, stones, { point })) > -safe
   },
   unsettled: isUnsettled,
