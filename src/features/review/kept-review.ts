@@ -7,7 +7,7 @@ export interface ReviewShelf {
 }
 
 /** Counts up whenever a review says something else of the same game. */
-const format = 2
+const format = 3
 
 export const writeReview = (review: ReviewAnalysis): string => JSON.stringify({ format, review })
 

@@ -30,7 +30,10 @@ test('the summary tells finds and runs of good moves', () => {
   expect(black).toMatchObject({
     accuracy: 100,
     matchRate: 100,
-    finds: [5, 3],
+    finds: [
+      { moveNumber: 5, quality: 'divine' },
+      { moveNumber: 3, quality: 'brilliant' },
+    ],
     longestRun: { length: 3, first: 1, last: 5 },
   })
   expect(white.accuracy).toBeUndefined()

@@ -18,6 +18,12 @@ import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 export const trainingTiers = ['best', 'good', 'acceptable', 'dubious', 'mistake', 'blunder'] as const
 export type TrainingTier = (typeof trainingTiers)[number]
 
+/** A move that was better than all others, and was found. */
+export interface Find {
+  readonly moveNumber: number
+  readonly quality: 'divine' | 'brilliant'
+}
+
 interface BestRun {
   readonly length: number
   readonly first: number
@@ -34,8 +40,7 @@ export interface ColourReviewSummary {
   readonly matchRate: number | undefined
   readonly pointsLost: number | undefined
   readonly rank: RankBucket | undefined
-  /** Moves that were better than all others, and were found. */
-  readonly finds: readonly number[]
+  readonly finds: readonly Find[]
   readonly longestRun: BestRun | undefined
 }
 
@@ -112,16 +117,18 @@ const mean = (values: readonly number[]) =>
   values.length ? values.reduce((sum, value) => sum + value, 0) / values.length : undefined
 
 /** The three moves that stood out most from what else there was to play. */
-function findsOf(moves: readonly JudgedMove[], boardSize: number): number[] {
+function findsOf(moves: readonly JudgedMove[], boardSize: number): Find[] {
   return moves
     .flatMap((move) => {
       const gap = gapOf(move, boardSize)
-      return gap === undefined ? [] : { number: move.moveNumber, gap }
+      return gap === undefined ? [] : { moveNumber: move.moveNumber, gap }
     })
-    .sort((a, b) => b.gap - a.gap || a.number - b.number)
+    .sort((a, b) => b.gap - a.gap || a.moveNumber - b.moveNumber)
     .slice(0, 3)
-    .map(({ number }) => number)
+    .map(({ moveNumber, gap }) => ({ moveNumber, quality: gap >= divineGap ? 'divine' : 'brilliant' }))
 }
+
+const divineGap = 0.25
 
 /** How much the best move was ahead of the second, in win rate; nothing when that was no find. */
 function gapOf(move: JudgedMove, boardSize: number) {

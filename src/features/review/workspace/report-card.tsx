@@ -9,11 +9,17 @@ import { type MoveQuality, MoveQualityBadge } from '#ui/kit/game/move-quality.ts
 import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { rankTexts } from '../rank-texts.ts'
-import type { ColourReviewSummary, GameReviewSummary } from '../summary.ts'
+import type { ColourReviewSummary, Find, GameReviewSummary } from '../summary.ts'
+
+const findsOf =
+  (wanted: Find['quality']) =>
+  ({ finds }: ColourReviewSummary) =>
+    finds.filter(({ quality }) => quality === wanted).length
 
 /** What tells how somebody played, and where its number stands. */
 const tellingGrades: readonly (readonly [MoveQuality, (side: ColourReviewSummary) => number])[] = [
-  ['brilliant', ({ finds }) => finds.length],
+  ['divine', findsOf('divine')],
+  ['brilliant', findsOf('brilliant')],
   ['inaccuracy', ({ counts }) => counts.dubious],
   ['mistake', ({ counts }) => counts.mistake],
   ['blunder', ({ counts }) => counts.blunder],

@@ -74,7 +74,7 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
     countsOf(0, 3),
     countsOf(3, 6),
     ...(side.rank ? [[texts.strengthEst, texts[rankTexts[side.rank]]] as const] : []),
-    ...(find ? [[texts.foundTheKeyPoint, label(input.moves[find - 1]?.point)] as const] : []),
+    ...(find ? [[texts.foundTheKeyPoint, label(input.moves[find.moveNumber - 1]?.point)] as const] : []),
   ]
   const remark =
     move &&

@@ -76,7 +76,7 @@ export function TrainingSummaryCard({ summary, human, onSelect }: SummaryCardPro
       {rank && <p className="text-sm">{texts.strengthEstX(texts[rankTexts[rank]])}</p>}
       {(finds.length > 0 || decidingMove) && (
         <div className="flex flex-wrap gap-2">
-          {finds.map((number) => (
+          {finds.map(({ moveNumber: number }) => (
             <Button
               key={number}
               kind="quiet"
