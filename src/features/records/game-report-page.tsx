@@ -70,7 +70,7 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
             last={Math.max(0, ...result.winrateCurve.map(({ moveNumber }) => moveNumber))}
             marks={result.keyMoves.map(({ moveNumber, severity }) => ({
               move: moveNumber,
-              isGrave: severity === 'blunder',
+              quality: severity === 'unknown' ? undefined : severity,
             }))}
             names={{ black: game?.names.black ?? texts.black, white: game?.names.white ?? texts.white }}
           />

@@ -5,7 +5,7 @@ import type { StoneColor } from '#core/go/stone.ts'
 import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
 import { defaultWebHost, resolveWebOrigin } from '#core/net/web-origin.ts'
 import { shareSheetProvider } from '#core/platform/share.ts'
-import type { ReviewAnalysis } from '#features/review/analysis.ts'
+import { curvePoints, type ReviewAnalysis } from '#features/review/analysis.ts'
 import type { ReviewedGame } from '#features/review/reviewed-game.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
@@ -96,10 +96,10 @@ function posterOf(
   return {
     players: { black: playerOf('black'), white: playerOf('white') },
     boardSize: record.size,
-    curve: curve.flatMap((outlook, move) => (outlook ? { move, winRate: outlook.winrateBlack } : [])),
+    curve: curvePoints(curve),
     last,
     moment: worst && { moveNumber: worst.moveNumber, winrateLoss: worst.winrateLoss },
-    marks: keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, isGrave: grade === 'blunder' })),
+    marks: keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, quality: grade })),
     stones: position.stones,
     lastMove: position.move?.point,
     code: codeOf(`${resolveWebOrigin(defaultRegionEndpoints.apiOrigin)}/`),

@@ -185,6 +185,11 @@ export class GameAnalyses {
     }
   }
 
+  /** The server has said what it can do. */
+  get hasModes(): boolean {
+    return this.offered !== undefined
+  }
+
   /** The best analysis that there is of a game, finished or not. */
   async find(recordId: string, offered: readonly ReviewMode[]): Promise<AnalysisJob | undefined> {
     const findOne = (spec: AnalysisSpec) => this.findOne(recordId, spec, this.question)

@@ -22,7 +22,9 @@ export interface Swing {
 export interface ReviewAnalysis {
   /** The server move by move, the server with a few looks, or this device. */
   readonly by: 'review' | 'quick' | 'device'
-  /** After so many moves; where nobody has looked there is none. */
+  /** Of the first kind that servers made: no coach leads through it. */
+  readonly isUnguided?: boolean
+  /** After so many moves. Where nobody has looked there is none; one without chances was looked at in vain. */
   readonly curve: readonly (Outlook | undefined)[]
   /** In the order of the game. */
   readonly keyMoves: readonly ReviewKeyMove[]
@@ -41,28 +43,30 @@ export interface PlayedGame {
   readonly viewer?: StoneColor | undefined
 }
 
-interface Findings extends Pick<ReviewAnalysis, 'by' | 'curve' | 'swings'> {
+interface Findings extends Pick<ReviewAnalysis, 'by' | 'curve' | 'swings' | 'isUnguided'> {
   /** Those that were looked at, in the order of the game. */
   readonly moves: readonly JudgedMove[]
   /** What the server has seen around its mistakes, by their numbers. */
   readonly whys?: ReadonlyMap<number, Why>
 }
 
-export function reviewOf(game: PlayedGame, { by, curve, swings, moves, whys }: Findings): ReviewAnalysis {
+export function reviewOf(game: PlayedGame, { moves, whys, ...rest }: Findings): ReviewAnalysis {
   const { record, positions, winner } = game
   const checked = moves.map((move) => ({ ...move, candidates: playableLines(positions[move.moveNumber - 1]!, move) }))
   const judged = judgeTogether(checked)
   return {
-    by,
-    curve,
-    swings,
+    ...rest,
     keyMoves: judged
       .filter(({ grade }) => grade !== 'good')
       .map((move) => ({ ...move, why: whys?.get(move.moveNumber) ?? seenOnBoard(game, move) })),
     isComplete: record.moves.length > 0 && moves.length === record.moves.length,
-    summary: summarizeGameReview({ winRates: winRatesOf(curve), moves: judged }, record, winner),
+    summary: summarizeGameReview({ winRates: winRatesOf(rest.curve), moves: judged }, record, winner),
   }
 }
+
+/** For the curve of a game: positions that were left out on purpose leave no gap. */
+export const curvePoints = (curve: ReviewAnalysis['curve']) =>
+  curve.flatMap((outlook, move) => (outlook ? { move, winRate: outlook.winrateBlack } : []))
 
 /** Nothing where a position was left out. */
 const winRatesOf = (curve: readonly (Outlook | undefined)[]): number[] => {

@@ -68,7 +68,9 @@ export async function reviewOnDevice(
     if (!isWanted()) return undefined
     onProgress(0.8 + (0.2 * (done + 1)) / worst.length)
   }
-  const curve = seen.map((found) => found && outlookOf(found))
+  const curve = seen.map((found, moveNumber) =>
+    found ? outlookOf(found) : sampled.includes(moveNumber) ? {} : undefined,
+  )
   return isWanted() ? reviewOf(game, { by: 'device', curve, moves, swings: swingsIn(seen) }) : undefined
 }
 

@@ -59,13 +59,16 @@ const isDecided = ({ before: { winrateBlack = 0.5 } }: JudgedMove) => winrateBla
 export const titleOfMove = ({ moveNumber, color }: JudgedMove, texts: AppLocalizations) =>
   texts.moveXX(moveNumber, texts[color])
 
+/** An engine is never surer than that: less is not told as a loss. */
+export const fewestPoints = 0.5
+
 /** What a move cost, in chances and in points. */
 export const lossFacts = (
   { winrateLoss, scoreLoss = 0 }: Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>,
   texts: AppLocalizations,
 ): readonly string[] => [
   texts.winrateLossX((100 * winrateLoss).toFixed(1)),
-  ...(scoreLoss >= 0.5 ? [texts.lostXPts(scoreLoss.toFixed(1))] : []),
+  ...(scoreLoss >= fewestPoints ? [texts.lostXPts(scoreLoss.toFixed(1))] : []),
 ]
 
 /** What a move cost and what would have been better, in one line. */

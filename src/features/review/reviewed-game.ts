@@ -15,6 +15,8 @@ export interface GameToReview {
   readonly result?: string | undefined
   /** Whose game it is; nothing for a game of others. */
   readonly viewer?: StoneColor | undefined
+  /** "UPLOAD" for a game from elsewhere. */
+  readonly source?: string | undefined
   /** It only measured somebody's strength. */
   readonly isAssessment?: boolean | undefined
 }

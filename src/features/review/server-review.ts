@@ -11,7 +11,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
   const { moves, size } = game.record
   const curve: (Outlook | undefined)[] = Array.from({ length: moves.length + 1 }, () => undefined)
   for (const { moveNumber, ...outlook } of result.winrateCurve) {
-    if (moveNumber >= 0 && moveNumber < curve.length && outlook.winrateBlack !== undefined) curve[moveNumber] = outlook
+    if (moveNumber >= 0 && moveNumber < curve.length) curve[moveNumber] = outlook
   }
   const told = toldOnce(result.keyMoves)
   const assessed = new Map(
@@ -31,7 +31,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
       const { board } = game.positions[index]!
       whys.set(moveNumber, detail ? whyOf(detail, { color, point, candidates }, board) : whyOfKeyPoints(keyPoints))
     }
-    if (!before || !after) return []
+    if (before?.winrateBlack === undefined || after?.winrateBlack === undefined) return []
     const lost = assessed.get(moveNumber) ?? lossesBetween(color, before, after)
     const { winrateLoss, scoreLoss } = lossOf({ candidates, point }, lost)
     const { severity = 'unknown', punishLine = [] } = isOfGame ? keyMove! : {}
@@ -51,6 +51,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
   })
   return reviewOf(game, {
     by: result.review ? 'review' : 'quick',
+    ...(result.specKey === 'quick-v1' && { isUnguided: true }),
     curve,
     moves: judged,
     whys,

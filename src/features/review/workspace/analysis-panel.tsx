@@ -1,17 +1,21 @@
 import { Search, TriangleAlert } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useMemo } from 'react'
+import { worstMistakes } from '#core/engine/judged-move.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
+import { ListRow } from '#ui/kit/list.tsx'
 import { LoadingBar } from '#ui/kit/loading-bar.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
-import type { ReviewAnalysis, ReviewKeyMove } from '../analysis.ts'
+import { curvePoints, type ReviewAnalysis, type ReviewKeyMove } from '../analysis.ts'
+import { lossFacts } from '../remarks.ts'
 import type { AnalysisFailure, GameAnalysis } from './game-analysis.ts'
-import { biggestMistakeOf } from './records.ts'
+import { biggestMistakeOf, titleOfPlay } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
 import { workspaceTexts } from './texts.ts'
 
@@ -35,17 +39,18 @@ interface AnalysisPanelProps {
 export const AnalysisPanel = observer(function AnalysisPanel(props: AnalysisPanelProps) {
   const texts = useTexts()
   const { analysis } = props.review
-  if (!analysis) return null
+  // What this device found in place of the server has a card of its own.
+  const isElsewhere = analysis?.isOutOfQuota === true
+  if (!analysis || (isElsewhere && !analysis.found)) return null
   return (
     <AppCard data-key="review.analysis_panel" className="flex flex-col gap-2 p-4">
       <h2 className="font-display text-lg font-semibold">{texts.gameAnalysis}</h2>
-      {analysis.found ? (
-        <ReadyAnalysisView {...props} found={analysis.found} />
-      ) : (
+      {analysis.state !== 'ready' && !isElsewhere && (
         <div role="status" className="flex flex-col gap-3">
           <Waiting analysis={analysis} onRequest={props.onRequest} />
         </div>
       )}
+      {analysis.found && <ReadyAnalysisView {...props} found={analysis.found} />}
     </AppCard>
   )
 })
@@ -57,6 +62,7 @@ const Waiting = observer(function Waiting({ analysis, onRequest }: { analysis: G
   switch (state) {
     case 'idle':
       if (analysis.isEmpty) return <p>{own.nothingPlayed}</p>
+      if (analysis.isUnchecked) return <p>{texts.cloudAnalysisForUploadedRecordsWill}</p>
       return (
         <p>{analysis.canRequest ? texts.generateAnalysisWhenYouNeedIt : texts.cloudGameAnalysisIsUnavailableFor}</p>
       )
@@ -79,29 +85,74 @@ const Waiting = observer(function Waiting({ analysis, onRequest }: { analysis: G
 /** Why there is no analysis. Where the server gives none, this device may have a look. */
 const Failure = observer(function Failure({ analysis, onRequest }: { analysis: GameAnalysis; onRequest: () => void }) {
   const texts = useTexts()
-  const { failure = 'unknown', hasDeviceFailed, isKept } = analysis
+  const { failure = 'unknown', hasDeviceFailed, isKept, found } = analysis
   return (
     <>
       <p>{hasDeviceFailed ? texts.theQuickCheckCouldntRunOn : texts[failureTexts[failure]]}</p>
       <div className="flex flex-wrap gap-2">
-        {failure !== 'quotaExhausted' && (
-          <Button size="small" data-key="review.retry_analysis" onClick={onRequest}>
-            {texts.retry}
-          </Button>
-        )}
-        {isKept && (
-          <Button
-            kind="secondary"
-            size="small"
-            icon={<Search />}
-            data-key="review.quotaSummary.run"
-            onClick={analysis.reviewHere}
-          >
-            {texts.quickCheckOnThisDevice}
-          </Button>
-        )}
+        <Button size="small" data-key="review.retry_analysis" onClick={onRequest}>
+          {texts.retry}
+        </Button>
+        {isKept && !found && <QuickCheckButton analysis={analysis} />}
       </div>
     </>
+  )
+})
+
+const QuickCheckButton = observer(function QuickCheckButton({ analysis }: { analysis: GameAnalysis }) {
+  const texts = useTexts()
+  const isRunning = analysis.state === 'running'
+  return (
+    <Button
+      kind="secondary"
+      size="small"
+      icon={<Search />}
+      busy={isRunning}
+      data-key="review.quotaSummary.run"
+      onClick={analysis.reviewHere}
+    >
+      {isRunning ? texts.checkingOnThisDevice : texts.quickCheckOnThisDevice}
+    </Button>
+  )
+})
+
+const mostSwings = 6
+
+interface QuotaSummaryProps extends Pick<AnalysisPanelProps, 'onKeyMove'> {
+  readonly analysis: GameAnalysis
+}
+
+/** When the server gives no more today, this device finds what cost the player most. */
+export const QuotaSummary = observer(function QuotaSummary({ analysis, onKeyMove }: QuotaSummaryProps) {
+  const texts = useTexts()
+  const { game, own, hasDeviceFailed } = analysis
+  const { size } = game.record
+  const swings = own?.by === 'device' ? worstMistakes(own.keyMoves, game.viewer).slice(0, mostSwings) : undefined
+  return (
+    <AppCard data-key="review.quotaSummary" className="flex flex-col gap-3 p-4">
+      <p>{texts[failureTexts.quotaExhausted]}</p>
+      {swings ? (
+        <div>
+          <h3 className="pb-1 text-sm font-semibold">
+            {swings.length ? texts.yourBiggestSwings(swings.length) : texts.noBigSwingsFoundNicelyPlayed}
+          </h3>
+          {swings.map((move) => (
+            <ListRow
+              key={move.moveNumber}
+              data-key={`review.quotaSummary.move.${move.moveNumber}`}
+              title={titleOfPlay(move.moveNumber, move, size, texts)}
+              subtitle={lossFacts(move, texts).join(' · ')}
+              onClick={() => onKeyMove(move.moveNumber)}
+            />
+          ))}
+        </div>
+      ) : (
+        <div role="status" className="flex flex-col items-start gap-1">
+          <QuickCheckButton analysis={analysis} />
+          {hasDeviceFailed && <p className="text-sm text-muted">{texts.theQuickCheckCouldntRunOn}</p>}
+        </div>
+      )}
+    </AppCard>
   )
 })
 
@@ -120,7 +171,11 @@ const AnalysisProgressView = observer(function AnalysisProgressView({ analysis }
   return (
     <div className="flex flex-col gap-2">
       <p>{progressText(analysis, texts)}</p>
-      {isKnown(progress) ? <AccentProgressBar height={8} value={progress / 100} accent="ai" /> : <LoadingBar />}
+      {isKnown(progress) ? (
+        <AccentProgressBar label={texts.gameAnalysis} height={8} value={progress / 100} accent="ai" />
+      ) : (
+        <LoadingBar />
+      )}
     </div>
   )
 })
@@ -133,14 +188,16 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
   onKeyMove,
 }: AnalysisPanelProps & { found: ReviewAnalysis }) {
   const texts = useTexts()
-  const { game, last, keyMoves, chosen, filter } = review
-  const { curve, isComplete, by } = found
+  const { game, last, keyMoves, keyMove, filter } = review
+  const { curve, isComplete, by, isUnguided } = found
   const { winrateBlack, scoreLeadBlack } = curve.at(-1) ?? {}
-  const points = curve.flatMap((outlook, move) =>
-    outlook?.winrateBlack === undefined ? [] : { move, winRate: outlook.winrateBlack },
+  const points = useMemo(() => curvePoints(curve), [curve])
+  const marks = useMemo(
+    () => keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, quality: grade })),
+    [keyMoves],
   )
   const byPoints = filter.sort === 'scoreLoss'
-  const worst = chosen ? undefined : biggestMistakeOf(keyMoves, byPoints)
+  const worst = keyMove ? undefined : biggestMistakeOf(keyMoves, byPoints)
   return (
     <>
       <h3 className="text-sm font-semibold">{texts.finalPositionSummary}</h3>
@@ -148,7 +205,7 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
         {winrateBlack !== undefined && <p>{texts.finalBlackWinrateX((100 * winrateBlack).toFixed(1))}</p>}
         {scoreLeadBlack !== undefined && <p>{texts.finalScoreLeadX(scoreLeadBlack.toFixed(1))}</p>}
       </div>
-      {points.length < 2 ? (
+      {points.filter(({ winRate }) => winRate !== undefined).length < 2 ? (
         <p className="pt-1">{texts.onlyFinalPositionDataIsAvailable}</p>
       ) : (
         <>
@@ -161,7 +218,7 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
             current={review.at}
             side={game?.viewer ?? 'black'}
             names={names}
-            marks={keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, isGrave: grade === 'blunder' }))}
+            marks={marks}
             {...(review.mode === 'browse' && { onMove: review.go })}
           />
         </>
@@ -170,6 +227,7 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
       <h3 className="pt-1 text-sm font-semibold">{texts.reviewChooser('other')}</h3>
       <p className="text-sm text-muted">{texts.reviewChooser(isComplete ? 'covered' : 'partial')}</p>
       {!keyMoves.length && <p className="text-sm text-muted">{texts.reviewChooser('empty')}</p>}
+      {isUnguided && <p className="text-sm text-muted">{texts.coachReviewPhase('unsupported')}</p>}
       {by === 'quick' && (
         <Button
           kind="secondary"

@@ -21,8 +21,8 @@ export function AnalysisRequest({ open, onClose, modes, onChoose }: AnalysisRequ
         open={open}
         onClose={onClose}
         title={texts.generateDetailedAnalysisAsk}
-        message={texts.reviewChooser('modeCost')}
-        confirm={texts.generateDetailedAnalysis}
+        message={texts.detailedAnalysisUsesOneCloudAnalysis}
+        confirm={texts.use1Quota}
         confirmKey="review.request_confirm"
         onConfirm={() => onChoose()}
       />

@@ -1,9 +1,11 @@
 import { observer } from 'mobx-react-lite'
+import { isMistake } from '#core/engine/judged-move.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { estimateNotice } from '#features/estimate/notice.ts'
 import { EstimateSummaryCard } from '#features/estimate/summary-card.tsx'
 import { useTexts } from '#ui/texts.ts'
-import { AnalysisPanel } from './analysis-panel.tsx'
+import type { ReviewKeyMove } from '../analysis.ts'
+import { AnalysisPanel, QuotaSummary } from './analysis-panel.tsx'
 import { EstimateStatusCard } from './estimate-status.tsx'
 import { KeyMoveCard } from './key-move-card.tsx'
 import { ReviewProblemMoveList } from './problem-moves.tsx'
@@ -20,13 +22,15 @@ interface DrawerContentProps {
   /** The board is to be seen again. */
   readonly onBoard: () => void
   readonly onRequest: () => void
+  /** The card of a key move can't be closed. */
+  readonly keepsKeyMove?: boolean
 }
 
 /** Everything that is known of the game beside what its board shows. */
 export const DrawerContent = observer(function DrawerContent(props: DrawerContentProps) {
-  const { review, names, isList, onList, onBoard, onRequest } = props
+  const { review, names, isList, onList, onBoard, onRequest, keepsKeyMove = false } = props
   const texts = useTexts()
-  const { game, found, keyMoves, challenge, chosen, chosenNumber, filter, mode, estimate } = review
+  const { game, analysis, found, keyMoves, challenge, keyMove, chosenNumber, filter, mode, estimate } = review
   if (!game) return null
   const { viewer, isAssessment, record } = game
   const goTo = (moveNumber: number) => {
@@ -56,16 +60,17 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
   const notice = estimate && estimateNotice(estimate)
   return (
     <ReviewDrawer
+      swings={analysis?.isOutOfQuota && <QuotaSummary analysis={analysis} onKeyMove={goTo} />}
       onProblems={found?.keyMoves.length ? () => onList(true) : undefined}
       keyPoint={
         // It names the answer of an open question.
-        chosen &&
+        keyMove &&
         (!challenge || challenge.found || challenge.mode === 'demo') && (
           <KeyMoveCard
-            keyMove={chosen}
+            keyMove={keyMove}
             boardSize={record.size}
             viewer={viewer}
-            onGo={() => goTo(chosen.moveNumber)}
+            onGo={chosenNumber === undefined ? undefined : () => goTo(chosenNumber)}
             onPrevious={neighbour(-1)}
             onNext={neighbour(1)}
             {...(isBrowsing && {
@@ -73,12 +78,12 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
                 review.showLine(line)
                 onBoard()
               },
-              onClose: () => review.go(review.at),
             })}
+            {...(isBrowsing && chosenNumber !== undefined && !keepsKeyMove && { onClose: () => review.go(review.at) })}
             {...(isBrowsing &&
-              chosen.candidates.length > 0 && {
+              isWorthAnotherTry(keyMove) && {
                 onTryAgain: () => {
-                  review.challengeAt(chosen)
+                  review.challengeAt(keyMove)
                   onBoard()
                 },
               })}
@@ -103,3 +108,6 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
     />
   )
 })
+
+const isWorthAnotherTry = (move: ReviewKeyMove) =>
+  move.candidates.length > 0 && (isMistake(move) || move.winrateLoss >= 0.1)

@@ -155,9 +155,29 @@ test('what is asked of the engine beside a review is answered, though the review
   expect([analysis.state, await asked]).toMatchObject(['ready', { moves: [] }])
 })
 
+test('once the server gives no more today, this device finds what cost the most', async () => {
+  const request = async () => Promise.reject(Object.assign(new Error(), { code: 'RESOURCE_QUOTA_EXHAUSTED' }))
+  const { analysis } = analysing({ request })
+  await vi.advanceTimersByTimeAsync(10)
+  await analysis.request('full')
+  expect([analysis.state, analysis.isOutOfQuota]).toEqual(['error', true])
+  await analysis.reviewHere()
+  expect([analysis.own?.by, analysis.isOutOfQuota]).toEqual(['device', true])
+})
+
+test('a game from elsewhere is asked for only where the server has said what it can do', async () => {
+  const find = vi.fn(async () => undefined)
+  const { analysis } = analysing({ find, findModes: async () => [], hasModes: false }, { ...game, source: 'upload' })
+  await vi.advanceTimersByTimeAsync(10)
+  expect([analysis.state, analysis.canRequest, find.mock.calls.length]).toEqual(['idle', false, 0])
+})
+
 test('a game that only this device has is judged once', async () => {
   const answer = { points: [undefined, { column: 6, row: 2 }], visits: 30 }
-  const judge = (played: readonly unknown[]) => ({ scoreLeadBlack: leads[played.length], moves: [answer] })
+  const judge = ({ length }: readonly unknown[]) => {
+    const scoreLeadBlack = leads[length]!
+    return { winrateBlack: 0.5 + scoreLeadBlack / 20, scoreLeadBlack, moves: [answer] }
+  }
   const engine = testTable({ judge })
   let file: string | undefined
   const shelf = {

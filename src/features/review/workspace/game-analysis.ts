@@ -64,12 +64,16 @@ interface Rules {
 export class GameAnalysis {
   state: 'idle' | 'lookingUp' | 'requesting' | 'queued' | 'running' | 'ready' | 'error' = 'idle'
   failure: AnalysisFailure | undefined
+  /** The server gives no more today: what is found then comes from this device. */
+  isOutOfQuota = false
   /** There was no engine to review the game here. */
   hasDeviceFailed = false
   /** In percent. */
   progress = 0
   /** What the server can do for this game. */
   modes: readonly ReviewMode[] = []
+  /** A game from elsewhere, of which the server has not said that it looks at such games. */
+  isUnchecked = false
   /** The server's name for what is shown. */
   analysisId: string | undefined
   /** Other rules under which the game is judged just now. */
@@ -109,7 +113,7 @@ export class GameAnalysis {
 
   /** Games that only measured somebody's strength are not reviewed. */
   get canRequest(): boolean {
-    return !this.game.isAssessment && !this.isEmpty
+    return !this.game.isAssessment && !this.isEmpty && !this.isUnchecked
   }
 
   /** There is none, and nobody has asked for one. */
@@ -138,10 +142,12 @@ export class GameAnalysis {
     }
     await this.orFail(isCurrent, async () => {
       const modes = await analyses.findModes()
-      const job = await analyses.find(this.game.id, modes)
+      const isUnchecked = this.game.source?.toUpperCase() === 'UPLOAD' && !analyses.hasModes
+      const job = isUnchecked ? undefined : await analyses.find(this.game.id, modes)
       if (!isCurrent()) return
       runInAction(() => {
         this.modes = modes
+        this.isUnchecked = isUnchecked
         if (job) this.apply(job)
         else this.state = 'idle'
       })
@@ -152,6 +158,7 @@ export class GameAnalysis {
   async request(mode?: ReviewMode): Promise<void> {
     if (['requesting', 'queued', 'running'].includes(this.state)) return
     const { analyses } = this.services
+    this.isOutOfQuota = false
     if (!analyses) return this.reviewHere()
     const isCurrent = this.begin('requesting')
     await this.orFail(isCurrent, async () => {
@@ -164,15 +171,18 @@ export class GameAnalysis {
     })
   }
 
-  /** Judges the game anew as if it had been played under other rules; its own bring back what was known. */
-  async tryRules(rules: GameRule, komi: number): Promise<void> {
+  /**
+   * Judges the game anew as if it had been played under other rules; its own bring back what was known, unless this device
+   * is to judge it all the same.
+   */
+  async tryRules(rules: GameRule, komi: number, isAnew = false): Promise<void> {
     if (!Number.isFinite(komi) || Math.abs(komi) > 50) return
     const isCurrent = this.trials.begin()
     const { game, services } = this
     const { record } = game
     this.trying = 'no'
     this.tried = undefined
-    if (rules === record.rules && komi === record.komi) return
+    if (!isAnew && rules === record.rules && komi === record.komi) return
     this.tried = { rules, komi }
     this.trying = 'running'
     try {
@@ -212,7 +222,7 @@ export class GameAnalysis {
       if (!found) return
       this.show(found)
       // If the engine gave up on the way, there is more to find another time.
-      if (found.curve.at(-1)) await this.services.shelf?.write(found).catch(logFailure)
+      if (found.curve.at(-1)?.winrateBlack !== undefined) await this.services.shelf?.write(found).catch(logFailure)
     })
     runInAction(() => {
       this.hasDeviceFailed = isCurrent() && this.state === 'error'
@@ -274,6 +284,7 @@ export class GameAnalysis {
 
   private fail(failure: AnalysisFailure): void {
     this.failure = failure
+    this.isOutOfQuota ||= failure === 'quotaExhausted'
     this.state = 'error'
   }
 }

@@ -24,12 +24,12 @@ function Words({ review }: { review: unknown }) {
 const headline = (scoreLoss: number, viewer?: StoneColor) =>
   renderToStaticMarkup(
     <LanguageScope value={{ locale: 'en', texts: en }}>
-      <Words review={{ game: { record: { size: 9 }, viewer }, chosen: { ...chosen, scoreLoss } }} />
+      <Words review={{ game: { record: { size: 9 }, viewer }, keyMove: { ...chosen, scoreLoss } }} />
     </LanguageScope>,
   )
 
 test('a mistake is told as what it was, and as whose', () => {
   expect(headline(3, 'black')).toBe('This cost 3 points. Your stone was in atari. E5 saves it.')
   expect(headline(3)).toBe('This cost 3 points. The stone was in atari. E5 saves it.')
-  expect(headline(0.02, 'white')).toBe('Winrate loss 12.0%. The stone was in atari. E5 saves it.')
+  expect(headline(0.3, 'white')).toBe('Winrate loss 12.0%. The stone was in atari. E5 saves it.')
 })

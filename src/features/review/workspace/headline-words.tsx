@@ -18,7 +18,7 @@ export function useHeadline(
   const texts = useTexts()
   const phrases = useReviewPhrases()
   const say = useSay()
-  const { game, estimate, challenge, branch, chosen, position, found, at, last } = review
+  const { game, estimate, challenge, branch, keyMove, position, found, at, last } = review
   if (estimate) {
     if (estimate.result) return { title: estimateLeadText(estimate.result, texts) }
     return { title: texts.estimatingThePosition, text: texts.localAiEstimateIsForReference }
@@ -41,20 +41,20 @@ export function useHeadline(
     move && phrases.playedAt(who[move.color], pointOf(move.point))
   // Whoever tries moves plays both sides.
   if (branch) return { title: review.triedMoves ? playedBy(texts) : texts.tryPlaySandbox }
-  if (chosen) {
-    const { moveNumber, color, point, why, candidates } = chosen
+  const result = at === last ? game?.result : undefined
+  if (keyMove && !result) {
+    const { moveNumber, color, point, why, candidates } = keyMove
     const [best] = candidates
     const better = best && pointOf(best.points[0])
     const own = color === game?.viewer
     return {
       about: phrases.playedAt(names[color], pointOf(point)),
-      title: moveNumber === review.turningPoint ? phrases.turned : lossWords(chosen, texts, phrases),
+      title: moveNumber === review.turningPoint ? phrases.turned : lossWords(keyMove, texts, phrases),
       text: better && phrases.why({ reason: why.reason, count: why.count, better, own }),
       better,
       onBetter: best && (() => review.showLine(best)),
     }
   }
-  const result = at === last ? game?.result : undefined
   return {
     title: result ? say(describeResult(result)) : (playedBy(names) ?? texts.replayStart),
     text: result ? undefined : standing(found?.curve[at]?.winrateBlack),
@@ -71,9 +71,10 @@ function challengeWords(
   const { keyMove, mode, recommendedFirst, choseRecommended, isMissed, isRepeated, found, line } = challenge
   const { moveNumber, grade } = keyMove
   const about = texts.moveX(moveNumber)
+  const sameMove = grade === 'blunder' ? texts.thatWasTheGameBlunderTry : phrases.sameMistake
+  const missed = isRepeated ? sameMove : phrases.notAmongTheBest
   if (mode === 'choice') {
-    const title = isRepeated ? phrases.sameMistake : phrases.notAmongTheBest
-    return { about, title, text: texts.oneOfAAndBIs }
+    return { about, title: missed, text: texts.oneOfAAndBIs }
   }
   if (mode === 'demo') {
     const [better, game] = recommendedFirst ? ['A', 'B'] : ['B', 'A']
@@ -91,7 +92,7 @@ function challengeWords(
       text: <span className="block truncate">{`${texts.aiRecommendedVariation}：${moves}`}</span>,
     }
   }
-  if (isMissed) return { about, title: isRepeated ? phrases.sameMistake : phrases.notAmongTheBest }
+  if (isMissed) return { about, title: missed }
   const badge = <MoveQualityBadge quality={grade} />
   return grade === 'blunder'
     ? { about: badge, title: texts.blunderChallenge, text: texts.aMajorBlunderOccurredHereCan }

@@ -2,7 +2,6 @@ import { ChevronLeft, ChevronRight, LocateFixed, X } from 'lucide-react'
 import type { Line } from '#core/engine/analysis.ts'
 import { betterLines } from '#core/engine/judged-move.ts'
 import { gamePhaseOf } from '#core/engine/review-formulas.ts'
-import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -14,7 +13,7 @@ import type { ReviewKeyMove } from '../analysis.ts'
 import { useReviewPhrases } from '../phrases.ts'
 import { lossFacts } from '../remarks.ts'
 import { betterColor } from './analysis-board.tsx'
-import { candidateFigures } from './records.ts'
+import { candidateFigures, pointText } from './records.ts'
 
 interface KeyMoveCardProps {
   readonly keyMove: ReviewKeyMove
@@ -116,9 +115,6 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
     </AppCard>
   )
 }
-
-const pointText = (point: BoardPoint | undefined, boardSize: number, texts: ReturnType<typeof useTexts>) =>
-  point ? formatPointLabel(boardSize, point.column, point.row) : texts.passMove
 
 /** Why it was a mistake, in a bubble of its own. */
 function MistakeKindCard({ keyMove, boardSize, own }: { keyMove: ReviewKeyMove; boardSize: number; own: boolean }) {

@@ -1,10 +1,10 @@
 import { Check } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
-import { formatPointLabel } from '#core/go/notation.ts'
 import { ListRow } from '#ui/kit/list.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { useTexts } from '#ui/texts.ts'
+import { titleOfPlay } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
 
 interface MovePickerProps {
@@ -32,13 +32,7 @@ const Moves = observer(function Moves({ review, onClose }: Omit<MovePickerProps,
   }, [])
   if (!game) return null
   const { record } = game
-  const titles = record.moves.map(({ color, point }, index) =>
-    texts.moveWithDetails(
-      index + 1,
-      texts[color],
-      point ? formatPointLabel(record.size, point.column, point.row) : texts.passMove,
-    ),
-  )
+  const titles = record.moves.map((move, index) => titleOfPlay(index + 1, move, record.size, texts))
   return (
     <div className="pb-4">
       {[texts.replayStart, ...titles].map((title, number) => (

@@ -1,31 +1,44 @@
 import type { Outlook } from '#core/engine/analysis.ts'
 import { type JudgedMove, worstMistakes } from '#core/engine/judged-move.ts'
 import { winRateFor } from '#core/engine/review-formulas.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
+import { formatPointLabel } from '#core/go/notation.ts'
+import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import type { ReviewPhrases, Standing } from '../phrases.ts'
+import { fewestPoints } from '../remarks.ts'
 
 /** What is said of points: whole ones from ten on, else with one digit. */
 const pointsText = (points: number) => (points < 9.95 ? points.toFixed(1).replace('.0', '') : points.toFixed(0))
 
+/** Where a move was played, as "D16". */
+export const pointText = (
+  point: BoardPoint | undefined,
+  boardSize: number,
+  texts: Pick<AppLocalizations, 'passMove'>,
+) => (point ? formatPointLabel(boardSize, point.column, point.row) : texts.passMove)
+
+export const titleOfPlay = (
+  moveNumber: number,
+  { color, point }: RecordMove,
+  boardSize: number,
+  texts: AppLocalizations,
+) => texts.moveWithDetails(moveNumber, texts[color], pointText(point, boardSize, texts))
+
 type Loss = Pick<JudgedMove, 'winrateLoss' | 'scoreLoss'>
 
 /** What a move cost, in short: in a close game it may be chances alone. */
-export function lossFigure({ winrateLoss, scoreLoss = 0 }: Loss): string {
-  const points = pointsText(scoreLoss)
-  return points === '0' ? `${Math.round(100 * winrateLoss)}%` : points
-}
+export const lossFigure = ({ winrateLoss, scoreLoss = 0 }: Loss): string =>
+  scoreLoss < fewestPoints ? `${Math.round(100 * winrateLoss)}%` : pointsText(scoreLoss)
 
 /** The same in words. */
-export function lossWords(
+export const lossWords = (
   { winrateLoss, scoreLoss = 0 }: Loss,
   texts: Pick<AppLocalizations, 'winrateLossX'>,
   phrases: Pick<ReviewPhrases, 'cost'>,
-): string {
-  const points = pointsText(scoreLoss)
-  return points === '0' ? texts.winrateLossX((100 * winrateLoss).toFixed(1)) : phrases.cost(points)
-}
+): string =>
+  scoreLoss < fewestPoints ? texts.winrateLossX((100 * winrateLoss).toFixed(1)) : phrases.cost(pointsText(scoreLoss))
 
 /**
  * The three moves that somebody should look at first, in the order of the game: where it turned, and what cost the most.

@@ -1,4 +1,4 @@
-import { Lightbulb, Scale, Share2 } from 'lucide-react'
+import { Lightbulb, RefreshCw, Scale, Share2 } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
@@ -18,6 +18,8 @@ export interface ReviewBarProps {
   readonly onTooEarly: () => void
   readonly isScoring?: boolean
   readonly onShare?: (() => void) | undefined
+  /** Judges the game once more, by its own rules. */
+  readonly onRejudge?: (() => void) | undefined
   readonly onRules: () => void
   readonly onSuggestions: () => void
   readonly isSuggesting?: boolean
@@ -28,7 +30,7 @@ export interface ReviewBarProps {
 
 /** Who played, and what can be done with the whole game. */
 export function ReviewBar(props: ReviewBarProps) {
-  const { names, coach, isReady, isScoring = false, onShare, onRules, onSuggestions, onBack } = props
+  const { names, coach, isReady, isScoring = false, onShare, onRejudge, onRules, onSuggestions, onBack } = props
   const texts = useTexts()
   const whenReady = (run: () => void) => ({ 'aria-disabled': !isReady, onClick: isReady ? run : props.onTooEarly })
   return (
@@ -40,6 +42,16 @@ export function ReviewBar(props: ReviewBarProps) {
       actions={
         <>
           {coach}
+          {onRejudge && (
+            <IconButton
+              label={texts.recalculate}
+              disabled={isScoring}
+              data-key="review.rejudge"
+              {...whenReady(onRejudge)}
+            >
+              <RefreshCw />
+            </IconButton>
+          )}
           {onShare && (
             <IconButton label={texts.share} data-key="review.share" {...whenReady(onShare)}>
               <Share2 />

@@ -59,7 +59,20 @@ test('a game of this device opens before the move that lost it', async () => {
   expect(review.analysis?.state).toBe('ready')
   expect(review.found).toMatchObject({ by: 'device', isComplete: true, summary: { decidingMove: 5 } })
   expect([review.at, review.chosenNumber, review.turningPoint]).toEqual([4, 5, 5])
-  expect(review.chosen).toMatchObject({ scoreLoss: 10, why: { reason: expect.any(String) } })
+  expect(review.keyMove).toMatchObject({ scoreLoss: 10, why: { reason: expect.any(String) } })
+})
+
+test('who steps onto a mistake is told of it, and sees what there was to play in its place', async () => {
+  const { review } = await reviewing({}, 4)
+  expect(review.keyMove).toBeUndefined()
+  review.go(5)
+  expect([review.keyMove?.moveNumber, review.chosenNumber, review.neighbour(-1)]).toEqual([5, undefined, undefined])
+  review.showLine(review.keyMove!.candidates[0]!)
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(review.position?.moves).toHaveLength(6)
+  expect(review.position?.moves[4]?.point).toEqual(at(4, 6))
+  review.leave()
+  expect([review.at, review.position?.move?.point]).toEqual([5, at(0, 0)])
 })
 
 test('who follows a link to a move stays there', async () => {
@@ -78,9 +91,9 @@ test.each([
 
 test('a better move is found, kept, and gone on with', async () => {
   const { review, keep, heard } = await reviewing()
-  review.challengeAt(review.chosen!)
+  review.challengeAt(review.keyMove!)
   review.play(4, 6)
-  expect([review.challenge?.found !== undefined, heard]).toEqual([true, ['stonePlace', 'streakPop']])
+  expect([review.challenge?.found !== undefined, heard]).toEqual([true, ['stoneFirm', 'streakPop']])
   expect([review.canKeep, (await review.keep(en))?.place, review.isKept]).toEqual([true, '/review/queue', true])
   expect(await review.keep(en)).toBeUndefined()
   expect(keep).toHaveBeenCalledTimes(1)
@@ -93,7 +106,7 @@ test('a better move is found, kept, and gone on with', async () => {
 
 test('who misses it chooses between two, and sees how it goes on', async () => {
   const { review, heard } = await reviewing()
-  review.challengeAt(review.chosen!)
+  review.challengeAt(review.keyMove!)
   review.play(0, 0)
   expect(heard).toContain('blunderAlert')
   const { challenge } = review

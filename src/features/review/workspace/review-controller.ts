@@ -18,7 +18,7 @@ import type { AppLocalizations } from '#core/l10n/table.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import type { Haptic, Haptics } from '#core/platform/haptics.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
-import { type SoundEffect, type SoundEffectsController, stoneCue } from '#core/platform/sound-effects.ts'
+import type { SoundEffect, SoundEffectsController } from '#core/platform/sound-effects.ts'
 import { Task } from '#core/task.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import type { GameAnalyses } from '../analysis-service.ts'
@@ -62,7 +62,7 @@ export class ReviewController {
   analysis: GameAnalysis | undefined
   /** So many moves of the game are on the board. */
   at = 0
-  /** The key move that the board is about, by its number: it shows the position before. */
+  /** The key move that somebody went to, by its number: the board shows the position before. */
   chosenNumber: number | undefined
   branch: Branch | undefined
   /** A line is played out by itself. */
@@ -153,8 +153,12 @@ export class ReviewController {
     return [...shown].sort((a, b) => (b[sort] ?? -1) - (a[sort] ?? -1) || a.moveNumber - b.moveNumber)
   }
 
-  get chosen(): ReviewKeyMove | undefined {
-    return this.found?.keyMoves.find(({ moveNumber }) => moveNumber === this.chosenNumber)
+  /** The key move that the board is about: one that was chosen, else the mistake that was just played there. */
+  get keyMove(): ReviewKeyMove | undefined {
+    const { chosenNumber, at, found, filter } = this
+    const move = found?.keyMoves.find(({ moveNumber }) => moveNumber === (chosenNumber ?? at))
+    const isTold = chosenNumber !== undefined || filter.includesInaccuracies || (move && isMistake(move))
+    return isTold ? move : undefined
   }
 
   /** Whoever plays next on the branch. */
@@ -220,7 +224,7 @@ export class ReviewController {
   /** The key move after the one on the board, or before it. */
   neighbour(step: 1 | -1): number | undefined {
     const numbers = this.keyMoves.map(({ moveNumber }) => moveNumber).sort((a, b) => a - b)
-    const from = this.chosenNumber ?? this.at + (step > 0 ? 0 : 1)
+    const from = this.chosenNumber ?? this.at
     return step > 0 ? numbers.find((number) => number > from) : numbers.findLast((number) => number < from)
   }
 
@@ -245,8 +249,7 @@ export class ReviewController {
   play(column: number, row: number): void {
     const point = { column, row }
     if (!this.put(point)) return
-    const { captured = [] } = this.position!.move!
-    this.tell(...stoneCue(captured.length))
+    this.tell('stoneFirm', 'light')
     this.answerTry(point)
   }
 
@@ -292,10 +295,12 @@ export class ReviewController {
     this.playOut()
   }
 
-  /** How the game could have gone on from a position of it. */
+  /** How the game could have gone on from the position on the board, or in place of the mistake that led there. */
   showLine(line: Line): void {
-    if (this.estimate || !this.position) return
-    const start = this.branch?.positions[0] ?? this.position
+    const { game, keyMove, position } = this
+    if (this.estimate || !game || !position) return
+    const isInstead = keyMove?.candidates.includes(line)
+    const start = this.branch?.positions[0] ?? (isInstead ? game.positions[keyMove!.moveNumber - 1]! : position)
     this.challenge = undefined
     this.branch = { positions: [start], line }
     this.playOut()
@@ -374,12 +379,13 @@ export class ReviewController {
   /** What the engine would play here; again hides it. */
   async suggest(): Promise<void> {
     if (this.suggested || this.suggesting === 'running') return this.forgetSuggestions()
-    const { game, at, services, chosen, toPlay } = this
+    const { game, at, services, chosenNumber, keyMove, toPlay } = this
     if (!game || this.mode !== 'browse') return
     const isCurrent = this.suggestions.begin()
     this.suggesting = 'running'
     const lookCloser = async () => (await weighMoves(services.table, game.record, at, mostSuggested))?.moves
-    const lines = chosen?.candidates.length ? betterLines(chosen) : await lookCloser()
+    const isKnown = chosenNumber !== undefined && keyMove?.candidates.length
+    const lines = isKnown ? betterLines(keyMove!) : await lookCloser()
     if (!isCurrent()) return
     runInAction(() => {
       this.suggested = lines && bestLines(toPlay, lines).slice(0, mostSuggested)
@@ -487,4 +493,4 @@ function faultOf(error: unknown) {
   return apiErrorCode(error) === 'GAME_RECORD_NOT_FOUND' ? 'missing' : 'loadError'
 }
 
-const mostSuggested = 3
+const mostSuggested = 5

@@ -48,6 +48,8 @@ interface ReviewPageProps {
   readonly showsAnalysis?: boolean | undefined
   readonly onShare?: ((game: ReviewedGame, analysis: ReviewAnalysis) => void) | undefined
   readonly keeper?: ((get: Get) => MistakeKeeper) | undefined
+  /** The game can be judged anew by its own rules, too; the card of a key move then stays where it is. */
+  readonly canRejudge?: boolean
   /** Said when there is no such game for this person. */
   readonly missing?: string | undefined
   /** Where the way back leads to when nothing lies below. */
@@ -108,11 +110,12 @@ const Waiting = observer(function Waiting({ review, back, missing }: WaitingProp
 
 type Above = 'rules' | 'moves' | 'request'
 
-interface WorkspaceProps extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShare' | 'back'> {
+interface WorkspaceProps extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShare' | 'back' | 'canRejudge'> {
   readonly review: ReviewController
 }
 
-const Workspace = observer(function Workspace({ review, showsAnalysis = false, onShare, back }: WorkspaceProps) {
+const Workspace = observer(function Workspace(props: WorkspaceProps) {
+  const { review, showsAnalysis = false, onShare, back, canRejudge = false } = props
   const texts = useTexts()
   const snackBars = useService(snackBarsProvider)
   const navigation = useNavigation()
@@ -127,8 +130,9 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
   const [isOpen, setOpen] = useState(false)
   const guided = game && analysis && found && gameToLead(game, found, analysis.analysisId)
   // Whoever came for the analysis gets to see it, mistakes on the board; and everybody why there is none.
-  const hasNews = analysis?.state === 'error' || (showsAnalysis && found !== undefined && !guided)
-  useEffect(() => setOpen(hasNews), [hasNews])
+  const hasNews =
+    analysis?.state === 'error' || analysis?.isOutOfQuota || (showsAnalysis && found !== undefined && !guided)
+  useEffect(() => setOpen(Boolean(hasNews)), [hasNews])
   // What is tried is tried on the board.
   useEffect(() => {
     if (isAside) setOpen(false)
@@ -150,7 +154,6 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
   }
   const { tried, trying } = analysis
   const rules = tried ?? game.record
-  const hasFailed = trying === 'failed' || suggesting === 'failed'
   const isRecalculated = tried !== undefined && trying === 'no'
   return (
     <>
@@ -168,6 +171,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
             back={back}
             onBack={isAside ? review.stepOut : undefined}
             onShare={onShare && (() => analysis.own && onShare(game, analysis.own))}
+            onRejudge={canRejudge ? () => void analysis.tryRules(game.record.rules, game.record.komi, true) : undefined}
             onRules={() => setAbove('rules')}
             onSuggestions={review.suggest}
             isSuggesting={suggesting === 'running'}
@@ -175,11 +179,13 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
         }
         onAnalyse={analysis.isWanting && !isAside ? request : undefined}
         status={
-          hasFailed
-            ? texts.boardEstimateFailed
-            : isRecalculated
-              ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], komiText(tried.komi))
-              : progressText(analysis, texts)
+          trying === 'failed'
+            ? texts.ruleSimulationFailedMakeSureThe
+            : suggesting === 'failed'
+              ? texts.boardEstimateFailed
+              : isRecalculated
+                ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], komiText(tried.komi))
+                : progressText(analysis, texts)
         }
         onSave={review.canKeep ? keep : undefined}
         onPick={() => setAbove('moves')}
@@ -196,6 +202,7 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
               setOpen(true)
             }}
             onBoard={() => setOpen(false)}
+            keepsKeyMove={canRejudge}
             onRequest={request}
           />
         }
@@ -228,10 +235,10 @@ const Workspace = observer(function Workspace({ review, showsAnalysis = false, o
 /** Nothing where there is no mistake to stop at. */
 function gameToLead(
   { id, record, viewer }: ReviewedGame,
-  { by, keyMoves }: ReviewAnalysis,
+  { by, isUnguided, keyMoves }: ReviewAnalysis,
   analysisId: string | undefined,
 ): GuidedGame | undefined {
-  return keyMoves.some((move) => isMistake(move) && (!viewer || move.color === viewer))
+  return !isUnguided && keyMoves.some((move) => isMistake(move) && (!viewer || move.color === viewer))
     ? { id, record, moves: keyMoves, side: viewer, by, analysisId }
     : undefined
 }

@@ -1,13 +1,14 @@
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useMemo } from 'react'
 import type { Line } from '#core/engine/analysis.ts'
-import { bestPointOf } from '#core/engine/judged-move.ts'
+import { bestPointOf, betterLines } from '#core/engine/judged-move.ts'
 import { numbersOf } from '#core/go/game-position.ts'
 import type { Move, StoneColor } from '#core/go/stone.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useTexts } from '#ui/texts.ts'
+import { curvePoints, type ReviewAnalysis } from '../analysis.ts'
 import { useReviewPhrases } from '../phrases.ts'
 import { AnalysisBoard } from './analysis-board.tsx'
 import { ReplayControls, ReviewModeChip, ReviewToolbar, VariationPlayerBar } from './controls.tsx'
@@ -82,7 +83,8 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
           />
         }
         board={<Board review={review} />}
-        tools={<Tools review={review} />}
+        // A game that only measured somebody's strength is looked at, and no more.
+        tools={review.game?.isAssessment && mode === 'browse' ? undefined : <Tools review={review} />}
         hasManyTools={mode === 'tryPlay'}
         map={<Below review={review} actions={actions} names={props.names} />}
         controls={
@@ -104,11 +106,11 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
 })
 
 const Board = observer(function Board({ review }: { review: ReviewController }) {
-  const { game, position, at, mode, branch, chosen, challenge, suggested, found, estimate } = review
+  const { game, position, at, mode, branch, keyMove, challenge, suggested, found, estimate } = review
   if (!game || !position) return null
   const isBrowsing = mode === 'browse'
   const result = estimate?.load === 'ready' ? estimate.result : undefined
-  const shown = suggested ?? chosen?.candidates.slice(0, 1) ?? []
+  const shown = suggested ?? (keyMove ? betterLines(keyMove) : [])
   return (
     <AnalysisBoard
       boardSize={game.record.size}
@@ -117,7 +119,7 @@ const Board = observer(function Board({ review }: { review: ReviewController }) 
       lastMove={position.move?.point}
       side={game.viewer ?? 'black'}
       winrateBlack={found?.curve[at]?.winrateBlack}
-      keyMove={isBrowsing ? chosen : undefined}
+      keyMove={isBrowsing ? keyMove : undefined}
       candidates={challenge?.mode === 'choice' ? choicesOf(challenge) : isBrowsing ? shown : []}
       moveNumbers={branch?.line && numbersOf(branch.positions.slice(1).map(({ move }) => move!))}
       territory={result && territoryOf(result.ownership, game.record.size)}
@@ -172,6 +174,19 @@ const Tools = observer(function Tools({ review }: { review: ReviewController }) 
   )
 })
 
+/** The curve with every move that stood out, for better or worse. */
+function drawingOf(found: ReviewAnalysis | undefined) {
+  if (!found) return { points: [] }
+  const { curve, keyMoves, summary } = found
+  const marks = [
+    ...keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, quality: grade })),
+    ...[summary.black, summary.white].flatMap(({ finds }) =>
+      finds.map(({ moveNumber, quality }) => ({ move: moveNumber, quality })),
+    ),
+  ]
+  return { points: curvePoints(curve), marks }
+}
+
 interface BelowProps extends Pick<ReviewWorkspaceProps, 'review' | 'names'> {
   readonly actions: TryChallengeActions
 }
@@ -180,20 +195,23 @@ interface BelowProps extends Pick<ReviewWorkspaceProps, 'review' | 'names'> {
 const Below = observer(function Below({ review, actions, names }: BelowProps) {
   const texts = useTexts()
   const phrases = useReviewPhrases()
-  const { game, branch, challenge, mode, at, last, found, chosenNumber, turningPoint } = review
+  const { game, branch, challenge, mode, at, last, found, keyMove, turningPoint } = review
   const viewer = game?.viewer
+  const drawn = useMemo(() => drawingOf(found), [found])
   if (branch?.line) {
     return (
-      <VariationPlayerBar
-        step={review.triedMoves}
-        length={branch.line.points.length}
-        winrateBlack={branch.line.winrateBlack}
-        isPlaying={review.isPlaying}
-        end={challenge && <SaveButton {...actions} />}
-        onStep={review.stepTo}
-        onPlay={review.togglePlaying}
-        onClose={review.leave}
-      />
+      <div data-key={challenge?.mode === 'demo' ? 'review.challenge.demo' : undefined}>
+        <VariationPlayerBar
+          step={review.triedMoves}
+          length={branch.line.points.length}
+          winrateBlack={branch.line.winrateBlack}
+          isPlaying={review.isPlaying}
+          end={challenge && <SaveButton {...actions} />}
+          onStep={review.stepTo}
+          onPlay={review.togglePlaying}
+          onClose={review.leave}
+        />
+      </div>
     )
   }
   if (challenge && game && !isOpenTry(challenge)) {
@@ -205,12 +223,13 @@ const Below = observer(function Below({ review, actions, names }: BelowProps) {
       <GameCurve
         label={texts.browseMoves}
         className="h-[36px]"
-        points={(found?.curve ?? []).map((outlook, move) => ({ move, winRate: outlook?.winrateBlack }))}
+        isStrip
+        {...drawn}
         last={last}
         current={at}
         side={viewer ?? 'black'}
         names={names}
-        chosen={chosenNumber}
+        chosen={keyMove?.moveNumber}
         flags={flags.map((move) => ({
           move: move.moveNumber,
           label: `−${lossFigure(move)}`,

@@ -15,4 +15,11 @@ export const workspaceTexts = {
     zhCn: '对局分析完成后才能使用。',
     zhTw: '對局分析完成後才能使用。',
   },
+  recalculatesHere: {
+    en: 'Applying this recalculates the full curve on this device. The original game record will not change.',
+    ja: '適用すると、この端末で勝率グラフ全体を再計算します。元の棋譜は変わりません。',
+    ko: '적용하면 이 기기에서 승률 그래프 전체를 다시 계산해요. 원래 기보는 바뀌지 않아요.',
+    zhCn: '应用后，会在本机重新计算整条曲线，原棋谱不变。',
+    zhTw: '套用後，會在本機重新計算整條曲線，原本的棋譜不會改變。',
+  },
 } as const satisfies Record<string, OwnText>

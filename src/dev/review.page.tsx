@@ -1,0 +1,80 @@
+import { useState } from 'react'
+import { Container } from '#core/container.ts'
+import { useShareReview } from '#features/records/share-review.tsx'
+import { type AnalysisJob, type GameAnalyses, gameAnalysesProvider } from '#features/review/analysis-service.ts'
+import { type ReviewShelf, readReview, writeReview } from '#features/review/kept-review.ts'
+import { ReviewPage } from '#features/review/workspace/review-page.tsx'
+import { asked } from './people/people.ts'
+import { Stage } from './stage.tsx'
+
+const records = import.meta.glob<string>('../core/go/fixtures/records/*.sgf', { query: '?raw', import: 'default' })
+
+/** Black is a beginner. */
+const moves = 'gc dd cb fg gf ff hf fd fc ec eb cc dc db ed ee gd fb gb ea fa ga hb gg gh hg hh fh eh eg dg dh'.split(
+  ' ',
+)
+const beginnersGame = `(;SZ[9]KM[7.5]RE[W+R]${moves.map((move, index) => `;${'BW'[index % 2]}[${move}]`).join('')})`
+
+const number = asked.get('game')
+const server = asked.get('server')
+
+/** This device judges the game once for each tab. */
+const shelf: ReviewShelf = {
+  async read() {
+    const text = sessionStorage.getItem(`review ${number}`)
+    return text === null ? undefined : readReview(text)
+  },
+  write: async (review) => sessionStorage.setItem(`review ${number}`, writeReview(review)),
+}
+
+const job: AnalysisJob = { id: 'job', status: 'running', progress: 37 }
+const hasModes = server !== 'silent'
+const analyses: Partial<GameAnalyses> = {
+  hasModes,
+  findModes: async () => (hasModes ? ['full'] : []),
+  find: async () => (server === 'running' ? job : undefined),
+  fetch: async () => job,
+  async request() {
+    const code = server === 'quota' ? 'RESOURCE_QUOTA_EXHAUSTED' : 'ANALYSIS_CONCURRENCY_LIMIT'
+    throw Object.assign(new Error('Refused'), { code })
+  },
+}
+const container = new Container().set(gameAnalysesProvider, analyses as GameAnalyses)
+
+/**
+ * A finished game under review: "?review" a beginner's, "&game=007" one of strong players, "&test" one that only measured
+ * somebody's strength. This device judges it, unless "&server=" says what a server does: "quota" and "busy" refuse, one is
+ * "running", and one is "silent" about what it can do for a game from elsewhere. With "&rejudge" it can be judged anew.
+ */
+export default function ReviewStage() {
+  return (
+    <Stage container={container}>
+      <Review />
+    </Stage>
+  )
+}
+
+function Review() {
+  const [share, shareView] = useShareReview()
+  const [load] = useState(() => async () => ({
+    id: 'development',
+    sgf: number ? await records[`../core/go/fixtures/records/game-${number}.sgf`]!() : beginnersGame,
+    names: { black: 'Takeo', white: 'Mia' },
+    result: number ? undefined : 'W+R',
+    viewer: number ? undefined : ('black' as const),
+    source: server === 'silent' ? 'UPLOAD' : undefined,
+    isAssessment: asked.has('test'),
+  }))
+  return (
+    <>
+      <ReviewPage
+        load={load}
+        isKept={server !== null || asked.has('test')}
+        shelf={() => shelf}
+        onShare={share}
+        canRejudge={asked.has('rejudge')}
+      />
+      {shareView}
+    </>
+  )
+}

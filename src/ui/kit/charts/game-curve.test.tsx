@@ -1,0 +1,24 @@
+import { renderToStaticMarkup } from 'react-dom/server'
+import { expect, test } from 'vitest'
+import { Container } from '#core/container.ts'
+import { en } from '#core/l10n/messages/en.ts'
+import { Services } from '#ui/services.ts'
+import { LanguageScope } from '#ui/texts.ts'
+import { GameCurve, type WinRatePoint } from './game-curve.tsx'
+
+const lineOf = (points: readonly WinRatePoint[]) =>
+  renderToStaticMarkup(
+    <Services value={new Container()}>
+      <LanguageScope value={{ locale: 'en', texts: en }}>
+        <GameCurve label="Win rate" names={{ black: 'Anna', white: 'Bo' }} points={points} last={4} />
+      </LanguageScope>
+    </Services>,
+  ).match(/d="([^"]*)" class="line"/)?.[1]
+
+test('the curve runs on over moves that were left out, and has a gap where the chances are unknown', () => {
+  const [start, second, end] = [0, 2, 4].map((move) => ({ move, winRate: 0.5 }))
+  expect(lineOf([start!, second!, end!])).toBe('M0 50L50 50L100 50')
+  const [first, third] = [1, 3].map((move) => ({ move, winRate: 0.25 }))
+  expect(lineOf([start!, first!, { move: 2 }, third!, end!])).toBe('M0 50L25 75M75 75L100 50')
+  expect(lineOf([start!, { move: 2 }, end!])).toBeUndefined()
+})
