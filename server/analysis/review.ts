@@ -1,6 +1,6 @@
 import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
-import { classifyKeyMove, type KeyMoveDetail, type MistakeKind } from '#core/engine/key-move.ts'
-import { gamePhaseOf, severityOf } from '#core/engine/review-formulas.ts'
+import { categoryOf, classifyKeyMove, type MistakeKind } from '#core/engine/key-move.ts'
+import { severityOf } from '#core/engine/review-formulas.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { digestAt, type ReplayedGame } from '#core/go/game-replay.ts'
@@ -206,7 +206,7 @@ function explain(
   )
   const isUseful = before.moves[0]?.points[0] !== undefined
   return {
-    reasonCode: reasonFor(detail, boardSize, moveNumber),
+    reasonCode: categoryOf(detail, boardSize, moveNumber) ?? null,
     suggestedAction: isUseful ? 'PRACTICE_VARIATION' : 'REVIEW_POSITION',
     mistakeType: mistakeTypes[detail.kind],
     candidates: before.moves.slice(0, shownCandidates).map((move) => candidateOf(move, color, before)),
@@ -226,14 +226,6 @@ const mistakeTypes: Readonly<Record<MistakeKind, string | null>> = {
   missedUrgent: 'MISSED_URGENT',
   general: 'GENERAL',
   insufficient: null,
-}
-
-function reasonFor(detail: KeyMoveDetail, boardSize: number, moveNumber: number): string | null {
-  if (detail.capturable.length) return 'CAPTURE_OVERSIGHT'
-  if (detail.savable.length || detail.endangered.length) return 'LIFE_AND_DEATH'
-  const phase = gamePhaseOf(boardSize, moveNumber)
-  if (phase === 'endgame') return 'ENDGAME_LOSS'
-  return phase === 'opening' && detail.kind === 'wrongArea' ? 'OPENING_DIRECTION' : null
 }
 
 const candidateOf = (move: Line, color: StoneColor, { visits }: EngineAnalysis) => ({

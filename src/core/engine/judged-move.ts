@@ -1,6 +1,7 @@
 import type { RecordMove } from '../go/game-record.ts'
 import { type BoardPoint, isSamePlace, type StoneColor } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
+import type { Fates } from './fates.ts'
 import { accuracyOf, leadFor, type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
 
 /** From the best down. */
@@ -25,6 +26,8 @@ export interface JudgedMove extends RecordMove {
   readonly rechecked: boolean
   /** Taken over from another game, so nobody's mistake here. */
   readonly excluded?: boolean | undefined
+  /** Known of the worst mistakes only. */
+  readonly fates?: Fates | undefined
 }
 
 export interface JudgedGame {

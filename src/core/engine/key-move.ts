@@ -1,6 +1,6 @@
 import type { Line } from '#core/engine/analysis.ts'
 import type { JudgedMove } from '#core/engine/judged-move.ts'
-import { leadFor } from '#core/engine/review-formulas.ts'
+import { gamePhaseOf, leadFor } from '#core/engine/review-formulas.ts'
 import { type BoardGroup, boardGroups } from '#core/go/board-groups.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
@@ -17,6 +17,9 @@ export interface KeyMoveDetail {
   readonly savable: readonly BoardPoint[]
   readonly endangered: readonly BoardPoint[]
 }
+
+/** What a mistake was about, where that can be told. */
+export type MistakeCategory = 'CAPTURE_OVERSIGHT' | 'LIFE_AND_DEATH' | 'ENDGAME_LOSS' | 'OPENING_DIRECTION'
 
 /** A reason why a move of a reviewed game was good or bad. */
 export interface ReviewKeyPoint {
@@ -79,6 +82,18 @@ export function classifyKeyMove(
     bestArea,
     ...marksOf(played, bestArea, color, situation.board),
   }
+}
+
+export function categoryOf(
+  { capturable, savable, endangered, kind }: KeyMoveDetail,
+  boardSize: number,
+  moveNumber: number,
+): MistakeCategory | undefined {
+  if (capturable.length) return 'CAPTURE_OVERSIGHT'
+  if (savable.length || endangered.length) return 'LIFE_AND_DEATH'
+  const phase = gamePhaseOf(boardSize, moveNumber)
+  if (phase === 'endgame') return 'ENDGAME_LOSS'
+  return phase === 'opening' && kind === 'wrongArea' ? 'OPENING_DIRECTION' : undefined
 }
 
 function kindOf(

@@ -1,4 +1,5 @@
 import type { EngineAnalysis, Outlook } from '#core/engine/analysis.ts'
+import { fatesOf } from '#core/engine/fates.ts'
 import { judgeClosely, lookAt } from '#core/engine/judge-game.ts'
 import { type JudgedMove, judgeMove, worstMistakes } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
@@ -14,6 +15,8 @@ const swingOfWinrate = 0.03
 const swingOfPoints = 3
 /** So many of the worst moves are looked at again, the player's own first. */
 const closerLooks = 8
+/** At so many mistakes a coach stops. */
+export const mostStops = 4
 
 /** A game that the engine's board can't set up. */
 class UnknownSetup extends Error {
@@ -67,6 +70,12 @@ export async function reviewOnDevice(
     if (judged) moves[moves.findIndex((move) => move.moveNumber === moveNumber)] = judged
     if (!isWanted()) return undefined
     onProgress(0.8 + (0.2 * (done + 1)) / worst.length)
+  }
+  // The coach stops at these, and tells whose stones they have cost.
+  for (const move of worstMistakes(moves, game.viewer).slice(0, mostStops)) {
+    const fates = await fatesOf(table, record, game.positions[move.moveNumber - 1]!, move)
+    moves[moves.indexOf(move)] = { ...move, fates }
+    if (!isWanted()) return undefined
   }
   const curve = seen.map((found, moveNumber) =>
     found ? outlookOf(found) : sampled.includes(moveNumber) ? {} : undefined,

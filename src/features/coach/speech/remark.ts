@@ -1,5 +1,6 @@
 import type { ReviewKeyPoint } from '#core/engine/key-move.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import type { PlainTextId } from '#core/l10n/table.ts'
 import type { RuntimePosition } from '#core/position-features/runtime-position.ts'
 import type { FeatureExposure, FeatureIntent } from '../feature-speech/speech-context.ts'
 import type { CoachPathMoment } from './path-lines.ts'
@@ -117,6 +118,10 @@ export interface ReviewHappening {
   readonly hasRetry?: boolean
   /** What a saying could be about. */
   readonly topics?: readonly string[]
+  /** The grade of the move at hand and what it was about, as "blunder.endgame_loss". */
+  readonly target?: string | undefined
+  /** Facts that have a name in every language. */
+  readonly names?: Readonly<Partial<Record<'playerColor' | 'perspective' | 'estimatedRank', PlainTextId | undefined>>>
 }
 
 /** What a line of a review can tell: "move {moveNumber}". */

@@ -75,6 +75,17 @@ const likeObserve: readonly ReviewStep[] = ['resume', 'hint', 'openHint']
 
 const maximsInReview = 3
 
+/** What lines are about: "MOVE" and "blunder.endgame_loss". */
+type Target = readonly [type: string, key: string]
+const everywhere: Target = ['GLOBAL', '']
+
+/** From the very kind of mistake to any. */
+const targetsOf = ({ target }: ReviewHappening): readonly Target[] =>
+  target ? [['MOVE', target], ['MOVE', `${target.split('.')[0]}.general`], everywhere] : [everywhere]
+
+const namesIn = ({ names = {} }: ReviewHappening, { texts }: Speaker): Partial<ReviewFacts> =>
+  Object.fromEntries(Object.entries(names).map(([fact, name]) => [fact, name && texts?.[name]]))
+
 /** What a coach says in one review. */
 export class ReviewLines extends GeneralLines {
   /** By code, the moves at which a key point was spoken of. */
@@ -84,15 +95,22 @@ export class ReviewLines extends GeneralLines {
 
   override choose(happening: Happening, speaker: Speaker): ChosenLine | undefined {
     if (happening.about !== 'review') return undefined
+    return this.lineFor({ ...happening, facts: { ...happening.facts, ...namesIn(happening, speaker) } }, speaker)
+  }
+
+  private lineFor(happening: ReviewHappening, speaker: Speaker): ChosenLine | undefined {
     const { event, facts } = happening
     if (event === 'reviewStarted') this.forget()
     const reason = this.reason(happening, speaker)
     if (reason) return reason
     const step = happening.step ?? stepOfEvent[event]
+    if (!step) return this.firstOf(event, targetsOf(happening), facts, speaker)
     // Their lines ask for another try.
     const asksAgain = step === 'miss' || step === 'uncovered'
-    if (!step || (asksAgain && !happening.hasRetry)) return undefined
-    const line = (step === 'takeaway' && this.saying(happening, speaker)) || this.introduction(step, facts, speaker)
+    if (asksAgain && !happening.hasRetry) return undefined
+    const line =
+      (step === 'takeaway' && this.saying(happening, speaker)) ||
+      this.firstOf('segmentStarted', [['SEGMENT', `review.flow.${step}`], everywhere], facts, speaker)
     if (line) return line
     const text = speaker.texts?.coachReviewPhase(likeObserve.includes(step) ? 'observe' : step)
     return text ? { text, expression: 'thinking', isMissing: true } : undefined
@@ -159,14 +177,16 @@ export class ReviewLines extends GeneralLines {
     return line
   }
 
-  /** A line for the step itself, else for any. */
-  private introduction(step: ReviewStep, facts: ReviewFacts, speaker: Speaker): CoachLine | undefined {
-    for (const [type, key] of [
-      ['SEGMENT', `review.flow.${step}`],
-      ['GLOBAL', ''],
-    ] as const) {
-      const lines = this.candidates('segmentStarted', type, key, facts, speaker)
-      if (lines.length) return this.picker.pickAvoidingRecent(lines, `step:${key}`)
+  /** A line for the first target that has some. */
+  private firstOf(
+    event: CoachEvent,
+    targets: readonly Target[],
+    facts: ReviewFacts,
+    speaker: Speaker,
+  ): CoachLine | undefined {
+    for (const [type, key] of targets) {
+      const lines = this.candidates(event, type, key, facts, speaker)
+      if (lines.length) return this.picker.pickAvoidingRecent(lines, `${event}:${type}:${key}`)
     }
     return undefined
   }

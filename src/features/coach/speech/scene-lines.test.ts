@@ -176,3 +176,24 @@ test('three stops of a review get a saying and keep it', () => {
   expect(takeaway(3)).toBe(en.coachReviewPhase('takeaway'))
   expect([takeaway(0), takeaway(1), takeaway(2)]).toEqual(given)
 })
+
+test('a mistake outside the steps of a review has a line for its kind, else for its grade, with names in the language', () => {
+  const about = (targetKey: string, text: string) => testLine({ event: 'retry', targetType: 'MOVE', targetKey, text })
+  const choose = chooser('gameReview', 'atlas', [
+    about('blunder.endgame_loss', '{playerColor} lost the endgame.'),
+    about('blunder.general', 'That was grave.'),
+  ])
+  const say = (target: string) =>
+    choose({
+      about: 'review',
+      event: 'retry',
+      target,
+      names: { playerColor: 'white' },
+      facts: { stopIndex: 1, stopCount: 1 },
+    })?.text
+  expect(['blunder.endgame_loss', 'blunder.life_and_death', 'mistake.general'].map(say)).toEqual([
+    'White lost the endgame.',
+    'That was grave.',
+    undefined,
+  ])
+})

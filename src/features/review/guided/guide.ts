@@ -12,7 +12,6 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { bringReviewGuidance } from '#features/coach/catalogue/review-guidance.ts'
 import { type CoachRemarkEngine, newCoachRemarkEngine } from '#features/coach/feature-speech/remark-engine.ts'
 import { strengthIndexForRank } from '#features/coach/feature-speech/strength.ts'
-import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { GuidedGame } from './plan.ts'
 import { GuidedReviewSession, type ReviewProgress } from './session.ts'
@@ -33,14 +32,18 @@ const origins = {
 } as const
 
 /** The server takes notice of it, or does not: the player has finished either way. */
-async function reportCompletion(api: ApiClient, { id, game, stops, solved, shown }: GuidedReviewSession, coach: Coach) {
+async function reportCompletion(
+  api: ApiClient,
+  { id, game, stops, reached, answered }: GuidedReviewSession,
+  coach: Coach,
+) {
   const input = {
     clientSessionId: id,
     gameRecordId: game.id,
     analysisId: game.analysisId ?? null,
     stopCount: stops.length,
-    visitedStopCount: new Set([...solved, ...shown]).size,
-    challengePassedCount: solved.length,
+    visitedStopCount: reached.length,
+    challengePassedCount: answered.length,
     ...origins[game.by],
     coachSlug: coach.coach,
     locale: contentLocaleOf(coach.locale) === 'zhCn' ? 'ZH_CN' : 'EN',
@@ -59,12 +62,13 @@ function readProgress(text: string | undefined, gameId: string): ReviewProgress 
     const json = readMap(JSON.parse(text))
     if (json.game !== gameId) return undefined
     const side = optional(readText)(json.side) === 'white' ? 'white' : 'black'
-    const [moves, solved, shown] = [json.moves, json.solved, json.shown].map(readNumbers) as [
-      number[],
-      number[],
-      number[],
-    ]
-    return { side, moves, index: readInt(json.index), solved, shown }
+    const [moves = [], reached = [], answered = [], shown = []] = [
+      json.moves,
+      json.reached,
+      json.answered,
+      json.shown,
+    ].map(readNumbers)
+    return { side, moves, index: readInt(json.index), reached, answered, shown }
   })
 }
 
@@ -152,12 +156,12 @@ export class ReviewGuide {
   }
 }
 
-export const newReviewGuide = (get: Get, game: GuidedGame) =>
+export const newReviewGuide = (get: Get, game: GuidedGame, speech: CoachSpeechController) =>
   new ReviewGuide(game, {
     api: get(apiClientProvider),
     preferences: get(preferencesProvider),
     lifecycle: get(lifecycleProvider),
-    speech: get(coachSpeechControllerFor('gameReview')),
+    speech,
     remarks: newCoachRemarkEngine(get, 'gameReview', { scope: 'review', id: game.id }, () =>
       strengthIndexForRank(get(sessionControllerProvider).viewer?.goRank),
     ),

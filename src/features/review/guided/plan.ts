@@ -1,19 +1,22 @@
 import type { Line } from '#core/engine/analysis.ts'
 import { betterLines, type JudgedMove, worstMistakes } from '#core/engine/judged-move.ts'
 import {
+  categoryOf,
   classifyKeyMove,
-  type KeyMoveDetail,
+  type MistakeCategory,
   nearestPoints,
   pointDistance,
   type ReviewKeyPoint,
 } from '#core/engine/key-move.ts'
-import { gamePhaseOf } from '#core/engine/review-formulas.ts'
 import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
-import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace, type StoneColor } from '#core/go/stone.ts'
 import { topicsOnBoard } from '#features/coach/speech/game-lines.ts'
 import type { ReviewAnalysis } from '../analysis.ts'
-import { putInAtari, type Why, whyOf } from '../why.ts'
+import { mostStops } from '../device-review.ts'
+import type { GameReviewSummary } from '../summary.ts'
+import { type Why, whyOf } from '../why.ts'
+import { keyPointsOf, type Missed } from './key-points.ts'
 
 /** A finished game for a coach to lead through. */
 export interface GuidedGame {
@@ -21,13 +24,20 @@ export interface GuidedGame {
   readonly id: string
   readonly record: GameRecord
   /** Those that are known to be mistakes must be among them. */
-  readonly moves: readonly (JudgedMove & { readonly why?: Why })[]
+  readonly moves: readonly PlannedMove[]
   /** Whose moves are looked at; without it the player is asked. */
   readonly side?: StoneColor | undefined
   /** Who has judged them. */
   readonly by: ReviewAnalysis['by']
   /** The server's name for it. */
   readonly analysisId?: string | undefined
+  readonly summary?: GameReviewSummary | undefined
+}
+
+interface PlannedMove extends JudgedMove {
+  readonly why?: Why
+  /** The reasons that the server has given. */
+  readonly keyPoints?: readonly ReviewKeyPoint[] | undefined
 }
 
 /** A mistake at which the coach stops. */
@@ -39,16 +49,17 @@ export interface ReviewStop {
   readonly best?: Line | undefined
   /** All that would have been as good. */
   readonly good: readonly Line[]
+  readonly missed?: Missed | undefined
   readonly keyPoints: readonly ReviewKeyPoint[]
   /** Why it was a mistake, in a word. */
   readonly why: Why
+  readonly category?: MistakeCategory | undefined
   /** The stones around the better move. */
   readonly near: readonly BoardPoint[]
   /** What a saying could be about. */
   readonly topics: readonly string[]
 }
 
-const mostStops = 4
 /** On an emptier board there is little to look at. */
 const fewestStones = 4
 const around = 2
@@ -60,30 +71,41 @@ export function planReview({ record, moves }: GuidedGame, side: StoneColor): rea
     .filter(({ moveNumber }) => positions[moveNumber - 1]!.stones.length >= fewestStones)
     .slice(0, mostStops)
     .sort((a, b) => a.moveNumber - b.moveNumber)
-    .map((move) => stopAt(move, positions))
+    .map((move) => stopAt(move, positions[move.moveNumber - 1]!, record.moves.length))
 }
 
-function stopAt(move: GuidedGame['moves'][number], positions: readonly GamePosition[]): ReviewStop {
-  const before = move.moveNumber - 1
-  const position = positions[before]!
-  const detail = classifyKeyMove(move, {
-    board: position.board,
-    earlier: positions[before - 1]?.board,
-    lastPoint: position.move?.point,
-  })
+function stopAt(move: PlannedMove, position: GamePosition, moveCount: number): ReviewStop {
+  const { board, before } = position
+  const { color, point, moveNumber, scoreLoss = 0, fates } = move
+  const detail = classifyKeyMove(move, { board, earlier: before?.board, lastPoint: position.move?.point })
   const good = betterLines(move).filter(({ points }) => points[0])
   const [best] = good
-  const keyPoints = keyPointsOf(detail, move, position)
+  const better = best?.points[0]
+  const missed = better && { position, color, point, better, cost: scoreLoss, kind: detail.kind, fates }
+  const keyPoints = move.keyPoints ?? (missed ? keyPointsOf(missed) : [])
+  const category = categoryOf(detail, board.size, moveNumber)
   return {
     move,
     position,
     best,
     good,
+    missed,
     keyPoints,
-    why: move.why ?? whyOf(detail, move, position.board),
-    near: best ? stonesAround(best.points[0]!, position) : [],
-    topics: topicsOf(keyPoints, position.board.size, move.moveNumber),
+    why: move.why ?? whyOf(detail, move, board),
+    category,
+    near: better ? stonesAround(better, position) : [],
+    topics: topicsOf(keyPoints, category, board.size, moveNumber, moveCount),
   }
+}
+
+/** The same stop for somebody who has found another good move than the best: what is said of the move is true of theirs. */
+export function withAnswer(stop: ReviewStop, answer: BoardPoint, moveCount: number): ReviewStop {
+  const { move, position, good } = stop
+  const isAnswer = ({ points }: Line) => isSamePlace(points[0], answer)
+  if (!stop.best || isAnswer(stop.best)) return stop
+  const candidates = [...good.filter(isAnswer), ...move.candidates.filter((line) => !isAnswer(line))]
+  const { why: _, keyPoints: __, fates: ___, ...judged }: PlannedMove = move
+  return { ...stopAt({ ...judged, candidates }, position, moveCount), good }
 }
 
 function stonesAround(point: BoardPoint, { stones }: GamePosition): readonly BoardPoint[] {
@@ -91,31 +113,27 @@ function stonesAround(point: BoardPoint, { stones }: GamePosition): readonly Boa
   return nearestPoints(close, point).map(({ column, row }) => ({ column, row }))
 }
 
-/** What the coach can give as reasons, the plainest first. */
-function keyPointsOf(
-  detail: KeyMoveDetail,
-  { color, point }: JudgedMove,
-  { board }: GamePosition,
-): readonly ReviewKeyPoint[] {
-  const { savable, capturable, kind } = detail
-  const about = (code: string, stones: KeyMoveDetail['savable'], ...exposures: ReviewKeyPoint['exposure'][]) =>
-    stones.length ? exposures.map((exposure) => ({ code, exposure, stoneCount: stones.length, stones })) : []
-  const endangered = putInAtari(board, color, point).filter(({ column, row }) => board.stoneAt(column, row))
-  return [
-    ...about('OWN_IN_ATARI', savable, 'OBSERVE', 'REVEAL'),
-    ...about('BEST_CAPTURES', capturable, 'HINT', 'REVEAL'),
-    ...about('OWN_ATARI_AFTER', endangered, 'OBSERVE'),
-    ...(kind === 'missedUrgent'
-      ? (['HINT', 'REVEAL'] as const).map((exposure) => ({ code: 'REPEAT_URGENT', exposure, stones: [] }))
-      : []),
-  ]
+const topicsOfCode: Readonly<Record<string, readonly string[]>> = {
+  OWN_GROUP_DIES: ['life_death', 'safety'],
+  MISSED_KILL: ['life_death', 'attack'],
+  OWN_ATARI_AFTER: ['liberties', 'safety'],
+  OWN_IN_ATARI: ['liberties', 'safety'],
+  SHORT_LIBERTY_GROUP: ['liberties', 'safety'],
+  BEST_ATARI: ['tesuji', 'liberties'],
+  BEST_DOUBLE_ATARI: ['tesuji', 'liberties'],
+  BEST_CAPTURES: ['tesuji', 'value'],
+  BEST_RESCUES: ['escape', 'connect_cut'],
+  REPEAT_URGENT: ['judgment', 'tenuki', 'value'],
+  TACTIC_LADDER: ['ladder', 'tesuji'],
+  TACTIC_LADDER_AGAINST: ['ladder', 'tesuji'],
+  TACTIC_KO: ['ko', 'semeai', 'calculation'],
 }
 
-const topicsOfCode: Readonly<Record<string, readonly string[]>> = {
-  OWN_IN_ATARI: ['liberties', 'safety'],
-  OWN_ATARI_AFTER: ['liberties', 'safety'],
-  BEST_CAPTURES: ['tesuji', 'value'],
-  REPEAT_URGENT: ['judgment', 'tenuki', 'value'],
+const topicsOfCategory: Readonly<Record<MistakeCategory, readonly string[]>> = {
+  LIFE_AND_DEATH: ['life_death', 'semeai', 'order'],
+  ENDGAME_LOSS: ['endgame', 'sente', 'counting', 'order'],
+  OPENING_DIRECTION: ['opening', 'base', 'joseki', 'invasion'],
+  CAPTURE_OVERSIGHT: ['liberties', 'tesuji', 'calculation'],
 }
 
 const topicsOfPhase = {
@@ -126,8 +144,23 @@ const topicsOfPhase = {
 
 const generalTopics = ['purpose', 'calculation', 'opponent', 'value']
 
-function topicsOf([reason]: readonly ReviewKeyPoint[], boardSize: number, moveNumber: number): readonly string[] {
-  const topics = reason ? topicsOfCode[reason.code]! : topicsOfPhase[gamePhaseOf(boardSize, moveNumber)]
-  const fitting = topicsOnBoard(boardSize, topics)
+function topicsOf(
+  keyPoints: readonly ReviewKeyPoint[],
+  category: MistakeCategory | undefined,
+  boardSize: number,
+  moveNumber: number,
+  moveCount: number,
+): readonly string[] {
+  const ofReason = keyPoints.map(({ code }) => topicsOfCode[code]).find(Boolean)
+  const ofCategory = category && topicsOfCategory[category]
+  const phase = phaseForSayings(boardSize, moveNumber, moveCount)
+  const fitting = topicsOnBoard(boardSize, ofReason ?? ofCategory ?? topicsOfPhase[phase])
   return fitting.length ? fitting : generalTopics
+}
+
+/** An endgame needs a game that was long enough to have one. */
+function phaseForSayings(boardSize: number, moveNumber: number, moveCount: number): keyof typeof topicsOfPhase {
+  if (moveNumber <= 2 * boardSize) return 'opening'
+  const isLate = moveNumber > 6 * boardSize && moveNumber > Math.floor((3 * moveCount) / 4)
+  return isLate ? 'endgame' : 'middleGame'
 }

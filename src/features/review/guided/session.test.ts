@@ -124,6 +124,34 @@ test('an occupied point is no answer, and who has seen the line has not found it
   expect([session.verdict, session.solved, session.shown]).toEqual(['correct', [], [0]])
 })
 
+test('who finds another good move than the best goes on with theirs', () => {
+  const moves = game.moves.map((move) =>
+    move.moveNumber === 5 ? { ...move, candidates: [line('aa'), { ...line('ef'), scoreLeadBlack: -0.5 }] } : move,
+  )
+  const { session } = open({ moves })
+  session.goTo(0)
+  session.play(pointOf('ef'))
+  expect([session.verdict, session.stop!.best!.points[0]]).toEqual(['correct', pointOf('ef')])
+  session.goTo(0)
+  session.play(pointOf('aa'))
+  expect(session.verdict).toBe('correct')
+})
+
+test('an answer lies on the board again when the player comes back to it', () => {
+  const { session, now } = open()
+  session.goTo(0)
+  session.play(pointOf('aa'))
+  session.pause()
+  session.stepTo(0)
+  session.advance()
+  expect([now(), session.position.move?.point]).toEqual(['judged uncovered retry', pointOf('aa')])
+  session.reveal()
+  session.stepTo(2)
+  session.pause()
+  session.advance()
+  expect([session.phase, session.step]).toEqual(['solution', 2])
+})
+
 test('a review that was left goes on where it was, in the same way', () => {
   const first = open()
   first.session.goTo(0)

@@ -1,6 +1,7 @@
 import { makeAutoObservable } from 'mobx'
 import type { Line } from '#core/engine/analysis.ts'
-import { isSeen } from '#core/engine/judged-move.ts'
+import { isMistake, isSeen } from '#core/engine/judged-move.ts'
+import { leadFor, pointsOfMistake } from '#core/engine/review-formulas.ts'
 import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, isSamePlace, opponentOf, type StoneColor } from '#core/go/stone.ts'
@@ -11,7 +12,9 @@ import { CoachSpeechCoordinator } from '#features/coach/speech/coordinator.ts'
 import type { ReviewStep, SeenPosition } from '#features/coach/speech/remark.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
-import { type GuidedGame, planReview, type ReviewStop } from './plan.ts'
+import { rankTexts } from '../rank-texts.ts'
+import { stillTrue } from './key-points.ts'
+import { type GuidedGame, planReview, type ReviewStop, withAnswer } from './plan.ts'
 
 export type ReviewCoachPhase =
   'idle' | 'opening' | 'explaining' | 'challenging' | 'judged' | 'solution' | 'takeaway' | 'paused' | 'summary'
@@ -25,8 +28,9 @@ export interface ReviewProgress {
   /** The moves at which it stops. Another analysis may have found others: then it begins anew. */
   readonly moves: readonly number[]
   readonly index: number
-  /** Stops where the player found the move, and those where it was shown. */
-  readonly solved: readonly number[]
+  /** Stops where the player has been, where they have found a right move, and where one was shown before they did. */
+  readonly reached: readonly number[]
+  readonly answered: readonly number[]
   readonly shown: readonly number[]
 }
 
@@ -42,6 +46,13 @@ const lossWorthTelling = (loss: number) => (loss >= 0.03 ? (100 * loss).toFixed(
 
 const mostAttempts = 2
 
+/** Where the player has left the guidance. */
+interface Left {
+  readonly phase: ReviewCoachPhase
+  readonly line: readonly GamePosition[]
+  readonly step: number
+}
+
 /** A coach goes through a game with the player: look here, try, this is what happens, remember that. */
 export class GuidedReviewSession {
   readonly id = ulid()
@@ -54,13 +65,14 @@ export class GuidedReviewSession {
   /** What lies on the board: the positions that one can step through, and the one that is shown. */
   line: readonly GamePosition[]
   step: number
-  solved: readonly number[] = []
+  reached: readonly number[] = []
+  answered: readonly number[] = []
   shown: readonly number[] = []
   /** The player has asked where to look. */
   isHinted = false
 
   private attempts = 0
-  private resumeTo: ReviewCoachPhase | undefined
+  private left: Left | undefined
   private count = 0
   private isReported = false
   private readonly positions: readonly GamePosition[]
@@ -97,6 +109,11 @@ export class GuidedReviewSession {
 
   get position(): GamePosition {
     return this.line[this.step]!
+  }
+
+  /** Where the player has found the move without having seen it. */
+  get solved(): readonly number[] {
+    return this.answered.filter((index) => !this.shown.includes(index))
   }
 
   private get moves(): readonly number[] {
@@ -157,8 +174,10 @@ export class GuidedReviewSession {
 
   /** The player knows the better move. */
   get canRecap(): boolean {
-    const { phase, index, solved, shown } = this
-    return ['explaining', 'challenging', 'judged', 'solution'].includes(phase) && [...solved, ...shown].includes(index)
+    const { phase, index, answered, shown } = this
+    return (
+      ['explaining', 'challenging', 'judged', 'solution'].includes(phase) && [...answered, ...shown].includes(index)
+    )
   }
 
   chooseSide(side: StoneColor) {
@@ -193,6 +212,7 @@ export class GuidedReviewSession {
     this.attempts = 0
     this.verdict = undefined
     if (!this.stop) return this.finish()
+    this.reached = [...new Set([...this.reached, index])]
     this.explain()
     this.keepProgress()
   }
@@ -225,7 +245,7 @@ export class GuidedReviewSession {
   reveal() {
     const { stop } = this
     if (!stop || !this.canShowSolution) return
-    if (!this.solved.includes(this.index)) this.shown = [...new Set([...this.shown, this.index])]
+    if (!this.answered.includes(this.index)) this.shown = [...new Set([...this.shown, this.index])]
     this.playOut(stop)
     this.keepProgress()
   }
@@ -241,7 +261,8 @@ export class GuidedReviewSession {
   /** The player looks around alone, and can come back. */
   pause() {
     if (['idle', 'paused', 'summary'].includes(this.phase)) return
-    this.resumeTo = this.phase
+    const { phase, line, step } = this
+    this.left = { phase, line, step }
     this.phase = 'paused'
     this.coordinator.cancelSpeech()
     const { move } = this.stop ?? {}
@@ -251,15 +272,11 @@ export class GuidedReviewSession {
 
   restart() {
     this.index = -1
-    this.solved = []
+    this.reached = []
+    this.answered = []
     this.shown = []
     this.begin()
     this.services.keep(undefined)
-  }
-
-  /** Says the line that stands there once more. */
-  repeat() {
-    this.services.speech.replay()
   }
 
   private begin() {
@@ -282,25 +299,37 @@ export class GuidedReviewSession {
   }
 
   private judge(point: BoardPoint) {
-    const { move, good } = this.stop!
-    const isAmong = (lines: readonly Line[]) => lines.some(({ points }) => isSamePlace(points[0], point))
+    const { index, stop } = this
+    const { move, good } = stop!
+    const isAt = ({ points }: Line) => isSamePlace(points[0], point)
     this.attempts++
     this.isHinted = false
     this.coordinator.cancelSpeech()
     this.phase = 'judged'
-    this.verdict = isAmong(good)
+    const considered = move.candidates.filter(isSeen).find(isAt)
+    this.verdict = good.some(isAt)
       ? 'correct'
       : isSamePlace(move.point, point)
         ? 'miss'
-        : isAmong(move.candidates.filter(isSeen))
+        : considered
           ? 'worse'
           : 'uncovered'
     if (this.verdict === 'uncovered') return this.introduce('uncovered')
-    if (this.verdict === 'correct' && !this.shown.includes(this.index)) {
-      this.solved = [...new Set([...this.solved, this.index])]
+    const seen = this.seen('judged', 'explain', 'played')
+    if (this.verdict === 'correct') {
+      this.answered = [...new Set([...this.answered, index])]
+      this.stops = this.stops.map((each) => (each === stop ? withAnswer(each, point, this.positions.length - 1) : each))
       this.keepProgress()
+      return this.say('answerCorrect', seen)
     }
-    this.say(this.verdict === 'correct' ? 'answerCorrect' : 'wrongMove', this.seen('judged', 'explain', 'played'))
+    const isBlunder = !considered || this.costOf(considered) >= pointsOfMistake(this.game.record.size)
+    this.say('wrongMove', { ...seen, deservesPraise: () => Promise.resolve(!isBlunder) })
+  }
+
+  /** What a move loses against the best one, in points. */
+  private costOf({ scoreLeadBlack = 0 }: Line): number {
+    const { move, best } = this.stop!
+    return leadFor(move.color, (best!.scoreLeadBlack ?? 0) - scoreLeadBlack)
   }
 
   private playOut({ position, best }: ReviewStop) {
@@ -308,13 +337,16 @@ export class GuidedReviewSession {
     this.say('solutionRevealed', this.seen('solution', 'explain', 'revealed'))
   }
 
+  /** Goes on where the player has left, with their answer on the board and the line as far as it was played out. */
   private resume() {
-    const phase = this.resumeTo
+    const { left, verdict } = this
     if (!this.stop) return this.begin()
-    if (phase === 'solution') return this.playOut(this.stop)
-    if (phase === 'takeaway') return this.recap()
-    if (phase === 'challenging') return this.challenge()
-    this.explain()
+    if (!left || left.phase === 'explaining') return this.explain()
+    const { phase, line, step } = left
+    this.show(phase, line, step)
+    if (phase === 'challenging') this.introduce('challenge')
+    else if (phase === 'judged') this.introduce(verdict === 'worse' ? 'miss' : verdict!)
+    else this.introduce(phase === 'solution' ? 'solution' : 'takeaway')
   }
 
   private finish() {
@@ -326,17 +358,18 @@ export class GuidedReviewSession {
     this.services.complete(this)
   }
 
-  private restore({ index, solved, shown }: ReviewProgress) {
+  private restore({ index, reached, answered, shown }: ReviewProgress) {
     this.index = index
-    this.solved = solved
+    this.reached = reached
+    this.answered = answered
     this.shown = shown
     this.phase = 'explaining'
     this.pause()
   }
 
   private keepProgress() {
-    const { side, moves, index, solved, shown } = this
-    this.services.keep({ side: side!, moves, index, solved, shown })
+    const { side, moves, index, reached, answered, shown } = this
+    this.services.keep({ side: side!, moves, index, reached, answered, shown })
   }
 
   private show(phase: ReviewCoachPhase, line: readonly GamePosition[], step = 0) {
@@ -352,17 +385,20 @@ export class GuidedReviewSession {
   }
 
   private say(event: CoachEvent, seen?: SeenPosition, step?: ReviewStep) {
-    const { stop, stops, index, attempts } = this
+    const { stop, stops, index, attempts, side, game } = this
+    const own = side && game.summary?.[side]
+    const color = stop?.move.color ?? side
     this.coordinator.submitSpeechRequest({
       about: 'review',
       id: `review:${this.id}:${++this.count}`,
       event,
-      evidenceSource: 'localEvaluation',
+      evidenceSource: game.by === 'device' ? 'localEvaluation' : 'committedServerResult',
       step,
       seen,
+      target: stop && `${stop.move.grade}.${stop.category?.toLowerCase() ?? 'general'}`,
       hasRetry: this.canTryAgain,
-      keyPoints: stop?.keyPoints,
-      topics: stop?.topics,
+      keyPoints: this.keyPointsNow,
+      topics: this.topicsNow,
       facts: {
         stopIndex: index + 1,
         stopCount: stops.length,
@@ -370,8 +406,24 @@ export class GuidedReviewSession {
         winrateLossPct: stop && lossWorthTelling(stop.move.winrateLoss),
         scoreLoss: stop?.move.scoreLoss && Math.max(1, Math.round(stop.move.scoreLoss)),
         attempt: attempts,
+        accuracyPct: own?.accuracy?.toFixed(1),
+        blunderCount: game.moves.filter((move) => isMistake(move) && move.color === side).length,
       },
+      names: { playerColor: color, perspective: color, estimatedRank: own?.rank && rankTexts[own.rank] },
     })
+  }
+
+  /** After a wrong try only what the board still shows. */
+  private get keyPointsNow() {
+    const { stop, phase, verdict, position } = this
+    const tried = phase === 'judged' && verdict !== 'correct' && position.move?.point
+    return stop?.missed && tried ? stillTrue(stop.keyPoints, stop.missed, tried) : stop?.keyPoints
+  }
+
+  /** Who has not found the move also hears how one learns. */
+  private get topicsNow() {
+    const { stop, index, answered } = this
+    return stop?.best && !answered.includes(index) ? [...stop.topics, 'learning'] : stop?.topics
   }
 
   /** What the coach looks at: the position of the stop, or the move that was just made in it. */
@@ -392,7 +444,8 @@ export class GuidedReviewSession {
       exposure,
       perspective: side ?? opponentOf(position.toPlay),
       near: exposure === 'visible' ? best?.points[0] : undefined,
-      branch: `review.${index}`,
+      // One line for all stops: what was said at one of them is not said again at the next.
+      branch: 'review',
       isStillRelevant: () => this.phase === now && this.index === index,
     }
   }

@@ -1,0 +1,92 @@
+import type { Fates } from '#core/engine/fates.ts'
+import { type KeyMoveDetail, pointDistance, type ReviewKeyPoint } from '#core/engine/key-move.ts'
+import type { GamePosition } from '#core/go/game-position.ts'
+import { type BoardPoint, isSamePlace, type StoneColor } from '#core/go/stone.ts'
+import { fewestInGroup, type Reason, reasonsOnBoard } from '#core/position-features/reasons.ts'
+import { gainsOf, putInAtari } from '../why.ts'
+
+/** A mistake that one of several moves would have spared. */
+export interface Missed {
+  /** Before it. */
+  readonly position: GamePosition
+  readonly color: StoneColor
+  readonly point?: BoardPoint | undefined
+  readonly better: BoardPoint
+  /** In points. */
+  readonly cost: number
+  readonly kind: KeyMoveDetail['kind']
+  readonly fates?: Fates | undefined
+}
+
+/** Trouble of one's own may be pointed at before the player has tried anything; a chance only when they ask for a hint. */
+const trouble = ['OBSERVE', 'REVEAL'] as const
+const chance = ['HINT', 'REVEAL'] as const
+
+const exposures: Readonly<Record<string, readonly ReviewKeyPoint['exposure'][]>> = {
+  OWN_IN_ATARI: trouble,
+  OWN_ATARI_AFTER: ['OBSERVE'],
+  OWN_GROUP_DIES: trouble,
+  SHORT_LIBERTY_GROUP: trouble,
+  TACTIC_LADDER_AGAINST: trouble,
+}
+
+/** What the coach can give as reasons, the plainest first. */
+export function keyPointsOf(missed: Missed): readonly ReviewKeyPoint[] {
+  return reasonsOf(missed).flatMap(({ code, stones, libertyCount }) =>
+    (exposures[code] ?? chance).map((exposure) => ({
+      code,
+      exposure,
+      stones,
+      stoneCount: stones.length,
+      libertyCount,
+    })),
+  )
+}
+
+function reasonsOf({ position, color, point, better, cost, kind, fates }: Missed): readonly Reason[] {
+  const { board, before } = position
+  const about = (code: string, stones: readonly BoardPoint[], fewest = 1): readonly Reason[] =>
+    stones.length >= fewest ? [{ code, stones }] : []
+  const { saved, taken } = gainsOf(better, { color, point }, board)
+  const endangered = putInAtari(board, color, point).filter(({ column, row }) => board.stoneAt(column, row))
+  const read = reasonsOnBoard({ board, earlier: before?.before?.board, color, played: point, better, cost })
+  const isKo = read.some(({ code }) => code === 'TACTIC_KO')
+  const all = [
+    ...about('OWN_IN_ATARI', saved),
+    ...(isKo ? [] : about('BEST_CAPTURES', taken)),
+    ...about('OWN_ATARI_AFTER', endangered),
+    ...about('OWN_GROUP_DIES', largestGroup(fates?.lost ?? []), fewestInGroup),
+    ...about('MISSED_KILL', largestGroup(fates?.spared ?? []), fewestInGroup),
+    ...read,
+    ...(kind === 'missedUrgent' ? [{ code: 'REPEAT_URGENT', stones: [] }] : []),
+  ]
+  return all.filter(({ code }, index) => all.findIndex((reason) => reason.code === code) === index)
+}
+
+/** Of stones that lie here and there those that hang together, also by their corners. */
+function largestGroup(stones: readonly BoardPoint[]): readonly BoardPoint[] {
+  const left = new Set(stones)
+  let largest: readonly BoardPoint[] = []
+  for (const first of left) {
+    const group = [first]
+    left.delete(first)
+    // The list grows while it is walked.
+    for (const stone of group) {
+      for (const other of left) {
+        if (pointDistance(stone, other) > 1) continue
+        left.delete(other)
+        group.push(other)
+      }
+    }
+    if (group.length > largest.length) largest = group
+  }
+  return largest
+}
+
+/** What still holds of them on a board where the player has tried another move. */
+export function stillTrue(keyPoints: readonly ReviewKeyPoint[], missed: Missed, tried: BoardPoint) {
+  if (isSamePlace(missed.point, tried)) return keyPoints
+  const now = keyPointsOf({ ...missed, point: tried })
+  const isTouched = ({ column, row }: BoardPoint) => Math.abs(column - tried.column) + Math.abs(row - tried.row) < 2
+  return keyPoints.filter(({ code, stones }) => now.some((point) => point.code === code) && !stones.some(isTouched))
+}
