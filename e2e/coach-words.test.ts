@@ -145,15 +145,13 @@ test('a review that a coach leads is left in the middle, taken up again and fini
   await keyed(page, 'coach_play.resign').tap()
   await keyed(page, 'coach_play.resign.confirm').tap()
   await keyed(page, 'coach_play.review').tap()
-  const guide = keyed(page, 'review.with_coach')
   const next = keyed(page, 'review-guide-primary')
-  await guide.tap({ timeout: 60_000 })
-  await next.getByText('Start first position').tap()
+  // The coach begins as soon as they know the game.
+  await next.getByText('Start first position').tap({ timeout: 60_000 })
   await next.getByText('Try a move').tap()
 
   // The game has kept its review, so the coach stops at the same moves.
   await page.reload()
-  await guide.tap()
   await next.getByText('Resume guidance').tap()
   await next.getByText('Try a move').tap()
   await tapBoard(keyed(page, 'review_guide.board'), 'J5', { size: 9 })
@@ -164,7 +162,7 @@ test('a review that a coach leads is left in the middle, taken up again and fini
   // Who is asked for a move has no other button than the one that shows it.
   while (!(await finish.isVisible())) await next.or(keyed(page, 'review_guide.solution')).first().tap()
   await finish.tap()
-  await guide.waitFor()
+  await keyed(page, 'review.with_coach').waitFor()
   await expect
     .poll(() =>
       app.server.home.database.query('select provenance from coach_reviews where player_id = $1', [account.id]),

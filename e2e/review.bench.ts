@@ -38,6 +38,8 @@ async function withAnalysedGame<T>(measure: (page: Page, openReview: () => Promi
     const viewport = { width: 412, height: 915 }
     const context = await browser.newContext({ viewport, deviceScaleFactor: 2, hasTouch: true, isMobile: true })
     const page = await context.newPage()
+    // The workspace is measured, over which the coach would lay a page.
+    await page.addInitScript(() => localStorage.setItem('review.coachLed.enabled', 'false'))
     await enter(page, `http://localhost:${server.home.port}`, account, '/game-records')
     const record = keyed(page, `game_record.${id}`)
     return await measure(page, async () => {

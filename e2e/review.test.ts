@@ -26,11 +26,14 @@ async function keepGame(account: Account, boardSize: number, moves: readonly str
   return `game_record.${id}`
 }
 
-/** Has the server look at every move. */
+/** Has the server look at every move. Where there are mistakes the coach begins, and is sent away. */
 async function analyse(page: Page) {
   await keyed(page, 'review.request_analysis').tap()
   await keyed(page, 'review.choose_mode.full').tap()
-  await keyed(page, 'review_overview').waitFor({ timeout: 120_000 })
+  const overview = keyed(page, 'review_overview')
+  await overview.or(keyed(page, 'review_guide.page')).waitFor({ timeout: 120_000 })
+  if (!(await overview.isVisible())) await page.goBack()
+  await overview.waitFor()
 }
 
 /** What the headline recommends, as "D8". */

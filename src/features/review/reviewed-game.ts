@@ -17,6 +17,8 @@ export interface GameToReview {
   readonly viewer?: StoneColor | undefined
   /** "UPLOAD" for a game from elsewhere. */
   readonly source?: string | undefined
+  /** The coach whom it was played against. */
+  readonly coach?: string | undefined
   /** It only measured somebody's strength. */
   readonly isAssessment?: boolean | undefined
 }

@@ -60,5 +60,6 @@ export function gameToReview(
       result: sgfResult(winner, resignedBy ? 'R' : points && Math.abs(points.black - points.white)),
     }),
     viewer: playerColor,
+    coach: record.coach,
   }
 }

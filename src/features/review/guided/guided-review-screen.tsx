@@ -1,37 +1,35 @@
 import { observer } from 'mobx-react-lite'
-import { useState } from 'react'
 import { isMistake } from '#core/engine/judged-move.ts'
 import { numbersOf } from '#core/go/game-position.ts'
 import { boardText, formatPointLabel } from '#core/go/notation.ts'
-import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
-import { CoachPicker } from '#features/coach/coach-picker.tsx'
-import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import type { BoardMark } from '#ui/board/board-view.tsx'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { useController } from '#ui/controller.ts'
 import { LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
-import { useAppLocale, useOwnTexts, useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { useReviewPhrases } from '../phrases.ts'
 import { betterColor } from '../workspace/analysis-board.tsx'
 import { newReviewGuide, type ReviewGuide } from './guide.ts'
 import { GuidedReview } from './guided-review.tsx'
 import type { GuidedGame, ReviewStop } from './plan.ts'
+import type { ReviewCoach } from './review-coach.ts'
 import type { GuidedReviewSession } from './session.ts'
 import { guideTexts } from './texts.ts'
 
 interface GuidedReviewScreenProps {
   readonly game: GuidedGame
-  readonly onBack: () => void
+  readonly coach: ReviewCoach
+  readonly onShare?: (() => void) | undefined
 }
 
 /** A finished game with a coach who leads through it. */
-export const GuidedReviewScreen = observer(function GuidedReviewScreen({ game, onBack }: GuidedReviewScreenProps) {
-  useCoachSpeech('gameReview')
+export const GuidedReviewScreen = observer(function GuidedReviewScreen(props: GuidedReviewScreenProps) {
+  const { game, coach, onShare } = props
   // An analysis that comes meanwhile and finds other mistakes makes another review.
   const mistakes = game.moves.filter(isMistake).map(({ moveNumber }) => moveNumber)
-  const guide = useController((get) => newReviewGuide(get, game), `${mistakes}`)
-  if (guide.session) return <Session guide={guide} session={guide.session} onBack={onBack} />
+  const guide = useController((get) => newReviewGuide(get, game, coach.speech), `${mistakes}`)
+  if (guide.session) return <Session guide={guide} session={guide.session} onBack={coach.close} onShare={onShare} />
   return (
     <PageBackground className="h-full">
       <LoadingState />
@@ -43,13 +41,12 @@ interface SessionProps {
   readonly guide: ReviewGuide
   readonly session: GuidedReviewSession
   readonly onBack: () => void
+  readonly onShare: (() => void) | undefined
 }
 
-const Session = observer(function Session({ guide, session, onBack }: SessionProps) {
+const Session = observer(function Session({ guide, session, onBack, onShare }: SessionProps) {
   const texts = useTexts()
   const own = useOwnTexts(guideTexts)
-  const locale = useAppLocale()
-  const [picksCoach, setPicksCoach] = useState(false)
   const { speech } = guide
   const { phase, stops, solved, shown, instruction, line, step } = session
   const phrases = useReviewPhrases()
@@ -66,58 +63,43 @@ const Session = observer(function Session({ guide, session, onBack }: SessionPro
     const points = Math.round(session.stop?.move.scoreLoss ?? 0)
     return step === 'correct' && points > 0 ? `${task} ${phrases.gain(points)}` : task
   }
-  const item = speech.currentItem
   const isSteppable = (phase === 'solution' || phase === 'paused') && line.length > 1
   return (
-    <>
-      <GuidedReview
-        onBack={onBack}
-        coach={{
-          figure: speech.profile,
-          name: nameOfCoach(speech.profile, locale),
-          expression: speech.expression,
-          line: item && { id: item.sequenceNo, text: item.text },
-          isTalking: speech.isTalking,
-          sound: speech.audioStatus,
-          isRecorded: speech.isRecorded,
-          canReplay: speech.canReplay,
-          isMuted: speech.textOnlyMode,
-        }}
-        phase={phase}
-        task={taskOf(instruction)}
-        isChoosingSide={instruction === 'chooseSide'}
-        primary={session.primary}
-        side={session.side ?? 'black'}
-        stops={stops.map((stop, index) => ({
-          moveNumber: stop.move.moveNumber,
-          outcome: solved.includes(index) ? 'found' : shown.includes(index) ? 'shown' : 'open',
-          lesson: lessonOf(stop),
-          cells: boardText(stop.position.board),
-        }))}
-        current={Math.max(session.index, 0)}
-        boardSize={session.position.board.size}
-        board={<Board guide={guide} session={session} />}
-        steps={
-          isSteppable
-            ? { at: step, last: line.length - 1, first: phase === 'solution' ? 1 : 0, onStep: session.stepTo }
-            : undefined
-        }
-        canShowSolution={session.canShowSolution}
-        onSide={session.chooseSide}
-        onPrimary={session.advance}
-        onHint={session.hint}
-        onSolution={session.reveal}
-        onTakeaway={session.canRecap ? session.recap : undefined}
-        onFinish={phase === 'summary' ? onBack : undefined}
-        onFree={['idle', 'paused', 'summary'].includes(phase) ? undefined : session.pause}
-        onPick={(moveNumber) => session.goTo(stops.findIndex(({ move }) => move.moveNumber === moveNumber))}
-        onRestart={session.restart}
-        onReplay={session.repeat}
-        onSound={guide.toggleSound}
-        onCoach={() => setPicksCoach(true)}
-      />
-      <CoachPicker speech={speech} open={picksCoach} onClose={() => setPicksCoach(false)} />
-    </>
+    <GuidedReview
+      onBack={onBack}
+      onShare={onShare}
+      speech={speech}
+      phase={phase}
+      task={taskOf(instruction)}
+      isChoosingSide={instruction === 'chooseSide'}
+      primary={session.primary}
+      side={session.side ?? 'black'}
+      stops={stops.map((stop, index) => ({
+        moveNumber: stop.move.moveNumber,
+        outcome: solved.includes(index) ? 'found' : shown.includes(index) ? 'shown' : 'open',
+        lesson: lessonOf(stop),
+        cells: boardText(stop.position.board),
+      }))}
+      current={Math.max(session.index, 0)}
+      boardSize={session.position.board.size}
+      board={<Board guide={guide} session={session} />}
+      steps={
+        isSteppable
+          ? { at: step, last: line.length - 1, first: phase === 'solution' ? 1 : 0, onStep: session.stepTo }
+          : undefined
+      }
+      canShowSolution={session.canShowSolution}
+      onSide={session.chooseSide}
+      onPrimary={session.advance}
+      onHint={session.hint}
+      onSolution={session.reveal}
+      onTakeaway={session.canRecap ? session.recap : undefined}
+      onFinish={phase === 'summary' ? onBack : undefined}
+      onFree={['idle', 'paused', 'summary'].includes(phase) ? undefined : session.pause}
+      onPick={(moveNumber) => session.goTo(stops.findIndex(({ move }) => move.moveNumber === moveNumber))}
+      onRestart={session.restart}
+      onSound={guide.toggleSound}
+    />
   )
 })
 

@@ -1,41 +1,23 @@
 import { Lightbulb, RotateCcw, Volume2, VolumeX } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
-import type { CoachAudioStatus } from '#features/coach/speech/speech-controller.ts'
+import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
+import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { MiniBoard } from '#ui/board/mini-board.tsx'
-import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { CoachFigure } from '#ui/kit/coach/coach-figure.tsx'
-import type { CoachFigureEntry } from '#ui/kit/coach/coach-portrait.tsx'
-import { SpeechBubble } from '#ui/kit/coach/speech-bubble.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
-import { PageBackground } from '#ui/kit/page.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
-import { useScreenLayout } from '#ui/layout.ts'
-import { useTexts } from '#ui/texts.ts'
-import { ReviewLayout } from '../workspace/review-layout.tsx'
+import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { GuideFrame } from './guide-frame.tsx'
 import { GuideSteps, type GuideStop } from './guide-steps.tsx'
 import type { ReviewCoachPhase } from './session.ts'
 
-export interface GuideCoach {
-  readonly figure: CoachFigureEntry
-  readonly name: string
-  readonly expression?: string
-  /** Another id for each thing said. */
-  readonly line?: { readonly id: number; readonly text: string } | undefined
-  readonly isTalking: boolean
-  readonly sound: CoachAudioStatus
-  /** Somebody has lent the coach a voice. */
-  readonly isRecorded: boolean
-  /** What they have said last can be heard again. */
-  readonly canReplay: boolean
-  readonly isMuted: boolean
-}
-
 export interface GuidedReviewProps {
   readonly onBack: () => void
-  readonly coach: GuideCoach
+  readonly onShare?: (() => void) | undefined
+  readonly speech: CoachSpeechController
   readonly phase: ReviewCoachPhase
   /** What there is to do, in words. */
   readonly task: string
@@ -62,104 +44,31 @@ export interface GuidedReviewProps {
   readonly onFree?: (() => void) | undefined
   readonly onPick: (moveNumber: number) => void
   readonly onRestart: () => void
-  readonly onReplay: () => void
   readonly onSound: () => void
-  /** Somebody else shall lead. */
-  readonly onCoach: () => void
 }
 
 /** The coach goes through the game with the player: looks, asks, lets them try, shows, and sums up. */
 export function GuidedReview(props: GuidedReviewProps) {
-  const { onBack, coach, phase, task, stops, board, boardSize } = props
-  const texts = useTexts()
-  const [isOpen, setOpen] = useState(false)
+  const { phase, stops, boardSize, speech, onSound, onRestart } = props
   return (
-    <PageBackground className="h-full" data-key="review_guide.page">
-      <ReviewLayout
-        topIsTall
-        bar={<AppBar title={texts.gameReview} onBack={onBack} />}
-        top={<Voice coach={coach} task={task} onReplay={props.onReplay} onCoach={props.onCoach} />}
-        board={board}
-        map={
-          <div className={classNames('guide-panel', phase === 'summary' && 'min-h-0!')}>
-            <Progress {...props} />
-            <Actions {...props} />
-            <Audio {...props} />
-          </div>
-        }
-        drawer={phase === 'summary' ? <Lessons stops={stops} boardSize={boardSize} /> : undefined}
-        isDrawerOpen={isOpen}
-        onDrawer={setOpen}
-      />
-    </PageBackground>
-  )
-}
-
-interface VoiceProps {
-  readonly coach: GuideCoach
-  readonly task: string
-  readonly onReplay: () => void
-  readonly onCoach: () => void
-}
-
-/** The coach beside what there is to do and what they say of it; on a tablet they stand above it. */
-function Voice({ coach, task, onReplay, onCoach }: VoiceProps) {
-  const texts = useTexts()
-  const { height, isTabletLandscape } = useScreenLayout()
-  const { figure, name, expression, line, isTalking } = coach
-  const person = (
-    <CoachFigure
-      coach={figure}
-      expression={expression ?? 'idle'}
-      talking={isTalking}
-      count={line?.id ?? 0}
-      full={isTabletLandscape}
-      size={isTabletLandscape ? Math.min(280, height - 500) : height < 736 ? 64 : 88}
-      {...(!isTabletLandscape && { className: 'rounded-full' })}
+    <GuideFrame
+      {...props}
+      panel={
+        <div className={classNames('guide-panel', phase === 'summary' && 'min-h-0!')}>
+          <Progress {...props} />
+          <Actions {...props} />
+          <Audio speech={speech} onSound={onSound} onRestart={onRestart} />
+        </div>
+      }
+      drawer={phase === 'summary' && <Lessons stops={stops} boardSize={boardSize} />}
     />
-  )
-  const portrait = (
-    <button type="button" data-key="coach.avatar_button" aria-label={texts.changeCoach} onClick={onCoach}>
-      {person}
-    </button>
-  )
-  const instruction = (
-    <p
-      data-key="review-guide-instruction"
-      aria-live="polite"
-      className="flex-none px-1 text-sm text-muted [@media(max-height:46rem)]:text-xs"
-    >
-      {task}
-    </p>
-  )
-  const says = line && line.text !== task && (
-    <SpeechBubble id={`guide-${line.id}`} title={name} onTap={onReplay} below={isTabletLandscape}>
-      <span className="line-clamp-3">{line.text}</span>
-    </SpeechBubble>
-  )
-  if (isTabletLandscape) {
-    return (
-      <div className="flex flex-col items-center gap-3 text-center">
-        {portrait}
-        {instruction}
-        {says && <div className="w-full text-start">{says}</div>}
-      </div>
-    )
-  }
-  return (
-    <div className="guide-voice">
-      {says && instruction}
-      <div className="mt-auto flex items-end gap-2">
-        {portrait}
-        <div className="min-w-0 flex-1">{says || instruction}</div>
-      </div>
-    </div>
   )
 }
 
 /** Where in the game one is, and how far through it. */
-function Progress({ coach, phase, side, stops, current, onPick }: GuidedReviewProps) {
+const Progress = observer(function Progress({ speech, phase, side, stops, current, onPick }: GuidedReviewProps) {
   const texts = useTexts()
+  const locale = useAppLocale()
   const isSummary = phase === 'summary'
   const stop = phase === 'idle' || phase === 'opening' ? undefined : stops[current]
   const before = stop && texts.beforeMoveX(stop.moveNumber)
@@ -173,7 +82,9 @@ function Progress({ coach, phase, side, stops, current, onPick }: GuidedReviewPr
         <div className="min-w-0 flex-1">
           {(lesson || stops.length > 1) && (
             <p className="truncate text-xs font-medium text-muted" data-key="review_guide.progress">
-              {lesson ? before : [coach.name, texts[side], texts.stopXX(number, stops.length)].join(' · ')}
+              {lesson
+                ? before
+                : [nameOfCoach(speech.profile, locale), texts[side], texts.stopXX(number, stops.length)].join(' · ')}
             </p>
           )}
           <h2
@@ -192,7 +103,7 @@ function Progress({ coach, phase, side, stops, current, onPick }: GuidedReviewPr
       )}
     </>
   )
-}
+})
 
 /** The one thing to do now, and what helps with it. */
 function Actions(props: GuidedReviewProps) {
@@ -259,15 +170,13 @@ function Actions(props: GuidedReviewProps) {
 }
 
 /** The voice, and the way back to the beginning. */
-function Audio({ coach, onSound, onReplay, onRestart }: GuidedReviewProps) {
+const Audio = observer(function Audio({
+  speech,
+  onSound,
+  onRestart,
+}: Pick<GuidedReviewProps, 'speech' | 'onSound' | 'onRestart'>) {
   const texts = useTexts()
-  const { isMuted, sound, isRecorded, canReplay } = coach
-  const restart = (
-    <IconButton label={texts.restart} data-key="review_guide.restart" className="[&>svg]:size-5" onClick={onRestart}>
-      <RotateCcw />
-    </IconButton>
-  )
-  if (!isRecorded) return <div className="flex justify-end">{restart}</div>
+  const { textOnlyMode: isMuted, audioStatus, canReplay, replay } = speech
   return (
     <div className="flex items-center text-xs text-muted" data-key="review_guide.audio">
       <IconButton
@@ -279,21 +188,23 @@ function Audio({ coach, onSound, onReplay, onRestart }: GuidedReviewProps) {
       >
         {isMuted ? <VolumeX /> : <Volume2 />}
       </IconButton>
-      <span className="line-clamp-2 min-w-0 flex-1">{texts.coachAudioState(isMuted ? 'muted' : sound)}</span>
+      <span className="line-clamp-2 min-w-0 flex-1">{texts.coachAudioState(isMuted ? 'muted' : audioStatus)}</span>
       <Button
         kind="quiet"
         size="small"
         className="px-3!"
         data-key="review_guide.replay"
         disabled={!canReplay}
-        onClick={onReplay}
+        onClick={replay}
       >
         {texts.coachReviewStep('replay')}
       </Button>
-      {restart}
+      <IconButton label={texts.restart} data-key="review_guide.restart" className="[&>svg]:size-5" onClick={onRestart}>
+        <RotateCcw />
+      </IconButton>
     </div>
   )
-}
+})
 
 /** What to remember, with the positions it comes from. */
 function Lessons({ stops, boardSize }: { stops: readonly GuideStop[]; boardSize: number }) {

@@ -21,9 +21,11 @@ import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { ReviewAnalysis } from '../analysis.ts'
 import { gameAnalysesProvider, type ReviewMode } from '../analysis-service.ts'
+import { BeforeAnalysis } from '../guided/before-analysis.tsx'
 import { CoachButton } from '../guided/coach-button.tsx'
 import { GuidedReviewScreen } from '../guided/guided-review-screen.tsx'
 import type { GuidedGame } from '../guided/plan.ts'
+import { newReviewCoach } from '../guided/review-coach.ts'
 import type { ReviewShelf } from '../kept-review.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
@@ -84,7 +86,9 @@ export const ReviewPage = observer(function ReviewPage({
         firstMove,
       ),
   )
-  if (review.load === 'ready') return <Workspace review={review} back={back} {...rest} />
+  const { load: state, game } = review
+  if (state === 'ready' && game)
+    return <Workspace review={review} game={game} back={back} firstMove={firstMove} {...rest} />
   return <Waiting review={review} back={back} missing={missing} />
 })
 
@@ -110,25 +114,32 @@ const Waiting = observer(function Waiting({ review, back, missing }: WaitingProp
 
 type Above = 'rules' | 'moves' | 'request'
 
-interface WorkspaceProps extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShare' | 'back' | 'canRejudge'> {
+interface WorkspaceProps
+  extends Pick<ReviewPageProps, 'showsAnalysis' | 'onShare' | 'back' | 'canRejudge' | 'firstMove'> {
   readonly review: ReviewController
+  readonly game: ReviewedGame
 }
 
 const Workspace = observer(function Workspace(props: WorkspaceProps) {
-  const { review, showsAnalysis = false, onShare, back, canRejudge = false } = props
+  const { review, game, showsAnalysis = false, onShare, back, firstMove, canRejudge = false } = props
   const texts = useTexts()
   const snackBars = useService(snackBarsProvider)
   const navigation = useNavigation()
-  const { game, analysis, found, mode, suggesting } = review
+  const { analysis, found, mode, suggesting } = review
   const [above, setAbove] = useState<Above>()
   const [isList, setList] = useState(false)
-  const [isGuided, setGuided] = useState(false)
-  const endGuide = () => setGuided(false)
-  useHoldBack(isGuided, endGuide)
+  const coach = useController((get) => newReviewCoach(get, game), game.id)
   const isAside = mode !== 'browse'
   useHoldBack(isAside, review.stepOut)
   const [isOpen, setOpen] = useState(false)
-  const guided = game && analysis && found && gameToLead(game, found, analysis.analysisId)
+  const guided = analysis && found && gameToLead(game, found, analysis.analysisId)
+  // Whoever wants to see one move, or is busy with the board, is not led away from it.
+  const begins = coach.wantsToLead && guided !== undefined && firstMove === undefined && !isAside && !above
+  useEffect(() => {
+    if (begins) coach.open()
+  }, [begins, coach])
+  const isGuided = coach.isOpen || begins
+  useHoldBack(isGuided, coach.close)
   // Whoever came for the analysis gets to see it, mistakes on the board; and everybody why there is none.
   const hasNews =
     analysis?.state === 'error' || analysis?.isOutOfQuota || (showsAnalysis && found !== undefined && !guided)
@@ -137,8 +148,7 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
   useEffect(() => {
     if (isAside) setOpen(false)
   }, [isAside])
-  if (!game || !analysis) return null
-  if (isGuided && guided) return <GuidedReviewScreen game={guided} onBack={endGuide} />
+  if (!analysis) return null
   const close = () => setAbove(undefined)
   const nameOf = (color: StoneColor) => game.names[color] ?? texts[color]
   const names = { black: nameOf('black'), white: nameOf('white') }
@@ -155,6 +165,30 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
   const { tried, trying } = analysis
   const rules = tried ?? game.record
   const isRecalculated = tried !== undefined && trying === 'no'
+  const share = onShare && (() => analysis.own && onShare(game, analysis.own))
+  const choice = (
+    <AnalysisRequest
+      open={above === 'request'}
+      onClose={close}
+      modes={analysis.modes}
+      onChoose={(mode?: ReviewMode) => {
+        close()
+        void analysis.request(mode)
+      }}
+    />
+  )
+  if (isGuided) {
+    return (
+      <>
+        {guided ? (
+          <GuidedReviewScreen game={guided} coach={coach} onShare={share} />
+        ) : (
+          <BeforeAnalysis review={review} analysis={analysis} coach={coach} onAnalyse={request} />
+        )}
+        {choice}
+      </>
+    )
+  }
   return (
     <>
       <ReviewWorkspace
@@ -164,13 +198,13 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
           <ReviewBar
             names={names}
             profiles={game.profiles}
-            coach={guided && <CoachButton onTap={() => setGuided(true)} />}
+            coach={analysis.canRequest && <CoachButton coach={coach} />}
             isReady={found !== undefined}
             onTooEarly={() => snackBars.show(workspaceTexts.needsAnalysis)}
             isScoring={trying === 'running'}
             back={back}
             onBack={isAside ? review.stepOut : undefined}
-            onShare={onShare && (() => analysis.own && onShare(game, analysis.own))}
+            onShare={share}
             onRejudge={canRejudge ? () => void analysis.tryRules(game.record.rules, game.record.komi, true) : undefined}
             onRules={() => setAbove('rules')}
             onSuggestions={review.suggest}
@@ -219,15 +253,7 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
           void analysis.tryRules(rules, komi)
         }}
       />
-      <AnalysisRequest
-        open={above === 'request'}
-        onClose={close}
-        modes={analysis.modes}
-        onChoose={(mode?: ReviewMode) => {
-          close()
-          void analysis.request(mode)
-        }}
-      />
+      {choice}
     </>
   )
 })
@@ -235,10 +261,10 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
 /** Nothing where there is no mistake to stop at. */
 function gameToLead(
   { id, record, viewer }: ReviewedGame,
-  { by, isUnguided, keyMoves }: ReviewAnalysis,
+  { by, isUnguided, keyMoves, summary }: ReviewAnalysis,
   analysisId: string | undefined,
 ): GuidedGame | undefined {
   return !isUnguided && keyMoves.some((move) => isMistake(move) && (!viewer || move.color === viewer))
-    ? { id, record, moves: keyMoves, side: viewer, by, analysisId }
+    ? { id, record, moves: keyMoves, side: viewer, by, analysisId, summary }
     : undefined
 }
