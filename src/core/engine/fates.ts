@@ -14,7 +14,7 @@ export interface Fates {
 }
 
 /** So surely must stones belong to a side both times, from 0 to 1. */
-const sure = 0.5
+const sure = 0.65
 
 /** Asks the engine whose stones live after a mistake, and after the better move; nothing when it can't say. */
 export async function fatesOf(

@@ -1,7 +1,7 @@
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { attacksOf } from './techniques/attacks.ts'
-import { isCatchable, movesBeforeTaken, savingMove } from './techniques/chase.ts'
+import { isCatchable, isSafe, movesBeforeTaken, savingMove } from './techniques/chase.ts'
 import { effectsOn } from './techniques/own-stones.ts'
 import { type Chain, ReadingBoard } from './techniques/reading-board.ts'
 import { isInAtari, type SeenMove, seeMove } from './techniques/seen-move.ts'
@@ -120,7 +120,7 @@ function savedBy({ better, left }: Seen): readonly Chain[] {
   return before
     .chainsOf(color)
     .filter(({ stones: [stone] }) => [before, left].every((board) => isInReach(board, stone!)))
-    .filter(({ stones: [stone] }) => !isCatchable(after, stone!))
+    .filter(({ stones: [stone] }) => isSafe(after, stone!))
 }
 
 /** Linked to stones that were in no danger themselves. */

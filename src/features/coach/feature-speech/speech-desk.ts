@@ -51,7 +51,7 @@ export interface FoundSpeech {
 
 const around = 2
 
-/** What is said of the player's stones after the coach's move. All else is plain to see there. */
+/** What is said of the player's stones after the coach's move, or in a review after their own. All else is plain to see. */
 const claimsAfter: Readonly<Record<string, Claim>> = {
   can_extend: 'danger',
   in_danger: 'danger',
@@ -63,6 +63,14 @@ const claimsAfter: Readonly<Record<string, Claim>> = {
   connect_and_die: 'lost',
   ladder: 'lost',
   net: 'lost',
+  approach: 'praise',
+  bamboo_joint: 'praise',
+  cut_prevented: 'praise',
+  cutting_stones_taken: 'praise',
+  extension: 'praise',
+  jump: 'praise',
+  taken: 'praise',
+  tigers_mouth: 'praise',
 }
 
 /** What a move of the player's did badly, or what became of it. All else is praise. */

@@ -1,7 +1,7 @@
 import type { Fates } from '#core/engine/fates.ts'
 import { type KeyMoveDetail, pointDistance, type ReviewKeyPoint } from '#core/engine/key-move.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
-import { type BoardPoint, isSamePlace, type StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { fewestInGroup, type Reason, reasonsOnBoard } from '#core/position-features/reasons.ts'
 import { gainsOf, putInAtari } from '../why.ts'
 
@@ -30,6 +30,16 @@ const exposures: Readonly<Record<string, readonly ReviewKeyPoint['exposure'][]>>
   TACTIC_LADDER_AGAINST: trouble,
 }
 
+/** Reading ahead sees the stones alone, the engine what becomes of them: where it has looked, both must agree. */
+const decidedBy: Readonly<Record<string, (fates: Fates) => readonly BoardPoint[]>> = {
+  OWN_GROUP_DIES: ({ lost }) => lost,
+  SHORT_LIBERTY_GROUP: ({ lost }) => lost,
+  BEST_RESCUES: ({ lost }) => lost,
+  MISSED_KILL: ({ spared }) => spared,
+  BEST_ATARI: ({ spared }) => spared,
+  TACTIC_LADDER: ({ spared }) => spared,
+}
+
 /** What the coach can give as reasons, the plainest first. */
 export function keyPointsOf(missed: Missed): readonly ReviewKeyPoint[] {
   return reasonsOf(missed).flatMap(({ code, stones, libertyCount }) =>
@@ -49,7 +59,10 @@ function reasonsOf({ position, color, point, better, cost, kind, fates }: Missed
     stones.length >= fewest ? [{ code, stones }] : []
   const { saved, taken } = gainsOf(better, { color, point }, board)
   const endangered = putInAtari(board, color, point).filter(({ column, row }) => board.stoneAt(column, row))
-  const read = reasonsOnBoard({ board, earlier: before?.before?.board, color, played: point, better, cost })
+  const read = reasonsOnBoard({ board, earlier: before?.before?.board, color, played: point, better, cost }).filter(
+    ({ code, stones }) =>
+      !fates || !(code in decidedBy) || decidedBy[code]!(fates).some((stone) => samePoint(stone, stones[0]!)),
+  )
   const isKo = read.some(({ code }) => code === 'TACTIC_KO')
   const all = [
     ...about('OWN_IN_ATARI', saved),

@@ -323,7 +323,7 @@ export class GuidedReviewSession {
       return this.say('answerCorrect', seen)
     }
     const isBlunder = !considered || this.costOf(considered) >= pointsOfMistake(this.game.record.size)
-    this.say('wrongMove', { ...seen, deservesPraise: () => Promise.resolve(!isBlunder) })
+    this.say('wrongMove', { ...seen, holds: async (claim) => claim !== 'praise' || !isBlunder })
   }
 
   /** What a move loses against the best one, in points. */
