@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { noAnswer, type SentRequest, testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
+import { memoryPreferences } from '#core/platform/preferences.ts'
 import { LearnRepository } from './learn-repository.ts'
 import { LearnOfflineStore } from './offline-store.ts'
 
@@ -23,13 +24,17 @@ function setUp(answers: Record<string, unknown>, files = memoryFiles()) {
     return typeof answer === 'function' ? answer() : { data: { [operationName]: answer } }
   })
   const stored = new LearnOfflineStore(files, () => 'https://api.kaloran.example')
+  const preferences = memoryPreferences()
+  const add = vi.fn(async () => undefined)
   return {
     network,
+    preferences,
+    add,
     answers,
     sent,
     files,
     stored,
-    learn: new LearnRepository(api, stored, { add: async () => undefined }, { add: async () => undefined }),
+    learn: new LearnRepository(api, stored, { add }, { add: async () => undefined }, preferences),
   }
 }
 
@@ -103,6 +108,16 @@ test('an older server is asked without battles, and every other refusal is one',
   expect(sent.map(({ query }) => query.includes('stageJson'))).toEqual([true, false])
   answers.lesson = () => refuse('No such lesson')
   await expect(learn.loadLesson('second', 'en')).rejects.toThrow('No such lesson')
+})
+
+test('what an earlier app has left waiting is told after the next lesson, and once', async () => {
+  const { learn, preferences, add } = setUp({})
+  const left = [{ lessonSlug: 'first', lastStepIndex: 3, queuedAtUtc: '2026-12-01T00:00:00Z' }, { lessonSlug: 'odd' }]
+  await preferences.write('learn_offline_complete_queue_v1', JSON.stringify(left))
+  await learn.complete({ slug: 'second', lastStep: 1 })
+  await learn.complete({ slug: 'third', lastStep: 1 })
+  await vi.waitFor(() => expect(add).toHaveBeenCalledTimes(3))
+  expect(add).toHaveBeenCalledWith({ slug: 'first', lastStep: 3 }, 'first')
 })
 
 test('only whole and true copies are handed out', async () => {

@@ -1,5 +1,5 @@
 import { provider } from '#core/container.ts'
-import { FormatError, isJsonMap, type JsonMap, readList, readMap } from '#core/json.ts'
+import { FormatError, isJsonMap, type JsonMap, jsonMapsIn, readList, readMap } from '#core/json.ts'
 import { type AppUiLocale, appUiLocales, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import type { Operation } from '#core/net/document.ts'
@@ -8,6 +8,7 @@ import { ApiRequestError } from '#core/net/failure.ts'
 import { resolveMediaUrl } from '#core/net/media-url.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { Outbox } from '#core/outbox.ts'
+import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { outbox } from '#features/account/outbox.ts'
 import type { LessonContent } from '../content/lesson.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
@@ -67,6 +68,8 @@ export const mapCompletionsProvider = outbox<FinishedMapLesson, void>('map-lesso
   },
 })
 
+const olderQueue = 'learn_offline_complete_queue_v1'
+
 const olderServer = /Field '(stageJson|encounterJson)' in type 'LessonSegment' is undefined/
 
 const wireOf = (locale: AppUiLocale) => appUiLocales[locale].wireValue
@@ -89,12 +92,14 @@ const contentWireOf = (locale: AppUiLocale) => courseContentLocales[contentLocal
 export class LearnRepository {
   /** Those of the course, by the language that it was last seen in. */
   private readonly lessons = new Map<string, readonly CourseLesson[]>()
+  private older: Promise<void> | undefined
 
   constructor(
     private readonly api: ApiClient,
     private readonly stored: LearnOfflineStore,
     private readonly completions: Pick<Outbox<FinishedLesson, LessonCompletion>, 'add'>,
     private readonly mapCompletions: Pick<Outbox<FinishedMapLesson, void>, 'add'>,
+    private readonly preferences: Pick<Preferences, 'readText' | 'remove'>,
   ) {}
 
   async loadCourse(locale: AppUiLocale, title: string): Promise<LearnCourse> {
@@ -177,8 +182,19 @@ export class LearnRepository {
   async complete(lesson: FinishedLesson): Promise<LessonCompletion | undefined> {
     // Done twice while it waits, it is told once.
     const settled = await this.completions.add(lesson, lesson.slug)
+    this.older ??= this.sendOlderQueue().catch(() => {})
     if (settled?.refusal) throw settled.refusal
     return settled?.answer
+  }
+
+  /** What an earlier app has left waiting for a network. */
+  private async sendOlderQueue(): Promise<void> {
+    const text = await this.preferences.readText(olderQueue)
+    if (!text) return
+    await this.preferences.remove(olderQueue)
+    for (const { lessonSlug: slug, lastStepIndex: lastStep } of jsonMapsIn(JSON.parse(text))) {
+      if (typeof slug === 'string' && typeof lastStep === 'number') await this.completions.add({ slug, lastStep }, slug)
+    }
   }
 
   /** A step of a map is done. Without a network it waits as well. */
@@ -237,6 +253,7 @@ export const learnRepositoryProvider = provider(
       get(learnOfflineStoreProvider),
       get(lessonCompletionsProvider),
       get(mapCompletionsProvider),
+      get(preferencesProvider),
     ),
 )
 
