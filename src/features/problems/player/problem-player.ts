@@ -313,6 +313,8 @@ export class ProblemPlayer {
       if (!isCurrent()) return
       const next = this.at.after(reply)
       if (!next) {
+        // What another judge has thought of the answer counts without it.
+        if (!this.judge.solution) continue
         runInAction(this.giveUp)
         return
       }
