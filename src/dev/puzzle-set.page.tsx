@@ -19,8 +19,20 @@ const puzzle = (id: string, stones: readonly object[], x: number, y: number) => 
 })
 const stone = (x: number, y: number, color = 'black') => ({ x, y, color })
 
+const query = new URLSearchParams(location.search)
+
 const lesson = readLessonContent({
   slug: 'sample',
+  media: [
+    {
+      id: 'said',
+      variants: ['voice_de_female_stella', 'voice_mx_male_diego'].map((voice) => ({
+        key: `en:${voice}`,
+        href: '/assets/audio/sfx/correct.wav',
+        voice,
+      })),
+    },
+  ],
   sections: [
     {
       segments: [
@@ -32,7 +44,7 @@ const lesson = readLessonContent({
   ],
 })
 
-/** A set of puzzles with its coach: "?puzzle-set". */
+/** A set of puzzles with its coach, heard in one of two voices: "?puzzle-set", or looked at again: "&review". */
 export default function PuzzleSetPage() {
   const [visit, setVisit] = useState(1)
   return (
@@ -41,6 +53,7 @@ export default function PuzzleSetPage() {
         set={{
           progressKey: `dev:${visit}`,
           load: async () => lesson,
+          isReview: query.has('review'),
           finished: async () => console.info('finished'),
           showResults: () => setVisit(visit + 1),
         }}

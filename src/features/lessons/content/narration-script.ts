@@ -176,23 +176,29 @@ const trimmed = (text: string | undefined): string => text?.trim() ?? ''
 const fitsLocale = ({ locale, key }: LessonMediaVariant, tag: string): boolean =>
   trimmed(locale) ? trimmed(locale) === tag : key === tag || key.startsWith(`${tag}:`)
 
+/** Whether a recording exists in a language and by a coach. Where nobody is named, anybody may speak. */
+export function isSpokenBy(
+  { variants }: LessonMediaAsset,
+  variant: LessonMediaVariant,
+  { language, coachId }: Narration,
+): boolean {
+  const isByCoach = trimmed(coachId) !== '' && [...variants.values()].some(({ coachId }) => trimmed(coachId))
+  const fitsCoach = !isByCoach || trimmed(variant.coachId) === trimmed(coachId)
+  return variant.href !== '' && fitsLocale(variant, tags[language]) && fitsCoach
+}
+
 /** The recording of a text by this coach, in this voice; undefined where there is none. */
 export function selectVariant(
   asset: LessonMediaAsset,
-  { language, coachId, voice, fallbackVoice }: Narration,
+  narration: Narration,
   variantKey?: string,
 ): LessonMediaVariant | undefined {
-  const tag = tags[language]
-  const variants = [...asset.variants.values()]
-  const isByCoach = trimmed(coachId) !== '' && variants.some((variant) => trimmed(variant.coachId))
+  const { voice, fallbackVoice } = narration
+  const tag = tags[narration.language]
   const fitsVoice = (variant: LessonMediaVariant, wanted: string) =>
     trimmed(variant.voice) === wanted || `${variant.key}:`.startsWith(`${tag}:${wanted}:`)
-  const fitting = variants.filter(
-    (variant) =>
-      variant.href &&
-      fitsLocale(variant, tag) &&
-      (!isByCoach || trimmed(variant.coachId) === trimmed(coachId)) &&
-      (!trimmed(voice) || fitsVoice(variant, trimmed(voice))),
+  const fitting = [...asset.variants.values()].filter(
+    (variant) => isSpokenBy(asset, variant, narration) && (!trimmed(voice) || fitsVoice(variant, trimmed(voice))),
   )
   const ofCoach =
     !trimmed(voice) && trimmed(fallbackVoice)

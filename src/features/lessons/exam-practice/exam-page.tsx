@@ -51,7 +51,10 @@ export default observer(function ExamPage({ slug }: ExamPageProps) {
   }, `${slug} ${locale}`)
   const { summary, session, item, player, handing } = exam
   const isSubmitting = handing.isRunning
-  const close = () => navigation.back('/learn')
+  const close = () => {
+    exam.hush()
+    navigation.back('/learn')
+  }
 
   const handIn = async () => {
     const openCount = await exam.countOpen()

@@ -135,9 +135,13 @@ export class Exam {
     this.open(this.unanswered)
   }
 
+  hush(): void {
+    this.voice.narrator.stop()
+  }
+
   mute(): void {
     this.isMuted = !this.isMuted
-    this.voice.narrator.stop()
+    this.hush()
     this.voice.narrator.setMuted(this.isMuted)
   }
 

@@ -50,7 +50,10 @@ export default observer(function PracticePage({ slug }: PracticePageProps) {
   }, `${slug} ${locale}`)
 
   const { state, lesson, play, index, run, mistakes } = practice
-  const leave = () => navigation.back('/learn')
+  const leave = () => {
+    practice.hush()
+    navigation.back('/learn')
+  }
   const bar = (
     <PracticeBar
       title={course?.lessons.find((lesson) => lesson.slug === slug)?.title ?? texts.practice}

@@ -185,9 +185,14 @@ export class Practice {
     return play
   }
 
-  private leave() {
+  /** Whoever goes is not spoken to until the page is gone. */
+  hush(): void {
     this.stay()
     this.services.coach.hush()
+  }
+
+  private leave() {
+    this.hush()
     this.play?.end()
     this.play?.clock.reset()
   }

@@ -4,7 +4,7 @@ import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { type CoachEvent, type CoachFactAuthority, coachEvents } from '#features/coach/speech/vocabulary.ts'
 import type { LessonContent } from '../content/lesson.ts'
-import { speakerOf } from './question-voice.ts'
+import { type Speaker, speakerOf } from './question-voice.ts'
 
 /** What a coach hears of a lesson, and how the app knows it. */
 const evidence = {
@@ -18,13 +18,25 @@ const evidence = {
 
 type LessonEvent = keyof typeof evidence
 
+/** A lesson may be made for some coaches only; then one of them stands in, and the player's choice stays. */
+export async function fitCoach({ choice, coach }: CoachSpeechController, { coachConfig }: LessonContent) {
+  const { enabledCoachIds: enabled = [], defaultCoachId } = coachConfig ?? {}
+  if (enabled.length === 0 || enabled.includes(coach)) return
+  const able = choice.coaches.filter(({ id }) => enabled.includes(id))
+  const stand = able.find(({ id }) => id === defaultCoachId) ?? able[0]
+  if (stand) await choice.selectCoach(stand.id, { persist: false })
+}
+
 /** The coach of a lesson: who reads it out, and what they say of their own accord. */
 export class LessonCoach {
   private sequence = 0
   private isRead = false
   private readonly coordinator: CoachSpeechCoordinator
 
-  constructor(readonly speech: CoachSpeechController) {
+  constructor(
+    readonly speech: CoachSpeechController,
+    private readonly voice: () => string | undefined,
+  ) {
     this.coordinator = new CoachSpeechCoordinator(speech)
   }
 
@@ -41,19 +53,13 @@ export class LessonCoach {
     await this.speech.choice.restoreCoachChoice({ localOnly: true }).catch(() => {})
   }
 
-  /** A lesson may be made for some coaches only; then one of them stands in, and the player's choice stays. */
-  async fit({ coachConfig }: LessonContent): Promise<void> {
-    const { choice, coach } = this.speech
-    const { enabledCoachIds: enabled = [], defaultCoachId } = coachConfig ?? {}
-    if (enabled.length === 0 || enabled.includes(coach)) return
-    const able = choice.coaches.filter(({ id }) => enabled.includes(id))
-    const stand = able.find(({ id }) => id === defaultCoachId) ?? able[0]
-    if (stand) await choice.selectCoach(stand.id, { persist: false })
+  fit(lesson: LessonContent): Promise<void> {
+    return fitCoach(this.speech, lesson)
   }
 
   /** Whose recordings are looked for. */
-  get speaker() {
-    return speakerOf(this.speech)
+  get speaker(): Speaker {
+    return { ...speakerOf(this.speech), voice: this.voice() }
   }
 
   /** Something is heard, or stands there to be read. */
@@ -83,4 +89,6 @@ export class LessonCoach {
   }
 }
 
-export const newLessonCoach = (get: Get) => new LessonCoach(get(coachSpeechControllerFor('learning')))
+/** `voice`: the one that the player has chosen for a lesson. */
+export const newLessonCoach = (get: Get, voice: () => string | undefined = () => undefined) =>
+  new LessonCoach(get(coachSpeechControllerFor('learning')), voice)

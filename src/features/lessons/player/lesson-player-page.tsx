@@ -1,11 +1,14 @@
+import { GitBranch, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
 import { newNarrator } from '#core/narrator.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { preferencesProvider } from '#core/platform/preferences.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { useController } from '#ui/controller.ts'
+import { IconButton } from '#ui/kit/button.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
 import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
@@ -21,8 +24,11 @@ import { LessonBody } from './lesson-body.tsx'
 import { type LessonCoach, newLessonCoach } from './lesson-coach-remarks.ts'
 import { LessonHeaderBar } from './lesson-header-bar.tsx'
 import { LessonHelp } from './lesson-help.ts'
-import { LessonPlayer } from './lesson-player.ts'
+import { type LessonHost, LessonPlayer } from './lesson-player.ts'
 import { choicesOf, hintToolOf, toolsOf, tryPlayOf } from './lesson-step-props.ts'
+import { VoiceChoice } from './lesson-voices.ts'
+import { NarrationRow } from './narration-row.tsx'
+import { speakerOf } from './question-voice.ts'
 import type { StepPlay } from './step-play.ts'
 import { WalkView } from './walk-view.tsx'
 
@@ -32,28 +38,49 @@ interface LessonPlayerPageProps {
   readonly title?: string | undefined
   /** What is offered to practise at its end, in place of its own exercises. */
   readonly practiceHref?: string | undefined
+  readonly host?: LessonHost | undefined
 }
 
 /** A lesson, played step by step. */
 const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerPageProps) {
-  const { slug, title, practiceHref } = props
+  const { slug, title, practiceHref, host } = props
   const locale = useAppLocale()
   const say = useSay()
   const navigation = useNavigation()
-  const { player, coach, hints } = useController((get) => {
+  const { player, coach, hints, voices } = useController((get) => {
     const learn = get(learnRepositoryProvider)
-    const coach = newLessonCoach(get)
-    const hints = new LessonHelp('hint', get(apiClientProvider), get(snackBarsProvider).show)
-    const player = new LessonPlayer(slug, locale, {
+    const progress = get(learningProgressProvider)
+    const say = get(snackBarsProvider).show
+    const coach = newLessonCoach(get, () => voices?.chosen)
+    const hints = new LessonHelp('hint', get(apiClientProvider), say)
+    const services = {
       learn,
-      progress: get(learningProgressProvider),
+      progress,
       narrator: newNarrator(get, { readingTime: lessonReadingTime, findClip: (clip) => learn.findAudio(clip) }),
       sounds: get(soundEffectsProvider),
       coach,
       help: hints,
       lifecycle: get(lifecycleProvider),
-    })
-    return { player, coach, hints, start: player.start }
+      say,
+    }
+    const player = new LessonPlayer(slug, locale, services, host)
+    // In the usual course each coach has one voice.
+    const voices = host?.finished
+      ? new VoiceChoice(
+          get(preferencesProvider),
+          progress.keyOf(slug),
+          locale,
+          () => speakerOf(coach.speech),
+          () => player.walk.lesson,
+        )
+      : undefined
+    const start = () => {
+      const stops = [voices?.start(), player.start()]
+      return () => {
+        for (const stop of stops) stop?.()
+      }
+    }
+    return { player, coach, hints, voices, start }
   }, `${slug} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(above !== undefined), [player, above])
@@ -74,6 +101,8 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
   const header = (
     <LessonHeaderBar
       title={title?.trim() || (heading ? say(heading) : '')}
+      trailing={host?.isReview && player.play?.board && <TryMoves player={player} />}
+      below={voices && <NarrationRow choice={voices} isMissing={player.isVoiceMissing} />}
       muted={player.isMuted}
       progress={isReady ? (stepIndex + 1) / steps.length : 0}
       onClose={leave}
@@ -124,6 +153,23 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
         onLeave={after(() => navigation.back('/learn'))}
       />
     </>
+  )
+})
+
+/** Who looks back may try moves on every board, not only where something is asked. */
+const TryMoves = observer(function TryMoves({ player }: { readonly player: LessonPlayer }) {
+  const texts = useTexts()
+  const own = useOwnTexts(lessonTexts)
+  const isTrying = player.play?.tryPlay !== undefined
+  return (
+    <IconButton
+      label={isTrying ? own.stopTrying : texts.tryMoves}
+      aria-pressed={isTrying}
+      data-key="lesson-toolbar-try-moves"
+      onClick={player.toggleTryPlay}
+    >
+      {isTrying ? <X /> : <GitBranch />}
+    </IconButton>
   )
 })
 

@@ -11,7 +11,7 @@ import { type LessonCompletion, parseLearnCourse } from '../data/course.ts'
 import { layoutLearnCourse } from '../data/course-layout.ts'
 import { LearningProgressStore } from '../data/progress.ts'
 import { lessonReadingTime } from './coach-pages.ts'
-import { LessonPlayer } from './lesson-player.ts'
+import { type LessonHost, LessonPlayer } from './lesson-player.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-05T10:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
@@ -115,9 +115,10 @@ function device() {
     isSpeaking: false,
     speaker: { coachId: 'mia' },
   }
-  const open = async (...segments: readonly JsonMap[]) => {
+  const open = async (...segments: readonly JsonMap[]) => openFor({}, ...segments)
+  const openFor = async (host: LessonHost, ...segments: readonly JsonMap[]) => {
     const lesson = readLessonContent({ slug: 'first', sections: [{ segments }] })
-    const player = new LessonPlayer('first', 'en', {
+    const services = {
       learn: {
         loadLesson: async () => lesson,
         loadCourse: async () => course,
@@ -130,12 +131,14 @@ function device() {
       coach,
       help: { ask: async () => true },
       lifecycle,
-    })
+      say: (what: unknown) => void said.push(`${what}`),
+    }
+    const player = new LessonPlayer('first', 'en', services, host)
     const stop = player.start()
     await vi.advanceTimersByTimeAsync(0)
     return { player, stop, says: () => sayIn(en, 'en', player.play!.caption), id: () => player.play?.step.id }
   }
-  return { open, said, complete, lifecycle, coach }
+  return { open, openFor, said, complete, lifecycle, coach }
 }
 
 test('what is read goes on by itself, board by board, and ends with the lesson', async () => {
@@ -313,6 +316,38 @@ test('the coach hears how a lesson goes, and of its end once it counts', async (
   player.next()
   await vi.advanceTimersByTimeAsync(0)
   expect(said).toEqual(['lessonStarted', 'segmentStarted', 'answerCorrect', 'lessonCompleted'])
+})
+
+test('who looks back is not led on', async () => {
+  const { openFor } = device()
+  const { player, id } = await openFor({ isReview: true }, read, point)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(id()).toBe('read')
+  player.next()
+  player.play!.tap(2, 2)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(id()).toBe('point')
+})
+
+test('a course in which all is heard and answered waits for both, and tells its end once', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { openFor, said } = device()
+  const finished = vi.fn(async () => {}).mockRejectedValueOnce(new Error('away'))
+  const completed = vi.fn()
+  const { player, id } = await openFor({ finished, completed }, read, point, read)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect([id(), player.isVoiceMissing]).toEqual(['read', true])
+  player.goTo(2)
+  player.next()
+  expect(id()).toBe('point')
+  player.play!.tap(2, 2)
+  player.goTo(2)
+  player.next()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([completed.mock.calls.length, said.at(-1)]).toEqual([0, 'couldNotSaveYourLearningProgress'])
+  player.next()
+  await vi.advanceTimersByTimeAsync(0)
+  expect([completed.mock.calls.length, finished.mock.calls]).toEqual([1, [[2], [2]]])
 })
 
 test('a faulty answer does not hold up the lesson', async () => {

@@ -1,6 +1,7 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm, pause } from '#core/alarm.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
+import type { Sayable } from '#core/l10n/say.ts'
 import type { Narrator } from '#core/narrator.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
@@ -43,6 +44,17 @@ export interface LessonPlayerServices {
   >
   readonly help: Pick<LessonHelp, 'ask'>
   readonly lifecycle: Lifecycle
+  readonly say: (what: Sayable) => void
+}
+
+/** Who opens a lesson for something else than the usual course. */
+export interface LessonHost {
+  /** Everything is solved, and is looked at again: nothing goes on by itself. */
+  readonly isReview?: boolean | undefined
+  /** The lesson belongs to a course where everything is answered and heard. Told at its end, once. */
+  readonly finished?: ((lastStep: number) => Promise<void>) | undefined
+  /** The end is kept, too. */
+  readonly completed?: (() => void) | undefined
 }
 
 /** What comes after a lesson. */
@@ -65,6 +77,10 @@ export class LessonPlayer {
   completion: LessonCompletion | undefined
 
   private lessons: readonly CourseLesson[] = []
+  /** What should be heard here has no recording, or it doesn't come. */
+  isVoiceMissing = false
+
+  private isTold = false
   private isHeld = false
   private isNudged = false
   private readonly voice: QuestionVoice
@@ -82,17 +98,18 @@ export class LessonPlayer {
     readonly slug: string,
     readonly locale: AppUiLocale,
     private readonly services: LessonPlayerServices,
+    private readonly host: LessonHost = {},
   ) {
     const language = contentLanguageOf(locale)
     this.voice = new QuestionVoice(services.narrator, () => services.coach.speaker, language)
-    makeAutoObservable<this, 'services' | 'voice'>(
+    makeAutoObservable<this, 'services' | 'voice' | 'host'>(
       this,
-      { slug: false, locale: false, walk: false, services: false, voice: false },
+      { slug: false, locale: false, walk: false, services: false, voice: false, host: false },
       { autoBind: true, deep: false },
     )
     const sounds = { play: this.sound }
-    const host = { sounds, closed: this.endQuestion, mistaken: this.comfort, acted: this.act, keep: this.keep }
-    this.walk = new StepWalk(language, host, 'lesson')
+    const answers = { closed: this.endQuestion, mistaken: this.comfort, acted: this.act }
+    this.walk = new StepWalk(language, { sounds, ...answers, keep: this.keep }, 'lesson')
   }
 
   start() {
@@ -104,7 +121,7 @@ export class LessonPlayer {
       lifecycle.listen(this.followSight),
       reaction(() => this.play?.question?.hasBegun, this.waitForMove),
       reaction(() => this.play?.isExplained, this.explainAloud),
-      reaction(() => coach.speaker.coachId, this.changeVoice),
+      reaction(() => `${coach.speaker.coachId} ${coach.speaker.voice ?? ''}`, this.changeVoice),
     ]
     return () => {
       for (const stop of stops) stop()
@@ -136,7 +153,8 @@ export class LessonPlayer {
     const find = async () => {
       const [lesson] = await Promise.all([learn.loadLesson(this.slug, this.locale), progress.load(), coach.begin()])
       await coach.fit(lesson)
-      return { lesson, steps: lessonStepsToPlay(lesson), record: progress.of(this.slug) }
+      const steps = this.host.finished ? lesson.segments : lessonStepsToPlay(lesson)
+      return { lesson, steps, record: progress.of(this.slug), isReview: this.host.isReview }
     }
     await this.walk.load(find, (first) => {
       coach.tell('lessonStarted', this.slug)
@@ -206,6 +224,7 @@ export class LessonPlayer {
   }
 
   async finish(): Promise<void> {
+    if (this.host.finished) return this.finishForHost(this.host.finished)
     const { progress, learn, coach } = this.services
     this.leaveStep()
     this.isFinished = true
@@ -226,6 +245,27 @@ export class LessonPlayer {
     })
   }
 
+  /** What is still open comes first. */
+  private async finishForHost(finished: (lastStep: number) => Promise<void>) {
+    const { openQuestion, steps } = this.walk
+    if (openQuestion >= 0) return this.goTo(openQuestion)
+    this.leaveStep()
+    this.isFinished = true
+    try {
+      if (!this.isTold) await finished(steps.length - 1)
+      this.isTold = true
+      this.walk.save()
+      await this.services.progress.flush()
+      this.host.completed?.()
+    } catch (error) {
+      console.warn(`A finished lesson is not kept: ${error}`)
+      this.services.say('couldNotSaveYourLearningProgress')
+      runInAction(() => {
+        this.isFinished = false
+      })
+    }
+  }
+
   // What is read
 
   /** What is read is read out, and then the lesson goes on. */
@@ -234,9 +274,18 @@ export class LessonPlayer {
     if (!play || play.isQuestion) return
     const { narrator, coach } = this.services
     const { lesson, step, clock } = play
+    const { isMuted: muted, host } = this
+    const courseFlow = host.finished !== undefined
     coach.hush()
-    const { tracks } = buildNarrationScript(lesson, step, { language, muted: this.isMuted, ...coach.speaker })
+    const { tracks, incomplete } = buildNarrationScript(lesson, step, {
+      language,
+      muted,
+      courseFlow,
+      ...coach.speaker,
+    })
     clock.play(step.boardSequence)
+    this.isVoiceMissing = incomplete
+    if (incomplete) return narrator.stop()
     const lines: readonly Pick<NarrationTrack, 'url' | 'text' | 'frameIndex'>[] =
       tracks.length > 0 ? tracks : [{ url: '', text: textIn(step.body, language) }]
     narrator.play(
@@ -246,12 +295,19 @@ export class LessonPlayer {
           const { frameIndex } = lines[line]!
           if (frameIndex !== undefined) clock.show(frameIndex)
         },
-        onEnd: () => this.autoNext.after(Math.max(clock.remaining, leastPause)),
+        onEnd: () => {
+          if (!host.isReview) this.autoNext.after(Math.max(clock.remaining, leastPause))
+        },
+        ...(courseFlow && { onFailure: this.missVoice }),
         patience: voicePatience,
       },
     )
     // Somebody else was chosen to read it, and waits for the dialog to close.
     if (this.isHeld) narrator.pause()
+  }
+
+  private missVoice() {
+    this.isVoiceMissing = true
   }
 
   private changeVoice() {
@@ -329,7 +385,7 @@ export class LessonPlayer {
     this.celebrationCount += 1
     coach.tell('answerCorrect', play.step.id, !play.feedbackText)
     // What there is to say about the solved position is read at one's own pace.
-    if (play.remark.length > 0) return
+    if (play.remark.length > 0 || this.host.isReview) return
     this.autoNext.after(Math.max(celebrationTime, lessonReadingTime(play.feedbackText)))
   }
 
@@ -362,7 +418,8 @@ export class LessonPlayer {
   private waitForMove() {
     this.nudgeAlarm.clear()
     const { question } = this.play ?? {}
-    const isAsked = question && !question.isClosed && !isBattle(this.play!.step)
+    const isSeen = this.host.isReview && this.play && this.walk.hasPassed(this.play.step)
+    const isAsked = question && !question.isClosed && !isSeen && !isBattle(this.play!.step)
     if (isAsked && !this.isNudged) this.nudgeAlarm.set(nudgeAfter, this.nudge)
   }
 

@@ -69,9 +69,14 @@ export const speakerOf = ({ coach, profile }: CoachSpeechController): Speaker =>
 })
 
 /** The voice of the coach in a scene. */
-export function newQuestionVoice(get: Get, scene: CoachScene, locale: AppUiLocale): QuestionVoice {
+export function newQuestionVoice(
+  get: Get,
+  scene: CoachScene,
+  locale: AppUiLocale,
+  chosen: () => string | undefined = () => undefined,
+): QuestionVoice {
   const learn = get(learnRepositoryProvider)
   const speech = get(coachSpeechControllerFor(scene))
   const narrator = newNarrator(get, { readingTime: lessonReadingTime, findClip: (clip) => learn.findAudio(clip) })
-  return new QuestionVoice(narrator, () => speakerOf(speech), contentLanguageOf(locale))
+  return new QuestionVoice(narrator, () => ({ ...speakerOf(speech), voice: chosen() }), contentLanguageOf(locale))
 }

@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { ContentLanguage, LessonContent, LessonSegment } from '../content/lesson.ts'
+import { isInteractive } from '../content/narration-script.ts'
 import type { LearningProgressRecord } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
 import type { LessonHelp } from './lesson-help.ts'
@@ -112,6 +113,11 @@ export class StepWalk {
       completedSegmentIds: [...this.passed],
       practiceQuality: Object.fromEntries(this.qualities),
     })
+  }
+
+  /** The first question that nobody has answered yet; -1 where there is none. */
+  get openQuestion(): number {
+    return this.steps.findIndex((step) => isInteractive(step) && !this.hasPassed(step))
   }
 
   // What becomes of the steps

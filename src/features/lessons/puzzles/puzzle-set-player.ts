@@ -3,7 +3,6 @@ import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import { contentLanguageOf, isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
-import { isInteractive } from '../content/narration-script.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
 import { AutoNext } from '../player/auto-next.ts'
@@ -44,6 +43,8 @@ export interface PuzzleSetServices {
   readonly explanations: Pick<LessonHelp, 'ask'>
   readonly newAi?: (lesson: LessonContent, step: LessonSegment) => AiSolve | undefined
   readonly lifecycle: Lifecycle
+  /** The lesson may be made for some coaches only. */
+  readonly fitCoach?: (lesson: LessonContent) => Promise<void>
 }
 
 /**
@@ -126,6 +127,11 @@ export class PuzzleSetPlayer {
     return services.lifecycle.state === 'resumed' && (set.isSessionCurrent?.() ?? true)
   }
 
+  /** Everything is solved, and is looked at again. */
+  get isReview(): boolean {
+    return this.set.isReview ?? false
+  }
+
   get canAdvance(): boolean {
     if (this.isBusy || this.isHeld || (this.isFinished && !this.set.showResults)) return false
     return this.walk.canGoOn
@@ -137,6 +143,7 @@ export class PuzzleSetPlayer {
     const { set, services } = this
     await this.walk.load(async () => {
       const [lesson] = await Promise.all([set.load(), services.progress.load()])
+      await services.fitCoach?.(lesson)
       const record = services.progress.get(set.progressKey)
       return { lesson, steps: set.steps?.(lesson) ?? lesson.segments, record, isReview: set.isReview }
     }, this.enter)
@@ -188,7 +195,8 @@ export class PuzzleSetPlayer {
     if (play?.isExplained) this.services.voice.explain(play.lesson, play.step)
   }
 
-  private hush() {
+  /** Whoever looks away, or goes, is neither spoken to nor led on. */
+  hush(): void {
     this.coach.pause()
     this.services.voice.narrator.stop()
   }
@@ -253,10 +261,9 @@ export class PuzzleSetPlayer {
   /** The end: what is still open comes first. */
   async finish(): Promise<void> {
     const { set } = this
-    const { steps, hasPassed } = this.walk
+    const { steps, openQuestion } = this.walk
     if (this.isFinished) return set.showResults?.(this.walk.counts)
-    const open = steps.findIndex((step) => isInteractive(step) && !hasPassed(step))
-    if (open >= 0) return this.goTo(open)
+    if (openQuestion >= 0) return this.goTo(openQuestion)
     const isDone = await this.saveFor(async () => {
       if (!this.isTold) await set.finished(steps.length - 1)
       this.isTold = true

@@ -21,10 +21,13 @@ import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { boardStateOf } from '../player/lesson-board-state.ts'
 import { LessonBody } from '../player/lesson-body.tsx'
+import { fitCoach } from '../player/lesson-coach-remarks.ts'
 import { LessonHeaderBar } from '../player/lesson-header-bar.tsx'
 import { LessonHelp } from '../player/lesson-help.ts'
 import { choicesOf, hintToolOf, toolsOf, tryPlayOf } from '../player/lesson-step-props.ts'
-import { newQuestionVoice } from '../player/question-voice.ts'
+import { VoiceChoice } from '../player/lesson-voices.ts'
+import { NarrationRow } from '../player/narration-row.tsx'
+import { newQuestionVoice, speakerOf } from '../player/question-voice.ts'
 import type { StepPlay } from '../player/step-play.ts'
 import { WalkView } from '../player/walk-view.tsx'
 import { AutoAdvanceStore } from './auto-advance.ts'
@@ -52,9 +55,10 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
   const texts = useTexts()
   const locale = useAppLocale()
   const speech = useCoachSpeech('puzzlePlay')
-  const { player, hints, explanations, voice } = useController((get) => {
+  const { player, hints, explanations, voice, voices } = useController((get) => {
     const [api, { show }] = [get(apiClientProvider), get(snackBarsProvider)]
-    const voice = newQuestionVoice(get, 'puzzlePlay', locale)
+    const speech = get(coachSpeechControllerFor('puzzlePlay'))
+    const voice = newQuestionVoice(get, 'puzzlePlay', locale, () => voices.chosen)
     const hints = new LessonHelp('hint', api, show)
     const explanations = new LessonHelp('explanation', api, show)
     const accountKey = get(sessionControllerProvider).playerId ?? 'guest'
@@ -70,13 +74,26 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
         return help && new AiSolve(help, show)
       },
       lifecycle: get(lifecycleProvider),
+      fitCoach: (lesson) => fitCoach(speech, lesson),
     })
-    return { player, hints, explanations, voice, start: player.start }
+    const speaker = () => speakerOf(speech)
+    const voices = new VoiceChoice(get(preferencesProvider), set.progressKey, locale, speaker, () => player.walk.lesson)
+    const start = () => {
+      const stops = [voices.start(), player.start()]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    }
+    return { player, hints, explanations, voice, voices, start }
   }, `${set.progressKey} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(isHeld || above !== undefined), [player, isHeld, above])
   const { coach } = player
   const { state, steps, stepIndex } = player.walk
+  const leave = () => {
+    player.hush()
+    onLeave()
+  }
   const isReady = state === 'ready'
   const header = (
     <LessonHeaderBar
@@ -102,10 +119,11 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
           </>
         )
       }
+      below={<NarrationRow choice={voices} />}
       isPuzzleSet
       muted={!coach.isAutomatic}
       progress={isReady ? (stepIndex + 1) / steps.length : 0}
-      onClose={onLeave}
+      onClose={leave}
       onTitle={isReady ? () => setAbove('steps') : undefined}
       onNarration={isReady && coach.isReady ? () => void coach.setAutomatic(!coach.isAutomatic) : undefined}
     />
@@ -118,7 +136,7 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
       above={above}
       isPuzzleSet
       onClose={() => setAbove(undefined)}
-      onLeave={onLeave}
+      onLeave={leave}
     >
       {(play) => (
         <Puzzle
@@ -223,7 +241,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         tools={{
           onPrevious: stepIndex > 0 ? player.previous : undefined,
           onNext: player.canAdvance ? player.next : undefined,
-          nextLabel: isLastStep ? texts.finishSet : texts.nextProblem,
+          nextLabel: isLastStep ? (player.isReview ? texts.backToTheReview : texts.finishSet) : texts.nextProblem,
           ...toolsOf(play, player),
           ...hintToolOf(play, player.hint, hints),
           explainBadge: explanations.left?.toString(),
