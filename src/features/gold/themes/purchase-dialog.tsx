@@ -37,7 +37,9 @@ export function BoardThemePurchaseDialog(props: BoardThemePurchaseDialogProps) {
       message={
         <div className="flex flex-col items-center gap-4 pt-1 text-center">
           {(theme || stoneStyle) && (
-            <BoardThemePreview {...(theme && { theme })} {...(stoneStyle && { stoneStyle })} side={208} />
+            <div className="dialog-picture">
+              <BoardThemePreview {...(theme && { theme })} {...(stoneStyle && { stoneStyle })} side={208} />
+            </div>
           )}
           {message ? (
             <p role="alert" className="text-ink">
