@@ -5,13 +5,16 @@ import { Button } from './button.tsx'
 import { classNames } from './class-names.ts'
 import { type DrawnStone, SmallBoard } from './game/small-board.tsx'
 import { reducedMotion } from './motion.ts'
+import { Phrase } from './phrase.tsx'
 import { StonesTurning } from './stones.tsx'
 
 /** A line of text in the middle of the space it is given. */
 export function CenteredMessage({ children, className }: { children: ReactNode; className?: string }) {
   return (
     <div className={classNames('state text-muted', className)}>
-      <p className="max-w-80 text-balance">{children}</p>
+      <p className="max-w-80 text-balance">
+        <Phrase>{children}</Phrase>
+      </p>
     </div>
   )
 }
@@ -35,8 +38,14 @@ export function EmptyState({ title, text, action, feeling = 'waiting', picture, 
   return (
     <div className={classNames('state', className)}>
       {picture ?? <SmallBoard lines={4} corner {...scenes[feeling]} className="w-36" />}
-      <h2 className="mt-4 font-display text-lg font-semibold text-balance">{title}</h2>
-      {text && <p className="max-w-80 text-sm text-balance text-muted">{text}</p>}
+      <h2 className="mt-4 font-display text-lg font-semibold text-balance">
+        <Phrase>{title}</Phrase>
+      </h2>
+      {text && (
+        <p className="max-w-80 text-sm text-balance text-muted">
+          <Phrase>{text}</Phrase>
+        </p>
+      )}
       {action && <div className="mt-4">{action}</div>}
     </div>
   )

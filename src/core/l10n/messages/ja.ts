@@ -1886,7 +1886,7 @@ export const ja: AppLocalizations = {
   aiMatch: 'AI一致率',
   waitedXS: (seconds: number) => `待ち時間 ${seconds}秒`,
   thatMoveDoesNotWorkConfirm: 'その手はうまくいきません。確認してもう一度挑戦しましょう。',
-  occasionalReminders: 'ときどき助言をもらう',
+  occasionalReminders: '時々助言をもらう',
   notifications: '通知',
   thisGameIsUnrated: 'この対局はレート対象外です',
   room: 'ルーム',

@@ -1,4 +1,5 @@
 import { Dialog as Base } from '@base-ui/react/dialog'
+import { Phrase } from '../phrase.tsx'
 import type { DialogProps } from './dialog.tsx'
 import { usePageOverlay } from './overlay.ts'
 
@@ -10,7 +11,9 @@ export default function DialogView({ open, title, children, actions, 'data-key':
         <Base.Backdrop className="overlay-shade" />
         <Base.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6">
           <Base.Popup data-key={dataKey} className="dialog raised">
-            <Base.Title className="font-display text-xl font-semibold text-balance">{title}</Base.Title>
+            <Base.Title className="font-display text-xl font-semibold text-balance">
+              <Phrase>{title}</Phrase>
+            </Base.Title>
             {children && <div className="text-muted">{children}</div>}
             {actions && <div className="dialog-actions">{actions}</div>}
           </Base.Popup>

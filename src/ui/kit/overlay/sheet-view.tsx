@@ -1,4 +1,5 @@
 import { Drawer } from '@base-ui/react/drawer'
+import { Phrase } from '../phrase.tsx'
 import type { DialogProps } from './dialog.tsx'
 import { usePageOverlay } from './overlay.ts'
 
@@ -11,7 +12,9 @@ export default function SheetView({ open, title, children, actions, 'data-key': 
         <Drawer.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 flex items-end justify-center">
           <Drawer.Popup data-key={dataKey} className="sheet">
             <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
-            <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">{title}</Drawer.Title>
+            <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">
+              <Phrase>{title}</Phrase>
+            </Drawer.Title>
             <Drawer.Content className="min-h-0 flex-1 overflow-y-auto overscroll-contain last:pb-6">
               {children}
             </Drawer.Content>
