@@ -4,7 +4,7 @@ import { avatarApiProvider } from '#features/social/profile/avatar-api.ts'
 import type { AvatarResource } from '#features/social/profile/avatars.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { useMotionAllowed } from '#ui/kit/motion.ts'
-import { RemoteImage } from '#ui/kit/picture/remote-image.tsx'
+import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
 import { useService } from '#ui/services.ts'
 
 /** Until the catalogue is there, and where it has none. */
@@ -54,7 +54,12 @@ export function QueuePortrait({ size, animate }: { size: number; animate: boolea
       <div data-key="play.queue_portrait_frame">
         {queue.slice(0, 3).map((face, index) => (
           <span key={face} data-shown={index === 1 || undefined}>
-            <RemoteImage src={face} fallback={<RemoteImage src={spareFaces[0]!} />} />
+            <PlayerAvatar
+              imageUrl={face}
+              fallbackAsset={spareFaces[Math.max(0, faces.indexOf(face)) % spareFaces.length]!}
+              showLoading
+              size={0.58 * size - 8}
+            />
           </span>
         ))}
       </div>

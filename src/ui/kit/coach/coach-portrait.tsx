@@ -18,5 +18,5 @@ export function CoachPortrait({ coach }: { coach: CoachFigureEntry }) {
     </span>
   )
   const own = portraitAsset ? <RemoteImage key={portraitAsset} src={portraitAsset} fallback={glyph} /> : glyph
-  return avatarUrl ? <RemoteImage key={avatarUrl} src={avatarUrl} fallback={own} /> : own
+  return avatarUrl ? <RemoteImage key={avatarUrl} src={avatarUrl} loading={own} fallback={own} /> : own
 }

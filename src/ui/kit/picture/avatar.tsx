@@ -10,21 +10,32 @@ export interface PlayerAvatarProps {
   /** A picture of the backend; an `asset` that comes with the app goes before it. */
   imageUrl?: string | null
   asset?: string | null
+  /** Stands in the place of the initial. */
+  fallbackAsset?: string | null
+  /** Until the picture has come, there stands what would be there without it. */
+  showLoading?: boolean
   size?: number
   className?: string
 }
 
 /** A player's round picture; without one the initial, without a name a person. */
-export function PlayerAvatar({ name, imageUrl, asset, size = 40, className }: PlayerAvatarProps) {
+export function PlayerAvatar(props: PlayerAvatarProps) {
+  const { name, imageUrl, asset, fallbackAsset, showLoading = false, size = 40, className } = props
   const displayName = name?.trim() ?? ''
   const initial = initialOf(displayName)
-  const fallback = (
+  const letter = (
     <span
       data-key="player_avatar.fallback"
       className="grid size-full place-items-center bg-primary-soft text-on-primary-soft"
     >
       {initial ? <span style={{ fontSize: size * 0.42 }}>{initial}</span> : <User size={size * 0.55} />}
     </span>
+  )
+  const fallbackPath = fallbackAsset?.trim()
+  const fallback = fallbackPath ? (
+    <RemoteImage key={fallbackPath} src={fallbackPath} data-key="player_avatar.fallback_asset" fallback={letter} />
+  ) : (
+    letter
   )
   const assetPath = asset?.trim()
   const picture = assetPath || imageUrl?.trim()
@@ -36,6 +47,7 @@ export function PlayerAvatar({ name, imageUrl, asset, size = 40, className }: Pl
           src={picture}
           data-key={assetPath ? 'player_avatar.asset' : 'player_avatar.image'}
           fallback={fallback}
+          {...(showLoading && { loading: fallback })}
         />
       ) : (
         fallback
@@ -44,16 +56,39 @@ export function PlayerAvatar({ name, imageUrl, asset, size = 40, className }: Pl
   )
 }
 
+interface GroupAvatarProps {
+  name: string
+  avatarUrl?: string | null
+  asset?: string | null
+  size?: number
+}
+
+/** A member of a club: the initial is a capital, and without any name there is none. */
+export function GroupAvatar({ name, avatarUrl, asset, size }: GroupAvatarProps) {
+  return <LetterAvatar picture={asset || avatarUrl} letter={initialOf(name).toUpperCase()} size={size} />
+}
+
 /** A climber of the ladder: the initial as the name writes it, "?" without a name. */
 export function LadderAvatar({ displayName, avatarUrl }: { displayName: string; avatarUrl?: string | null }) {
+  return <LetterAvatar picture={avatarUrl} letter={initialOf(displayName) || '?'} />
+}
+
+interface LetterAvatarProps {
+  picture: string | null | undefined
+  letter: string
+  size?: number | undefined
+}
+
+function LetterAvatar({ picture, letter, size = 40 }: LetterAvatarProps) {
   const fallback = (
-    <span className="grid size-full place-items-center bg-primary-soft font-semibold text-on-primary-soft">
-      {initialOf(displayName) || '?'}
+    <span
+      className="grid size-full place-items-center bg-primary-soft font-semibold text-on-primary-soft"
+      style={{ fontSize: size * 0.42 }}
+    >
+      {letter}
     </span>
   )
-  return (
-    <Disc size={40}>{avatarUrl ? <RemoteImage key={avatarUrl} src={avatarUrl} fallback={fallback} /> : fallback}</Disc>
-  )
+  return <Disc size={size}>{picture ? <RemoteImage key={picture} src={picture} fallback={fallback} /> : fallback}</Disc>
 }
 
 /** A player in the head of a game record, in the light of the colour held. */

@@ -11,18 +11,31 @@ export interface RemoteImageProps {
   alt?: string
   /** Shown when there is no picture to be had. */
   fallback?: ReactNode
+  /** Shown until the picture is seen, in place of a grey one. */
+  loading?: ReactNode
+  /** `false`: pictures of the backend are left to the browser, and not kept on the device. */
+  useAppCache?: boolean
   className?: string
   'data-key'?: string
 }
 
 /** A picture that fills its place; those of the backend stay on the device. Give it `key={src}` where `src` changes. */
-export function RemoteImage({ src, alt = '', fallback = null, className, ...rest }: RemoteImageProps) {
+export function RemoteImage({
+  src,
+  alt = '',
+  fallback = null,
+  loading,
+  useAppCache = true,
+  className,
+  ...rest
+}: RemoteImageProps) {
   const cache = useService(remoteImageCacheProvider)
   const { apiOrigin } = useService(currentRegionEndpoints).value
   const address = /^\/?assets\//.test(src) ? src.replace(/^\/?/, '/') : (resolveMediaUrl(src, apiOrigin) ?? '')
-  const remote = /^https?:/.test(address)
+  const remote = useAppCache && /^https?:/.test(address)
   const [shown, setShown] = useState(remote ? undefined : address)
   const [failed, setFailed] = useState(false)
+  const [isSeen, setSeen] = useState(false)
 
   useEffect(() => {
     if (!remote) return
@@ -44,19 +57,23 @@ export function RemoteImage({ src, alt = '', fallback = null, className, ...rest
   }, [cache, remote, address])
 
   if (failed) return fallback
-  if (!shown) return <span aria-busy className={classNames('picture bg-surface-mid', className)} />
+  if (!shown) return loading ?? <span aria-busy className={classNames('picture bg-surface-mid', className)} />
   return (
-    <img
-      src={shown}
-      alt={alt}
-      draggable={false}
-      decoding="async"
-      className={classNames('picture', className)}
-      onError={() => {
-        setFailed(true)
-        if (remote) void cache.forget(address)
-      }}
-      {...rest}
-    />
+    <>
+      {!isSeen && loading}
+      <img
+        src={shown}
+        alt={alt}
+        draggable={false}
+        decoding="async"
+        className={classNames(isSeen || loading === undefined ? 'picture' : 'hidden', className)}
+        onLoad={() => setSeen(true)}
+        onError={() => {
+          setFailed(true)
+          if (remote) void cache.forget(address)
+        }}
+        {...rest}
+      />
+    </>
   )
 }
