@@ -45,7 +45,7 @@ export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideS
     () => ({ railShown: isWideScreen && isTab, contentLimited: isLimited }),
     [isWideScreen, isTab, isLimited],
   )
-  const motion = page.depth > 0 && !screen?.isGame ? 'slide' : 'fade'
+  const motion = screen?.isGame ? 'plain' : page.depth > 0 ? 'slide' : 'fade'
   const isLeaving = onLeft !== undefined
   return (
     <section

@@ -24,7 +24,7 @@ export const isOnBoard = ({ column, row }: BoardPoint, size: number) =>
 export function focusWindow(
   size: number,
   allPoints: readonly BoardPoint[],
-  { widest = Math.max(9, size - 2), fewest = 1 }: { readonly widest?: number; readonly fewest?: number } = {},
+  { widest = Math.max(9, size - 2), fewest = 2 }: { readonly widest?: number; readonly fewest?: number } = {},
 ): BoardRegion | undefined {
   const points = allPoints.filter((point) => isOnBoard(point, size))
   const bounds = boundsOf(points)
