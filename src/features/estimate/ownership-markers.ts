@@ -1,4 +1,5 @@
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
+import type { BoardMark } from '#ui/board/board-view.tsx'
 
 /** Whose a point is; nobody's without a colour. */
 export interface OwnershipMarker extends BoardPoint {
@@ -6,6 +7,10 @@ export interface OwnershipMarker extends BoardPoint {
   /** How sure that is, from 0 to 1. */
   readonly strength: number
 }
+
+/** The same as a board shows it. */
+export const ownershipMarks = (...known: Parameters<typeof ownershipMarkers>): BoardMark[] =>
+  ownershipMarkers(...known).map(({ column, row, ...owner }) => ({ column, row, type: 'owner', owner }))
 
 const settledFrom = 0.1
 

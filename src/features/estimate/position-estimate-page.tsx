@@ -14,7 +14,7 @@ import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { estimateNotice } from './notice.ts'
-import { OwnershipOverlay } from './ownership-overlay.tsx'
+import { ownershipMarks } from './ownership-markers.ts'
 import { EstimateSummaryCard } from './summary-card.tsx'
 
 export interface PositionEstimatePageProps {
@@ -103,8 +103,6 @@ function Preparing({ progress, onCancel }: { progress: number | undefined; onCan
   )
 }
 
-const boardMargin = 0.065
-
 function Result({
   state,
   estimate,
@@ -116,6 +114,10 @@ function Result({
 }) {
   const stones = useMemo(() => positionReached(state).stones, [state])
   const { size, moves } = state
+  const marks = useMemo(
+    () => ownershipMarks(size, showNeutral, estimate.ownership, stones),
+    [size, showNeutral, estimate, stones],
+  )
   return (
     <div className="flex flex-col items-center justify-center gap-4 md:landscape:flex-row-reverse md:landscape:items-start">
       <div className="w-full max-w-120 flex-none md:landscape:w-80">
@@ -130,17 +132,8 @@ function Result({
           dimmedPoints={estimate.deadStones}
           lastMove={moves.at(-1)?.point}
           perspective={false}
-          paddingFraction={boardMargin}
           cornerRadius={10}
-          overlay={
-            <OwnershipOverlay
-              size={size}
-              ownership={estimate.ownership}
-              stones={stones}
-              showNeutral={showNeutral}
-              margin={boardMargin}
-            />
-          }
+          marks={marks}
         />
       </div>
     </div>

@@ -24,7 +24,8 @@ interface AnalysisBoardProps extends Required<Pick<PlayableBoardProps, 'toPlay' 
   readonly candidates?: readonly Line[]
   /** Of the stones of a line that is played out on the board. */
   readonly moveNumbers?: ReadonlyMap<string, number> | undefined
-  readonly territory?: readonly Move[]
+  /** In place of those of the analysis, as whose the points are. */
+  readonly marks?: readonly BoardMark[] | undefined
   readonly deadStones?: readonly BoardPoint[]
   readonly onCandidate?: (candidate: Line) => void
 }
@@ -65,9 +66,8 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
           boardSize={boardSize}
           stones={stones}
           lastMove={moveNumbers ? null : (props.lastMove ?? null)}
-          marks={moveNumbers ? [] : analysisBoardMarkups(boardSize, keyMove, candidates)}
+          marks={moveNumbers ? [] : (props.marks ?? analysisBoardMarkups(boardSize, keyMove, candidates))}
           moveNumbers={moveNumbers}
-          territory={props.territory}
           dimmedPoints={props.deadStones}
           layers={effect ? [effect] : undefined}
           layersKey={effect ? effect.id : undefined}

@@ -3,7 +3,8 @@ import { type ReactNode, useMemo } from 'react'
 import type { Line } from '#core/engine/analysis.ts'
 import { bestPointOf, betterLines } from '#core/engine/judged-move.ts'
 import { numbersOf } from '#core/go/game-position.ts'
-import type { Move, StoneColor } from '#core/go/stone.ts'
+import type { StoneColor } from '#core/go/stone.ts'
+import { ownershipMarks } from '#features/estimate/ownership-markers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
@@ -122,7 +123,7 @@ const Board = observer(function Board({ review }: { review: ReviewController }) 
       keyMove={isBrowsing ? keyMove : undefined}
       candidates={challenge?.mode === 'choice' ? choicesOf(challenge) : isBrowsing ? shown : []}
       moveNumbers={branch?.line && numbersOf(branch.positions.slice(1).map(({ move }) => move!))}
-      territory={result && territoryOf(result.ownership, game.record.size)}
+      marks={result && ownershipMarks(game.record.size, false, result.ownership, position.stones)}
       deadStones={result?.deadStones}
       toPlay={review.canTry ? review.toPlay : null}
       refusalAt={review.refusalAt}
@@ -136,16 +137,6 @@ const Board = observer(function Board({ review }: { review: ReviewController }) 
 function choicesOf({ keyMove, recommendedFirst }: SecondTry): Line[] {
   const [better, played] = [bestPointOf(keyMove), keyMove.point].map((point) => ({ points: [point], visits: 0 }))
   return recommendedFirst ? [better!, played!] : [played!, better!]
-}
-
-const surelyOwned = 0.5
-
-function territoryOf(ownership: readonly number[], size: number): Move[] {
-  return ownership.flatMap((value, index): Move | [] =>
-    Math.abs(value) < surelyOwned
-      ? []
-      : { column: index % size, row: Math.floor(index / size), color: value > 0 ? 'black' : 'white' },
-  )
 }
 
 const Tools = observer(function Tools({ review }: { review: ReviewController }) {
