@@ -27,6 +27,15 @@ describe('what a record says', () => {
     expect(record.moves.map((move) => move.point?.column)).toEqual([3, 4, 5])
   })
 
+  it.each([
+    ['BR[ 5D ]', '5d'],
+    ['BR[30 kyu]PB[7k]', '7k'],
+    ['PB[k3]', undefined],
+    ['BR[123k]', undefined],
+  ])('finds a rank in %s: %s', (properties, rank) => {
+    expect(readSgf(`(;${properties})`).blackRank).toBe(rank)
+  })
+
   it('reads escapes and line breaks', () => {
     expect(readSgf('(;PB[a\\]b\\\\]PW[one \\\r\nline]RE[two\r\nlines\rmore])')).toMatchObject({
       blackPlayer: 'a]b\\',

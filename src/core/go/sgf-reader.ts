@@ -1,6 +1,7 @@
 import { digestOf } from '../digest.ts'
 import { FormatError } from '../json.ts'
 import type { GameRecord, RecordMove } from './game-record.ts'
+import { parseRankText } from './rank-text.ts'
 import { defaultKomiFor, type GameRule, parseGameRules } from './rules.ts'
 import { SgfReplayException } from './sgf-replay-exception.ts'
 import { firstChildChain, parseSgfTree, type SgfNode } from './sgf-tree.ts'
@@ -46,8 +47,8 @@ export function readSgf(text: string): SgfRecord {
     moves: readMoves(root, size),
     blackPlayer: firstValue(root, 'PB'),
     whitePlayer: firstValue(root, 'PW'),
-    blackRank: filledValue(root, 'BR'),
-    whiteRank: filledValue(root, 'WR'),
+    blackRank: readRank(root, 'BR', 'PB'),
+    whiteRank: readRank(root, 'WR', 'PW'),
     result: firstValue(root, 'RE'),
     sourceDigest: digestOf(text),
   }
@@ -61,6 +62,10 @@ function firstValue(node: SgfNode, property: string): string | undefined {
 function filledValue(node: SgfNode, property: string): string | undefined {
   return firstValue(node, property)?.trim() || undefined
 }
+
+/** Some records have it in the place of the player's name. */
+const readRank = (node: SgfNode, rank: string, player: string) =>
+  parseRankText(firstValue(node, rank)) ?? parseRankText(firstValue(node, player))
 
 function malformed(message: string): SgfReplayException {
   return new SgfReplayException('malformedSgf', message)
