@@ -11,7 +11,8 @@ it.each([
   ['B+', 'black', 'Black wins'],
   ['W+9999', 'white', 'White wins'],
   ['Jigo', 'draw', 'Draw'],
-  ['Void', undefined, 'Void'],
+  ['Void', undefined, 'Result unknown'],
+  ['', undefined, ''],
 ])('%s is a result for %s', (result, winner, words) => {
   expect(parseResultWinner(result)).toBe(winner)
   expect(sayIn(en, 'en', describeResult(result))).toBe(words)

@@ -1,5 +1,5 @@
 import type { Sayable } from '../l10n/say.ts'
-import type { AppLocalizations } from '../l10n/table.ts'
+import type { OwnText } from '../l10n/table.ts'
 import type { StoneColor } from './stone.ts'
 
 export type ResultWinner = StoneColor | 'draw'
@@ -24,12 +24,20 @@ const namedWins: Readonly<Record<string, NamedWin>> = {
   FORFEIT: 'xWinsByForfeit',
 }
 
-/** A result in words, as "Black wins by 3.5". */
+const unknown: OwnText = {
+  en: 'Result unknown',
+  ja: '結果不明',
+  ko: '결과를 알 수 없음',
+  zhCn: '结果未知',
+  zhTw: '結果未知',
+}
+
+/** A result in words, as "Black wins by 3.5"; nothing where there is none. */
 export const describeResult =
   (result: string | undefined): Sayable =>
-  (texts: AppLocalizations) => {
+  (texts, locale) => {
     const winner = parseResultWinner(result)
-    if (!winner) return result ?? ''
+    if (!winner) return result?.trim() ? unknown[locale] : ''
     if (winner === 'draw') return texts.resultDraw
     const how = result!.toUpperCase().split('+')[1]?.trim() ?? ''
     const named = namedWins[how]
