@@ -54,7 +54,6 @@ describe('the annotated review', () => {
       {
         moveNumber: 2,
         winrateLoss: 0.1234,
-        scoreLoss: 4.56,
         candidates: [{ points: [at(3, 3), at(3, 4)] }, { points: [at(3, 3)] }, { points: [at(0, 8)] }],
       },
       { moveNumber: 3, candidates: [] },
@@ -62,7 +61,7 @@ describe('the annotated review', () => {
     ]
     expect(writeReviewSgf(keyMoves, en, game.record)).toBe(
       '(;GM[1]FF[4]CA[UTF-8]AP[Kaloran:review]SZ[9]RU[chinese]KM[8.0]PW[Bo]AB[ee]PL[W];W[aa]' +
-        '(;B[bb]C[Move 2 · Winrate loss 12.3% · lost 4.6 pts · Recommended move D6];W[cc]C[Move 3]' +
+        '(;B[bb]C[Move 2 · Winrate loss 12.3% · Recommended move D6];W[cc]C[Move 3]' +
         '(;B[]C[Move 4 · Pass])(;B[]C[AI line]))' +
         '(;B[dd]C[AI line];W[de])(;B[ai]C[AI line]))',
     )

@@ -16,7 +16,6 @@ interface KeyMove {
   readonly moveNumber: number
   /** A share of 1. */
   readonly winrateLoss?: number | undefined
-  readonly scoreLoss?: number | undefined
   /** The best first. */
   readonly candidates: readonly BetterLine[]
 }
@@ -62,10 +61,7 @@ export function writeGameSgf({ size, rules, komi, firstStones, firstPlayer, move
   ].join('')
 }
 
-type ReviewTexts = Pick<
-  AppLocalizations,
-  'aiLine' | 'lostXPts' | 'moveX' | 'pass' | 'recommendedMoveX' | 'winrateLossX'
->
+type ReviewTexts = Pick<AppLocalizations, 'aiLine' | 'moveX' | 'pass' | 'recommendedMoveX' | 'winrateLossX'>
 
 /** A whole game with the engine's comments; its lines stand beside the moves that they would replace. */
 export function writeReviewSgf(keyMoves: readonly KeyMove[], texts: ReviewTexts, record: SgfRecord): string {
@@ -116,14 +112,9 @@ const firstDifferentLines = (candidates: readonly BetterLine[]): BetterLine[] =>
       ({ points: [first] }, index) => !candidates.slice(0, index).some(({ points }) => isSamePlace(points[0], first)),
     )
 
-function reviewComment(
-  { moveNumber, winrateLoss, scoreLoss = 0, candidates }: KeyMove,
-  texts: ReviewTexts,
-  size: number,
-) {
+function reviewComment({ moveNumber, winrateLoss, candidates }: KeyMove, texts: ReviewTexts, size: number) {
   const parts = [texts.moveX(moveNumber)]
   if (winrateLoss !== undefined) parts.push(texts.winrateLossX((winrateLoss * 100).toFixed(1)))
-  if (scoreLoss >= 0.5) parts.push(texts.lostXPts(scoreLoss.toFixed(1)))
   const [best] = candidates
   const point = best?.points[0]
   if (point) parts.push(texts.recommendedMoveX(formatPointLabel(size, point.column, point.row)))

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { betterLines } from '#core/engine/judged-move.ts'
+import { worstMistakes } from '#core/engine/judged-move.ts'
 import { writeReviewSgf } from '#core/go/sgf-writer.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
@@ -47,14 +47,13 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
   const choose = async (choice: ReviewShareChoice) => {
     onClose()
     if (choice !== 'sgf') return setPicture(choice)
-    const keyMoves = analysis.keyMoves.map((move) => ({ ...move, candidates: betterLines(move) }))
     const { record, names, result } = game
     // What a page knows of a game may be missing in its text.
     const { blackPlayer = names.black, whitePlayer = names.white } = record
     const whole = { ...record, blackPlayer, whitePlayer, result: record.result ?? result }
-    const sgf = writeReviewSgf(keyMoves, texts, whole)
+    const sgf = writeReviewSgf(analysis.keyMoves, texts, whole)
     const file = new File([sgf], `${fileName}.sgf`, { type: 'application/x-go-sgf' })
-    const outcome = await shareSheet.share({ title: texts.shareReview, files: [file] })
+    const outcome = await shareSheet.share({ title: texts.kaloranAnnotatedReviewSgf, files: [file] })
     if (outcome === 'failed') snackBars.show('actionFailedTryAgain')
   }
   return (
@@ -80,12 +79,15 @@ function ShareReview({ game, analysis, recordId, open, onClose }: ShareReviewPro
   )
 }
 
-/** The game at the move that lost most. */
+/** The game at the move that lost it, else at the one that cost the most. */
 function posterOf(
   { record, names, positions }: ReviewedGame,
   { curve, keyMoves, summary }: ReviewAnalysis,
 ): ReviewSharePosterProps {
-  const [worst] = [...keyMoves].sort((a, b) => b.winrateLoss - a.winrateLoss)
+  const worst =
+    keyMoves.find(({ moveNumber }) => moveNumber === summary.decidingMove) ??
+    worstMistakes(keyMoves)[0] ??
+    keyMoves.toSorted((a, b) => b.winrateLoss - a.winrateLoss)[0]
   const last = positions.length - 1
   const position = positions[worst?.moveNumber ?? last]!
   const playerOf = (color: StoneColor) => ({
