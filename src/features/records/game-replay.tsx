@@ -5,7 +5,7 @@ import { apiErrorCode } from '#core/net/failure.ts'
 import type { Answer } from '#ui/answer.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { type KeptGame, profilesIn, replay } from './kept-game.ts'
+import { type KeptGame, profilesIn, show } from './kept-game.ts'
 import { RecordReplay } from './record-replay.tsx'
 
 interface GameReplayProps {
@@ -27,7 +27,7 @@ export function GameReplay({ answer, missing, from, onReport, back, onPlay }: Ga
   const say = useSay()
   const navigation = useNavigation()
   const { data: game, error, state, refresh } = answer
-  const replayed = useMemo(() => game && replay(game), [game])
+  const replayed = useMemo(() => game && show(game), [game])
   const last = replayed ? replayed.positions.length - 1 : 0
   const [chosen, setChosen] = useState<number>()
   const at = Math.min(chosen ?? (from === 'end' ? last : 0), last)
@@ -49,7 +49,8 @@ export function GameReplay({ answer, missing, from, onReport, back, onPlay }: Ga
   const profiles = profilesIn(game)
   const playerOf = (color: StoneColor) => {
     const profile = profiles[color]
-    return { name: game.names[color], onOpen: profile ? () => navigation.push(profile) : undefined }
+    const name = game.names[color] ?? replayed.record[`${color}Player`]
+    return { name, onOpen: profile ? () => navigation.push(profile) : undefined }
   }
   return (
     <RecordReplay

@@ -1,5 +1,11 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { parseKeptGame, toneFor } from './kept-game.ts'
+
+const reported = vi.fn()
+beforeEach(() => {
+  reported.mockClear()
+  vi.stubGlobal('reportError', reported)
+})
 
 test('a game is read as the backend keeps it', () => {
   const read = parseKeptGame({
@@ -9,6 +15,7 @@ test('a game is read as the backend keeps it', () => {
   })
   expect(read).toMatchObject({ id: '', boardSize: 19, isAssessment: true, playedAt: new Date('2027-01-01T10:00:00Z') })
   expect(() => parseKeptGame({ blackPlayer: 7 })).toThrow()
+  expect(reported).toHaveBeenCalledTimes(1)
 })
 
 test.each([

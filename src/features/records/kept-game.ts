@@ -1,8 +1,11 @@
 import { provider } from '#core/container.ts'
+import type { RecordMove } from '#core/go/game-record.ts'
 import { type ReplayedGame, readAndReplaySgf } from '#core/go/game-replay.ts'
 import { parseResultWinner } from '#core/go/game-result.ts'
+import type { SgfRecord } from '#core/go/sgf-reader.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import { readSgfSummary, recordBoardSequence } from '#core/go/sgf-summary.ts'
+import type { Move, StoneColor } from '#core/go/stone.ts'
 import { optionalInt, optionalNumber, optionalText, parseIsoDate, readList, readMap } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
@@ -34,7 +37,7 @@ export function parseKeptGame(value: unknown): KeptGame {
   return {
     id: text('id') ?? '',
     source: text('source'),
-    isAssessment: text('presentationKind')?.toUpperCase() === 'AI_RANK_ASSESSMENT',
+    isAssessment: readKind(text('presentationKind')) === 'AI_RANK_ASSESSMENT',
     boardSize: boardSize === undefined ? undefined : optionalInt(Math.trunc(boardSize)),
     names: { black: text('blackPlayer'), white: text('whitePlayer') },
     playerIds: { black: id('blackPlayerId'), white: id('whitePlayerId') },
@@ -42,6 +45,15 @@ export function parseKeptGame(value: unknown): KeptGame {
     sgf: text('sgf')?.trim() || undefined,
     playedAt: parseIsoDate(text('playedAt') ?? text('createdAt')),
   }
+}
+
+/** The game can be shown all the same; whoever runs the server hears of a kind that this app doesn't know. */
+function readKind(text = ''): string {
+  const kind = text.toUpperCase()
+  if (!['STANDARD', 'AI_RANK_ASSESSMENT'].includes(kind)) {
+    reportError(new Error('game.presentation.contract_error field=presentationKind'))
+  }
+  return kind
 }
 
 /** The colour that somebody had in a game; undefined for others than its players. */
@@ -72,6 +84,30 @@ export function replay({ sgf }: KeptGame): ReplayedGame | undefined {
   } catch (error) {
     if (error instanceof SgfReplayException) return undefined
     throw error
+  }
+}
+
+/** What a board shows of a record, move by move. */
+interface ShownRecord {
+  readonly record: Pick<SgfRecord, 'size' | 'blackPlayer' | 'whitePlayer'>
+  readonly positions: readonly { readonly stones: readonly Move[]; readonly move?: Pick<RecordMove, 'point'> }[]
+}
+
+/** A board that can be drawn. */
+const largestBoard = 25
+
+/** Where the rules refuse a record, its moves are shown as they stand there; undefined when it has none. */
+export function show(game: KeptGame): ShownRecord | undefined {
+  const replayed = replay(game)
+  if (replayed || !game.sgf) return replayed
+  const { size, stones, blackName, whiteName } = readSgfSummary(game.sgf)
+  if (!stones.length || size < 2 || size > largestBoard) return undefined
+  return {
+    record: { size, blackPlayer: blackName, whitePlayer: whiteName },
+    positions: recordBoardSequence({ size, stones }).map((shown, number) => {
+      const point = stones[number - 1]
+      return { stones: shown, ...(point && { move: { point } }) }
+    }),
   }
 }
 
@@ -118,7 +154,9 @@ export class KeptGames {
 
   /** A game that somebody shows to whoever has the address. */
   findShared(token: string): Promise<KeptGame> {
-    return runGraphQlRequest(this.api, sharedGame, { variables: { token }, parse: parseKeptGame })
+    // Of what kind it was is nobody else's business.
+    const parse = (value: unknown) => parseKeptGame({ presentationKind: 'STANDARD', ...readMap(value, 'shared game') })
+    return runGraphQlRequest(this.api, sharedGame, { variables: { token }, parse })
   }
 
   /** An address that shows the game to anybody. */
