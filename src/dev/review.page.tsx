@@ -4,16 +4,11 @@ import { useShareReview } from '#features/records/share-review.tsx'
 import { type AnalysisJob, type GameAnalyses, gameAnalysesProvider } from '#features/review/analysis-service.ts'
 import { type ReviewShelf, readReview, writeReview } from '#features/review/kept-review.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
+import { beginnersGame } from './people/beginners-game.ts'
 import { asked } from './people/people.ts'
 import { Stage } from './stage.tsx'
 
 const records = import.meta.glob<string>('../core/go/fixtures/records/*.sgf', { query: '?raw', import: 'default' })
-
-/** Black is a beginner. */
-const moves = 'gc dd cb fg gf ff hf fd fc ec eb cc dc db ed ee gd fb gb ea fa ga hb gg gh hg hh fh eh eg dg dh'.split(
-  ' ',
-)
-const beginnersGame = `(;SZ[9]KM[7.5]RE[W+R]${moves.map((move, index) => `;${'BW'[index % 2]}[${move}]`).join('')})`
 
 const number = asked.get('game')
 const server = asked.get('server')

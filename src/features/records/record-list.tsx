@@ -8,6 +8,7 @@ import { EmptyState } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import type { PagedListState } from '#ui/kit/paged-list.ts'
 import { PagedList } from '#ui/kit/paged-list-view.tsx'
+import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { TwoStones } from '#ui/kit/stones.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { GameOutcomeTone } from './kept-game.ts'
@@ -71,12 +72,12 @@ function Record({ record, isNewest, onTap }: RecordProps) {
   const { id, names, tone, result, boardSize, date, isAssessment } = record
   const details = [boardSize && texts.boardSizeX(boardSize), date].filter(Boolean).join('  ·  ')
   return (
-    <button
-      type="button"
+    <PressableSurface
+      hapticOnTap
       data-key={`game_record.${id}`}
       data-tone={tone}
-      className={`record sinks ${isNewest ? 'raised' : 'quiet'}`}
-      onClick={onTap}
+      className={`record ${isNewest ? 'raised' : 'quiet'}`}
+      onTap={onTap}
     >
       <OutcomeMark tone={tone} />
       <span className="flex min-w-0 flex-1 flex-col gap-1">
@@ -94,7 +95,7 @@ function Record({ record, isNewest, onTap }: RecordProps) {
         )}
       </span>
       <ChevronRight aria-hidden className="record-onward size-5 flex-none rtl:rotate-180" />
-    </button>
+    </PressableSurface>
   )
 }
 

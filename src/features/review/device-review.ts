@@ -28,6 +28,8 @@ interface Watching {
   /** From 0 to 1. */
   readonly onProgress: (share: number) => void
   readonly isWanted: () => boolean
+  /** Somebody has seen enough: what was found until now is told. */
+  readonly isStopped?: () => boolean
 }
 
 /**
@@ -37,7 +39,7 @@ interface Watching {
 export async function reviewOnDevice(
   table: EngineTable,
   game: PlayedGame,
-  { onProgress, isWanted }: Watching,
+  { onProgress, isWanted, isStopped = () => false }: Watching,
 ): Promise<ReviewAnalysis | undefined> {
   const { record } = game
   if (!isHandicap(record)) throw new UnknownSetup()
@@ -53,9 +55,11 @@ export async function reviewOnDevice(
     // No engine at all is no review without positions.
     if (!seen.some(Boolean)) throw table.failure ?? new Error('The engine has no answer')
     onProgress((0.8 * (done + 1)) / sampled.length)
+    if (isStopped()) break
   }
+  const goesOn = () => isWanted() && !isStopped()
   for (const { fromMove, toMove } of swingsIn(seen)) {
-    for (let moveNumber = fromMove + 1; moveNumber < toMove && isWanted(); moveNumber++) await look(moveNumber)
+    for (let moveNumber = fromMove + 1; moveNumber < toMove && goesOn(); moveNumber++) await look(moveNumber)
   }
   const moves = record.moves.flatMap((move, index): JudgedMove | [] => {
     const [before, after] = [seen[index], seen[index + 1]]
@@ -66,6 +70,7 @@ export async function reviewOnDevice(
     .sort((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
     .slice(0, closerLooks)
   for (const [done, { moveNumber }] of worst.entries()) {
+    if (isStopped()) break
     const judged = await judgeClosely(table, record, moveNumber)
     if (judged) moves[moves.findIndex((move) => move.moveNumber === moveNumber)] = judged
     if (!isWanted()) return undefined
