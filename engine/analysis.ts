@@ -29,12 +29,18 @@ export interface Estimate extends Prospects {
  */
 const ODDS = 1.5
 
-export function forBlack(colour: number, winShare: number, lead: number): Prospects {
+/**
+ * When all is settled, each lead of so many points makes the odds e times as good. Every hundredth of the board that is
+ * open takes another point.
+ */
+const CLEAR_LEAD = 5
+
+/** `open` is the share of the board that is still anybody's. */
+export function forBlack(colour: number, winShare: number, lead: number, open: number): Prospects {
   const share = colour === BLACK ? winShare : 1 - winShare
-  return {
-    winrateBlack: share ** ODDS / (share ** ODDS + (1 - share) ** ODDS),
-    scoreLeadBlack: colour === BLACK ? lead : -lead,
-  }
+  const scoreLeadBlack = colour === BLACK ? lead : -lead
+  const wins = share ** ODDS * Math.exp(scoreLeadBlack / (CLEAR_LEAD + 100 * open))
+  return { winrateBlack: wins / (wins + (1 - share) ** ODDS), scoreLeadBlack }
 }
 
 export const coordinates = (point: number) =>

@@ -152,11 +152,12 @@ export class Engine {
     const best = tree.ranked(0)
     const pass = best.findIndex((node) => tree.move[node] === PASS)
     if (pass >= most && most >= ENOUGH_FOR_PASS) best.splice(most - 1, 0, best[pass]!)
-    const prospects = forBlack(colour, search.winShare, search.lead)
+    const { open } = search
+    const prospects = forBlack(colour, search.winShare, search.lead, open)
     const moves = best.slice(0, most).map((node) => ({
       ...coordinates(tree.move[node]!),
       visits: Math.ceil((asked * tree.visits[node]!) / playouts),
-      ...forBlack(colour, search.valueOf(node), search.leadAfter(node)),
+      ...forBlack(colour, search.valueOf(node), search.leadAfter(node), open),
       pv: tree.line(node, LONGEST_LINE).flatMap((move) => Object.values(coordinates(move))),
     }))
     const vital = this.findVitalMove(colour)
@@ -180,7 +181,7 @@ export class Engine {
     // Prisoners and territory come to the area less the stones that one side has played more than the other.
     const bonus = komi + (rules.counts === 'territory' ? extraBlackStones : 0)
     const lead = settleScore(board, owners, expected) - bonus
-    const { winrateBlack } = forBlack(colour, search.winShare, 0)
+    const { winrateBlack } = forBlack(colour, search.winShare, search.lead, search.open)
     return {
       ownership: points.map((point) => owners[point]!),
       scoreLeadBlack: lead,

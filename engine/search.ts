@@ -142,6 +142,12 @@ export class Search {
     return owners
   }
 
+  /** The share of the board that is still anybody's. */
+  get open(): number {
+    const area = this.known!.game.size ** 2
+    return 1 - this.listOwners().reduce((sum, owner) => sum + Math.abs(owner), 0) / area
+  }
+
   private ownerOf(point: number): number {
     const seen = this.seen[point]! / this.looks
     const held = this.counted === 0 ? 0 : this.playout.held[point]! / this.counted
