@@ -2,6 +2,7 @@ import type { Board } from './board.ts'
 import { BLACK, EDGE, EMPTY, POINTS, ROW, STEPS } from './points.ts'
 import { commonSolver, fightFor } from './solving/fight.ts'
 import type { Fight } from './solving/solver.ts'
+import { ownerOfChain } from './territory.ts'
 
 /** With more free points around it a group is not enclosed. */
 const MOST_FREE = 12
@@ -12,6 +13,12 @@ const MOST_IN_ALL = 40_000
 
 /** Stones that belong to one side more surely than this are left alone. */
 const SAFE = 0.8
+
+/** A chain that belongs to its colour less surely is no wall to be relied on. */
+const STANDS = 0.5
+
+/** What is left of a view of groups that race: nobody takes it for settled. */
+const OPEN = 0.5
 
 /** So surely belongs to somebody what was tried out. */
 const SURELY = 0.95
@@ -44,15 +51,34 @@ export function findVital(board: Board, owners: Float32Array, toMove: number): V
   return undefined
 }
 
-/** Gives enclosed groups in doubt to whom they will belong when both sides play well. */
-export function settleGroups(board: Board, owners: Float32Array, toMove: number): void {
+/**
+ * Gives enclosed groups in doubt to whom they will belong when both sides play well. A trial takes for granted that the walls
+ * around a group stand: who dies between walls that are in doubt themselves is in a race, and stays open. Answers whether
+ * there are such races.
+ */
+export function settleGroups(board: Board, owners: Float32Array, toMove: number): boolean {
   const trial = new Trial(board)
+  const give = ({ stones, free }: Enclosure, colour: number) => {
+    for (const point of [...stones, ...free]) owners[point] = colour === BLACK ? SURELY : -SURELY
+  }
+  let dying: Enclosure[] = []
   for (const group of listDoubtful(board, owners)) {
     const lives = trial.lives(group, toMove)
-    if (lives === undefined) continue
-    const owner = lives === (group.colour === BLACK) ? SURELY : -SURELY
-    for (const point of [...group.stones, ...group.free]) owners[point] = owner
+    if (lives) give(group, group.colour)
+    else if (lives === false) dying.push(group)
   }
+  // The end of one fight may decide the next.
+  for (let left = Number.POSITIVE_INFINITY; dying.length < left; ) {
+    left = dying.length
+    dying = dying.filter((group) => {
+      const walls = trial.weakestWall(group, owners)
+      if (Math.abs(walls) < STANDS) return true
+      give(group, walls > 0 ? 3 - group.colour : group.colour)
+      return false
+    })
+  }
+  for (const { stones, free } of dying) for (const point of [...stones, ...free]) owners[point]! *= OPEN
+  return dying.length > 0
 }
 
 const worthOf = ({ stones, free }: Enclosure) => 2 * stones.length + free.length
@@ -142,6 +168,15 @@ class Trial {
       field.undo()
       return taken === wanted
     })
+  }
+
+  /** How surely the chains around a group belong to their colour (1) that a trial takes to stand for ever. */
+  weakestWall(group: Enclosure, owners: Float32Array): number {
+    const { field, attacker } = this.fightFor(group)
+    const side = attacker === BLACK ? 1 : -1
+    const around = field.region.flatMap((point) => Array.from(STEPS.subarray(0, 4), (step) => point + step))
+    const walls = around.filter((point) => field.cells[point] === attacker && !field.inside[point])
+    return Math.min(1, ...walls.map((wall) => side * ownerOfChain(this.board, owners, wall)))
   }
 
   private fightFor({ stones, free, outside }: Enclosure): Fight {

@@ -44,6 +44,9 @@ const ENOUGH_FOR_PASS = 5
 /** What a visit of the caller buys, whichever is used up first. */
 const VISIT: Effort = { playouts: 10, seconds: 0.02 }
 
+/** Who wins a race between groups takes so much longer to tell. */
+const LONGER = 5
+
 /** Who passes where a threat wants an answer loses the game: that takes more playouts than any other move. */
 const THOUGHT_BEFORE_PASS = 300
 
@@ -175,7 +178,12 @@ export class Engine {
     await this.judge(colour, limits)
     const { board, size, komi, rules, extraBlackStones } = this.game
     const points = Array.from({ length: size * size }, (_, index) => pointAt(index % size, Math.floor(index / size)))
-    const owners = this.mapOwners(colour)
+    let owners = search.listOwners()
+    if (settleGroups(board, owners, colour) && !this.interrupted) {
+      const { playouts, seconds } = effortOf(limits)
+      await this.think(colour, { playouts: LONGER * playouts, seconds: LONGER * seconds })
+      owners = this.mapOwners(colour)
+    }
     reviveGroups(board, owners)
     const expected = (colour === BLACK ? search.lead : -search.lead) + search.komi
     // Prisoners and territory come to the area less the stones that one side has played more than the other.

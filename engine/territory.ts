@@ -49,13 +49,19 @@ const counted = (owner: number): number => (owner >= COUNTS ? 1 : owner <= -COUN
 
 /** Whether the points of a chain go to the other side, all in all. */
 function isDead(board: Board, owners: Float32Array, stone: number): boolean {
+  const owner = ownerOfChain(board, owners, stone)
+  return board.stones[stone] === BLACK ? owner < 0 : owner > 0
+}
+
+/** What the points of a chain are on average. */
+export function ownerOfChain({ next, chainSize, chain }: Board, owners: Float32Array, stone: number): number {
   let sum = 0
   let at = stone
   do {
     sum += owners[at]!
-    at = board.next[at]!
+    at = next[at]!
   } while (at !== stone)
-  return board.stones[stone] === BLACK ? sum < 0 : sum > 0
+  return sum / chainSize[chain[stone]!]!
 }
 
 /** Nobody makes territory of so few points that touch stones of both colours. */
