@@ -12,8 +12,10 @@ const sure = 0.5
 
 export interface Judgement {
   readonly deadStones: readonly Move[]
-  /** Points that could still be anybody's. */
+  /** Points that could still be anybody's, and those of them on which a stone stands. */
   readonly openPoints: number
+  readonly openStones: number
+  readonly winrateBlack: number
 }
 
 const positionOf = (room: Room): EnginePosition => ({
@@ -53,10 +55,14 @@ export function judge(region: Region, room: Room): Promise<Judgement | undefined
   const known = judgements.get(key)
   if (known) return known
   const judgement = think(region, room, async (engine) => {
-    const { values } = await engine.ownership(room.size, toPlay(room))
+    const { values, winrateBlack = 0.5 } = await engine.ownership(room.size, toPlay(room))
+    const { position } = room.board
+    const open = position.copyCells().filter((_, number) => Math.abs(values[number]!) < sure)
     return {
-      deadStones: findDeadStones(room.board.position, values),
-      openPoints: values.filter((value) => Math.abs(value) < sure).length,
+      deadStones: findDeadStones(position, values),
+      openPoints: open.length,
+      openStones: open.filter(Boolean).length,
+      winrateBlack,
     }
   })
   judgements.set(key, judgement)

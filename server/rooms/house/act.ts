@@ -1,6 +1,7 @@
 import { pause } from '#core/alarm.ts'
 import { boardPointOf } from '#core/engine/analysis.ts'
 import type { EngineClient } from '#core/engine/engine-client.ts'
+import { winRateFor } from '#core/engine/review-formulas.ts'
 import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { levelOfRank } from '#engine/levels.ts'
 import type { Region } from '../../region.ts'
@@ -102,6 +103,8 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
 const movesToDoubt = 10
 /** Before this part of the board is played, nobody has lost for sure. */
 const youngGame = 0.3
+/** With a better chance than this nobody has lost, whatever the points say. */
+const hopeless = 0.1
 
 async function chooseMove(engine: EngineClient, { moves }: Room, { color, rank }: Seat) {
   const { visits } = levelOfRank(rank ?? '18k')
@@ -118,23 +121,21 @@ async function hasLost(region: Region, room: Room, color: StoneColor): Promise<b
   const { size, moves } = room
   if (moves.length % movesToDoubt > 1 || moves.length < size * size * youngGame) return false
   const outlook = await outlookOf(region, room)
-  return outlook?.winner === opponentOf(color) && outlook.margin > size
+  if (outlook?.winner !== opponentOf(color) || outlook.margin <= size) return false
+  return winRateFor(color, outlook.winrateBlack) <= hopeless
 }
 
 /** Who leads once the dead stones are off the board, and by how much; undefined while as much is still open. */
-async function outlookOf(
-  region: Region,
-  room: Room,
-): Promise<{ readonly winner: StoneColor | 'nobody'; readonly margin: number } | undefined> {
+async function outlookOf(region: Region, room: Room) {
   const judgement = await judge(region, room)
   if (!judgement) return undefined
   const { black, white } = scored(
     room,
     judgement.deadStones.map((stone) => labelOf(room, stone)),
   )
-  const { winner = 'nobody', margin } = leaderOf(black, white)
+  const { winner = 'nobody' as const, margin } = leaderOf(black, white)
   // A point that changes hands counts for both. Early in a game komi alone would make a winner.
-  return margin < 2 * judgement.openPoints ? undefined : { winner, margin }
+  return margin < 2 * judgement.openPoints ? undefined : { winner, margin, winrateBlack: judgement.winrateBlack }
 }
 
 const resultOf = { black: 'B', white: 'W', nobody: '0' } as const
