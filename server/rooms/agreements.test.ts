@@ -62,13 +62,14 @@ test('three counts a game, one for each turn; their result can be agreed upon', 
   await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
 })
 
+async function refereed(roomId: string) {
+  const { gameVersion } = await ann.session(roomId)
+  const text = `mutation refereeGame($roomId: ID!, $version: Long!) {
+    refereeGame(roomId: $roomId, expectedGameVersion: $version) { status result finishReason } }`
+  return ann.ask(text, { roomId, version: gameVersion })
+}
+
 test('the referee ends a settled game only, also while it is counted, and takes dead stones for dead', async () => {
-  const refereed = async (roomId: string) => {
-    const { gameVersion } = await ann.session(roomId)
-    const text = `mutation refereeGame($roomId: ID!, $version: Long!) {
-      refereeGame(roomId: $roomId, expectedGameVersion: $version) { status result finishReason } }`
-    return ann.ask(text, { roomId, version: gameVersion })
-  }
   const roomId = await game()
   await play(roomId, 'E5')
   expect((await refereed(roomId)).code).toBe('ROOM_NOT_PLAYING')
@@ -81,6 +82,22 @@ test('the referee ends a settled game only, also while it is counted, and takes 
     // The first proposal of the count may come in between.
     await expect.poll(async () => (await refereed(other)).data).toEqual(ended)
   }
+})
+
+test('a point between both sides keeps no counted game open, and the board shows what decided a dispute', async () => {
+  const roomId = await game()
+  await play(roomId, `${settled.replace('J5', 'J3')} - -`)
+  const { deadStones } = await vi.waitFor(async () => {
+    const { score } = await ann.session(roomId)
+    expect(score?.deadStones).toHaveLength(2)
+    return score
+  })
+  const { gameVersion: expectedGameVersion } = await ann.session(roomId)
+  await bob.send('toggleDeadStone', { roomId, vertex: 'E2', expectedGameVersion, clientCommandId: 'alive' })
+  expect((await ann.session(roomId)).score.deadStones).not.toEqual(deadStones)
+  const { data } = await refereed(roomId)
+  expect(data).toMatchObject({ status: 'FINISHED', finishReason: 'ADMIN_ADJUDICATED' })
+  expect((await ann.session(roomId)).score).toMatchObject({ deadStones, result: data.result })
 })
 
 // Three black stones in the upper left corner and the white ones around them: who attacks is taken himself.

@@ -1,16 +1,18 @@
 import type { BoardPoint } from '#core/go/stone.ts'
 import { isDuplicate } from '../database/database.ts'
 import type { Region } from '../region.ts'
-import { finish } from './game/finish.ts'
 import { labelOf, pointOf, type Room, refused, requireNotOver, requireStatus } from './game/room.ts'
-import { leaderOf, scored } from './game/scoring.ts'
+import { leaderOf, scored, settleScore } from './game/scoring.ts'
 import { type Judgement, judge } from './judge.ts'
 import type { Rooms } from './store.ts'
 
 const mostCounts = 3
 /** Earlier nothing can be settled. */
 const fewestMoves: Readonly<Record<number, number>> = { 9: 35, 13: 50, 19: 73 }
-/** A board is settled when no more than one point of a hundred is still open. */
+/**
+ * A board is settled when no more than one point of a hundred is still open. Once both have passed only stones keep it open:
+ * what lies empty between living ones is nobody's.
+ */
 const mostOpen = 0.01
 
 /** Counts the board as it stands. During play no stone is taken for dead. */
@@ -74,14 +76,14 @@ export async function wasCounted({ database }: Region, room: Room, result: strin
 export async function refereeRoom(region: Region, rooms: Rooms, room: Room): Promise<Room> {
   requireStatus(room, 'PLAYING', 'SCORING')
   if (room.moves.length < (fewestMoves[room.size] ?? 0)) throw refused('ROOM_NOT_PLAYING', 'It is too early to tell')
-  const { deadStones: dead, openPoints } = await judgementOf(region, room)
-  if (openPoints > room.size ** 2 * mostOpen) return room
+  const { deadStones: dead, openPoints, openStones } = await judgementOf(region, room)
+  const open = room.status === 'SCORING' ? openStones : openPoints
+  if (open > room.size ** 2 * mostOpen) return room
   const labels = dead.map((point) => labelOf(room, point))
   return rooms.change(room.id, (now, at) => {
     requireNotOver(now)
     // Stones that are marked as dead meanwhile don't change the board.
     if (now.turn !== room.turn) throw refused('STALE_GAME_VERSION', 'The position has changed')
-    const { black, white } = scored(now, labels)
-    return finish(now, 'ADMIN_ADJUDICATED', at, leaderOf(black, white))
+    return settleScore(now, at, labels)
   })
 }

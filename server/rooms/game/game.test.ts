@@ -226,6 +226,7 @@ describe('the end', () => {
     room = toggleDeadStone(room, { playerId: 'ann', vertex: 'A6', version: room.gameVersion }, now)
     room = atTime(room, now + 10 * minute)
     expect(room).toMatchObject(finished('ADMIN_ADJUDICATED', 'W+7.5'))
+    expect(room.score).toMatchObject({ dead: [], result: 'W+7.5' })
   })
 
   test('an engine that was busy still finds the dead stones, unless somebody has marked some or agreed', () => {

@@ -83,11 +83,11 @@ export function continuePlay(room: Room, command: ScoringCommand, now: number): 
   return tell(playing, 'PLAY_CONTINUED', now, { changed: ['game', 'negotiation'], commandId: command.commandId })
 }
 
-/** The players can't or won't agree: what the server took for dead is dead. */
-export function settleScore(room: Room, now: number): Room {
-  if (!room.score) return proposeScore(room, [], now)
-  const settled = scored(room, room.score.proposed)
-  return finishByScore(room, settled, now, undefined, 'ADMIN_ADJUDICATED')
+/** The players can't or won't agree: what the server takes for dead is dead, and is shown so. */
+export function settleScore(room: Room, now: number, dead = room.score?.proposed): Room {
+  if (!dead) return proposeScore(room, [], now)
+  const score = scoreWith(room, dead, now)
+  return finishByScore({ ...room, score }, score, now, undefined, 'ADMIN_ADJUDICATED')
 }
 
 type Counted = Pick<Score, 'black' | 'white' | 'result'>
@@ -124,16 +124,18 @@ function withDeadStones(
   now: number,
   { proposed, commandId }: { proposed: readonly string[]; commandId?: string },
 ): Room {
-  const score: Score = {
-    ...scored(room, dead),
-    dead,
-    proposed,
-    confirmed: [],
-    at: now,
-    version: room.gameVersion + 1,
-  }
+  const score = scoreWith(room, dead, now, proposed)
   return tell({ ...room, score }, 'DEAD_STONES_UPDATED', now, { changed: ['game'], commandId })
 }
+
+const scoreWith = (room: Room, dead: readonly string[], now: number, proposed = dead): Score => ({
+  ...scored(room, dead),
+  dead,
+  proposed,
+  confirmed: [],
+  at: now,
+  version: room.gameVersion + 1,
+})
 
 /** Both sides' points when these stones are dead. */
 export function scored(room: Room, dead: readonly string[]): Counted {
