@@ -2,6 +2,7 @@ import type { RecordMove } from '../go/game-record.ts'
 import { type BoardPoint, isSamePlace, type StoneColor } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
 import type { Fates } from './fates.ts'
+import type { ReviewKeyPoint } from './key-move.ts'
 import { accuracyOf, leadFor, type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
 
 /** From the best down. */
@@ -28,6 +29,8 @@ export interface JudgedMove extends RecordMove {
   readonly excluded?: boolean | undefined
   /** Known of the worst mistakes only. */
   readonly fates?: Fates | undefined
+  /** The reasons that a server gives. */
+  readonly keyPoints?: readonly ReviewKeyPoint[] | undefined
 }
 
 export interface JudgedGame {

@@ -17,6 +17,8 @@ const swingOfPoints = 3
 const closerLooks = 8
 /** At so many mistakes a coach stops. */
 export const mostStops = 4
+/** No group hangs on fewer points. */
+const leastForGroup = 5
 
 /** A game that the engine's board can't set up. */
 class UnknownSetup extends Error {
@@ -78,6 +80,7 @@ export async function reviewOnDevice(
   }
   // The coach stops at these, and tells whose stones they have cost.
   for (const move of worstMistakes(moves, game.viewer).slice(0, mostStops)) {
+    if ((move.scoreLoss ?? 0) < leastForGroup) continue
     const fates = await fatesOf(table, record, game.positions[move.moveNumber - 1]!, move)
     moves[moves.indexOf(move)] = { ...move, fates }
     if (!isWanted()) return undefined

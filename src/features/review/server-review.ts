@@ -34,7 +34,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
     if (before?.winrateBlack === undefined || after?.winrateBlack === undefined) return []
     const lost = assessed.get(moveNumber) ?? lossesBetween(color, before, after)
     const { winrateLoss, scoreLoss } = lossOf({ candidates, point }, lost)
-    const { severity = 'unknown', punishLine = [] } = isOfGame ? keyMove! : {}
+    const { severity = 'unknown', punishLine = [], keyPoints } = isOfGame ? keyMove! : {}
     return {
       moveNumber,
       color,
@@ -46,6 +46,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
       grade: severity === 'unknown' ? 'good' : gradeOf(size, winrateLoss, scoreLoss),
       candidates,
       punishment: punishLine.map(pointOf),
+      keyPoints,
       rechecked: true,
     }
   })

@@ -36,8 +36,6 @@ export interface GuidedGame {
 
 interface PlannedMove extends JudgedMove {
   readonly why?: Why
-  /** The reasons that the server has given. */
-  readonly keyPoints?: readonly ReviewKeyPoint[] | undefined
 }
 
 /** A mistake at which the coach stops. */
@@ -82,7 +80,9 @@ function stopAt(move: PlannedMove, position: GamePosition, moveCount: number): R
   const [best] = good
   const better = best?.points[0]
   const missed = better && { position, color, point, better, cost: scoreLoss, kind: detail.kind, fates }
-  const keyPoints = move.keyPoints ?? (missed ? keyPointsOf(missed) : [])
+  const told = move.keyPoints ?? []
+  const isNew = ({ code }: ReviewKeyPoint) => !told.some((point) => point.code === code)
+  const keyPoints = [...told, ...(missed ? keyPointsOf(missed).filter(isNew) : [])]
   const category = categoryOf(detail, board.size, moveNumber)
   return {
     move,
