@@ -78,6 +78,18 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
     haptics.play('selection')
     onAppearanceChange(change)
   }
+  /** The chosen one can be tapped again, and says so like the others. */
+  const pick = <T extends string>(value: T, onPick: (value: T) => void) => ({
+    value,
+    onValueChange: onPick,
+    onKeep: () => onPick(value),
+  })
+  const click =
+    <T,>(onChange: (value: T) => void) =>
+    (value: T) => {
+      haptics.play('selection')
+      onChange(value)
+    }
   const chooseTheme = (theme: BoardTheme) => {
     const stones = matchingStones[theme]
     void choose(theme, themeNames[theme], {
@@ -98,8 +110,7 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
       <Section title={texts.boardLayout}>
         <SegmentedControl
           label={texts.boardLayout}
-          value={props.layout}
-          onValueChange={props.onLayoutChange}
+          {...pick(props.layout, click(props.onLayoutChange))}
           choices={[
             { value: 'auto', label: texts.auto },
             { value: 'compact', label: texts.compact },
@@ -110,8 +121,7 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
       <Section title={texts.moveDisplay}>
         <ChoiceChips
           label={texts.moveDisplay}
-          value={props.moveNumberMode}
-          onValueChange={props.onMoveNumberModeChange}
+          {...pick(props.moveNumberMode, click(props.onMoveNumberModeChange))}
           choices={[
             { value: 'lastRed', label: texts.lastMoveMarker },
             { value: 'all', label: texts.allMoveNumbers },
@@ -123,8 +133,7 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
         <Rows>
           <RadioRows
             label={texts.movePlacement}
-            value={props.placementMode}
-            onValueChange={props.onPlacementModeChange}
+            {...pick(props.placementMode, click(props.onPlacementModeChange))}
             choices={[
               { value: 'doubleTap', label: texts.doubleTap, subtitle: texts.selectAPointThenQuicklyTap },
               { value: 'swipe', label: texts.swipe, subtitle: texts.selectAPointSwipeDownTo },
@@ -146,8 +155,7 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
       <Section title={texts.themeBoard}>
         <ChoiceChips
           label={texts.themeBoard}
-          value={appearance.boardTexture}
-          onValueChange={(theme) => chooseTheme(theme as BoardTheme)}
+          {...pick(appearance.boardTexture, (theme) => chooseTheme(theme as BoardTheme))}
           choices={boardThemes.map((theme) =>
             choiceOf<string>(theme, themeNames[theme], <BoardThemePreview theme={theme} side={28} />),
           )}
@@ -156,8 +164,10 @@ export function BoardAppearancePanel(props: BoardAppearancePanelProps) {
       <Section title={texts.stones}>
         <ChoiceChips
           label={texts.stones}
-          value={appearance.stoneStyle}
-          onValueChange={(stoneStyle) => choose(stoneStyle, stoneNames[stoneStyle as StoneStyleName], { stoneStyle })}
+          {...pick(
+            appearance.stoneStyle,
+            (stoneStyle) => void choose(stoneStyle, stoneNames[stoneStyle as StoneStyleName], { stoneStyle }),
+          )}
           choices={stoneStyles.map((name) =>
             choiceOf<string>(name, stoneNames[name], <BoardThemePreview stoneStyle={name} side={32} />),
           )}
