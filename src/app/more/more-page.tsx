@@ -114,7 +114,7 @@ const Entries = observer(function Entries({ title, entries }: { title: string; e
     invites: invites.data != null,
   }
   return (
-    <ListGroup title={title}>
+    <ListGroup title={title} className="[--indent:62px]">
       {entries
         .filter(({ isFor }) => isFor?.(around) ?? true)
         .map(({ key, path, label, icon: Icon, accent }) => (

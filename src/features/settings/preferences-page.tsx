@@ -31,13 +31,13 @@ const PreferencesPage = observer(function PreferencesPage() {
   const diagnostics = useService(diagnosticsProvider)
   return (
     <Page title={texts.settings} back="/more" className="gap-6" data-key="settings.preferences">
-      <ListGroup title={texts.settingsNotifications}>
+      <ListGroup className="settings-group" title={texts.settingsNotifications}>
         <NotificationsRow />
       </ListGroup>
-      <ListGroup title={texts.languagePreference}>
+      <ListGroup className="settings-group" title={texts.languagePreference}>
         <LanguageRow />
       </ListGroup>
-      <ListGroup title={texts.gamePreferences} note={texts.rulesAreAPreferenceAfterRank}>
+      <ListGroup className="settings-group" title={texts.gamePreferences} note={texts.rulesAreAPreferenceAfterRank}>
         <SwitchRow
           data-key="settings.board_3d"
           icon={<Box />}
@@ -62,7 +62,7 @@ const PreferencesPage = observer(function PreferencesPage() {
           onClick={() => navigation.push('/settings/ai-resources')}
         />
       </ListGroup>
-      <ListGroup title={texts.reportAProblem}>
+      <ListGroup className="settings-group" title={texts.reportAProblem}>
         <SwitchRow
           data-key="settings.diagnostics"
           icon={<ShieldCheck />}
@@ -139,7 +139,6 @@ const RulesRow = observer(function RulesRow() {
             ? texts.rulesInForce(texts[ruleNames[inForce]], defaultKomiFor(inForce))
             : texts.loading
       }
-      shown=""
       value={choice.preference}
       choices={gameRulePreferences.map((preference) => ({ value: preference, label: label(preference) }))}
       disabled={!choice.isKnown || choice.saving.isRunning}

@@ -20,7 +20,7 @@ export function ListGroup({
           {title}
         </h2>
       )}
-      <AppCard className="divide-y divide-line">{children}</AppCard>
+      <AppCard className="list-group">{children}</AppCard>
       {note && <p className="pt-2 text-sm text-muted">{note}</p>}
     </section>
   )
@@ -65,7 +65,7 @@ export function RowBody({ icon, title, subtitle, value, end, onward = false }: R
   return (
     <>
       {icon && (
-        <span aria-hidden className="row-icon grid flex-none place-items-center text-primary [&>svg]:size-6">
+        <span aria-hidden className="row-icon">
           {icon}
         </span>
       )}
