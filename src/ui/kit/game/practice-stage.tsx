@@ -3,6 +3,7 @@ import { Check, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { useTexts } from '#ui/texts.ts'
+import { PracticeBackdrop } from './practice-backdrop.tsx'
 
 /** What a board tells without words: a big tick or cross, for a moment. */
 export interface Verdict {
@@ -28,7 +29,8 @@ export interface PracticeStageProps {
 export function PracticeStage({ top, strip, board, verdict, children, bottom }: PracticeStageProps) {
   const texts = useTexts()
   return (
-    <div data-key="rpg.practice.stage" className="practice-stage page-background">
+    <div data-key="rpg.practice.stage" className="practice-stage">
+      <PracticeBackdrop />
       <div className="practice-parts">
         <div className="min-w-0 [grid-area:top]">{top}</div>
         <div className="practice-strip">{strip}</div>
