@@ -5,7 +5,7 @@ import { readdirSync, readFileSync } from 'node:fs'
  * change: `npm run text -- resign`.
  */
 const wanted = process.argv.slice(2).join(' ').toLowerCase()
-const rooms = ['src', 'server', 'tools/speech', 'tools/lessons', 'tools/joseki', 'content/legal']
+const rooms = ['src', 'server', 'tools/speech', 'tools/lessons', 'tools/joseki', 'content/legal', 'content/featured']
 const most = 40
 
 interface Text {
@@ -23,7 +23,7 @@ const spokenRow = /^(?:mia|ethan|spark|atlas) .+|.+ \| .+/gm
 
 /** Files of the app that hold texts have Chinese ones too. */
 function textsIn(file: string, content: string): readonly Text[] {
-  if (!file.endsWith('.ts') && !file.endsWith('.tsx')) {
+  if (/\.(txt|md)$/.test(file)) {
     const row = file.startsWith('tools/') ? spokenRow : /.+/g
     return [...content.matchAll(row)].map(({ 0: text, index }) => ({ text, index }))
   }
@@ -37,7 +37,7 @@ function textsIn(file: string, content: string): readonly Text[] {
 
 const files = rooms.flatMap((room) =>
   readdirSync(room, { recursive: true, encoding: 'utf8' })
-    .filter((name) => /\.(tsx?|txt|md)$/.test(name) && !/test|\bdev\b|README|plan\.md/.test(name))
+    .filter((name) => /\.(tsx?|txt|md|json)$/.test(name) && !/test|\bdev\b|README|plan\.md/.test(name))
     .map((name) => `${room}/${name}`),
 )
 const found = files.flatMap((file) => {
