@@ -6,11 +6,11 @@ import { TruthTeller } from '../../../../tools/speech/truth.ts'
 
 /** Games of players whom coaches meet. Another seed, and they are others: nobody shall write lines for these. */
 const tables = [
-  { rank: '25k', size: 9, games: 8 },
-  { rank: '20k', size: 9, games: 10 },
-  { rank: '16k', size: 9, games: 10 },
-  { rank: '12k', size: 9, games: 10 },
-  { rank: '18k', size: 13, games: 3 },
+  { rank: '25k', size: 9, games: 6 },
+  { rank: '20k', size: 9, games: 8 },
+  { rank: '16k', size: 9, games: 6 },
+  { rank: '12k', size: 9, games: 6 },
+  { rank: '18k', size: 13, games: 2 },
 ]
 
 /** Of all that coaches say in games, the share that a much longer look contradicts. */

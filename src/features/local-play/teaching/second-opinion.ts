@@ -16,10 +16,12 @@ type Opinion = (table: Table, game: LocalGame, stones: readonly BoardPoint[]) =>
 /** The player's last move, which the coach has answered. */
 const judgeLastMove = (table: Table, { record }: LocalGame) => judgeClosely(table, record, record.moves.length - 1)
 
-/** So many points are only at stake while stones are still to live or die. */
-const pointsOfFight = 10
-/** Of 1, where a stone surely stays. */
-const safe = 0.6
+/** More points than these are only at stake while stones are still to live or die. */
+const pointsOfFight = 7
+/** Less than this, of 1, and nobody can be sure that a stone stays. */
+const doubtful = 0.2
+/** By then it is surely taken. */
+const gone = -0.6
 
 /** Who passed now would not lose much. */
 const isFightOver: Opinion = async (table, { record, toPlay }) => {
@@ -50,7 +52,7 @@ function findSavingMove({ board }: LocalGame, [stone]: readonly BoardPoint[]): B
 const isInAtari = ({ board, toPlay }: LocalGame, [stone]: readonly BoardPoint[]) =>
   stone !== undefined && groupFrom(board, stone, toPlay).liberties.length === 1
 
-const isUnsettled: Opinion = async (table, game, stones) => (await fateOf(table, game, stones, {})) < safe
+const isUnsettled: Opinion = async (table, game, stones) => (await fateOf(table, game, stones, {})) < doubtful
 
 /** What the board alone can't tell: such remarks are made only where the engine agrees. */
 export const opinions: Readonly<Record<Claim, Opinion>> = {
@@ -68,11 +70,11 @@ export const opinions: Readonly<Record<Claim, Opinion>> = {
     // Stones in atari can be taken, though their place may be won back.
     const isInDanger = isInAtari(game, stones) || (await isUnsettled(table, game, stones))
     if (!point || !isInDanger) return false
-    return (await fateOf(table, game, stones, { point })) > -safe
+    return (await fateOf(table, game, stones, { point })) > -doubtful
   },
   unsettled: isUnsettled,
   async lost(table, game, stones) {
-    return !findSavingMove(game, stones) && (await fateOf(table, game, stones)) < -safe
+    return !findSavingMove(game, stones) && (await fateOf(table, game, stones)) < gone
   },
   calm: isFightOver,
 }
