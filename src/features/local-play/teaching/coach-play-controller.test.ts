@@ -277,3 +277,14 @@ test.each([
   await Promise.all([controller.playStone(0, 1), settle()])
   expect(said() === key).toBe(isSaid)
 })
+
+test.each([
+  ['may be lost', 0, 'cut'],
+  ['are safe all the same', 1, undefined],
+])('a cut is spoken of while the stones %s', async (_, owner, line) => {
+  const { controller, engine, said } = await open({ moves: movesOf('ed dd ef df aa fd') })
+  engine.owner = owner
+  engine.plays('ee')
+  await Promise.all([controller.playStone(8, 8), settle()])
+  expect(said()).toBe(line)
+})

@@ -20,7 +20,7 @@ const judgeLastMove = (table: Table, { record }: LocalGame) => judgeClosely(tabl
 const pointsOfFight = 7
 /** Less than this, of 1, and nobody can be sure that a stone stays. */
 const doubtful = 0.2
-/** By then it is surely taken. */
+/** From here down it is surely lost. */
 const gone = -0.6
 
 /** Who passed now would not lose much. */
