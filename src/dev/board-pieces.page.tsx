@@ -2,6 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
 import type { Move } from '#core/go/stone.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
+import { EmptyBoard } from '#features/problems/board/problem-preview.tsx'
 import { BoardAppearanceScope, defaultBoardAppearance } from '#ui/board/appearance.ts'
 import { BoardAppearancePanel } from '#ui/board/board-appearance-panel.tsx'
 import { EvaluationBar } from '#ui/board/evaluation-bar.tsx'
@@ -70,6 +71,9 @@ const Pieces = observer(function Pieces() {
           </Button>
         </PlacementConfirmationBar>
         <div className="flex h-24 gap-3">
+          <span className="w-24">
+            <EmptyBoard />
+          </span>
           <MiniBoard boardSize={9} cells={thumbnail} className="h-full" />
           <MiniBoard boardSize={19} cells={'.b.w....w.'.repeat(37)} className="h-full" />
           <EvaluationBar ratio={0.3} upperColor="#f8f4ea" lowerColor="#1e1e23" className="w-1.5 rounded-full" />

@@ -13,7 +13,7 @@ import { SkeletonTiles } from '#ui/kit/skeleton.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
-import { ProblemCard, ProblemGrid } from '../cards/problem-card.tsx'
+import { ProblemCard } from '../cards/problem-card.tsx'
 import { problemServiceProvider } from '../service.ts'
 
 /** Puts a problem back where it was, unless it is there again by now. */
@@ -47,10 +47,10 @@ export default function FavoriteProblemsPage() {
     }
   }
   return (
-    <Page title={texts.favorites} back="/more" width="wide" onRefresh={favourites.refresh}>
+    <Page title={texts.favorites} back="/more" onRefresh={favourites.refresh}>
       <Answered
         answer={favourites}
-        loading={<SkeletonTiles />}
+        loading={<SkeletonTiles tiles={5} />}
         failure={texts.failedToLoadFavoritesPleaseTry}
         empty={
           <EmptyState
@@ -62,8 +62,11 @@ export default function FavoriteProblemsPage() {
       >
         {(list) => (
           <>
-            <p className="text-sm text-muted">{texts.problemsYouFavoriteDuringPracticeWill}</p>
-            <ProblemGrid>
+            <div className="flex flex-col gap-2">
+              <h2 className="font-display text-2xl font-semibold">{texts.favorites}</h2>
+              <p>{texts.problemsYouFavoriteDuringPracticeWill}</p>
+            </div>
+            <div className="grid grid-cols-2 gap-3 *:aspect-3/5">
               {list.map((problem, index) => (
                 <ProblemCard
                   key={problem.id}
@@ -76,7 +79,7 @@ export default function FavoriteProblemsPage() {
                   }
                 />
               ))}
-            </ProblemGrid>
+            </div>
           </>
         )}
       </Answered>
