@@ -6,14 +6,15 @@ import { groupFrom } from '#core/go/board-groups.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { Engine } from '#engine/engine.ts'
+import type { Claim as SaidClaim } from '#features/coach/speech/remark.ts'
 import { loadEngine } from './board.ts'
 import type { HeardRemark } from './listen.ts'
 
 /** Much longer than the coaches look themselves. */
 const visits = 800
 
-/** What a remark says of the game beyond what anybody can see. */
-type Claim = 'praise' | 'blame' | 'danger' | 'unsettled' | 'lost' | 'caught' | 'calm'
+/** What a remark says of the game beyond what anybody can see; "caught" is said of the coach's own stones. */
+type Claim = SaidClaim | 'caught'
 
 /** By the beginning of the remark's name; the first that fits counts. What is not here is a saying, or plain to see. */
 const claims: readonly (readonly [names: RegExp, claims: readonly Claim[]])[] = [
