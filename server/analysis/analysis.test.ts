@@ -19,7 +19,8 @@ const everything = `gameRecordId resultSummary finalWinrateBlack finalScoreLeadB
   winrateCurve { moveNumber winrateBlack scoreLeadBlack }
   keyMoves { moveNumber color row col pass winrateLoss scoreLoss severity reasonCode suggestedAction mistakeType
     candidates { row col pass winrateBlack scoreLeadBlack prior pv { color row col pass } } punishLine { row col pass }
-    marks { capturable { row col } savable { row col } endangered { row col } } }
+    marks { capturable { row col } savable { row col } endangered { row col } }
+    keyPoints { code exposure evidence stones { row col } count } }
   generatedAt cached specKey specRevision resultSchemaVersion sourceHash
   intervalSwings { fromMoveNumber toMoveNumber } engineFingerprint { engineName modelSha256 configSha256 binarySha256 }
   reviewIdentity { branchKey boardSize rules komi initialPositionIdentity analysisRevision

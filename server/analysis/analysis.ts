@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readdirSync, readFileSync } from 'node:fs'
 import type { EngineClient } from '#core/engine/engine-client.ts'
+import type { GamePosition } from '#core/go/game-position.ts'
 import { readAndReplaySgf } from '#core/go/game-replay.ts'
 import { opponentOf } from '#core/go/stone.ts'
 import { ulid } from '#core/ids.ts'
@@ -12,6 +13,7 @@ import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
 import { findRecord, type GameRecord, ownRecord } from '../records/records.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { withKeyPoints } from './key-points.ts'
 import { keepLooks } from './looks.ts'
 import { reviewQuickly } from './quick.ts'
 import { type Look, reviewGame, reviewSpec } from './review.ts'
@@ -61,7 +63,7 @@ export const queries = {
       maxMoves: reviewSpec.maxMoves,
     },
   ],
-  reviewKeyPointsSupported: () => false,
+  reviewKeyPointsSupported: () => true,
 
   async gameAnalysis({ id }: { id: string }, context: Context) {
     const [job] = await context.region.database.query<Job>(
@@ -247,7 +249,18 @@ async function analyse(
   }
   const engine = engineFingerprint()
   const keptLook = await keepLooks(region.database, id, JSON.stringify(engine), look)
-  return { ...(await review(game, keptLook, onProgress)), engineFingerprint: engine }
+  const result = await review(game, keptLook, onProgress)
+  const findOwners = ({ moves, toPlay }: GamePosition) =>
+    region.engines.run(
+      'analysis',
+      async (engine) => {
+        await setUp(engine, { ...after(0), moves })
+        return (await engine.ownership(size, toPlay)).values
+      },
+      { groups },
+    )
+  const keyMoves = await withKeyPoints(game, result.keyMoves, findOwners)
+  return { ...result, keyMoves, engineFingerprint: engine }
 }
 
 /** Which engine has judged: its weights, its settings here, and its program. */

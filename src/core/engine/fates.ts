@@ -1,10 +1,8 @@
 import type { GamePosition } from '../go/game-position.ts'
-import type { GameRecord } from '../go/game-record.ts'
-import { type BoardPoint, opponentOf, pointNumber } from '../go/stone.ts'
+import { type BoardPoint, pointNumber } from '../go/stone.ts'
 import type { Line } from './analysis.ts'
-import { betterLines, type JudgedMove } from './judged-move.ts'
+import { pointDistance } from './key-move.ts'
 import { leadFor } from './review-formulas.ts'
-import type { EngineTable } from './table.ts'
 
 /** The stones whose life a mistake has decided. */
 export interface Fates {
@@ -17,33 +15,31 @@ export interface Fates {
 /** So surely must stones belong to a side each time, from 0 to 1. */
 const sure = 0.65
 
+/** No group hangs on a mistake that has cost fewer points. */
+export const leastForGroup = 5
+
+/** Whom each point belongs to, row by row from 1 (black's) to -1 (white's); nothing when no engine can say. */
+type FindOwners = (position: GamePosition) => Promise<readonly number[] | undefined>
+
 /**
- * Asks the engine whose stones live after a mistake, and after the better move; where that differs, once more after the
- * best answer to either. Nothing when it can't say.
+ * Compares whose stones live after a mistake and after the better move, each with the best answers to it; where that
+ * differs, once more after the first of these. Nothing when the engine can't say.
  */
 export async function fatesOf(
-  table: Pick<EngineTable, 'ask'>,
-  record: GameRecord,
-  { stones }: GamePosition,
-  move: JudgedMove,
+  before: GamePosition,
+  played: Line['points'],
+  better: Line['points'],
+  findOwners: FindOwners,
 ): Promise<Fates | undefined> {
-  const { moveNumber, color, point, punishment } = move
-  const [better] = betterLines(move)
-  if (!better?.points[0]) return undefined
-  const before = record.moves.slice(0, moveNumber - 1)
-  const ownersAfter = async (line: Line['points']) => {
-    const played = line.map((point, index) => ({ color: index % 2 ? opponentOf(color) : color, point }))
-    const toPlay = opponentOf(played.at(-1)!.color)
-    const moves = [...before, ...played]
-    return (await table.ask({ ...record, moves }, (engine) => engine.ownership(toPlay)))?.values
-  }
-  let changed = stones
+  const color = before.toPlay
+  let changed = before.stones
   for (const length of [1, 2]) {
-    const now = await ownersAfter([point, ...punishment].slice(0, length))
-    const instead = now && (await ownersAfter(better.points.slice(0, length)))
+    const after = (line: Line['points']) => before.along(line.slice(0, length).map((point) => ({ point }))).at(-1)!
+    const now = await findOwners(after(played))
+    const instead = now && (await findOwners(after(better)))
     if (!instead) return undefined
     const ownerIn = (values: readonly number[], stone: BoardPoint) =>
-      leadFor(color, values[pointNumber(stone, record.size)]!)
+      leadFor(color, values[pointNumber(stone, before.board.size)]!)
     changed = changed.filter((stone) => ownerIn(instead, stone) > sure && ownerIn(now, stone) < -sure)
     if (!changed.length) break
   }
@@ -51,4 +47,27 @@ export async function fatesOf(
     lost: changed.filter((stone) => stone.color === color),
     spared: changed.filter((stone) => stone.color !== color),
   }
+}
+
+/** Fewer stones are no group whose life one speaks of. */
+export const fewestInGroup = 3
+
+/** Of stones that lie here and there those that hang together, also by their corners; none where they are too few. */
+export function groupAmong(stones: readonly BoardPoint[]): readonly BoardPoint[] {
+  const left = new Set(stones)
+  let largest: readonly BoardPoint[] = []
+  for (const first of left) {
+    const group = [first]
+    left.delete(first)
+    // The list grows while it is walked.
+    for (const stone of group) {
+      for (const other of left) {
+        if (pointDistance(stone, other) > 1) continue
+        left.delete(other)
+        group.push(other)
+      }
+    }
+    if (group.length > largest.length) largest = group
+  }
+  return largest.length < fewestInGroup ? [] : largest
 }

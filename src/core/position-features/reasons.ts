@@ -1,3 +1,4 @@
+import { fewestInGroup } from '#core/engine/fates.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { attacksOf } from './techniques/attacks.ts'
@@ -55,9 +56,6 @@ export function reasonsOnBoard({ board, earlier, color, played, better, cost }: 
     find(seen).map((found) => ({ ...found, stones: found.stones.map((stone) => before.pointAt(stone)) })),
   )
 }
-
-/** Fewer stones are no group whose life one speaks of. */
-export const fewestInGroup = 3
 
 /** What a mistake must cost at least if a group hung on it: its stones, and some of what lies below them. */
 const isWorth = ({ cost }: Seen, stones: readonly number[]) =>

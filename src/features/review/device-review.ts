@@ -1,8 +1,9 @@
 import type { EngineAnalysis, Outlook } from '#core/engine/analysis.ts'
-import { fatesOf } from '#core/engine/fates.ts'
+import { fatesOf, leastForGroup } from '#core/engine/fates.ts'
 import { judgeClosely, lookAt } from '#core/engine/judge-game.ts'
-import { type JudgedMove, judgeMove, worstMistakes } from '#core/engine/judged-move.ts'
+import { betterLines, type JudgedMove, judgeMove, worstMistakes } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
+import type { GamePosition } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import { handicapPoints, handicapPointsBySize } from '#core/go/handicap.ts'
 import { pointNumber } from '#core/go/stone.ts'
@@ -17,8 +18,6 @@ const swingOfPoints = 3
 const closerLooks = 8
 /** At so many mistakes a coach stops. */
 export const mostStops = 4
-/** No group hangs on fewer points. */
-const leastForGroup = 5
 
 /** A game that the engine's board can't set up. */
 class UnknownSetup extends Error {
@@ -79,9 +78,13 @@ export async function reviewOnDevice(
     onProgress(0.8 + (0.2 * (done + 1)) / worst.length)
   }
   // The coach stops at these, and tells whose stones they have cost.
+  const findOwners = async ({ moves, toPlay }: GamePosition) =>
+    (await table.ask({ ...record, moves }, (engine) => engine.ownership(toPlay)))?.values
   for (const move of worstMistakes(moves, game.viewer).slice(0, mostStops)) {
-    if ((move.scoreLoss ?? 0) < leastForGroup) continue
-    const fates = await fatesOf(table, record, game.positions[move.moveNumber - 1]!, move)
+    const [better] = betterLines(move)
+    if (!better || (move.scoreLoss ?? 0) < leastForGroup) continue
+    const before = game.positions[move.moveNumber - 1]!
+    const fates = await fatesOf(before, [move.point, ...move.punishment], better.points, findOwners)
     moves[moves.indexOf(move)] = { ...move, fates }
     if (!isWanted()) return undefined
   }

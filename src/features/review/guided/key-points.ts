@@ -1,8 +1,8 @@
-import type { Fates } from '#core/engine/fates.ts'
-import { type KeyMoveDetail, pointDistance, type ReviewKeyPoint } from '#core/engine/key-move.ts'
+import { type Fates, groupAmong } from '#core/engine/fates.ts'
+import type { KeyMoveDetail, ReviewKeyPoint } from '#core/engine/key-move.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import { type BoardPoint, isSamePlace, type StoneColor, samePoint } from '#core/go/stone.ts'
-import { fewestInGroup, type Reason, reasonsOnBoard } from '#core/position-features/reasons.ts'
+import { type Reason, reasonsOnBoard } from '#core/position-features/reasons.ts'
 import { gainsOf, putInAtari } from '../why.ts'
 
 /** A mistake that one of several moves would have spared. */
@@ -55,8 +55,8 @@ export function keyPointsOf(missed: Missed): readonly ReviewKeyPoint[] {
 
 function reasonsOf({ position, color, point, better, cost, kind, fates }: Missed): readonly Reason[] {
   const { board, before } = position
-  const about = (code: string, stones: readonly BoardPoint[], fewest = 1): readonly Reason[] =>
-    stones.length >= fewest ? [{ code, stones }] : []
+  const about = (code: string, stones: readonly BoardPoint[]): readonly Reason[] =>
+    stones.length ? [{ code, stones }] : []
   const { saved, taken } = gainsOf(better, { color, point }, board)
   const endangered = putInAtari(board, color, point).filter(({ column, row }) => board.stoneAt(column, row))
   const read = reasonsOnBoard({ board, earlier: before?.before?.board, color, played: point, better, cost }).filter(
@@ -68,32 +68,12 @@ function reasonsOf({ position, color, point, better, cost, kind, fates }: Missed
     ...about('OWN_IN_ATARI', saved),
     ...(isKo ? [] : about('BEST_CAPTURES', taken)),
     ...about('OWN_ATARI_AFTER', endangered),
-    ...about('OWN_GROUP_DIES', largestGroup(fates?.lost ?? []), fewestInGroup),
-    ...about('MISSED_KILL', largestGroup(fates?.spared ?? []), fewestInGroup),
+    ...about('OWN_GROUP_DIES', groupAmong(fates?.lost ?? [])),
+    ...about('MISSED_KILL', groupAmong(fates?.spared ?? [])),
     ...read,
     ...(kind === 'missedUrgent' ? [{ code: 'REPEAT_URGENT', stones: [] }] : []),
   ]
   return all.filter(({ code }, index) => all.findIndex((reason) => reason.code === code) === index)
-}
-
-/** Of stones that lie here and there those that hang together, also by their corners. */
-function largestGroup(stones: readonly BoardPoint[]): readonly BoardPoint[] {
-  const left = new Set(stones)
-  let largest: readonly BoardPoint[] = []
-  for (const first of left) {
-    const group = [first]
-    left.delete(first)
-    // The list grows while it is walked.
-    for (const stone of group) {
-      for (const other of left) {
-        if (pointDistance(stone, other) > 1) continue
-        left.delete(other)
-        group.push(other)
-      }
-    }
-    if (group.length > largest.length) largest = group
-  }
-  return largest
 }
 
 /** What still holds of them on a board where the player has tried another move. */
