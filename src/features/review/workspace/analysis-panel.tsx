@@ -7,7 +7,7 @@ import type { AppLocalizations, PlainTextId } from '#core/l10n/table.ts'
 import { AccentProgressBar } from '#ui/kit/accent.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
-import { GameCurve } from '#ui/kit/charts/game-curve.tsx'
+import { GameCurve, type WinRatePoint } from '#ui/kit/charts/game-curve.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
 import { LoadingBar } from '#ui/kit/loading-bar.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
@@ -188,14 +188,10 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
   onKeyMove,
 }: AnalysisPanelProps & { found: ReviewAnalysis }) {
   const texts = useTexts()
-  const { game, last, keyMoves, keyMove, filter } = review
+  const { keyMoves, keyMove, filter } = review
   const { curve, isComplete, by, isUnguided } = found
   const { winrateBlack, scoreLeadBlack } = curve.at(-1) ?? {}
   const points = useMemo(() => curvePoints(curve), [curve])
-  const marks = useMemo(
-    () => keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, quality: grade })),
-    [keyMoves],
-  )
   const byPoints = filter.sort === 'scoreLoss'
   const worst = keyMove ? undefined : biggestMistakeOf(keyMoves, byPoints)
   return (
@@ -210,17 +206,7 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
       ) : (
         <>
           <h3 className="pt-1 text-sm font-semibold">{texts.winrateCurve}</h3>
-          <GameCurve
-            label={texts.winrateCurve}
-            className="h-40"
-            points={points}
-            last={last}
-            current={review.at}
-            side={game?.viewer ?? 'black'}
-            names={names}
-            marks={marks}
-            {...(review.mode === 'browse' && { onMove: review.go })}
-          />
+          <Curve review={review} names={names} points={points} />
         </>
       )}
       {worst && <BiggestMistakeCard keyMove={worst} byPoints={byPoints} onTap={() => onKeyMove(worst.moveNumber)} />}
@@ -240,6 +226,32 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
         </Button>
       )}
     </>
+  )
+})
+
+interface CurveProps extends Pick<AnalysisPanelProps, 'review' | 'names'> {
+  readonly points: readonly WinRatePoint[]
+}
+
+const Curve = observer(function Curve({ review, names, points }: CurveProps) {
+  const texts = useTexts()
+  const { game, last, at, keyMoves, mode } = review
+  const marks = useMemo(
+    () => keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, quality: grade })),
+    [keyMoves],
+  )
+  return (
+    <GameCurve
+      label={texts.winrateCurve}
+      className="h-40"
+      points={points}
+      last={last}
+      current={at}
+      side={game?.viewer ?? 'black'}
+      names={names}
+      marks={marks}
+      {...(mode === 'browse' && { onMove: review.go })}
+    />
   )
 })
 

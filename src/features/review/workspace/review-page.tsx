@@ -133,8 +133,9 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
   useHoldBack(isAside, review.stepOut)
   const [isOpen, setOpen] = useState(false)
   const guided = analysis && found && gameToLead(game, found, analysis.analysisId)
-  // Whoever wants to see one move, or is busy with the board, is not led away from it.
-  const begins = coach.wantsToLead && guided !== undefined && firstMove === undefined && !isAside && !above
+  // Whoever wants to see one move, or what cost the most, or is busy with the board, is not led away from it.
+  const isBusy = firstMove !== undefined || analysis?.isOutOfQuota || isAside || above
+  const begins = coach.wantsToLead && guided !== undefined && !isBusy
   useEffect(() => {
     if (begins) coach.open()
   }, [begins, coach])

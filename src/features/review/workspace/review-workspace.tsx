@@ -48,10 +48,8 @@ interface ReviewWorkspaceProps {
 
 /** A finished game: where it turned, which moves to look at, what was better, and why. */
 export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWorkspaceProps) {
-  const { review, onAnalyse, status, onPick, drawer, isDrawerOpen, onDrawer } = props
-  const texts = useTexts()
-  const { mode, at, last, challenge, branch } = review
-  const headline = useHeadline(review, props.names)
+  const { review, drawer, isDrawerOpen, onDrawer } = props
+  const { mode } = review
   const actions: TryChallengeActions = {
     isSaved: review.isKept,
     onSave: props.onSave,
@@ -60,49 +58,65 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
     onContinue: review.continueTry,
     onLeave: review.leave,
   }
-  const lastMove = review.position?.move
+  // What changes with each move is read further down, so that a step draws nothing else anew.
   return (
     <PageBackground className="h-full" data-key="review.page">
       <ReviewLayout
         bar={props.bar}
-        top={
-          <ReviewHeadline
-            {...headline}
-            status={status}
-            chip={<ReviewModeChip mode={mode} at={at} last={last} />}
-            end={
-              challenge && !branch?.line && isOpenTry(challenge) ? (
-                <TryPromptActions {...actions} />
-              ) : (
-                onAnalyse && (
-                  <Button size="small" data-key="review.request_analysis" onClick={onAnalyse}>
-                    {texts.coachReviewStep('analyze')}
-                  </Button>
-                )
-              )
-            }
-          />
-        }
+        top={<Top {...props} actions={actions} />}
         board={<Board review={review} />}
         // A game that only measured somebody's strength is looked at, and no more.
         tools={review.game?.isAssessment && mode === 'browse' ? undefined : <Tools review={review} />}
         hasManyTools={mode === 'tryPlay'}
         map={<Below review={review} actions={actions} names={props.names} />}
-        controls={
-          <ReplayControls
-            at={at}
-            last={last}
-            isPass={lastMove !== undefined && !lastMove.point}
-            onGo={mode === 'browse' ? review.go : undefined}
-            onPick={onPick}
-          />
-        }
+        controls={<Controls review={review} onPick={props.onPick} />}
         drawer={drawer}
         isDrawerOpen={isDrawerOpen}
         onDrawer={onDrawer}
         subject={props.subject}
       />
     </PageBackground>
+  )
+})
+
+interface TopProps extends Pick<ReviewWorkspaceProps, 'review' | 'names' | 'status' | 'onAnalyse'> {
+  readonly actions: TryChallengeActions
+}
+
+const Top = observer(function Top({ review, names, status, onAnalyse, actions }: TopProps) {
+  const texts = useTexts()
+  const { mode, at, last, challenge, branch } = review
+  return (
+    <ReviewHeadline
+      {...useHeadline(review, names)}
+      status={status}
+      chip={<ReviewModeChip mode={mode} at={at} last={last} />}
+      end={
+        challenge && !branch?.line && isOpenTry(challenge) ? (
+          <TryPromptActions {...actions} />
+        ) : (
+          onAnalyse && (
+            <Button size="small" data-key="review.request_analysis" onClick={onAnalyse}>
+              {texts.coachReviewStep('analyze')}
+            </Button>
+          )
+        )
+      }
+    />
+  )
+})
+
+const Controls = observer(function Controls({ review, onPick }: Pick<ReviewWorkspaceProps, 'review' | 'onPick'>) {
+  const { at, last, mode, position } = review
+  const { move } = position ?? {}
+  return (
+    <ReplayControls
+      at={at}
+      last={last}
+      isPass={move !== undefined && !move.point}
+      onGo={mode === 'browse' ? review.go : undefined}
+      onPick={onPick}
+    />
   )
 })
 
