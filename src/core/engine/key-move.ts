@@ -43,6 +43,9 @@ export const otherArea = (boardSize: number): number => (boardSize < 19 ? 3 : 4)
 
 const mostMarked = 6
 
+/** Where only some moves hold, every other one costs so many points. */
+export const lostElsewhere = 8
+
 /** The first six by their distance, then from the top left. */
 export function nearestPoints(points: readonly BoardPoint[], to?: BoardPoint): BoardPoint[] {
   const sorted = to
@@ -75,7 +78,7 @@ export function classifyKeyMove(
   const bestArea = reliable.filter(isInArea).map(({ points }) => points[0]!)
   const others = reliable.filter((candidate) => !isInArea(candidate))
   const isOnlyMove =
-    reliable.length > 2 && bestArea.length < 3 && others.every((candidate) => behindBest(candidate) >= 8)
+    reliable.length > 2 && bestArea.length < 3 && others.every((candidate) => behindBest(candidate) >= lostElsewhere)
   return {
     ...detail,
     kind: kindOf(played, bestArea, isOnlyMove, color, situation),

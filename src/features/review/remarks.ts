@@ -1,5 +1,5 @@
 import { isMistake, type JudgedMove, missedPointOf } from '#core/engine/judged-move.ts'
-import type { KeyMoveDetail } from '#core/engine/key-move.ts'
+import { type KeyMoveDetail, lostElsewhere } from '#core/engine/key-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
@@ -35,14 +35,13 @@ export function whySentence(
 
 /** What there is to say of a move beside its figures, a line each. */
 export function moveRemarkLines(remarked: Remarked, texts: AppLocalizations, phrases: ReviewPhrases): string[] {
-  const { move, before, shapes } = remarked
+  const { move, before, detail, shapes } = remarked
   const { color, point, grade, winrateLoss } = move
   const nameOf = (point: BoardPoint | undefined) => {
     const id = shapes && moveNameLabel(nameOfMove(shapes, before, color, point))
     return id && texts[id]
   }
-  const why = whySentence(remarked, phrases)
-  const remarks = why ? [why] : []
+  const remarks: string[] = []
   if (isMistake(move) && grade !== severityOf(winrateLoss) && isDecided(move))
     remarks.push(texts.theGameWasNearlyDecidedSo)
   const playedName = nameOf(point)
@@ -51,6 +50,13 @@ export function moveRemarkLines(remarked: Remarked, texts: AppLocalizations, phr
   if (playedName && bestName && playedName !== bestName) remarks.push(texts.shapeYouPlayedAXThe(playedName, bestName))
   else if (playedName) remarks.push(texts.shapeYouPlayedAX(playedName))
   else if (bestName) remarks.push(texts.theAiSuggestsAX(bestName))
+  const isOnly = detail?.kind === 'onlyMove'
+  if (isOnly) remarks.push(texts.onlyXMoveSHoldHere(detail.bestArea.length || 1, lostElsewhere))
+  const why = whySentence(remarked, phrases)
+  // The same in other words.
+  const isSaid = isOnly && whyOf(detail, move, before).reason === 'only'
+  if (why && !isSaid) remarks.push(why)
+  if (detail?.endangered.length) remarks.push(texts.stonesInDanger)
   return remarks
 }
 

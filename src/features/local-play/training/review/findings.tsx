@@ -1,5 +1,6 @@
 import { GraduationCap } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import { moveFigures, titleOfMove } from '#features/review/remarks.ts'
 import { gradeColorOf } from '#features/review/review-board.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -17,10 +18,13 @@ interface FindingsProps {
   readonly hasRings: boolean
   readonly onRings: (isOn: boolean) => void
   readonly onSelect: (position: number) => void
+  /** What there is to say of the move on the board. */
+  readonly children: ReactNode
 }
 
-/** The whole game: its mistakes, and how well it was played. */
-export const Findings = observer(function Findings({ review, hasRings, onRings, onSelect }: FindingsProps) {
+/** How well the game was played, and its mistakes. */
+export const Findings = observer(function Findings(props: FindingsProps) {
+  const { review, hasRings, onRings, onSelect, children } = props
   const texts = useTexts()
   const navigation = useNavigation()
   const path = useTrainingPath()
@@ -28,6 +32,11 @@ export const Findings = observer(function Findings({ review, hasRings, onRings, 
   if (!summary) return null
   return (
     <>
+      <TrainingSummaryCard summary={summary} human={input.human} onSelect={onSelect} />
+      <AppCard>
+        <SwitchRow title={texts.rings} checked={hasRings} onCheckedChange={onRings} data-key="training.rings" />
+      </AppCard>
+      {children}
       {newMistakes.length > 0 && (
         <Button
           icon={<GraduationCap />}
@@ -51,10 +60,6 @@ export const Findings = observer(function Findings({ review, hasRings, onRings, 
         ))}
         {ownMistakes.length === 0 && <p className="p-4 text-muted">{texts.noClearMistakeInThisGame}</p>}
       </ListGroup>
-      <TrainingSummaryCard summary={summary} human={input.human} onSelect={onSelect} />
-      <AppCard>
-        <SwitchRow title={texts.rings} checked={hasRings} onCheckedChange={onRings} data-key="training.rings" />
-      </AppCard>
     </>
   )
 })
