@@ -23,7 +23,7 @@ const finished = (): GameRecord[] => [
   ...fixture('counted-games.sgf.gz').map((text) => readSgf(text.replace('(;', '(;GM[1]FF[4]RU[Japanese]'))),
 ]
 
-/** The share of games that end as soon as one side passes: a beginner's opponent passes too, and nobody is warned. */
+/** The share of games that end as soon as one side passes: a beginner's opponent passes too, and no points are seen. */
 async function ends(): Promise<number> {
   const table = ownEngineTable()
   const games = finished()
@@ -32,11 +32,11 @@ async function ends(): Promise<number> {
     const color = opponentOf(record.moves.at(-1)!.color)
     const seen = await table.ask(record, (engine) => engine.analyse(color, passVisits, 8))
     const { board, move: lastMove } = positionsOf(record).at(-1)!
-    const warning = questionPass({ board, lastMove }, color, seen)
+    const left = questionPass({ board, lastMove }, color, seen)?.suggestion
     const afterPass = { ...record, moves: [...record.moves, { color }] }
     const reply = await table.ask(afterPass, (engine) => engine.chooseMove(opponentOf(color), 8))
-    if (!warning && !reply?.point) good++
-    else console.log(`  game ${index}: warns of ${JSON.stringify(warning)}, plays ${JSON.stringify(reply?.point)}`)
+    if (!left && !reply?.point) good++
+    else console.log(`  game ${index}: sees ${JSON.stringify(left)}, plays ${JSON.stringify(reply?.point)}`)
   }
   await table.close()
   return (100 * good) / games.length

@@ -22,9 +22,7 @@ export function questionPass(
   analysis: EngineAnalysis | undefined,
 ): PassWarning | undefined {
   const suggestion = analysis && bestPointOverPass(analysis.moves, color, moment.board.size)
-  const isNothingLeft = analysis && !suggestion
-  // Dead stones stay in atari until the game is counted.
-  const seen = listPassReasons(moment, color).filter((reason) => reason === 'ko' || !isNothingLeft)
+  const seen = listPassReasons(moment, color)
   const reasons = suggestion ? [...seen, 'movesLeft' as const] : seen
   return reasons.length ? { reasons, suggestion } : undefined
 }

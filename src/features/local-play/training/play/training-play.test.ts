@@ -254,8 +254,8 @@ test('stones in atari, stones to take and an open ko speak against a pass', asyn
   }
   const suggestion = at(7, 8)
   expect(await ask(candidate(7, 8))).toEqual({ reasons: ['ownAtari', 'ko', 'movesLeft'], suggestion })
-  // Where nothing is left to win, what is in atari is dead.
-  expect(await ask(candidate(-1, -1))).toEqual({ reasons: ['ko'], suggestion: undefined })
+  // The engine may have nothing better: the player decides what to do about stones in atari.
+  expect(await ask(candidate(-1, -1))).toEqual({ reasons: ['ownAtari', 'ko'], suggestion: undefined })
 })
 
 test('the engine speaks against a pass when a move gains enough', () => {

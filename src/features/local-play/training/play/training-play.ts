@@ -371,8 +371,7 @@ export class TrainingGameController {
     if (!analysis || !isCurrent() || game.moves.length !== count) return
     runInAction(() => {
       this.lastAnalysis = { moves: count, analysis }
-      // Nobody is ahead before the first move, whatever the engine thinks of the komi.
-      if (analysis.winrateBlack === undefined || count === 0) return
+      if (analysis.winrateBlack === undefined) return
       this.standing = this.tracker.follow(winRateFor(game.human, analysis.winrateBlack), count + 1)
     })
   }
