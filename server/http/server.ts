@@ -23,6 +23,9 @@ export interface Listening {
   close(): Promise<void>
 }
 
+/** Who waits for an answer while the process ends still gets it; some connections never end by themselves. */
+const answerTime = 5000
+
 /** Serves one region on its port. Port 0 takes any free one. */
 export async function serveRegion(region: Region, operations: Operations, pages: readonly Page[]): Promise<Listening> {
   const server = createServer((request, response) => {
@@ -39,7 +42,7 @@ export async function serveRegion(region: Region, operations: Operations, pages:
       await closeSockets()
       await new Promise((closed) => {
         server.close(closed)
-        server.closeAllConnections()
+        setTimeout(() => server.closeAllConnections(), answerTime).unref()
       })
     },
   }
