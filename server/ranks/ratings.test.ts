@@ -6,15 +6,15 @@ import { settleRatings } from './strength.ts'
 
 const server = testServer({ housePlayers: false })
 
-async function listedPlayer(rating: number, opponents = 3) {
+async function listedPlayer(rating: number, { opponents = 3, best = rating } = {}) {
   const { database } = server.home
   const player = await newPlayer(server.home)
   await database.query('update players set rating_val = $2 where id = $1', [player.id, rating])
   await database.query(
-    `insert into ratings (player_id, rating, deviation, volatility, peak_val, games_since_choice, last_game_at,
+    `insert into ratings (player_id, rating, deviation, volatility, wins, peak_val, games_since_choice, last_game_at,
        recent_opponents)
-     values ($1, 1500, 200, 0.06, $2, 5, now(), $3)`,
-    [player.id, rating, opponents],
+     values ($1, 1500, 200, 0.06, 1, $2, 5, now(), $3)`,
+    [player.id, best, opponents],
   )
   return player
 }
@@ -38,11 +38,12 @@ test('players know their place among all who play, who are counted once a minute
   expect(await placeOf(second)).toBe('3 of 5, before 40%')
 })
 
-test('the list of a region has everybody once, part by part, but for those who only play a friend', async () => {
+test('the list of a region has everybody once, but for who plays one friend only or never won at their rank', async () => {
   const { home } = server
   const query = `query ratingLeaderboard($first: Int, $after: String) { ratingLeaderboard(first: $first, after: $after) {
     rankedPlayers edges { node { position userId rankPoints } } pageInfo { hasNextPage endCursor } } }`
-  const together = await listedPlayer(3000, 1)
+  const together = await listedPlayer(3000, { opponents: 1 })
+  const pretender = await listedPlayer(3100, { best: 1050 })
   const [first, second, third] = [await listedPlayer(2950.4), await listedPlayer(2950.4), await listedPlayer(2950.1)]
   const places: string[] = []
   let after: string | undefined
@@ -53,10 +54,12 @@ test('the list of a region has everybody once, part by part, but for those who o
   } while (after)
   expect(places.slice(0, 3)).toEqual([`1 ${first.id}`, `2 ${second.id}`, `3 ${third.id}`])
   expect(new Set(places).size).toBe(places.length)
-  expect(places.join()).not.toContain(together.id)
+  for (const { id } of [together, pretender]) expect(places.join()).not.toContain(id)
   expect(await placeOf(second)).toMatch(/^2 of/)
   const reason = 'query myRating { myRating { standing { ineligibleReason } } }'
-  expect((await ask(home, reason, {}, together)).data.standing).toEqual({ ineligibleReason: 'NOT_LISTED' })
+  for (const player of [together, pretender]) {
+    expect((await ask(home, reason, {}, player)).data.standing).toEqual({ ineligibleReason: 'NOT_LISTED' })
+  }
 })
 
 test('nobody is told of a greater loss than there are points', async () => {

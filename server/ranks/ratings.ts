@@ -27,10 +27,14 @@ interface Change {
 /** Two friends could lift each other to the top. */
 const opponentsToBeListed = 3
 
-/** Everybody who stands in the region's list. The ids of the server's own players begin with zeros. */
+/**
+ * Everybody who stands in the region's list: a high rank that was only chosen counts once a game was won there. The ids
+ * of the server's own players begin with zeros.
+ */
 const listed = `from players join ratings on ratings.player_id = players.id
   where state = 'ACTIVE' and players.id not like '0000000000%' and go_rank is not null and games_since_choice >= ${gamesToBeListed}
-    and recent_opponents >= ${opponentsToBeListed} and last_game_at > now() - interval '${activeDays} days'`
+    and recent_opponents >= ${opponentsToBeListed} and wins > 0 and rating_val <= peak_val
+    and last_game_at > now() - interval '${activeDays} days'`
 
 interface Step {
   readonly points: number
@@ -78,7 +82,7 @@ async function standingOf(player: Player, row: RatingRow, { region }: Context) {
       ? 'NOT_ENOUGH_GAMES'
       : !isActive
         ? 'INACTIVE'
-        : row.recent_opponents < opponentsToBeListed
+        : row.recent_opponents < opponentsToBeListed || row.wins === 0 || player.rating_val > row.peak_val
           ? 'NOT_LISTED'
           : undefined
   const position = reason
