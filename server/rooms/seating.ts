@@ -35,15 +35,12 @@ export function readRules(name: string): GameRule {
 }
 
 const seconds = 1000
-const times: Readonly<Record<number, TimeControl>> = {
-  9: { mainMs: 300 * seconds, periods: 3, periodMs: 20 * seconds },
-  13: { mainMs: 300 * seconds, periods: 3, periodMs: 20 * seconds },
-  19: { mainMs: 600 * seconds, periods: 3, periodMs: 30 * seconds },
-}
+const shortTime: TimeControl = { mainMs: 300 * seconds, periods: 3, periodMs: 20 * seconds }
+const usualTime: TimeControl = { mainMs: 600 * seconds, periods: 3, periodMs: 30 * seconds }
 
 function timeFor({ settings }: Region, size: number): TimeControl {
   const [, main, periods, period] = /^(\d+)(?:\+(\d+)x(\d+))?$/.exec(settings.gameTime ?? '') ?? []
-  if (main === undefined) return times[size]!
+  if (main === undefined) return size === 9 ? shortTime : usualTime
   return { mainMs: Number(main) * seconds, periods: Number(periods ?? 0), periodMs: Number(period ?? 0) * seconds }
 }
 
