@@ -43,7 +43,9 @@ test('a link shows the game some seconds late, to its end, and nothing of what i
   const { roomId, ann, bob, eve } = await game()
   await pause(watchDelayMs + 200)
   await ann.play(roomId, 'C3')
-  const { data } = await look(eve, roomId)
+  const token = 'query gameSession($roomId: ID!) { gameSession(roomId: $roomId) { spectatorToken } }'
+  const { spectatorToken } = (await ann.ask(token, { roomId })).data
+  const { data } = await look(eve, roomId, spectatorToken)
   expect(data).toMatchObject({ delayMs: watchDelayMs, moves: [], session: { status: 'PLAYING', result: null } })
   expect(data.session.seats[0]).toEqual({
     userId: ann.id,

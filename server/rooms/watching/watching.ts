@@ -41,6 +41,15 @@ export const queries = {
   spectateGame: async (ticket: Ticket, context: Context) => (await enter(ticket, context)).picture(),
 }
 
+const spectatorToken = ({ roomId }: Pick<Ticket, 'roomId'>, _: unknown, { region }: Context) =>
+  watchToken(region, roomId)
+
+/** Whoever sees a game may let others see it. */
+export const types = {
+  GameSession: { spectatorToken },
+  RoomSnapshot: { spectatorToken },
+}
+
 export const subscriptions = {
   spectateChannel: {
     async follow({ afterSequence, ...ticket }: Ticket & { afterSequence?: number }, context: Context) {
