@@ -44,6 +44,12 @@ async function leadsOn(region: Region, { status, room_id: roomId }: Ticket): Pro
   return !roomId || (await roomsOf(region).find(roomId))?.status === 'WAITING'
 }
 
+/** The server's own players neither hear nor speak. */
+async function sitsOppositeHouse({ region, caller }: Context): Promise<boolean> {
+  const room = caller?.kind === 'player' && (await activeRoom(region, roomsOf(region), caller.id))
+  return room ? room.seats.some((seat) => seat.isHouse) : false
+}
+
 export const queries = {
   async myMatchTicket(_: unknown, context: Context) {
     const { region } = context
@@ -55,12 +61,12 @@ export const queries = {
 
   activeCrossRegionGame: (_: unknown, context: Context) => wayAbroad(context),
 
-  gameExperienceCapabilities: () => ({
+  gameExperienceCapabilities: async (_: unknown, context: Context) => ({
     revision: '1',
     startExperience: true,
     handicap: false,
     timeline: false,
-    presetChat: true,
+    presetChat: !(await sitsOppositeHouse(context)),
     share: true,
     poster: true,
     postGameBenefit: false,

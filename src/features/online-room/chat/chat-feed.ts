@@ -2,7 +2,6 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import type { StoneColor } from '#core/go/stone.ts'
-import { robotAvatarAsset } from '#core/house-players.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
@@ -36,8 +35,7 @@ export function newGameChatFeed(get: Get, roomId: string, room: RoomController):
       get isOpen() {
         const { link, myColor, isFinished } = room
         const opponent = opponentSeat(link.session, link.userId)
-        // The server's own players have nothing to say.
-        return !isFinished && !!myColor && !!opponent && !robotAvatarAsset(opponent.userId)
+        return !isFinished && !!myColor && !!opponent
       },
     },
     get(lifecycleProvider),
