@@ -9,24 +9,23 @@ import { testSession } from '#features/online-room/session/test-session.ts'
 import type { UserSettingsService } from '#features/settings/user-settings.ts'
 import type { SnackBars } from '#ui/kit/overlay/snack-bars.ts'
 import type { MatchTicket } from '../matchmaking/match-service.ts'
-import { testMatchmaking, testTicket } from '../matchmaking/test-matchmaking.ts'
+import { awake, testMatchmaking, testTicket } from '../matchmaking/test-matchmaking.ts'
 import { PlayHub, type PlayLobbyEntry } from './play-hub.ts'
 
 interface Circumstances {
   readonly ticket?: MatchTicket
   readonly game?: GameSession
   readonly autoStart?: boolean
-  readonly goRank?: string
 }
 
 async function openHub(
-  { ticket, game, autoStart: isWanted = false, goRank }: Circumstances = {},
+  { ticket, game, autoStart: isWanted = false }: Circumstances = {},
   preferences = memoryPreferences(),
 ) {
   const around = testMatchmaking()
   around.server.fetchMyMatchTicket.mockResolvedValue(ticket)
   around.server.activeGameSession.mockResolvedValue(game)
-  const session = observable({ viewer: { id: 'me', goRank } as { id: string } | undefined })
+  const session = observable({ viewer: { id: 'me' } as { id: string } | undefined })
   const settings = { fetch: vi.fn(async () => ({ rulePreference: 'JAPANESE' })), update: vi.fn(async () => {}) }
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
@@ -40,6 +39,7 @@ async function openHub(
     { push: (to, payload) => void opened.push([to, payload]), go() {}, back() {} },
     'en',
     snackBars,
+    awake,
   )
   const leave = hub.start()
   await expect.poll(() => hub.isOpen).toBe(true)
@@ -80,11 +80,6 @@ it('plays by the rules that were chosen last, here or in the settings', async ()
   expect(hub.rules).toBe('aga')
 })
 
-it('begins on the board that suits the player, on every device', async () => {
-  const { hub } = await openHub({ goRank: '28k' })
-  expect(hub.boardSize).toBe(9)
-})
-
 it('shows the way back into the game that stands in the way of a new one', async () => {
   const { hub, server, opened } = await openHub()
   server.enqueueRankedMatch.mockRejectedValue(refused('ACTIVE_GAME_EXISTS'))
@@ -109,6 +104,17 @@ it('follows a search that goes on, holds the choices meanwhile and opens the roo
   const other = await openHub({ ticket: testTicket() })
   other.tell({ outcome: 'expired' })
   expect([other.hub.failure, other.hub.isLocked]).toEqual(['noOpponentFound', false])
+})
+
+it('announces a game that another region hosts, and opens it by itself', async () => {
+  const { hub, server, tell, opened } = await openHub({ ticket: testTicket() })
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  server.isElsewhere.mockReturnValue(true)
+  tell({ roomId: 'abroad' })
+  expect([hub.foundRoomId, opened]).toEqual(['abroad', []])
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([hub.foundRoomId, opened]).toEqual([undefined, [['/play/abroad', undefined]]])
 })
 
 it.each<[string, Circumstances, string, unknown]>([

@@ -7,7 +7,7 @@ import type { RoomLink } from '#features/online-room/controller/room-link.ts'
 import type { GameSession } from '#features/online-room/session/game-session.ts'
 import { testSession } from '#features/online-room/session/test-session.ts'
 import { MatchExperience, type MatchStart } from './match-experience.ts'
-import { testMatchmaking, testTicket } from './test-matchmaking.ts'
+import { awake, testMatchmaking, testTicket } from './test-matchmaking.ts'
 
 const now = Date.parse('2026-03-10T12:00:00Z')
 beforeEach(() => void vi.useFakeTimers({ now }))
@@ -21,13 +21,14 @@ function open(begun: MatchStart = {}, around = testMatchmaking()) {
   const link = makeAutoObservable(
     {
       session: undefined as GameSession | undefined,
+      setReady: vi.fn(async (_: boolean) => {}),
       left: 0,
       serverNow: () => Date.now(),
       start: () => () => {
         link.left++
       },
     },
-    { start: false, serverNow: false },
+    { start: false, serverNow: false, setReady: false },
     { deep: false },
   )
   const entered: string[] = []
@@ -36,6 +37,7 @@ function open(begun: MatchStart = {}, around = testMatchmaking()) {
     around.matchmaking,
     () => link as unknown as RoomLink,
     (roomId) => entered.push(roomId),
+    awake,
   )
   const leave = match.start()
   const become = (session: GameSession) =>
@@ -64,12 +66,6 @@ it('shows both players for a second, counts down and goes into the room once', a
 
 it.each([
   ['a friend who still has to come', starting('WAITING_FOR_PLAYERS'), 'preparing', []],
-  [
-    'players who say in the room that they are ready',
-    starting('PREPARING', { explicitReadyRequired: true }),
-    'playing',
-    ['room'],
-  ],
   ['an opponent who did not come', starting('CANCELLED'), 'aborted', []],
 ])('knows %s', async (_, session, stage, entered) => {
   const opened = open({ roomId: 'room' })
@@ -78,6 +74,19 @@ it.each([
   await vi.advanceTimersByTimeAsync(1000)
   expect(opened.match.stage).toBe(stage)
   expect(opened.entered).toEqual(entered)
+})
+
+it('lets players say that they are ready, and take it back, until the seconds are counted', async () => {
+  const { match, become, link } = open({ roomId: 'room' })
+  const byHand = { explicitReadyRequired: true }
+  become(starting('PREPARING', byHand))
+  await vi.advanceTimersByTimeAsync(1000)
+  await match.toggleReady()
+  become(starting('PREPARING', { ...byHand, myReadyState: 'READY' }))
+  await match.toggleReady()
+  become(starting('COUNTDOWN', { ...byHand, myReadyState: 'READY' }))
+  await match.toggleReady()
+  expect(link.setReady.mock.calls).toEqual([[true], [false]])
 })
 
 it('finds out after a reload what it was opened for', async () => {

@@ -5,12 +5,13 @@ import { CurrentRun } from '#core/current-run.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { isOffline } from '#core/net/explain.ts'
 import { connectivityProvider } from '#core/platform/connectivity.ts'
-import { lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { type Lifecycle, lifecycleProvider } from '#core/platform/lifecycle.ts'
+import { Task } from '#core/task.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { explainRoomFailure } from '#features/online-room/controller/refusals.ts'
 import { RoomLink } from '#features/online-room/controller/room-link.ts'
 import { RoomService } from '#features/online-room/room-service.ts'
-import type { GameSession } from '#features/online-room/session/game-session.ts'
+import { type GameSession, isReady } from '#features/online-room/session/game-session.ts'
 import { roomLineProvider } from '#features/online-room/transport.ts'
 import { type MatchmakingService, type MatchTicket, matchmakingServiceProvider } from './match-service.ts'
 import { type TicketEnd, TicketWatch } from './ticket-watch.ts'
@@ -39,9 +40,12 @@ export class MatchExperience {
   /** The opponent who was found never came, and the search goes on. */
   hasWaitedInVain = false
 
+  /** Both players are introduced before anything else is said. */
+  isRevealing = false
+  readonly answering = new Task()
+
   private readonly openings = new CurrentRun()
   private ended: 'cancelled' | 'aborted' | undefined
-  private isRevealing = false
   private revealTimer: ReturnType<typeof setTimeout> | undefined
   private leaveRoom: (() => void) | undefined
 
@@ -50,8 +54,9 @@ export class MatchExperience {
     private readonly matchmaking: MatchmakingService,
     private readonly openLink: (roomId: string) => RoomLink,
     private readonly onPlaying: (roomId: string) => void,
+    lifecycle: Lifecycle,
   ) {
-    this.queue = new TicketWatch(matchmaking, this.endSearch.bind(this))
+    this.queue = new TicketWatch(matchmaking, lifecycle, this.endSearch.bind(this))
     makeAutoObservable<this, 'openLink' | 'onPlaying'>(
       this,
       { openLink: false, onPlaying: false },
@@ -72,6 +77,7 @@ export class MatchExperience {
       stopWaiting()
       this.openings.cancel()
       this.queue.stop()
+      this.answering.leave()
       this.leaveRoom?.()
       this.leaveRoom = this.link = undefined
       clearTimeout(this.revealTimer)
@@ -88,8 +94,6 @@ export class MatchExperience {
     if (!this.link) return 'queued'
     if (session && (session.status === 'aborted' || session.start.phase === 'cancelled')) return 'aborted'
     if (session && (session.status !== 'waiting' || session.start.phase === 'started')) return 'playing'
-    // Where players say by hand that they are ready, they do so in the room.
-    if (session?.start.explicitReadyRequired && session.start.phase === 'preparing') return 'playing'
     if (this.isRevealing || !session) return 'reveal'
     return session.start.phase === 'countdown' ? 'countdown' : 'preparing'
   }
@@ -97,6 +101,21 @@ export class MatchExperience {
   /** A friend still has to come. */
   get isWaitingForPlayers(): boolean {
     return this.session?.status === 'waiting' && this.session.start.phase === 'waitingForPlayers'
+  }
+
+  /** The player says by hand that the game may begin. */
+  get mustSayReady(): boolean {
+    const { start } = this.session ?? {}
+    return this.stage === 'preparing' && start?.phase === 'preparing' && start.explicitReadyRequired
+  }
+
+  get isReady(): boolean {
+    return this.session !== undefined && isReady(this.session.start.myReadyState)
+  }
+
+  toggleReady() {
+    const { link, isReady } = this
+    if (link && this.mustSayReady) return this.answering.run(() => link.setReady(!isReady))
   }
 
   /** From 3 to 0; undefined before the start is fixed. */
@@ -175,8 +194,9 @@ export class MatchExperience {
 
 export function newMatchExperience(get: Get, start: MatchStart, onPlaying: (roomId: string) => void): MatchExperience {
   const userId = get(sessionControllerProvider).viewer?.id ?? ''
-  const around = { lifecycle: get(lifecycleProvider), connectivity: get(connectivityProvider) }
+  const lifecycle = get(lifecycleProvider)
+  const around = { lifecycle, connectivity: get(connectivityProvider) }
   const openLink = (roomId: string) =>
     new RoomLink(new RoomService(roomId, get(roomLineProvider)(roomId)), userId, around)
-  return new MatchExperience(start, get(matchmakingServiceProvider), openLink, onPlaying)
+  return new MatchExperience(start, get(matchmakingServiceProvider), openLink, onPlaying, lifecycle)
 }

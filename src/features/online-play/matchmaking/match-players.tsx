@@ -52,9 +52,9 @@ function MatchPlayer({ seat, color }: { seat: GameSeat | undefined; color: Stone
           name={seat?.displayName}
           imageUrl={seat?.avatarUrl}
           asset={robotAvatarAsset(seat?.userId)}
-          size={64}
+          size={58}
         />
-        <Stone black={isBlack} className={`absolute -bottom-0.5 text-[20px] ${isBlack ? '-right-0.5' : '-left-0.5'}`} />
+        <Stone black={isBlack} className={`absolute -bottom-0.5 text-[18px] ${isBlack ? '-right-0.5' : '-left-0.5'}`} />
       </span>
       <b className="mt-2 line-clamp-2 font-semibold">{seat?.displayName ?? texts.waitingForOpponent}</b>
       <span className="mt-1 text-sm text-muted">{about.join(' · ')}</span>

@@ -28,6 +28,9 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
   const own = useOwnTexts(playTexts)
   const { height } = useScreenSize()
   const isCompact = height < 620
+  // The room is still being opened.
+  const isMatched = ticket.status === 'matched'
+  const range = ticket.searchRadius < 0 ? texts.arrangingASameRankPlayerFor : searchRangeText(texts, ticket)
   const waited = useQueueElapsed(ticket)
   const [minutes = 0, seconds = 0] = waited.split(':').map(Number)
   return (
@@ -45,7 +48,10 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
           {texts.boardSizeX(ticket.boardSize)} · {texts[ruleNames[ticket.rules]]}
         </p>
         <p className="text-muted">{rankLabel(texts, ticket.goRank)}</p>
-        <QueuePortrait key={ticket.ticketId} size={isCompact ? 176 : 224} animate={!cancelling} />
+        <QueuePortrait key={ticket.ticketId} size={isCompact ? 176 : 224} animate={!cancelling && !isMatched} />
+        <p role="status" className="font-semibold">
+          {isMatched ? texts.matchFoundTitle : texts.inQueue}
+        </p>
         <p
           role="timer"
           data-key="play.queue_elapsed"
@@ -56,7 +62,9 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
         </p>
         <p className="text-sm text-muted">{texts.timeWaiting}</p>
         {again && <p className="font-semibold">{texts.opponentDidNotJoinInTime}</p>}
-        <p className="text-muted">{troubled ? texts.reconnectingDots : searchRangeText(texts, ticket)}</p>
+        <p className="text-muted">
+          {troubled ? texts.reconnectingDots : isMatched ? texts.bothPlayersArePreparingTheBoard : range}
+        </p>
       </main>
       <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8">
         {!isCompact && (

@@ -181,6 +181,11 @@ export class MatchmakingService {
     return game?.roomId
   }
 
+  /** Another region hosts this room. */
+  isElsewhere(roomId: string): boolean {
+    return this.elsewhere.has(roomId)
+  }
+
   /** A room for a friend, who still has to come. */
   createFriendRoom(boardSize: number, rules: GameRule): Promise<GameSession> {
     const input = {

@@ -8,7 +8,7 @@ import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { replacePage, useNavigation } from '#ui/navigation.ts'
+import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { useTick } from '#ui/tick.ts'
@@ -24,11 +24,15 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   const snackBars = useService(snackBarsProvider)
   const toHub = () => navigation.go('/play')
   const match = useController((get) =>
-    newMatchExperience(get, options, (roomId) =>
-      replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play'),
-    ),
+    newMatchExperience(get, options, (roomId) => {
+      toHub()
+      navigation.push(`/play/${encodeURIComponent(roomId)}`)
+    }),
   )
   const { stage, queue, link } = match
+  // Nobody steals away from an opponent who has just been found.
+  const isBound = !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown'].includes(stage)
+  useHoldBack(isBound || queue.cancelling.isRunning, () => {})
 
   if (stage === 'queued' && queue.ticket) {
     const cancel = async () => {
@@ -47,8 +51,6 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
       />
     )
   }
-  // Nobody steals away from an opponent who has just been found.
-  const isBound = !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown'].includes(stage)
   return (
     <Page
       title={texts.onlinePlay}
@@ -101,6 +103,35 @@ const MatchPanel = observer(function MatchPanel({ match }: { match: MatchExperie
           <p className="text-muted">{session ? texts.bothPlayersArePreparingTheBoard : texts.connecting}</p>
         )}
       </div>
+      {!session && !match.isRevealing && (
+        <div className="flex flex-col items-center gap-4">
+          <p className="text-balance text-muted">{texts.theMatchSucceededButFullGame}</p>
+          <Button kind="secondary" data-key="match.retry" onClick={match.link?.returnHere}>
+            {texts.retry}
+          </Button>
+        </div>
+      )}
+      {match.mustSayReady && <ReadyButton match={match} />}
+    </div>
+  )
+})
+
+const ReadyButton = observer(function ReadyButton({ match }: { match: MatchExperience }) {
+  const texts = useTexts()
+  const snackBars = useService(snackBarsProvider)
+  const { isReady, answering } = match
+  const answer = async () => {
+    await match.toggleReady()
+    if (answering.error !== undefined) snackBars.show('somethingWentWrongTryAgainLater')
+  }
+  return (
+    <div className="flex w-full flex-col gap-2">
+      <Button wide size="large" data-key="match.ready_button" busy={answering.isRunning} onClick={answer}>
+        {isReady ? texts.cancelReady : texts.ready}
+      </Button>
+      <p role="status" className="text-sm text-muted">
+        {isReady ? texts.youAreReady : texts.notReady}
+      </p>
     </div>
   )
 })

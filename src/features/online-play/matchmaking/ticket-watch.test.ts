@@ -1,14 +1,16 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { testMatchmaking, testTicket } from './test-matchmaking.ts'
+import { Events } from '#core/events.ts'
+import type { LifecycleState } from '#core/platform/lifecycle.ts'
+import { awake, testMatchmaking, testTicket } from './test-matchmaking.ts'
 import { type TicketEnd, TicketWatch } from './ticket-watch.ts'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-function watch() {
+function watch(lifecycle = awake) {
   const around = testMatchmaking()
   const ends: TicketEnd[] = []
-  const queue = new TicketWatch(around.matchmaking, (end) => ends.push(end))
+  const queue = new TicketWatch(around.matchmaking, lifecycle, (end) => ends.push(end))
   queue.follow(testTicket())
   return { ...around, ends, queue }
 }
@@ -33,6 +35,17 @@ it('asks by itself, at once and then rarely, where no news come', async () => {
   expect(ends).toEqual([{ roomId: 'room' }])
   await vi.advanceTimersByTimeAsync(60_000)
   expect(server.fetchMyMatchTicket).toHaveBeenCalledTimes(2)
+})
+
+it('asks nothing while the app is out of sight, and at once when it is back', async () => {
+  const changes = new Events<LifecycleState>()
+  const lifecycle = { state: 'paused' as LifecycleState, listen: changes.listen.bind(changes) }
+  const { server } = watch(lifecycle)
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(server.fetchMyMatchTicket).not.toHaveBeenCalled()
+  lifecycle.state = 'resumed'
+  changes.emit('resumed')
+  expect(server.fetchMyMatchTicket).toHaveBeenCalledOnce()
 })
 
 it('asks at once when the time is up, and until the server tells what came of it', async () => {

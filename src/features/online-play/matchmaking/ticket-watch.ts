@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
 import { hasRunOut, type MatchmakingService, type MatchTicket } from './match-service.ts'
 
@@ -6,8 +7,6 @@ import { hasRunOut, type MatchmakingService, type MatchTicket } from './match-se
 export type TicketEnd = { readonly roomId: string } | 'cancelled' | 'expired' | 'lost'
 
 const tick = 2000
-/** Where the server's news arrive, asking is only a precaution. */
-const patience = 10_000
 
 /** Follows a search for an opponent until it ends. */
 export class TicketWatch {
@@ -19,13 +18,21 @@ export class TicketWatch {
   private lastAsked = 0
   private isAsking = false
   private stopListening: (() => void) | undefined
+  private stopWaking: (() => void) | undefined
   private timer: ReturnType<typeof setInterval> | undefined
 
   constructor(
     private readonly matchmaking: MatchmakingService,
+    private readonly lifecycle: Lifecycle,
     private readonly onEnd: (end: TicketEnd, ticket: MatchTicket) => void,
+    /** Where the server's news arrive, asking is only a precaution, unless somebody reads how the search widens. */
+    private readonly patience = 10_000,
   ) {
-    makeAutoObservable<this, 'onEnd'>(this, { onEnd: false }, { autoBind: true, deep: false })
+    makeAutoObservable<this, 'onEnd' | 'lifecycle'>(
+      this,
+      { onEnd: false, lifecycle: false },
+      { autoBind: true, deep: false },
+    )
   }
 
   /** Takes up a ticket; one that has led to a room already ends at once. */
@@ -42,7 +49,8 @@ export class TicketWatch {
       },
       error: this.beTroubled,
     })
-    this.timer = setInterval(this.look, tick)
+    this.timer = setInterval(this.look, Math.min(tick, this.patience))
+    this.stopWaking = this.lifecycle.listen((state) => state === 'resumed' && void this.ask())
     this.settle(ticket.status, ticket.roomId)
   }
 
@@ -50,7 +58,8 @@ export class TicketWatch {
   stop() {
     clearInterval(this.timer)
     this.stopListening?.()
-    this.stopListening = undefined
+    this.stopWaking?.()
+    this.stopListening = this.stopWaking = undefined
     this.ticket = undefined
     this.isTroubled = false
     this.cancelling.leave()
@@ -69,9 +78,9 @@ export class TicketWatch {
 
   private look() {
     const { ticket } = this
-    if (!ticket) return
+    if (!ticket || this.lifecycle.state !== 'resumed') return
     const mayMissNews = this.isTroubled || this.matchmaking.isDeaf || hasRunOut(ticket)
-    if (mayMissNews || Date.now() - this.lastAsked >= patience) void this.ask()
+    if (mayMissNews || Date.now() - this.lastAsked >= this.patience) void this.ask()
   }
 
   private async ask() {

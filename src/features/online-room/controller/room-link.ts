@@ -389,6 +389,13 @@ export class RoomLink {
     }
   }
 
+  /** The player says so by hand, where the room asks for that. */
+  async setReady(ready: boolean): Promise<void> {
+    const { start } = this.session ?? {}
+    if (!start?.explicitReadyRequired || start.phase !== 'preparing' || !this.canAct) return
+    this.take(await this.room.setGameReady(ready, start.revision, this.userId))
+  }
+
   /** The news of the end don't tell what it does to the ratings. */
   private async awaitSettlement(): Promise<void> {
     const { isHere } = this

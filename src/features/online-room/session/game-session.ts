@@ -52,6 +52,8 @@ const readyStates = {
 } as const
 export type GameReadyState = 'unknown' | (typeof readyStates)[keyof typeof readyStates]
 
+export const isReady = (state: GameReadyState) => state === 'ready' || state === 'autoReady'
+
 const presentationKinds = { STANDARD: 'standard', AI_RANK_ASSESSMENT: 'aiRankAssessment' } as const
 export type GamePresentationKind = 'unknown' | (typeof presentationKinds)[keyof typeof presentationKinds]
 
