@@ -50,7 +50,7 @@ export async function play(page: Page, label: string, boardSize: number) {
 
 export async function pass(page: Page) {
   await yourTurn(page).waitFor()
-  await keyed(page, 'online.pass').tap()
+  await chooseMore(page, 'pass')
   await answer(keyed(page, 'online.pass.confirm'))
 }
 

@@ -111,7 +111,7 @@ test('an invitation is copied in the tap, and the game with the friend begins', 
   const { data: token } = await ann.ask(invite, { roomId })
   const join = 'mutation joinFriendRoomInvite($token: String!) { joinFriendRoomInvite(token: $token) }'
   await friend.ask(join, { token })
-  await phone.tap('online.start_ready')
+  await phone.tap('match.ready_button')
   await friend.send('setGameReady', { roomId, ready: true, startRevision: 2, idempotencyKey: 'ready' })
   for (const [own, answer] of [
     ['E5', 'C3'],

@@ -15,6 +15,7 @@ export type AnswerName =
   | 'favourites'
   | 'featured-games'
   | 'first-days'
+  | 'game-experience'
   | 'game-record'
   | 'game-records'
   | 'gold'

@@ -13,14 +13,16 @@ const gameExperienceCapabilities = gql`query gameExperienceCapabilities {
 export interface GameExperienceCapabilities {
   readonly startExperience: boolean
   readonly presetChat: boolean
+  /** There are links to games, for others to see them. */
+  readonly share: boolean
 }
 
 export function fetchGameExperienceCapabilities(ways: BothWays): Promise<GameExperienceCapabilities> {
   return ways.ask(gameExperienceCapabilities, {
     brief: true,
     parse: (value) => {
-      const { startExperience, presetChat } = jsonMapOrEmpty(value)
-      return { startExperience: startExperience === true, presetChat: presetChat === true }
+      const { startExperience, presetChat, share } = jsonMapOrEmpty(value)
+      return { startExperience: startExperience === true, presetChat: presetChat === true, share: share === true }
     },
   })
 }

@@ -8,8 +8,14 @@ import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { ShareGame } from './share-game.tsx'
 
+interface AfterGameProps {
+  readonly recordId: string
+  readonly isLost: boolean
+  readonly mayShare: boolean
+}
+
 /** What can be done with a game that has just been kept: show it to somebody, and after a loss see where it turned. */
-export function AfterGame({ recordId, isLost }: { recordId: string; isLost: boolean }) {
+export function AfterGame({ recordId, isLost, mayShare }: AfterGameProps) {
   const texts = useTexts()
   const navigation = useNavigation()
   const client = useService(queryClientProvider)
@@ -38,7 +44,7 @@ export function AfterGame({ recordId, isLost }: { recordId: string; isLost: bool
           {texts.sharePoster}
         </Button>
       )}
-      <ShareGame recordId={recordId} open={isSharing} onClose={() => setSharing(false)} />
+      <ShareGame recordId={recordId} open={isSharing} onClose={() => setSharing(false)} mayShare={mayShare} />
     </div>
   )
 }

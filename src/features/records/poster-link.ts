@@ -20,8 +20,9 @@ export const codeOf = (address: string) => encode(address, { ecc: 'L', border: 0
 /** Nobody waits longer for an address, in milliseconds: the poster then leads to the app. */
 const patience = 5000
 
-export async function posterLink(games: Pick<KeptGames, 'share'>, recordId: string): Promise<PosterLink> {
-  const asked = games.share(recordId, `poster-${recordId}-${microsecondsNow()}`).catch(() => undefined)
+/** Without `games`, which make a link to the game, it leads to the app. */
+export async function posterLink(games: Pick<KeptGames, 'share'> | undefined, recordId: string): Promise<PosterLink> {
+  const asked = games?.share(recordId, `poster-${recordId}-${microsecondsNow()}`).catch(() => undefined)
   const own = await Promise.race([asked, pause(patience)])
   const address = own || `${resolveWebOrigin(defaultRegionEndpoints.apiOrigin)}/`
   return { code: codeOf(address), host: parseUrl(address)?.hostname || undefined, isOwn: Boolean(own) }

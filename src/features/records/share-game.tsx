@@ -19,6 +19,8 @@ interface ShareGameProps {
   readonly recordId: string
   readonly open: boolean
   readonly onClose: () => void
+  /** Whether the backend gives links to games. */
+  readonly mayShare?: boolean | undefined
 }
 
 /** Shows the poster of a kept game and hands it on as a picture. */
@@ -26,18 +28,18 @@ export function ShareGame(props: ShareGameProps) {
   return props.open && <Poster {...props} />
 }
 
-const Poster = observer(function Poster({ recordId, open, onClose }: ShareGameProps) {
+const Poster = observer(function Poster({ recordId, open, onClose, mayShare = true }: ShareGameProps) {
   const games = useService(keptGamesProvider)
   const { data: game, state, refresh } = useAnswer(['game-record', recordId], () => games.find(recordId))
   const data = usePosterData(game)
   const [link, setLink] = useState<PosterLink>()
   useEffect(() => {
     let isGone = false
-    void posterLink(games, recordId).then((found) => isGone || setLink(found))
+    void posterLink(mayShare ? games : undefined, recordId).then((found) => isGone || setLink(found))
     return () => {
       isGone = true
     }
-  }, [games, recordId])
+  }, [games, recordId, mayShare])
   return (
     <ShareResult
       open={open}
@@ -45,6 +47,7 @@ const Poster = observer(function Poster({ recordId, open, onClose }: ShareGamePr
       recordId={recordId}
       game={data}
       link={link}
+      mayShare={mayShare}
       onRetry={state === 'failed' ? refresh : undefined}
     />
   )

@@ -34,17 +34,17 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
     none: dragging ? texts.keepSwiping : texts.swipeDownToPlayUpTo,
   }
   const hints: Record<MovePlacementMode, string> = {
-    confirm: placement.playsSecondTap ? texts.tapTheSamePointAgainToConfirm : own.playItOrChooseAnother,
+    confirm: placement.playsSecondTap ? texts.tapTheSamePointAgainToConfirm : texts.selectAPointThenUseThe,
     swipe: swipeHints[outcome],
     doubleTap: texts.tapTheSamePointAgainToPlay,
   }
   return (
     <div className="flex w-full items-center gap-2">
       <strong className="font-semibold tabular-nums">{formatPointLabel(boardSize, point.column, point.row)}</strong>
-      <span role="status" className="line-clamp-3 min-w-0 flex-1 text-muted text-sm">
+      <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-xs">
         {hints[mode]}
       </span>
-      <Button kind="secondary" size="small" data-key={keys.cancel} onClick={placement.cancelPending}>
+      <Button kind="secondary" size="small" className="px-3!" data-key={keys.cancel} onClick={placement.cancelPending}>
         {texts.cancel}
       </Button>
       {mode !== 'doubleTap' && (
@@ -52,7 +52,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
           size="small"
           data-key={keys.play}
           // Swiping is no way to play for those who cannot see the board.
-          className={mode === 'swipe' ? 'sr-only focus:not-sr-only' : undefined}
+          className={mode === 'swipe' ? 'sr-only focus:not-sr-only' : 'px-3!'}
           onClick={placement.confirmPending}
         >
           {own.play}

@@ -55,6 +55,8 @@ export default observer(function WatchPage({ roomId, token }: WatchPageProps) {
       avatarUrl: seat?.avatarUrl,
       asset: robotAvatarAsset(seat?.userId),
       goRank: seat?.goRank,
+      region: seat?.region,
+      isAway: seat && !isOver(session!) && seat.connection !== 'online',
       remainingMs: time?.ms,
       periods: time?.periods,
     }
@@ -78,6 +80,7 @@ export default observer(function WatchPage({ roomId, token }: WatchPageProps) {
           phase: phases[session.status] ?? 'playing',
           toPlay: session.toPlay ?? 'black',
           moveCount: session.moves.length,
+          captured: session.captured,
           stones: watching.stones,
           lastMove: lastStoneMove(shownMoves)?.point,
           moveNumbers: showMoveNumbers ? numbersOf(shownMoves) : undefined,
@@ -87,7 +90,12 @@ export default observer(function WatchPage({ roomId, token }: WatchPageProps) {
       }
       delaySeconds={Math.round(watching.delayMs / 1000)}
       refusal={trouble && say(trouble)}
-      outcome={outcome && { result: say(describeResult(outcome.result)), reason: say(outcome.reason) }}
+      outcome={
+        outcome && {
+          result: outcome.result ? say(describeResult(outcome.result)) : texts.gameOver,
+          reason: say(outcome.reason),
+        }
+      }
       reviewIndex={reviewIndex}
       onPrevious={watching.stepBack}
       onLive={watching.backToLive}

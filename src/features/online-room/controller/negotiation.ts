@@ -85,10 +85,7 @@ export class RoomNegotiation {
   }
 
   private take(json: JsonMap) {
-    const isFirst = this.state === nothingHeard
     this.state = parseNegotiationState(json, this.link.userId)
-    // What was decided before the player came in is no news.
-    if (isFirst) this.closeResult()
   }
 
   private async poll() {

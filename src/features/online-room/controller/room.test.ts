@@ -139,6 +139,11 @@ describe('a move', () => {
     expect(test.room.failure).toBeUndefined()
     test.tell({ sequence: 2, type: 'MOVE_PLAYED', ...playedJson(1, 'C3') })
     expect([test.room.lastStone, test.room.failure]).toEqual([c3, roomTexts.hadArrived])
+    // Later refusals are heard again.
+    test.tell({ sequence: 3, type: 'MOVE_PLAYED', ...playedJson(2, 'D4') })
+    test.server.playMove.mockRejectedValue(refused('STALE_GAME_VERSION'))
+    await test.room.playAtPoint({ column: 4, row: 4 })
+    expect(test.room.failure).toBe('thePositionChangedPleaseChooseYour')
   })
 
   it('is dropped when the game has gone on without it', async () => {
@@ -160,13 +165,16 @@ describe('a move', () => {
     expect([test.room.isMyTurn, test.room.canPlaceNow]).toEqual([true, true])
   })
 
-  it('may be a pass, which hands over the turn at once', async () => {
+  it('may be a pass, which hands over the turn once it has arrived, and can be taken back like a stone', async () => {
     const test = await enter()
-    test.server.passTurn.mockRejectedValue(refused('ROOM_NOT_PLAYING'))
-    const passing = test.room.pass()
-    expect([test.room.session?.toPlay, test.room.isMyTurn]).toEqual(['white', false])
-    await passing
-    expect([test.room.session?.toPlay, test.room.failure]).toEqual(['black', 'theCurrentGameStateDoesNot'])
+    test.server.passTurn.mockReturnValue(new Promise(() => {}))
+    void test.room.pass()
+    expect([test.room.session?.toPlay, test.room.canPlaceNow, moves(test)]).toEqual(['black', false, 0])
+    await vi.advanceTimersByTimeAsync(3000)
+    expect(test.room.isUnsent).toBe(true)
+    test.room.takeBackUnsent()
+    await soon()
+    expect(test.room.canPlaceNow).toBe(true)
   })
 
   it('is not sent against the rules, out of turn or while looking back', async () => {
@@ -423,15 +431,6 @@ describe('a request between the players', () => {
     confirmation.resolve({ pending: own })
     await asking
     expect(test.room.negotiation.shownRequest?.status).toBe('DECLINED')
-  })
-
-  it('that was decided before the player came in is no news', async () => {
-    const test = testRoom()
-    test.server.gameNegotiationState.mockResolvedValue({ pending: { ...pending, status: 'DECLINED' } })
-    test.room.start()
-    await soon()
-    const { negotiation } = test.room
-    expect([negotiation.state.pending?.status, negotiation.shownRequest]).toEqual(['DECLINED', undefined])
   })
 
   it('for the end by a count needs eleven moves and the counted position', async () => {

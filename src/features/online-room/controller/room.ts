@@ -114,6 +114,8 @@ export class RoomController {
     const { session } = link
     if (!session || session.turnSequence !== pending?.turnSequence || isOver(session)) return session
     const { stones, moves, captured, koPoint, positionEstimate, toPlay, clock } = pending.view
+    // A pass shows nothing before it has arrived, unless that takes long.
+    if (!moves.at(-1)?.point && !pending.isLate) return session
     const played = { ...session, stones, moves, captured, koPoint, positionEstimate }
     // Until the move has arrived, it is the player's own time that runs.
     return pending.isLate ? played : { ...played, toPlay, clock }
@@ -132,6 +134,12 @@ export class RoomController {
   takeBackUnsent() {
     this.takenBack = this.pending?.view.moves.at(-1)
     this.sending?.abort()
+  }
+
+  /** The room's news are still to show whether the move that was taken back had arrived. */
+  private get mayReturn(): boolean {
+    const { takenBack } = this
+    return takenBack !== undefined && !this.link.session?.moves[takenBack.number - 1]
   }
 
   /** The move had arrived, and lies there again. */
@@ -240,11 +248,7 @@ export class RoomController {
   }
 
   setReady(ready: boolean) {
-    const { start } = this.link.session ?? {}
-    if (!start?.explicitReadyRequired || start.phase !== 'preparing' || !this.link.canAct) return
-    return this.run('ready', undefined, async () => {
-      this.link.take(await this.room.setGameReady(ready, start.revision, this.link.userId))
-    })
+    return this.run('ready', undefined, () => this.link.setReady(ready))
   }
 
   private turnCommand(): TurnCommand {
@@ -274,8 +278,7 @@ export class RoomController {
       } catch (error) {
         this.recover(error)
         this.forgetPending()
-        // The room's news will show the one that was taken back.
-        if (this.takenBack && isOutOfDate(error)) return
+        if (this.mayReturn && isOutOfDate(error)) return
         // No answer came, but the game has moved on: it was heard.
         if (isUnanswered(error) && this.link.session?.gameVersion !== before) return
         throw new SayableError(explainRoomFailure(error, otherwise))
@@ -429,6 +432,10 @@ export class RoomController {
     const count = this.session?.moves.length ?? 0
     this.placement.cancelPending()
     this.reviewCursor = cursor !== undefined && cursor < count ? cursor : undefined
+  }
+
+  stepForward() {
+    this.setReviewCursor((this.reviewCursor ?? 0) + 1)
   }
 
   followGame() {

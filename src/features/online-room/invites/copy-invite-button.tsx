@@ -7,7 +7,7 @@ import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { RoomInvitation } from './room-invites.ts'
 
-/** Shares or copies the link that brings a friend into this room. */
+/** Copies the link that brings a friend into this room. */
 export const CopyInviteButton = observer(function CopyInviteButton({
   roomId,
   ...button
@@ -16,7 +16,7 @@ export const CopyInviteButton = observer(function CopyInviteButton({
   const snackBars = useService(snackBarsProvider)
   const invite = useController((get) => new RoomInvitation(get, roomId))
   const send = async () => {
-    if (await invite.send()) snackBars.show('inviteCopied')
+    if (await invite.copy()) snackBars.show('inviteCopied')
     else if (invite.sending.error !== undefined) snackBars.show('somethingWentWrongTryAgainLater')
   }
   return (

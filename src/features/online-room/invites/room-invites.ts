@@ -9,7 +9,6 @@ import { apiErrorCode } from '#core/net/failure.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { clipboardProvider } from '#core/platform/clipboard.ts'
-import { shareSheetProvider } from '#core/platform/share.ts'
 import { Task } from '#core/task.ts'
 import { roomTexts } from '../texts.ts'
 
@@ -52,9 +51,9 @@ export const roomInviteServiceProvider = provider((get) => new RoomInviteService
 /** The address of the room that a link opened last, or that was copied here: nobody is led there again by it. */
 export const lastRoomLinkProvider = provider<{ route: string | undefined }>(() => ({ route: undefined }))
 
-/** Hands a room's invitation on, by the share sheet of a phone or by the clipboard. */
+/** Hands a room's invitation on by the clipboard. */
 export class RoomInvitation {
-  readonly sending = new Task<'copy' | 'share'>()
+  readonly sending = new Task()
   private link: string | undefined
 
   constructor(
@@ -62,7 +61,7 @@ export class RoomInvitation {
     private readonly roomId: string,
   ) {}
 
-  /** The link must be there before the tap: a browser lets a page share and copy only in the tap itself. */
+  /** The link must be there before the tap: a browser lets a page copy only in the tap itself. */
   start() {
     void this.request().catch(() => {})
     return this.sending.leave
@@ -74,26 +73,12 @@ export class RoomInvitation {
   }
 
   /** Answers whether the link is in the clipboard now. */
-  async send(): Promise<boolean> {
-    const sheet = this.get(shareSheetProvider)
-    const { link } = this
-    if (!link || !sheet.isUsual) return this.copy()
-    let isCopied = false
-    await this.sending.run(async () => {
-      const outcome = await sheet.share({ text: link })
-      if (outcome === 'failed') throw new Error('The link can neither be shared nor copied')
-      if (outcome !== 'dismissed') this.remember(link)
-      isCopied = outcome === 'copied'
-    }, 'share')
-    return isCopied
-  }
-
-  private copy(): Promise<boolean> {
+  copy(): Promise<boolean> {
     return this.sending.run(async () => {
       const link = this.link ?? this.request()
       if (!(await this.get(clipboardProvider).writeText(link))) throw new Error('The clipboard takes nothing')
       this.remember(await link)
-    }, 'copy')
+    })
   }
 
   private remember(link: string) {

@@ -8,12 +8,14 @@ export class OpponentFeedback {
   isReporting = false
   readonly submitting = new Task<'praise' | 'report'>()
   /** However often it is sent. */
-  private readonly key = `feedback-${microsecondsNow()}`
+  private readonly key: string
 
   constructor(
     private readonly service: Pick<OpponentService, 'submit'>,
     private readonly roomId: string,
+    name = 'feedback',
   ) {
+    this.key = `${name}-${microsecondsNow()}`
     makeAutoObservable<this, 'key'>(this, { key: false }, { autoBind: true, deep: false })
   }
 

@@ -58,7 +58,7 @@ const Sheet = observer(function Sheet(props: RoomOpponentProps & { seat: Opponen
   const given = useAnswer(['opponent', roomId, 'feedback'], () => service.feedback(roomId), ask)
   const intel = useAnswer(['opponent', roomId, 'style'], () => styles.opponentIntel(roomId), ask)
   const follow = useController((get) => new PlayerFollow(get(userApiProvider), snackBars, { roomId }))
-  const feedback = useController(() => new OpponentFeedback(service, roomId))
+  const feedback = useController(() => new OpponentFeedback(service, roomId, 'in-game-report'))
   const muting = useController(() => new Task())
 
   const isMuted = capability.data?.mutedByMe === true

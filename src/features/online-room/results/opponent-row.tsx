@@ -54,7 +54,7 @@ const Row = observer(function Row({ session, seat }: { session: GameSession; sea
           />
           {/* A long name has the line for itself, unless the screen is so short that the dialog would scroll. */}
           <span className="max-w-[calc(100%-54px)] min-w-min flex-1">
-            <b className="line-clamp-2 font-semibold text-ink [@media(max-height:44rem)]:w-0 [@media(max-height:44rem)]:min-w-full">
+            <b className="line-clamp-2 font-semibold text-ink [@media(max-height:44rem)]:block [@media(max-height:44rem)]:w-0 [@media(max-height:44rem)]:min-w-full [@media(max-height:44rem)]:truncate">
               {seat.displayName ?? texts.opponent}
             </b>
             {seat.goRank && (

@@ -5,8 +5,8 @@ import type { PlainTextId } from '#core/l10n/table.ts'
 import { gameTexts } from '#ui/kit/game/texts.ts'
 import { type GameSession, isOver, type RatingSettlement, seatOf } from '../session/game-session.ts'
 
-/** A game's end as the player sees it. */
-export type OnlineGameOutcome = 'win' | 'loss' | 'draw' | 'invalid' | 'aborted' | 'ended'
+/** A game's end as the player sees it; `pending` until the server has the last word. */
+export type OnlineGameOutcome = 'win' | 'loss' | 'draw' | 'invalid' | 'aborted' | 'ended' | 'pending'
 
 export interface RoomOutcome {
   readonly outcome: OnlineGameOutcome
@@ -71,7 +71,8 @@ export const outcomeTitles: Readonly<Record<OnlineGameOutcome, PlainTextId>> = {
   invalid: 'gameEnded',
   aborted: 'gameAborted',
   ended: 'gameEnded',
+  pending: 'waitingForTheServerToConfirm',
 }
 
 /** A change of rating with its sign, as "+9.50". */
-export const formatRatingDelta = (delta: number) => `${delta < 0 ? '−' : '+'}${Math.abs(delta).toFixed(2)}`
+export const formatRatingDelta = (delta: number) => `${delta < 0 ? '-' : '+'}${Math.abs(delta).toFixed(2)}`

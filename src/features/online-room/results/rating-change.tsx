@@ -1,5 +1,6 @@
 import { clamp } from '#core/clamp.ts'
 import './results.css'
+import { TrendingDown, TrendingUp } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -10,8 +11,25 @@ import { formatRatingDelta } from './outcome.ts'
 
 const share = (points: number | undefined) => clamp((points ?? 0) / 100)
 
-/** What the game has done to the player's rating; the bar moves from before to after. */
+/** What the game has done to the player's rating, in as much detail as the server tells. */
 export function RatingChangePanel({ settlement }: { settlement: RatingSettlement }) {
+  const texts = useTexts()
+  const { delta, goRankAfter, rankPointsAfter } = settlement
+  if (rankPointsAfter === undefined) {
+    const Trend = delta < 0 ? TrendingDown : TrendingUp
+    const rank = goRankAfter && rankLabel(texts, goRankAfter)
+    return (
+      <p className="flex items-center justify-center gap-1.5 tabular-nums">
+        <Trend aria-hidden className="size-5" />
+        {[texts.thisGameX(formatRatingDelta(delta)), rank].filter(Boolean).join(' · ')}
+      </p>
+    )
+  }
+  return <RatingCard settlement={settlement} />
+}
+
+/** The bar moves from before to after. */
+function RatingCard({ settlement }: { settlement: RatingSettlement }) {
   const texts = useTexts()
   const navigation = useNavigation()
   const { delta, goRankAfter, rankPointsBefore, rankPointsAfter, rankChange } = settlement

@@ -46,6 +46,18 @@ it('waits for the opponent, goes to the new board once, and asks no more', async
   expect(opened).toEqual(['next'])
 })
 
+it.each(['DECLINED', 'EXPIRED', 'CANCELLED'])(
+  'asks neither the server nor the opponent again once it is %s',
+  async (status) => {
+    const { server, rematch, asks } = await afterGame(asked)
+    server.offer = { ...asked, status, canCancel: false }
+    await vi.advanceTimersByTimeAsync(2000)
+    const count = asks().length
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect([rematch.canRequest, asks().length - count]).toEqual([false, 0])
+  },
+)
+
 it('hears of an invitation that comes later, and accepts it', async () => {
   const { server, rematch, opened } = await afterGame()
   server.offer = invited

@@ -115,18 +115,16 @@ export class Rematch {
   }
 
   get canRequest(): boolean {
-    return this.state?.available === true && this.offer?.status !== 'PENDING'
+    return this.state?.available === true && !this.offer
   }
 
-  /** Whether the two have found each other at a new board, and nothing is left to ask. */
+  /** There was an answer, or there can be none: nothing is left to ask. */
   get isSettled(): boolean {
-    return this.offer?.status === 'ACCEPTED' || neverAgain.includes(this.state?.reason)
+    return (this.offer && this.offer.status !== 'PENDING') || neverAgain.includes(this.state?.reason)
   }
 
   async request() {
-    // After an offer that came to nothing it is another request.
-    const idempotencyKey = `${this.requestKey}${this.offer?.id ?? ''}`
-    await this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey } })
+    await this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey: this.requestKey } })
     if (!this.isHere()) this.withdraw()
   }
 

@@ -1,6 +1,13 @@
 import type { OwnText } from '#core/l10n/table.ts'
 
 export const resultTexts = {
+  youDeclined: {
+    en: 'You declined the invitation',
+    ja: '招待を断りました',
+    ko: '초대를 거절했어요',
+    zhCn: '你谢绝了邀请',
+    zhTw: '你謝絕了邀請',
+  },
   opponentIsBusy: {
     en: 'Your opponent is in another game.',
     ja: '相手は別の対局中です。',

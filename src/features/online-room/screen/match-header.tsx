@@ -1,38 +1,53 @@
 import './room.css'
 import { observer } from 'mobx-react-lite'
+import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { robotAvatarAsset } from '#core/house-players.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { regionName } from '#features/account/region/region-name.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { PlayerCard } from '#ui/kit/game/player-card.tsx'
-import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { useTick } from '#ui/tick.ts'
 import type { RoomController } from '../controller/room.ts'
 import { shownTime } from '../session/clock.ts'
 import { type GameSeat, isOver } from '../session/game-session.ts'
 
+interface FacingPlayersProps {
+  /** So many stones of each colour are off the board. */
+  readonly captured: Readonly<Record<StoneColor, number>>
+  readonly children: readonly [ReactNode, ReactNode]
+}
+
 /** Both players with their clocks: who is to move, and how long there is. */
 export const MatchHeader = observer(function MatchHeader(props: { room: RoomController; onOpponent: () => void }) {
   const { room } = props
   const { session } = room
   if (!session) return null
-  const { black, white } = session.captured
   return (
-    <div className="match-header">
+    <FacingPlayers captured={session.captured}>
       <MatchPlayer {...props} color="black" />
       <MatchPlayer {...props} color="white" />
-      {black + white > 0 && (
-        // Beside each player lies what they have taken.
-        <span data-key="match.captures_pill" className="match-captures">
-          <Stone black /> {white}
-          <Stone black={false} /> {black}
-        </span>
-      )}
-    </div>
+    </FacingPlayers>
   )
 })
+
+/** Black's card and White's, and between them what each has taken. */
+export function FacingPlayers({ captured: { black, white }, children }: FacingPlayersProps) {
+  const [blackCard, whiteCard] = children
+  return (
+    <div className="match-header">
+      {blackCard}
+      <span className="match-between">
+        <b>VS</b>
+        {black + white > 0 && (
+          <span data-key="match.captures_pill" className="match-captures">{`●${white} ○${black}`}</span>
+        )}
+      </span>
+      {whiteCard}
+    </div>
+  )
+}
 
 const MatchPlayer = observer(function MatchPlayer({
   room,
@@ -68,20 +83,24 @@ const MatchPlayer = observer(function MatchPlayer({
       name={seat ? name : texts.waitingForOpponent}
       isEmpty={!seat}
       // That somebody is offline the badge says; here there is room for how long they may be.
-      line={isAway && !isMe ? absence.split(' · ').at(-1) : seat && describe(seat, texts)}
+      line={isAway && !isMe ? absence.split(' · ').at(-1) : seat && describeSeat(seat, texts)}
       avatarUrl={seat?.avatarUrl}
       asset={robotAvatarAsset(seat?.userId)}
       isTurn={session?.status === 'playing' && session.toPlay === color}
       remainingMs={time?.ms}
       periods={time?.periods}
       {...(seat && !isMe && { onTap: onOpponent })}
-      {...(isAway && { badge: texts.offline, badgeTitle: absence })}
+      {...(isAway && {
+        badge: texts.offline,
+        badgeTitle: absence,
+        badgeKey: `match.player_status.${seat?.userId}`,
+      })}
     />
   )
 })
 
 /** The rank; in a game between two regions also where the player comes from. */
-const describe = ({ goRank, region }: GameSeat, texts: AppLocalizations) =>
+export const describeSeat = ({ goRank, region }: Pick<GameSeat, 'goRank' | 'region'>, texts: AppLocalizations) =>
   [goRank && rankLabel(texts, goRank), region && regionName(region, texts)].filter(Boolean).join(' · ')
 
 /** Until an absent player loses the game. */

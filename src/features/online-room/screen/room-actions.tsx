@@ -1,6 +1,7 @@
 import {
   Calculator,
   ChartSpline,
+  ChevronRight,
   CircleSlash2,
   DoorClosed,
   Flag,
@@ -19,9 +20,10 @@ import { useLayoutEffect, useState } from 'react'
 import { Countdown } from '#core/countdown.ts'
 import { describeResult } from '#core/go/game-result.ts'
 import { passesEndGame } from '#core/go/rules.ts'
+import { useBoardAppearance } from '#ui/board/appearance.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
-import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
+import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -58,6 +60,7 @@ export const RoomActions = observer(function RoomActions({
   const own = useOwnTexts(roomTexts)
   const navigation = useNavigation()
   const say = useSay()
+  const { board3d } = useBoardAppearance()
   const snackBars = useService(snackBarsProvider)
   const [ask, question] = useConfirm()
   const [isResigning, setResigning] = useState(false)
@@ -96,21 +99,6 @@ export const RoomActions = observer(function RoomActions({
   }
 
   const when = (isPossible: boolean, run: () => unknown) => (isPossible ? run : undefined)
-  const passing = { label: texts.passTurn, icon: <CircleSlash2 />, run: when(room.canPlaceNow, pass) }
-  const review = { label: texts.gameReview, icon: <History />, run: when(hasMoves, onReview) }
-  const territory: Tool = {
-    key: 'online.territory',
-    label: texts.territory,
-    icon: <MapIcon />,
-    run: when(hasMoves, room.toggleTerritory),
-    on: room.showTerritory,
-  }
-  const afterwards: Tools = [
-    { key: 'online.review', ...review },
-    territory,
-    { key: 'online.result', label: texts.gameResult, icon: <Trophy />, run: onResult },
-    { key: 'online.report', label: texts.gameReport, icon: <ChartSpline />, run: onReport },
-  ]
   const mayCount = hasMoves && isLive && !counting.counting.isRunning && session.status !== 'scoring'
   const mayAskReferee =
     isLive && !commands.isRunning && !counting.refereeing.isRunning && room.reviewCursor === undefined
@@ -125,22 +113,26 @@ export const RoomActions = observer(function RoomActions({
   const mayResign = session !== undefined && !isFinished && link.canAct && !room.resigning.isRunning
   const tools: Tools = [
     { key: 'online.count', label: texts.count, icon: <Calculator />, run: when(mayCount, onCount) },
-    { key: 'online.pass', ...passing },
+    {
+      key: 'online.chat',
+      label: texts.chat,
+      icon: <MessageCircle />,
+      run: when(chat.isOpen, chat.openPanel),
+      badge: chat.unreadCount > 9 ? '9+' : chat.unreadCount || undefined,
+    },
     {
       key: 'online.referee',
       label: counting.refereeing.isRunning ? texts.checking : texts.aiReferee,
       icon: <Gavel />,
       run: when(mayAskReferee, callReferee),
     },
-    chat.isOpen
-      ? {
-          key: 'online.chat',
-          label: texts.chat,
-          icon: <MessageCircle />,
-          run: chat.openPanel,
-          badge: chat.unreadCount > 9 ? '9+' : chat.unreadCount || undefined,
-        }
-      : territory,
+    {
+      key: 'online.territory',
+      label: texts.territory,
+      icon: <MapIcon />,
+      run: when(hasMoves, room.toggleTerritory),
+      on: room.showTerritory,
+    },
     {
       key: 'online.resign',
       label: isAlone ? own.closeRoom : texts.resign,
@@ -158,8 +150,12 @@ export const RoomActions = observer(function RoomActions({
       icon: <ScanSearch />,
       run: when(mayEstimateNow, onEstimate),
     },
-    { key: 'online.more.pass', ...passing },
-    chat.isOpen && { ...territory, key: 'online.more.territory' },
+    {
+      key: 'online.more.pass',
+      label: texts.passTurn,
+      icon: <CircleSlash2 />,
+      run: when(room.canPlaceNow, pass),
+    },
     {
       key: 'online.more.draw',
       label: texts.draw,
@@ -179,14 +175,26 @@ export const RoomActions = observer(function RoomActions({
       run: room.toggleMoveNumbers,
       on: room.moveNumberMode === 'all',
     },
-    { key: 'online.more.review', ...review },
+    { key: 'online.more.review', label: texts.gameReview, icon: <History />, run: when(hasMoves, onReview) },
+    isFinished && { key: 'online.more.result', label: texts.gameResult, icon: <Trophy />, run: onResult },
+  ]
+  const nowAndThen: Tools = [
+    isFinished && { key: 'online.report', label: texts.gameReport, icon: <ChartSpline />, run: onReport },
+    room.reviewCursor !== undefined && {
+      key: 'online.next',
+      label: texts.nextMove,
+      icon: <ChevronRight />,
+      run: room.stepForward,
+    },
   ]
   return (
     <>
       <ActionBar docked className="px-1.5">
         <ToolRow
-          tools={isFinished ? afterwards : tools}
+          labels={board3d}
+          tools={tools}
           more={{ key: 'online.more', sheetKey: 'online.more_sheet', tools: more }}
+          afterMore={nowAndThen}
         />
       </ActionBar>
       <ResignDialog

@@ -44,13 +44,13 @@ export const RoomBoard = observer(function RoomBoard({ room, boardSize, status, 
   const marks = useMemo(() => deadStones.map((point): BoardMark => ({ ...point, type: 'cross' })), [deadStones])
   if (!size) {
     return (
-      <RoomBoardFrame room={room} layout={boardLayout} status={status} glows={false}>
+      <RoomBoardFrame room={room} layout={boardLayout} status={status} isTilted={false}>
         <div className="aspect-square" />
       </RoomBoardFrame>
     )
   }
   return (
-    <RoomBoardFrame room={room} layout={boardLayout} status={status} glows={!isTilted}>
+    <RoomBoardFrame room={room} layout={boardLayout} status={status} isTilted={isTilted}>
       <PlayableBoard
         dataKey="online.game_board"
         boardSize={size}
@@ -82,14 +82,13 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   room,
   layout,
   status,
-  glows,
+  isTilted,
   children,
 }: {
   room: RoomController
   layout: MatchBoardLayout
   status: ReactNode
-  /** Around a tilted board the frame is not in sight. */
-  glows: boolean
+  isTilted: boolean
   children: ReactNode
 }) {
   const { width, height, isTabletLandscape } = useScreenLayout()
@@ -101,7 +100,7 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   return (
     <div className="room-board" data-layout={frame}>
       {status}
-      <div className="room-board-frame" data-pressure={glows ? clockPressure(left) : undefined}>
+      <div className="room-board-frame" data-pressure={clockPressure(left)} data-tilted={isTilted || undefined}>
         {children}
       </div>
     </div>

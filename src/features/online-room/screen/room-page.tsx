@@ -273,11 +273,11 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
       ? texts.tooFewMovesNoRatingChange
       : texts.gameEnded
     : texts[turnState(session, room.myColor)]
-  const isAssisted = !last && !isFinished && !hasNote(room) && session.positionEstimate.policy === 'assistedCasual'
+  const isAssisted = !hasPassed && !isFinished && !hasNote(room) && session.positionEstimate.policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
       <span>
-        {[hasPassed ? say(roomTexts.opponentPassed) : last && texts.moveX(last.number), turn]
+        {[hasPassed ? say(roomTexts.opponentPassed) : !isAssisted && last && texts.moveX(last.number), turn]
           .filter(Boolean)
           .join(' · ')}
         {isAssisted && (

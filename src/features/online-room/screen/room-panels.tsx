@@ -1,6 +1,5 @@
 import { ChartSpline, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useEffect } from 'react'
 import { describeResult } from '#core/go/game-result.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
@@ -16,10 +15,8 @@ import { useTick } from '#ui/tick.ts'
 import { type GameNegotiationRequest, isNegotiationOpen } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
 import { CopyInviteButton } from '../invites/copy-invite-button.tsx'
-import type { GameReadyState } from '../session/game-session.ts'
+import { type GameReadyState, isReady } from '../session/game-session.ts'
 import { roomTexts } from '../texts.ts'
-
-const isReady = (state: GameReadyState) => state === 'ready' || state === 'autoReady'
 
 /** Until the first move: who is still missing, and when it begins. */
 export const StartBanner = observer(function StartBanner({ room }: { room: RoomController }) {
@@ -168,24 +165,19 @@ function requestLine(
   }
 }
 
-const readingTime = 8000
-
 /** What one player has asked the other, until it is answered and read. */
 export const NegotiationBar = observer(function NegotiationBar({ room }: { room: RoomController }) {
   const texts = useTexts()
   const say = useSay()
   const { negotiation } = room
   const request = negotiation.shownRequest
-  const decided = request && !isNegotiationOpen(request) ? `${request.id} ${request.status}` : undefined
-  useEffect(() => {
-    if (!decided) return
-    const timer = setTimeout(negotiation.closeResult, readingTime)
-    return () => clearTimeout(timer)
-  }, [decided, negotiation])
   if (!request) return null
   const busy = negotiation.asking.isRunning
   return (
-    <AppCard data-key="online.negotiation_bar" className="mx-3 mb-2 flex flex-wrap items-center justify-end gap-2 p-3">
+    <AppCard
+      data-key="online.negotiation_bar"
+      className="mx-3 mb-2 flex flex-wrap items-center justify-end gap-2 px-3 py-2"
+    >
       <p role="status" className="min-w-40 flex-1">
         {requestLine(texts, request, say)}
       </p>
@@ -211,7 +203,7 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
           </Button>
         </div>
       ) : (
-        decided && (
+        !isNegotiationOpen(request) && (
           <Button size="small" kind="secondary" data-key="online.negotiation.close" onClick={negotiation.closeResult}>
             {texts.ok}
           </Button>

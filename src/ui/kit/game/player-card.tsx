@@ -3,7 +3,6 @@ import type { ComponentProps } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { classNames } from '../class-names.ts'
 import { PlayerAvatar } from '../picture/avatar.tsx'
-import { Stone } from '../stones.tsx'
 import { ClockText, clockPressure, formatClock } from './clock.tsx'
 
 interface TurnCardProps extends Omit<ComponentProps<'div'>, 'onClick'> {
@@ -41,6 +40,7 @@ export interface PlayerCardProps {
   /** A word over the picture, as that somebody is offline, and what more there is to say. */
   readonly badge?: string | undefined
   readonly badgeTitle?: string | undefined
+  readonly badgeKey?: string | undefined
   /** Mirrored, for the right side of a board's head. */
   readonly alignEnd?: boolean
   readonly onTap?: (() => void) | undefined
@@ -51,6 +51,9 @@ export interface PlayerCardProps {
 export function PlayerCard(props: PlayerCardProps) {
   const { black, name, line, isTurn, remainingMs, periods, badge, alignEnd, onTap } = props
   const texts = useTexts()
+  // A word that is too long is cut, not broken.
+  const isOneWord = !name.trim().includes(' ')
+  const color = black ? texts.black : texts.white
   const clock = remainingMs !== undefined && formatClock(remainingMs) + (periods === undefined ? '' : ` · ×${periods}`)
   return (
     <TurnCard
@@ -62,16 +65,25 @@ export function PlayerCard(props: PlayerCardProps) {
     >
       <span className="relative flex-none" title={props.badgeTitle}>
         <PlayerAvatar name={props.isEmpty ? null : name} imageUrl={props.avatarUrl} asset={props.asset} size={34} />
-        {badge && <span className="player-badge">{badge}</span>}
+        {badge && (
+          <span data-key={props.badgeKey} className="player-badge">
+            {badge}
+          </span>
+        )}
       </span>
       <span className="@container min-w-0 flex-1">
         {/* On a short screen a second line would be taken from the board. */}
-        <strong className="line-clamp-2 font-semibold [@media(max-height:44rem)]:line-clamp-1">{name}</strong>
+        <strong
+          className={classNames(
+            'font-semibold',
+            isOneWord ? 'block truncate' : 'line-clamp-2 [@media(max-height:44rem)]:line-clamp-1',
+          )}
+        >
+          {name}
+        </strong>
         <span className="line-clamp-2 text-xs text-muted">
-          <Stone black={black} className="mr-1 align-[-0.1em]" />
-          <span className="sr-only">{black ? texts.black : texts.white} </span>
           {/* No line begins with the dot. */}
-          {line?.replaceAll(' ·', '\u00a0·')}
+          {[name !== color && color, line].filter(Boolean).join('\u00a0· ').replaceAll(' ·', '\u00a0·')}
         </span>
         {clock && (
           <ClockText

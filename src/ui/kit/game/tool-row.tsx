@@ -30,12 +30,18 @@ interface ToolRowProps {
   readonly tools: Tools
   /** Rarer ones, behind a button at the end of the row. */
   readonly more?: { readonly key: string; readonly sheetKey?: string; readonly tools: Tools } | undefined
+  /** What is there now and then, behind that button. */
+  readonly afterMore?: Tools
+  /** `false`: the icons alone, their names are for screen readers. */
+  readonly labels?: boolean
   readonly className?: string
   readonly 'data-key'?: string
 }
 
+const mostInRow = 6
+
 /** The tools under a board. */
-export function ToolRow({ tools, more, className, 'data-key': dataKey }: ToolRowProps) {
+export function ToolRow({ tools, more, afterMore = [], labels = true, className, 'data-key': dataKey }: ToolRowProps) {
   const texts = useTexts()
   const [isOpen, setOpen] = useState(false)
   const openMore: Tool | undefined = more && {
@@ -44,9 +50,14 @@ export function ToolRow({ tools, more, className, 'data-key': dataKey }: ToolRow
     label: texts.more,
     run: () => setOpen(true),
   }
+  const all = [...tools, openMore, ...afterMore].filter(Boolean)
   return (
-    <div data-key={dataKey} className={classNames('tool-row', className)}>
-      {[...tools, openMore].map(
+    <div
+      data-key={dataKey}
+      data-wraps={all.length > mostInRow || undefined}
+      className={classNames('tool-row', className)}
+    >
+      {all.map(
         (tool) =>
           tool && (
             <button
@@ -62,7 +73,7 @@ export function ToolRow({ tools, more, className, 'data-key': dataKey }: ToolRow
               onClick={() => tool.run?.()}
             >
               {tool.icon}
-              <span>{tool.label}</span>
+              <span className={labels ? undefined : 'sr-only'}>{tool.label}</span>
               {tool.badge !== undefined && <small data-key={`${tool.key}-badge`}>{tool.badge}</small>}
             </button>
           ),
