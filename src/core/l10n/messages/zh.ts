@@ -1675,7 +1675,7 @@ export const zh: AppLocalizations = {
   couldNotSendRequest: '申请发送失败',
   requestSentWaitingForOpponent: '申请已发送，正在等待对手',
   yourOpponentWillMoveNext: '停着后将轮到对手。',
-  passThisTurn: '停一手？',
+  passThisTurn: '停着？',
   resignFailed: '认输失败',
   passFailed: '停一手失败',
   submittingAction: '正在提交操作',

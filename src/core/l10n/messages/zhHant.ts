@@ -1675,7 +1675,7 @@ export const zhHant: AppLocalizations = {
   couldNotSendRequest: '請求傳送失敗',
   requestSentWaitingForOpponent: '請求已傳送，等待對手回應',
   yourOpponentWillMoveNext: '停著後將輪到對手。',
-  passThisTurn: '停一手？',
+  passThisTurn: '停著？',
   resignFailed: '認輸失敗',
   passFailed: '停一手失敗',
   submittingAction: '正在傳送',

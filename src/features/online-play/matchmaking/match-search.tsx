@@ -43,7 +43,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
           {texts.minimize}
         </Button>
       </header>
-      <main className="mx-auto flex min-h-0 w-full max-w-140 flex-1 flex-col items-center justify-center-safe gap-2 overflow-y-auto px-5 text-center">
+      <main className="mx-auto flex min-h-0 w-full max-w-140 flex-1 flex-col items-center justify-center-safe gap-2 overflow-y-auto px-5 text-center [@media(height<700px)]:gap-0">
         <p className="font-semibold">
           {texts.boardSizeX(ticket.boardSize)} · {texts[ruleNames[ticket.rules]]}
         </p>
@@ -66,7 +66,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
           {troubled ? texts.reconnectingDots : isMatched ? texts.bothPlayersArePreparingTheBoard : range}
         </p>
       </main>
-      <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8">
+      <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8 [@media(height<700px)]:gap-2 [@media(height<700px)]:pb-3">
         {!isCompact && (
           <p className="max-w-90 text-center text-sm text-balance text-muted">
             {ticket.boardSize === 19 ? texts.ifNoSuitableOpponentShowsUp : own.somebodySitsDown}

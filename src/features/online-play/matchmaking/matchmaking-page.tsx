@@ -145,9 +145,10 @@ const StartCountdown = observer(function StartCountdown({ match }: { match: Matc
   useEffect(() => {
     if (seconds) void sounds.play('countdownBeep')
   }, [seconds, sounds])
+  const text = seconds === 0 ? texts.start : seconds
   return (
     <p key={seconds} role="timer" data-key="match.countdown" className="match-countdown">
-      {seconds === 0 ? texts.start : seconds}
+      <span data-key={`match.countdown.${text}`}>{text}</span>
     </p>
   )
 })

@@ -27,10 +27,13 @@ export function ReadyOverlay({ open, session }: ReadyOverlayProps) {
   return (
     <Dialog open={open} onClose={() => {}} dismissible={false} title={texts.matchFound} data-key="match.ready_overlay">
       <div className="flex flex-col gap-4 text-center">
-        <div className="match-setup">
-          <MatchPlayersHeader session={session} />
-        </div>
-        {!session && <p>{texts.waitingForOpponent}</p>}
+        {session ? (
+          <div className="match-setup">
+            <MatchPlayersHeader session={session} />
+          </div>
+        ) : (
+          <p>{texts.waitingForOpponent}</p>
+        )}
         <LoadingBar />
         <p className="text-sm">{texts.bothPlayersArePreparingTheBoard}</p>
       </div>

@@ -57,7 +57,7 @@ export const BoardSettingsSheet = observer(function BoardSettingsSheet({
   const [shop, purchase] = useBoardShop()
   const { placement } = room
   return (
-    <Sheet open={open} onClose={onClose} title={texts.boardSettings} data-key="online.board_settings">
+    <Sheet resizes open={open} onClose={onClose} title={texts.boardSettings} data-key="online.board_settings">
       <BoardAppearancePanel
         layout={preferences.boardLayout}
         onLayoutChange={(layout) => {

@@ -14,17 +14,22 @@ export interface DialogProps {
   'data-key'?: string
 }
 
+export interface SheetProps extends DialogProps {
+  /** It opens at nine tenths of the screen, whatever it holds, and a finger draws it higher or lower. */
+  resizes?: boolean
+}
+
 /** A question or a short form in the middle of the page. */
 export function Dialog(props: DialogProps) {
   return <WhenFirstOpened code={dialogView} props={props} />
 }
 
 /** Rises from the bottom edge and is swiped away downwards. */
-export function Sheet(props: DialogProps) {
+export function Sheet(props: SheetProps) {
   return <WhenFirstOpened code={sheetView} props={props} />
 }
 
-function WhenFirstOpened(late: { code: LateCode<DialogProps>; props: DialogProps }) {
+function WhenFirstOpened<P extends DialogProps>(late: { code: LateCode<P>; props: P }) {
   const { open } = late.props
   const [opened, setOpened] = useState(open)
   if (open && !opened) setOpened(true)

@@ -1,16 +1,26 @@
 import { Drawer } from '@base-ui/react/drawer'
 import { Phrase } from '../phrase.tsx'
-import type { DialogProps } from './dialog.tsx'
+import type { SheetProps } from './dialog.tsx'
 import { usePageOverlay } from './overlay.ts'
 
-export default function SheetView({ open, title, children, actions, 'data-key': dataKey, ...closing }: DialogProps) {
+const heights = { snapPoints: [0.35, 0.9, 1], defaultSnapPoint: 0.9 }
+
+export default function SheetView({
+  open,
+  title,
+  children,
+  actions,
+  resizes,
+  'data-key': dataKey,
+  ...closing
+}: SheetProps) {
   const { container, onOpenChange } = usePageOverlay({ open, ...closing })
   return (
-    <Drawer.Root open={open} onOpenChange={onOpenChange}>
+    <Drawer.Root open={open} onOpenChange={onOpenChange} {...(resizes && heights)}>
       <Drawer.Portal container={container}>
-        <Drawer.Backdrop className="overlay-shade" />
+        <Drawer.Backdrop data-resizes={resizes || undefined} className="overlay-shade" />
         <Drawer.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 flex items-end justify-center">
-          <Drawer.Popup data-key={dataKey} className="sheet">
+          <Drawer.Popup data-key={dataKey} data-resizes={resizes || undefined} className="sheet">
             <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
             <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">
               <Phrase>{title}</Phrase>

@@ -164,7 +164,8 @@ const Groups = memo(function Groups({ section, nodes, overview, onTap }: GroupsP
             style={style({ left: x, top: y - top, '--size': `${sizeOf(groupNo)}px` })}
             onClick={() => onTap(groupNo)}
           >
-            {groupNo}
+            {state === 'current' && <i data-key="ladder.current-node.halo" className="ladder-halo" />}
+            <span data-key={state === 'current' ? 'ladder.current-node.body' : undefined}>{groupNo}</span>
           </button>
         )
       })}
