@@ -3,8 +3,8 @@ import { MatchSearchSurface } from '#features/online-play/matchmaking/match-sear
 import type { MatchTicket } from '#features/online-play/matchmaking/match-service.ts'
 import { ReadyOverlay } from '#features/online-play/matchmaking/ready-overlay.tsx'
 import { type OnlineGameOutcome, outcomeTitles } from '#features/online-room/results/outcome.ts'
-import { OutcomeBadge } from '#features/online-room/results/outcome-badge.tsx'
 import { RatingChangePanel } from '#features/online-room/results/rating-change.tsx'
+import { ResultBadge } from '#features/online-room/results/result-badge.tsx'
 import { testSession } from '#features/online-room/session/test-session.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -65,7 +65,7 @@ function Ends() {
     <div className="flex flex-col gap-4 p-4">
       {outcomes.map((outcome) => (
         <p key={outcome} className="flex items-center gap-3">
-          <OutcomeBadge outcome={outcome} />
+          <ResultBadge outcome={outcome} />
           {texts[outcomeTitles[outcome]]}
         </p>
       ))}

@@ -1,6 +1,6 @@
 import { CircleOff, Flag, Handshake, Hourglass, type LucideIcon, Trophy } from 'lucide-react'
+import { OutcomeBadge } from '#ui/kit/game/outcome-badge.tsx'
 import type { OnlineGameOutcome } from './outcome.ts'
-import './results.css'
 
 const icons: Readonly<Record<OnlineGameOutcome, LucideIcon>> = {
   win: Trophy,
@@ -12,12 +12,8 @@ const icons: Readonly<Record<OnlineGameOutcome, LucideIcon>> = {
   pending: Hourglass,
 }
 
-/** Tells by its colour whether the game was won or lost. */
-export function OutcomeBadge({ outcome }: { outcome: OnlineGameOutcome }) {
+/** Tells at a glance whether the game was won or lost. */
+export function ResultBadge({ outcome }: { outcome: OnlineGameOutcome }) {
   const Icon = icons[outcome]
-  return (
-    <span className="outcome-badge" data-outcome={outcome}>
-      <Icon aria-hidden />
-    </span>
-  )
+  return <OutcomeBadge animate tone={outcome === 'win' || outcome === 'loss' ? outcome : 'neutral'} icon={<Icon />} />
 }
