@@ -2,8 +2,8 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { businessDay } from '../business-day/business-day.ts'
 import { type Answer, ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
-import { findProblem, gradeOfId } from './body.ts'
-import { chooseVariants } from './daily.ts'
+import { findProblem, gradeOfId, grades } from './body.ts'
+import { chooseVariants, gradesFor } from './daily.ts'
 import { solutionOf } from './test-answers.ts'
 
 const server = testServer()
@@ -171,13 +171,13 @@ test('the problems of a day are of several kinds, and none looks like another', 
   }
 })
 
-test('a beginner, whose problems are nearly all of one grade, meets none twice in two days', () => {
-  const grades = [...Array<string>(7).fill('30k'), '28k']
-  let yesterday: readonly string[] = []
-  for (let day = 0; day < 200; day++) {
+test.each([undefined, ...grades])('nothing comes back within a month for a player of %s', (rank) => {
+  const lastShown = new Map<string, number>()
+  for (let day = 0; day < 100; day++) {
     const date = new Date(Date.UTC(2027, 0, 1 + day)).toISOString().slice(0, 10)
-    const today = chooseVariants(date, grades).map(({ problemId }) => problemId)
-    expect(new Set([...yesterday, ...today]).size).toBe(yesterday.length + 8)
-    yesterday = today
+    for (const { problemId } of chooseVariants(date, gradesFor(rank))) {
+      expect(day - (lastShown.get(problemId) ?? -31)).toBeGreaterThan(30)
+      lastShown.set(problemId, day)
+    }
   }
 })

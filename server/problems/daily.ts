@@ -35,39 +35,48 @@ const steps = [-8, -6, -4, -3, -2, -1, 0, 2]
 /** For everybody whose rank nobody knows. */
 const usualGrades = ['30k', '28k', '26k', '23k', '20k', '17k', '14k', '11k']
 
-function gradesFor(rank: string | null | undefined): readonly string[] {
+export function gradesFor(rank: string | null | undefined): readonly string[] {
   const own = grades.indexOf(gradeOfRank(rank) ?? '')
   if (own < 0) return usualGrades
   return steps.map((step) => grades[clamp(own + step, 0, grades.length - 1)]!)
 }
 
+/** The easiest grades share their problems: none has enough for whoever gets nearly all of a day from it. */
+const firstSteps = grades.slice(0, 4)
+/** A problem comes back after a month at the earliest, as long as there are enough. */
+const pause = 31
+
+/** A day's own problems of a grade, at least as many as are wanted. Prime steps lead through the whole list. */
+function problemsOfDay(day: string, grade: string, wanted: readonly string[]): readonly ProblemBody[] {
+  const shared = firstSteps.includes(grade) ? firstSteps : [grade]
+  const problems = shared.flatMap((each) => [...problemsOf(each).values()])
+  const count = Math.max(wanted.filter((each) => shared.includes(each)).length, Math.floor(problems.length / pause))
+  const step = [61, 67, 71, 73].find((prime) => problems.length % prime !== 0)!
+  const first = dayNumber(day) * count
+  return Array.from({ length: count }, (_, index) => problems[((first + index) * step) % problems.length]!)
+}
+
 /**
- * Each day takes the next problem of a grade in an order that looks like chance, so that hardly one comes back before all
- * have had their day. Prime steps lead through the whole list; a look-alike, or a third one of a kind, lets the next go
- * first.
+ * Each day has problems of its own in every grade, so that none comes back within a month. Of these, look-alikes and kinds
+ * that the day has already let others go first.
  */
 export function chooseVariants(day: string, wanted: readonly string[]): Variant[] {
   const chosen: ProblemBody[] = []
-  for (const [slot, grade] of wanted.entries()) {
-    const all = [...problemsOf(grade).values()]
-    // A day is eight turns long: only through an odd number of problems do they lead to all of them.
-    const problems = all.slice(0, all.length - 1 + (all.length % 2))
-    const step = [61, 67, 71, 73].find((prime) => problems.length % prime !== 0)!
-    // The turns of this day alone: a beginner's problems are nearly all of one grade, and tomorrow's shall be others.
-    const next = Array.from(
-      wanted,
-      (_, ahead) => problems[(turnOf(day, (slot + ahead) % slots) * step) % problems.length]!,
-    )
-    const left = next.filter((problem) => !chosen.includes(problem))
-    const isOwn = ({ family }: ProblemBody) => !family || chosen.every((other) => other.family !== family)
-    const isRare = ({ kind }: ProblemBody) => chosen.filter((other) => other.kind === kind).length < mostOfAKind
-    const fresh = left.filter(isOwn)
-    chosen.push(fresh.find(isRare) ?? fresh[0] ?? left[0]!)
+  const gradeOf = ({ id }: ProblemBody) => grades.indexOf(gradeOfId(id))
+  for (const grade of wanted) {
+    const left = problemsOfDay(day, grade, wanted).filter((problem) => !chosen.includes(problem))
+    const drawback = (problem: ProblemBody): number => {
+      const { family, kind } = problem
+      const isAlike = family !== undefined && chosen.some((other) => other.family === family)
+      const alike = chosen.filter((other) => other.kind === kind).length
+      return (isAlike ? 100 : 0) + 10 * alike + Math.abs(gradeOf(problem) - grades.indexOf(grade))
+    }
+    chosen.push(left.reduce((best, problem) => (drawback(problem) < drawback(best) ? problem : best)))
   }
-  return chosen.map(({ id }, slot) => ({ problemId: id, ordinal: (dayNumber(day) + slot * 5) % 8 }))
+  return chosen
+    .sort((one, other) => gradeOf(one) - gradeOf(other))
+    .map(({ id }, slot) => ({ problemId: id, ordinal: (dayNumber(day) + slot * 5) % 8 }))
 }
-
-const mostOfAKind = 2
 
 const dayNumber = (day: string) => Math.floor(Date.parse(day) / 86_400_000)
 
