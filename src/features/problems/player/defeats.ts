@@ -3,11 +3,11 @@ import type { OwnText } from '#core/l10n/table.ts'
 /** What has come of a wrong answer, by what the problem asked for. Stones on the open board may still be caught, but later. */
 const defeats: Readonly<Record<string, OwnText>> = {
   capture: {
-    en: 'This doesn’t catch them for certain.',
-    zhCn: '这样不一定吃得到。',
-    zhTw: '這樣不一定吃得到。',
-    ja: 'これでは確実には取れません。',
-    ko: '이러면 확실히 잡을 수 없어요.',
+    en: 'Another move catches them for certain.',
+    zhCn: '另有一手一定吃得到。',
+    zhTw: '另有一手一定吃得到。',
+    ja: '確実に取れる手が別にあります。',
+    ko: '확실히 잡는 수가 따로 있어요.',
   },
   save: {
     en: 'Your stones can’t be saved now.',
