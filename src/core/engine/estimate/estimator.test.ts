@@ -2,12 +2,14 @@ import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest'
 import { Events } from '../../events.ts'
 import type { Move, StoneColor } from '../../go/stone.ts'
+import { type ApiRequest, ApiRequestError } from '../../net/failure.ts'
 import { memoryFiles } from '../../platform/files.ts'
 import type { LifecycleState } from '../../platform/lifecycle.ts'
 import { EngineLock } from '../engine-lock.ts'
 import { OfflineEngines } from '../offline-engines.ts'
 import { ownEngineTable } from '../own-engine.ts'
 import type { InstalledModels } from '../practice/installed-models.ts'
+import type { EngineTable } from '../table.ts'
 import { type StandInEngine, StandInWorker, standInEngine } from '../test-engine.ts'
 import type { WeightsCatalogue } from '../weights/catalogue.ts'
 import { OfflineWeightException } from '../weights/failure.ts'
@@ -38,6 +40,7 @@ const later: AuthoritativeGameState = {
 
 interface Device extends StandInEngine {
   readonly hasWeights?: boolean
+  readonly isOffline?: boolean
   readonly manifest?: OfflineWeightsManifest
   readonly download?: (options: ReceiveOptions) => Promise<void>
 }
@@ -47,7 +50,10 @@ const grade = { file: 'a.gz', elo: 1 } as OfflineWeightsEntry
 type Screen = ReturnType<typeof open>
 
 /** A screen that shows the estimate of a game, on a device with a stand-in for an engine. */
-function open({ hasWeights = true, manifest, download, ...behaviour }: Device = {}, current = () => game) {
+function open(
+  { hasWeights = true, isOffline = false, manifest, download, ...behaviour }: Device = {},
+  current = () => game,
+) {
   const { library, calls } = standInEngine(behaviour)
   const workers: StandInWorker[] = []
   const startWorker = () => {
@@ -73,7 +79,10 @@ function open({ hasWeights = true, manifest, download, ...behaviour }: Device = 
   const lock = new EngineLock()
   const installed = { firstVerifiedPracticeModel: async () => undefined } as unknown as InstalledModels
   const engines = new OfflineEngines(lock, files, startWorker, weights, catalogue, installed)
-  const estimator = new PositionEstimator(engines, catalogue, async () => false)
+  const estimator = new PositionEstimator(engines, catalogue, async () => {
+    if (isOffline) throw new ApiRequestError('connectionError', '', {} as ApiRequest)
+    return false
+  })
   const states = new Events<LifecycleState>()
   const lifecycle = { state: 'resumed' as const, listen: states.listen.bind(states) }
   const controller = new PositionEstimateController(estimator, lifecycle, game, current)
@@ -234,6 +243,13 @@ describe('without weights', () => {
     },
   )
 
+  it('tells of a missing network when nobody could be asked for any', async () => {
+    const { controller } = open({ hasWeights: false, isOffline: true })
+    controller.start()
+    await vi.advanceTimersByTimeAsync(10)
+    expect(controller.preparation).toEqual({ isPreparing: false, failure: 'network' })
+  })
+
   it('cancelling ends the download too', async () => {
     let download: AbortSignal | undefined
     const { controller } = open({
@@ -249,6 +265,13 @@ describe('without weights', () => {
     controller.cancel()
     expect([controller.load, controller.preparation.isPreparing, download?.aborted]).toEqual(['cancelled', false, true])
   })
+})
+
+it('does not wait for ever until the engine has seen the game', async () => {
+  const table = { ask: () => new Promise(() => {}) } as unknown as EngineTable
+  const estimate = expect(estimatePositionOwnership(table, game)).rejects.toThrow('Position estimate replay timed out')
+  await vi.advanceTimersByTimeAsync(8020)
+  await estimate
 })
 
 it('estimates no game that the rules refuse', () => {

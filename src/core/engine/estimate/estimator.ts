@@ -1,4 +1,5 @@
 import { provider } from '../../container.ts'
+import { ApiRequestError, isNetworkErrorKind } from '../../net/failure.ts'
 import { type OfflineEngines, offlineEnginesProvider } from '../offline-engines.ts'
 import { AiPracticeResourceException } from '../practice/failure.ts'
 import type { DownloadOptions } from '../practice/model-store.ts'
@@ -46,7 +47,8 @@ export class PositionEstimator {
       return await estimatePositionOwnership(table, state)
     } finally {
       signal.removeEventListener('abort', leave)
-      await table.close()
+      // An engine that is still busy with what came too late keeps nobody waiting.
+      void table.close()
     }
   }
 
@@ -85,7 +87,7 @@ export class PositionEstimator {
       tell({ isPreparing: false })
       return !signal.aborted
     } catch (error) {
-      const failure = isFileFailure(error) ? error.kind : undefined
+      const failure = isOffline(error) ? 'network' : isFileFailure(error) ? error.kind : undefined
       tell({ isPreparing: false, failure })
       if (!failure) throw error
       return false
@@ -96,9 +98,11 @@ export class PositionEstimator {
 const isFileFailure = (error: unknown): error is OfflineWeightException | AiPracticeResourceException =>
   error instanceof OfflineWeightException || error instanceof AiPracticeResourceException
 
-/** Whoever can't be asked offers nothing. */
+const isOffline = (error: unknown) => error instanceof ApiRequestError && isNetworkErrorKind(error.kind)
+
+/** Whoever refuses to answer offers nothing. */
 function noModel(error: unknown): false {
-  if (isFileFailure(error)) throw error
+  if (isFileFailure(error) || isOffline(error)) throw error
   return false
 }
 

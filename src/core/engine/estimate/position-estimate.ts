@@ -18,6 +18,7 @@ export interface PositionEstimate {
   readonly lead?: number
 }
 
+const replayMs = (moves: number) => 8000 + 20 * moves
 const searchMs = 14_000
 
 /** Asks whom each point of a game belongs to. */
@@ -28,11 +29,14 @@ export async function estimatePositionOwnership(
   const { size, rules, komi } = state
   const { board: position, toPlay, moves: played } = positionReached(state)
   const moves = state.moves.slice(0, state.moves.findLastIndex(({ point }) => point) + 1)
+  const once = { attempts: 1 }
+  const replay = table.ask({ ...state, moves }, async () => {}, once)
+  await within(replayMs(moves.length), replay, new TimeLimitError('Position estimate replay timed out'))
   const late = new TimeLimitError('Position estimate search timed out')
   const answer = await table.ask(
     { ...state, moves },
     (engine) => within(searchMs, engine.ownership(toPlay), late, () => engine.interrupt()),
-    { attempts: 1 },
+    once,
   )
   if (!answer) throw table.failure ?? new KatagoEngineException('归属估计已取消')
   checkOwnershipAnswer(size, answer)
