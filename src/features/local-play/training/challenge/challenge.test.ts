@@ -83,6 +83,12 @@ test('other moves are judged by the engine; when it fails the player tries again
   expect([challenge.phase, challenge.line]).toEqual(['demo', [at(5, 5), at(1, 1)]])
 })
 
+test('nobody is refused for chances that an older engine had told of the position', async () => {
+  const { challenge } = await facing(1, { judge: () => ({ winrateBlack: 0.5 }) })
+  await challenge.play(5, 5)
+  expect([challenge.phase, challenge.verdict?.isRight]).toEqual(['demo', true])
+})
+
 test('skipping is wrong; a round from a review leaves the book alone', async () => {
   const { challenge, store } = await facing(2, undefined, false)
   challenge.next()

@@ -1,11 +1,12 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { clamp } from '#core/clamp.ts'
 import type { Line, Outlook } from '#core/engine/analysis.ts'
-import { leadFor, pointsOfMistake, winRateFor } from '#core/engine/review-formulas.ts'
+import { lossesBetween } from '#core/engine/judged-move.ts'
+import { pointsOfMistake } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
-import { type BoardPoint, opponentOf, samePoint } from '#core/go/stone.ts'
+import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '#core/go/stone.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { recordOf, type TrainingConfig, usualTraining } from '../data/config.ts'
 import { applyChallengeAnswer, type MistakeItem } from '../data/mistake-book.ts'
@@ -177,18 +178,21 @@ export class Challenge {
   /** What is known of the position answers at once; for other moves the engine is asked. */
   private async judge(item: MistakeItem, game: TrainingGame, point: BoardPoint): Promise<Judgement | undefined> {
     const { color, actual, best, bestLine, candidates } = item
+    const before = { winrateBlack: item.beforeWinRateBlack, scoreLeadBlack: item.beforeLeadBlack }
     if (samePoint(point, actual)) return { isGood: false, line: [] }
     // The chances before it are those of a quicker look, by which even the recommended move could seem a loss.
     if (samePoint(point, best)) return { isGood: true, line: bestLine }
     const known = candidates.find(({ points: [first] }) => first && samePoint(first, point))
-    if (known) return { isGood: isGoodEnough(item, known), line: known.points }
-    const answered = recordOf(game.config, [...game.moves, { color, point }])
-    const analysis = await this.engine.ask(answered, (engine) =>
-      engine.analyse(opponentOf(color), engine.quickVisits, 8),
-    )
-    if (!analysis) return undefined
-    const [answer] = analysis.moves
-    return { isGood: isGoodEnough(item, analysis), line: answer ? [point, ...answer.points] : [] }
+    if (known) return { isGood: isGoodEnough(item, before, known), line: known.points }
+    const look = (moves: readonly RecordMove[], toPlay: StoneColor) =>
+      this.engine.ask(recordOf(game.config, moves), (engine) => engine.analyse(toPlay, engine.quickVisits, 8))
+    const after = await look([...game.moves, { color, point }], opponentOf(color))
+    if (!after) return undefined
+    // An older engine may have told other chances: nobody is refused before this one has seen the position, too.
+    const isGood =
+      isGoodEnough(item, before, after) || isGoodEnough(item, (await look(game.moves, color)) ?? before, after)
+    const [answer] = after.moves
+    return { isGood, line: answer ? [point, ...answer.points] : [] }
   }
 
   private writeResults() {
@@ -205,13 +209,8 @@ export class Challenge {
 }
 
 /** Whether a move that leads there is no mistake any more. */
-function isGoodEnough(item: MistakeItem, { winrateBlack, scoreLeadBlack }: Outlook): boolean {
-  const { size, color, beforeWinRateBlack, beforeLeadBlack } = item
-  const winrateLoss = winRateFor(color, beforeWinRateBlack) - winRateFor(color, winrateBlack ?? beforeWinRateBlack)
-  const scoreLoss =
-    beforeLeadBlack === undefined || scoreLeadBlack === undefined
-      ? 0
-      : leadFor(color, beforeLeadBlack) - leadFor(color, scoreLeadBlack)
+function isGoodEnough({ size, color }: MistakeItem, before: Outlook, after: Outlook): boolean {
+  const { winrateLoss = 0, scoreLoss = 0 } = lossesBetween(color, before, after)
   return winrateLoss < acceptedLoss && scoreLoss < acceptedShareOfPoints * pointsOfMistake(size)
 }
 
