@@ -45,7 +45,7 @@ const ENOUGH_FOR_PASS = 5
 const VISIT: Effort = { playouts: 10, seconds: 0.02 }
 
 /** Who wins a race between groups takes so much longer to tell. */
-const LONGER = 5
+const LONGER = 4
 
 /** Who passes where a threat wants an answer loses the game: that takes more playouts than any other move. */
 const THOUGHT_BEFORE_PASS = 300
