@@ -16,11 +16,14 @@ import { RULES } from './rules.ts'
 import { EYES } from './surroundings.ts'
 import { readWeights } from './weights.ts'
 
+const fixture = (name: string): string[] =>
+  gunzipSync(readFileSync(new URL(`./fixtures/${name}.sgf.gz`, import.meta.url)))
+    .toString()
+    .trim()
+    .split('\n')
+
 /** Games of strong amateurs that were played to the end and counted; the engine has not learnt from them. */
-const records = gunzipSync(readFileSync(new URL('./fixtures/counted-games.sgf.gz', import.meta.url)))
-  .toString()
-  .trim()
-  .split('\n')
+const records = fixture('counted-games')
 
 export const figures: Figures = {
   'engine.steps-lowest-9': async () => percent(Math.min(...(await steps(9, 200)))),
@@ -30,6 +33,9 @@ export const figures: Figures = {
   'engine.human-move': humanMoves,
   'engine.lead-error': () => leadError([100, 125, 150, 175, 200]),
   'engine.lead-error-at-end': () => leadError([Number.POSITIVE_INFINITY]),
+  'engine.chances-9': () => chances(9),
+  'engine.chances-13': () => chances(13),
+  'engine.chances-19': () => chances(19),
   'engine.passes-at-end': () => passes(0),
   'engine.passes-40-moves-before': () => passes(40),
   'engine.look': lookTime,
@@ -111,6 +117,38 @@ async function leadError(moments: readonly number[]): Promise<Figure> {
   return { value: errors[Math.floor(errors.length / 2)]!, unit: 'points' }
 }
 
+/** How far the chance that is told to who is ahead lies from how often he wins, on average over the stages of a game. */
+async function chances(size: number): Promise<Figure> {
+  const engine = await Engine.load(currentWeights(), 1)
+  // Even games of the engine's own levels from 13k to 6k.
+  const games = size < 19 ? fixture('own-games').filter((game) => game.includes(`SZ[${size}]`)) : records.slice(-40)
+  const errors: number[] = []
+  for (const stage of [1, 2, 3, 4]) {
+    const told: number[] = []
+    const won: number[] = []
+    for (const game of games) {
+      const winner = /RE\[([BW])/.exec(game)?.[1]
+      const { moves } = readRecord(game)
+      for (const moment of winner ? [stage - 0.5, stage] : []) {
+        const played = moves.slice(0, Math.round((moves.length * moment) / 4))
+        show(engine, played, 'chinese', size)
+        const { winrateBlack } = await engine.analyse(
+          BLACK + WHITE - played.at(-1)!.colour,
+          { visits: 50, seconds: 0 },
+          1,
+        )
+        told.push(100 * Math.max(winrateBlack, 1 - winrateBlack))
+        won.push(winrateBlack > 0.5 === (winner === 'B') ? 100 : 0)
+      }
+    }
+    console.log(
+      `  ${size} lines, quarter ${stage}: told ${mean(told).toFixed()} %, won ${mean(won).toFixed()} % of ${won.length}`,
+    )
+    errors.push(Math.abs(mean(told) - mean(won)))
+  }
+  return percent(mean(errors) / 100)
+}
+
 /** How often a weak player passes at once when his opponent has passed so many moves before the end of a game. */
 async function passes(movesBefore: number): Promise<Figure> {
   const engine = await Engine.load(currentWeights(), 1)
@@ -126,8 +164,8 @@ async function passes(movesBefore: number): Promise<Figure> {
   return percent(passed / games.length)
 }
 
-function show(engine: Engine, moves: GameRecord['moves'], rules: string): void {
-  engine.reset(19, 6.5, rules)
+function show(engine: Engine, moves: GameRecord['moves'], rules: string, size = 19): void {
+  engine.reset(size, size < 19 ? 7 : 6.5, rules)
   for (const { colour, point } of moves) engine.play(colour, point === PASS ? -1 : columnOf(point), rowOf(point))
 }
 
