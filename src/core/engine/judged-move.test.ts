@@ -2,7 +2,15 @@ import { expect, test } from 'vitest'
 import { BoardPosition } from '../go/board-position.ts'
 import type { BoardPoint } from '../go/stone.ts'
 import type { Line } from './analysis.ts'
-import { betterLines, isBestMove, isMistake, type JudgedMove, judgeMove, judgeTogether } from './judged-move.ts'
+import {
+  betterLines,
+  isBestMove,
+  isMistake,
+  type JudgedMove,
+  judgeMove,
+  judgeTogether,
+  suspectsAmong,
+} from './judged-move.ts'
 import { classifyKeyMove } from './key-move.ts'
 
 const at = (column: number, row: number): BoardPoint => ({ column, row })
@@ -35,10 +43,12 @@ test('a move that the engine had looked at is judged within one search', () => {
   expect(judgeMove(9, 2, move, thought(0.3, -4, hardlySeen), thought(0.9, 9)).grade).toBe('blunder')
 })
 
-test('nobody is blamed for the best move, though more was hoped of it', () => {
+test('nobody is blamed for the best move, though more was hoped of it, but it is worth a closer look', () => {
   const best = candidate(4, 4, { winrateBlack: 0.6, scoreLeadBlack: 4 })
   const move = { color: 'black' as const, point: at(4, 4) }
-  expect(judgeMove(9, 1, move, thought(0.9, 12, [best]), thought(0.6, 4)).grade).toBe('good')
+  const judged = judgeMove(9, 1, move, thought(0.9, 12, [best]), thought(0.6, 4))
+  expect(judged.grade).toBe('good')
+  expect(suspectsAmong(9, [judged])).toMatchObject([{ moveNumber: 1 }])
 })
 
 /** A move of black's with the engine's candidates as [column, row, lead]. */

@@ -3,7 +3,15 @@ import { type BoardPoint, isSamePlace, type StoneColor } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
 import type { Fates } from './fates.ts'
 import type { ReviewKeyPoint } from './key-move.ts'
-import { accuracyOf, leadFor, type MistakeSeverity, pointsOfMistake, severityOf } from './review-formulas.ts'
+import {
+  accuracyOf,
+  isOpen,
+  leadFor,
+  type MistakeSeverity,
+  pointsOfMistake,
+  severityOf,
+  winRateFor,
+} from './review-formulas.ts'
 
 /** From the best down. */
 export const moveGrades = ['good', 'inaccuracy', 'mistake', 'blunder'] as const
@@ -115,6 +123,27 @@ export const worstMistakes = <Move extends JudgedMove>(moves: readonly Move[], s
   moves
     .filter((move) => isMistake(move) && (!side || move.color === side))
     .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
+
+/** Who has less than this chance has as good as lost. */
+const hope = 1 / 3
+
+/**
+ * The moves that deserve a closer look: the one that lost the game, then the worst mistakes. What the engine itself would have
+ * played is among them where the chances fell with it all the same.
+ */
+export function suspectsAmong(boardSize: number, moves: readonly JudgedMove[], side?: StoneColor): JudgedMove[] {
+  const hasHope = (color: StoneColor, { winrateBlack = 0.5 }: Outlook) => winRateFor(color, winrateBlack) >= hope
+  const losing = moves.findLast(({ color, before, after }) => hasHope(color, before) && !hasHope(color, after))
+  const byFall = moves.map((move) => {
+    if (!isBestMove(move) || !isOpen(boardSize, move.before)) return move
+    const { winrateLoss = 0, scoreLoss } = lossesBetween(move.color, move.before, move.after)
+    return severityOf(winrateLoss)
+      ? { ...move, winrateLoss, scoreLoss, grade: gradeOf(boardSize, winrateLoss, scoreLoss) }
+      : move
+  })
+  const others = worstMistakes(byFall, side).filter(({ moveNumber }) => moveNumber !== losing?.moveNumber)
+  return losing && (!side || losing.color === side) ? [losing, ...others] : others
+}
 
 /** Of moves other than its best the engine first has a guess, which is often far off. */
 const isWellSeen = ({ visits }: Line, index: number) => index === 0 || visits >= 15

@@ -1,7 +1,7 @@
 import type { EngineAnalysis, Outlook } from '#core/engine/analysis.ts'
 import { fatesOf, leastForGroup } from '#core/engine/fates.ts'
 import { judgeClosely, lookAt } from '#core/engine/judge-game.ts'
-import { betterLines, type JudgedMove, judgeMove, worstMistakes } from '#core/engine/judged-move.ts'
+import { betterLines, type JudgedMove, judgeMove, suspectsAmong, worstMistakes } from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
@@ -14,7 +14,7 @@ const mostPositions = 200
 /** A turn between two positions that lie further apart than a move. */
 const swingOfWinrate = 0.03
 const swingOfPoints = 3
-/** So many of the worst moves are looked at again, the player's own first. */
+/** So many of the worst moves are looked at again, after the one that lost the game the player's own first. */
 const closerLooks = 8
 /** At so many mistakes a coach stops. */
 export const mostStops = 4
@@ -67,15 +67,15 @@ export async function reviewOnDevice(
     return before && after ? judgeMove(record.size, index + 1, move, before, after) : []
   })
   const isOwn = ({ color }: JudgedMove) => color === game.viewer
-  const worst = worstMistakes(moves)
-    .sort((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
-    .slice(0, closerLooks)
-  for (const [done, { moveNumber }] of worst.entries()) {
+  const [worst, ...others] = suspectsAmong(record.size, moves)
+  others.sort((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
+  const suspects = worst ? [worst, ...others].slice(0, closerLooks) : []
+  for (const [done, { moveNumber }] of suspects.entries()) {
     if (isStopped()) break
     const judged = await judgeClosely(table, record, moveNumber)
     if (judged) moves[moves.findIndex((move) => move.moveNumber === moveNumber)] = judged
     if (!isWanted()) return undefined
-    onProgress(0.8 + (0.2 * (done + 1)) / worst.length)
+    onProgress(0.8 + (0.2 * (done + 1)) / suspects.length)
   }
   // The coach stops at these, and tells whose stones they have cost.
   const findOwners = async ({ moves, toPlay }: GamePosition) =>

@@ -3,7 +3,7 @@ import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { digestOf } from '#core/digest.ts'
 import { judgeClosely, judgeGame } from '#core/engine/judge-game.ts'
-import { isMistake, type JudgedMove, worstMistakes } from '#core/engine/judged-move.ts'
+import { isMistake, type JudgedMove, suspectsAmong, worstMistakes } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
@@ -217,7 +217,8 @@ export class TrainingReviewController {
 
   /** Looks at the player's mistakes again, more closely and not for too long. */
   private async recheck(analysis: TrainingAnalysis): Promise<TrainingAnalysis> {
-    const found = worstMistakes(this.analysis!.moves, this.input.human).slice(0, closerLooks)
+    const { config, human } = this.input
+    const found = suspectsAmong(config.boardSize, this.analysis!.moves, human).slice(0, closerLooks)
     const moves = [...analysis.moves]
     const started = Date.now()
     for (const [done, { moveNumber }] of found.entries()) {
