@@ -16,7 +16,7 @@ import type { Region } from '../region.ts'
 import { withKeyPoints } from './key-points.ts'
 import { keepLooks } from './looks.ts'
 import { reviewQuickly } from './quick.ts'
-import { type Look, reviewGame, reviewSpec } from './review.ts'
+import { type Look, locateMistakes, reviewGame, reviewSpec } from './review.ts'
 
 /** A row of the table `game_analyses`. */
 interface Job {
@@ -34,9 +34,10 @@ interface Job {
   readonly result: object | null
 }
 
-/** What there is, by its name on the wire: every move of a game, or a few looks for its worst ones. */
+/** What there is, by its name on the wire: every move of a game, those around which it turned, or a few looks. */
 const reviews: Readonly<Record<string, typeof reviewGame | typeof reviewQuickly>> = {
   REVIEW_FULL_V1: reviewGame,
+  REVIEW_LOCATE_V1: locateMistakes,
   QUICK_V2: reviewQuickly,
 }
 const mostAttempts = 3
@@ -54,15 +55,14 @@ const answerOf = (job: Job, cached = false) => ({
 })
 
 export const queries = {
-  gameAnalysisCapabilities: () => [
-    {
-      specKey: reviewSpec.key,
+  gameAnalysisCapabilities: () =>
+    [reviewSpec.locateKey, reviewSpec.key].map((specKey) => ({
+      specKey,
       specRevision: reviewSpec.revision,
       resultSchemaVersion: reviewSpec.schemaVersion,
       enabled: true,
       maxMoves: reviewSpec.maxMoves,
-    },
-  ],
+    })),
   reviewKeyPointsSupported: () => true,
 
   async gameAnalysis({ id }: { id: string }, context: Context) {
@@ -238,11 +238,13 @@ async function analyse(
   // A game that the engine will not play to its end costs nothing: it must fail before the long work, not after it.
   const groups = [...(networks?.split(' ') ?? []), playerId]
   await region.engines.run('analysis', (engine) => setUp(engine, after(moves.length)), { groups })
-  const look: Look = (count, visits) => {
+  const look: Look = (count, visits, instead) => {
     const last = moves[count - 1]
+    const position = after(count)
+    if (last && instead) position.moves.splice(-1, 1, { color: last.color, point: instead })
     // One position for each task: live games go in between.
     const judge = async (engine: EngineClient) => {
-      await setUp(engine, after(count))
+      await setUp(engine, position)
       return engine.analyse(last ? opponentOf(last.color) : firstPlayer, visits, { moves: 8 })
     }
     return region.engines.run('analysis', judge, { groups })

@@ -1,15 +1,20 @@
 import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
+
 import { categoryOf, classifyKeyMove, type MistakeKind } from '#core/engine/key-move.ts'
-import { severityOf } from '#core/engine/review-formulas.ts'
+import { leadFor, severityOf } from '#core/engine/review-formulas.ts'
+
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { digestAt, type ReplayedGame } from '#core/go/game-replay.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfResult } from '#core/go/sgf-text.ts'
-import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { listTurns, lookForTurns } from './turns.ts'
 
 export const reviewSpec = {
   key: 'review-full-v1',
+  /** The same for the moves around which a game turned. */
+  locateKey: 'review-locate-v1',
   revision: 'review-adjacent-dev-r1-v80-f200-p64-m1000-t10800',
   schemaVersion: 3,
   maxMoves: 1000,
@@ -18,9 +23,13 @@ export const reviewSpec = {
 /** Every position gets the first; those around a mistake the second, so that none is told on a hasty look. */
 const usualVisits = 80
 const closeVisits = 200
+/** So many positions are looked at to find where a game turned. */
+const mostLocated = 64
+/** So many other moves are tried where the engine would have made a mistake itself. */
+const triedInstead = 2
 
-/** What the engine thinks of the position after so many moves. */
-export type Look = (moveNumber: number, visits: number) => Promise<EngineAnalysis>
+/** What the engine thinks of the position after so many moves, or with another point in place of the last one. */
+export type Look = (moveNumber: number, visits: number, instead?: BoardPoint) => Promise<EngineAnalysis>
 
 export interface Evaluation {
   readonly analysis: EngineAnalysis
@@ -28,20 +37,31 @@ export interface Evaluation {
 }
 
 /** Judges a whole game by the positions before and after each of its moves. `onProgress` hears of it from 0 to 1. */
-export async function reviewGame(game: ReplayedGame, look: Look, onProgress: (share: number) => Promise<void>) {
+export const reviewGame = (game: ReplayedGame, look: Look, onProgress: (share: number) => Promise<void>) =>
+  review(game, look, onProgress, reviewSpec.key)
+
+/** The same for the moves around which the game turned, as far as so many looks find them. */
+export const locateMistakes = (game: ReplayedGame, look: Look, onProgress: (share: number) => Promise<void>) =>
+  review(game, look, onProgress, reviewSpec.locateKey)
+
+async function review(game: ReplayedGame, look: Look, onProgress: (share: number) => Promise<void>, key: string) {
   const evaluations: Evaluation[] = []
   const { moves } = game.record
+  const positionCount = Math.min(moves.length + 1, key === reviewSpec.key ? Number.POSITIVE_INFINITY : mostLocated)
   const evaluate = async (position: number, visits: number) => {
     evaluations[position] = { analysis: await look(position, visits), visits }
   }
-  for (const moveNumber of game.positions.keys()) {
-    await evaluate(moveNumber, usualVisits)
-    await onProgress((0.7 * moveNumber) / moves.length)
+  let looks = 0
+  await lookForTurns(evaluations, moves.length, positionCount, async (position) => {
+    await evaluate(position, usualVisits)
+    await onProgress((0.7 * ++looks) / positionCount)
+  })
+  const lossOf = (number: number) => {
+    const [before, after] = [evaluations[number - 1], evaluations[number]]
+    return before && after && lossBetween(moves[number - 1]!.color, before, after)
   }
-  const lossOf = (number: number) =>
-    lossBetween(moves[number - 1]!.color, evaluations[number - 1]!, evaluations[number]!)
   const hasty = () => {
-    const mistakes = moves.map((_, index) => index + 1).filter((number) => lossOf(number).severity)
+    const mistakes = moves.map((_, index) => index + 1).filter((number) => lossOf(number)?.severity)
     return [...new Set(mistakes.flatMap((number) => [number - 1, number]))].filter(
       (position) => evaluations[position]!.visits < closeVisits,
     )
@@ -51,13 +71,43 @@ export async function reviewGame(game: ReplayedGame, look: Look, onProgress: (sh
     for (const position of positions) {
       await evaluate(position, closeVisits)
       const close = evaluations.filter(({ visits }) => visits >= closeVisits).length
-      await onProgress(0.7 + (0.3 * close) / evaluations.length)
+      await onProgress(0.7 + (0.3 * close) / positionCount)
     }
   }
-  return resultOf(game, evaluations, lossOf)
+  await weighOwnThoughts(game, evaluations, look)
+  return resultOf(game, evaluations, lossOf, key)
 }
 
-export function lossBetween(color: StoneColor, { analysis: before }: Evaluation, { analysis: after }: Evaluation) {
+const isCostly = ({ severity }: ReturnType<typeof lossBetween>) => severity === 'mistake' || severity === 'blunder'
+
+/**
+ * A search has hardly a guess of moves that it doesn't like. Where its own first thought was played and cost something, what
+ * follows the others tells whether they were better.
+ */
+async function weighOwnThoughts({ record }: ReplayedGame, evaluations: Evaluation[], look: Look) {
+  for (const [index, { color, point }] of record.moves.entries()) {
+    const [before, after] = [evaluations[index], evaluations[index + 1]]
+    const [own, ...others] = (after && before?.analysis.moves) ?? []
+    if (!before || !after || !own || !isSamePlace(own.points[0], point) || !isCostly(lossBetween(color, before, after)))
+      continue
+    const better: Line[] = []
+    for (const line of others.filter(({ points }) => points[0]).slice(0, triedInstead)) {
+      const found = await look(index + 1, closeVisits, line.points[0])
+      if (!isCostly(lossBetween(color, { analysis: found }, after))) continue
+      const { winrateBlack, scoreLeadBlack } = found
+      better.push({ ...line, visits: closeVisits, winrateBlack, scoreLeadBlack })
+    }
+    if (!better.length) continue
+    better.sort((a, b) => leadFor(color, b.scoreLeadBlack ?? 0) - leadFor(color, a.scoreLeadBlack ?? 0))
+    evaluations[index] = { ...before, analysis: { ...before.analysis, moves: [...better, own] } }
+  }
+}
+
+export function lossBetween(
+  color: StoneColor,
+  { analysis: before }: Pick<Evaluation, 'analysis'>,
+  { analysis: after }: Pick<Evaluation, 'analysis'>,
+) {
   const difference = (a: number | undefined, b: number | undefined) =>
     a === undefined || b === undefined ? null : color === 'black' ? a - b : b - a
   const winrate = difference(before.winrateBlack, after.winrateBlack)
@@ -97,14 +147,17 @@ export function outlineOf<Move>(
 function resultOf(
   game: ReplayedGame,
   evaluations: readonly Evaluation[],
-  lossOf: (moveNumber: number) => ReturnType<typeof lossBetween>,
+  lossOf: (moveNumber: number) => ReturnType<typeof lossBetween> | undefined,
+  key: string,
 ) {
   const { record, positions } = game
   const total = record.moves.length
   const everyMove = [{ fromMoveNumber: 1, toMoveNumber: total }]
-  const moveAssessments = record.moves.map(({ color, point }, index) => {
+  const moveAssessments = record.moves.flatMap(({ color, point }, index) => {
     const number = index + 1
-    const { winrate, score, severity } = lossOf(number)
+    const loss = lossOf(number)
+    if (!loss) return []
+    const { winrate, score, severity } = loss
     return {
       moveNumber: number,
       color: sgfColorLetter(color),
@@ -128,12 +181,13 @@ function resultOf(
   })
   const keyMoves = record.moves.flatMap((move, index) => {
     const loss = lossOf(index + 1)
-    return loss.severity ? judgeMove(index + 1, move, loss, record.size, positions, evaluations) : []
+    return loss?.severity ? judgeMove(index + 1, move, loss, record.size, positions, evaluations) : []
   })
+  const evaluated = moveAssessments.map(({ moveNumber }) => moveNumber)
+  const missing = record.moves.map((_, index) => index + 1).filter((number) => !evaluated.includes(number))
   return {
-    ...outlineOf(record, evaluations, keyMoves, reviewSpec),
-    // Every move is looked at: there are no gaps for the game to turn in.
-    intervalSwings: [],
+    ...outlineOf(record, evaluations, keyMoves, { ...reviewSpec, key }),
+    intervalSwings: listTurns(evaluations),
     reviewIdentity: {
       branchKey: 'main',
       boardSize: record.size,
@@ -145,12 +199,12 @@ function resultOf(
       positionHashScheme: 'app-position-sha256-v1',
     },
     coverage: {
-      state: 'COMPLETE',
+      state: missing.length ? 'PARTIAL' : 'COMPLETE',
       totalMoves: total,
-      evaluatedMoveCount: total,
+      evaluatedMoveCount: evaluated.length,
       targetMoveRanges: everyMove,
-      evaluatedMoveRanges: everyMove,
-      missingMoveRanges: [],
+      evaluatedMoveRanges: rangesOf(evaluated),
+      missingMoveRanges: rangesOf(missing),
       unresolvedMoveRanges: [],
     },
     resultCompleteness: 'COMPLETE',
@@ -159,6 +213,13 @@ function resultOf(
     terminationReason: 'COMPLETED',
     moveAssessments,
   }
+}
+
+/** Numbers in their order, as ranges without gaps. */
+function rangesOf(numbers: readonly number[]) {
+  const starts = numbers.filter((number, index) => numbers[index - 1] !== number - 1)
+  const ends = numbers.filter((number, index) => numbers[index + 1] !== number + 1)
+  return starts.map((fromMoveNumber, index) => ({ fromMoveNumber, toMoveNumber: ends[index]! }))
 }
 
 const leadText = (lead = 0) =>

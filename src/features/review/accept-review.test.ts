@@ -3,7 +3,7 @@ import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { readAndReplaySgf } from '#core/go/game-replay.ts'
 import type { JsonMap } from '#core/json.ts'
 import { reviewQuickly } from '../../../server/analysis/quick.ts'
-import { reviewGame } from '../../../server/analysis/review.ts'
+import { locateMistakes, reviewGame } from '../../../server/analysis/review.ts'
 import { acceptsAnalysis } from './accept-review.ts'
 import { parseGameAnalysisResult } from './analysis-result.ts'
 
@@ -29,10 +29,31 @@ const analysed = async (review: typeof reviewGame | typeof reviewQuickly = revie
   engineFingerprint: fingerprint,
 })
 
-test.each([reviewGame, reviewQuickly])('what the server says of a game is accepted', async (review) => {
+test.each([reviewGame, locateMistakes, reviewQuickly])('what the server says of a game is accepted', async (review) => {
   const result = parseGameAnalysisResult(await analysed(review))
   expect(acceptsAnalysis(result, game)).toBe(true)
   expect(result.keyMoves).toMatchObject([{ moveNumber: 3, severity: 'blunder', scoreLoss: 5.5 }])
+})
+
+test('of a long game the server may judge only the moves around which it turned', async () => {
+  const places = Array.from({ length: 150 }, (_, n) => String.fromCharCode(97 + (n % 19), 97 + 2 * Math.floor(n / 19)))
+  const long = readAndReplaySgf(`(;SZ[19]KM[7.5]${places.map((at, n) => `;${n % 2 ? 'W' : 'B'}[${at}]`).join('')})`)
+  let looks = 0
+  const lookAt = async (position: number, visits: number): Promise<EngineAnalysis> => {
+    looks++
+    return { visits, winrateBlack: position < 77 ? 0.7 : 0.4, scoreLeadBlack: position < 77 ? 3 : -3, moves: [] }
+  }
+  const found = await locateMistakes(long, lookAt, async () => {})
+  const result = parseGameAnalysisResult({
+    ...found,
+    gameRecordId: 'game',
+    cached: false,
+    engineFingerprint: fingerprint,
+  })
+  expect(acceptsAnalysis(result, long)).toBe(true)
+  expect(result.review?.coverage?.state).toBe('partial')
+  expect(result.keyMoves).toMatchObject([{ moveNumber: 77, severity: 'blunder' }])
+  expect(looks).toBeLessThan(40)
 })
 
 type Change = (json: Record<string, unknown>, moves: Record<string, unknown>[]) => void
