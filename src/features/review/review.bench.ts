@@ -3,12 +3,14 @@ import { isMistake, type JudgedGame, judgeMove, judgeTogether } from '#core/engi
 import { ownEngineTable } from '#core/engine/own-engine.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
-import { realGames } from '#core/go/fixtures/records.ts'
+import { decidedGames, realGames } from '#core/go/fixtures/records.ts'
 import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import { readSgf } from '#core/go/sgf-reader.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import type { Figure, Figures } from '../../../tools/figure.ts'
+import { reviewOnDevice } from './device-review.ts'
+import { playThrough } from './reviewed-game.ts'
 import { summarizeGameReview } from './summary.ts'
 
 /** The same numbers each time. */
@@ -107,7 +109,23 @@ async function namedMistakes(): Promise<Figure> {
   return { value: (100 * named) / planted, unit: `% of ${planted}` }
 }
 
+/** Of the moves that threw a game away, those that a review on the device names. */
+async function decidingMoves(): Promise<Figure> {
+  const table = ownEngineTable()
+  let named = 0
+  for (const { sgf, decidedBy } of decidedGames) {
+    const game = playThrough({ id: '', sgf, names: { black: '', white: '' } })!
+    const review = await reviewOnDevice(table, game, { onProgress: () => {}, isWanted: () => true })
+    const found = review!.keyMoves.some((move) => move.moveNumber === decidedBy && isMistake(move))
+    if (found) named++
+    else console.log(`  ${game.record.size} lines: move ${decidedBy} is not named`)
+  }
+  await table.close()
+  return { value: (100 * named) / decidedGames.length, unit: `% of ${decidedGames.length}` }
+}
+
 export const figures: Figures = {
+  'review.deciding-device': decidingMoves,
   'review.fair-chance': accuracyOfChance,
   'review.fair-strong': accuracyOfStrongPlayers,
   'review.fair-planted': namedMistakes,
