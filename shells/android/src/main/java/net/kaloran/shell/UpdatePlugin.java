@@ -62,7 +62,8 @@ public class UpdatePlugin extends Plugin {
     public void validateApk(PluginCall call) {
         try {
             boolean isNew = Build.VERSION.SDK_INT >= Build.VERSION_CODES.P;
-            int wish = isNew ? PackageManager.GET_SIGNING_CERTIFICATES : PackageManager.GET_SIGNATURES;
+            // Android 9 and 10 read a file's signers only for the older wish.
+            int wish = PackageManager.GET_SIGNATURES | (isNew ? PackageManager.GET_SIGNING_CERTIFICATES : 0);
             PackageInfo found = getContext().getPackageManager().getPackageArchiveInfo(received().getPath(), wish);
             if (found == null || !getContext().getPackageName().equals(found.packageName)) {
                 Answer.give(call, new JSObject().put("valid", false).put("code", found == null ? "UNREADABLE" : "OTHER_APP"));
