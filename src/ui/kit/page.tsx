@@ -1,10 +1,8 @@
 import { type ComponentProps, type ReactNode, useRef } from 'react'
-import { useService } from '../services.ts'
 import { AppBar, type AppBarProps } from './app-bar.tsx'
 import { classNames } from './class-names.ts'
 import { useHoldLaunch } from './launch/launch-overlay.tsx'
-import { snackBarsProvider } from './overlay/snack-bars.ts'
-import { usePullToRefresh } from './pull-to-refresh.ts'
+import { usePullToRefresh, useToldRefresh } from './pull-to-refresh.ts'
 import { SkeletonRows } from './skeleton.tsx'
 import { StonesTurning } from './stones.tsx'
 
@@ -54,8 +52,7 @@ export function Page({
   ...bar
 }: PageProps) {
   const scroller = useRef<HTMLElement>(null)
-  const snackBars = useService(snackBarsProvider)
-  const refresh = async () => (await onRefresh?.()) === false && snackBars.show('failedToLoadPleaseTryAgain')
+  const refresh = useToldRefresh(onRefresh)
   const { pull, refreshing } = usePullToRefresh(scroller, onRefresh && refresh)
   return (
     <PageBackground data-key={dataKey} className="flex h-full flex-col">

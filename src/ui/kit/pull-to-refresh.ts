@@ -1,7 +1,17 @@
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { clamp } from '#core/clamp.ts'
+import { useService } from '../services.ts'
+import { snackBarsProvider } from './overlay/snack-bars.ts'
 
 const triggerPixels = 72
+
+/** Tells the player when nothing new came: what is there stays, and would look like news. */
+export function useToldRefresh(refresh?: () => Promise<unknown>): () => Promise<void> {
+  const snackBars = useService(snackBarsProvider)
+  return async () => {
+    if ((await refresh?.()) === false) snackBars.show('failedToLoadPleaseTryAgain')
+  }
+}
 
 /** Lets a scrolled list be pulled down at its top. Tells how far it is pulled, from 0 to 1, and whether it refreshes. */
 export function usePullToRefresh(scroller: RefObject<HTMLElement | null>, onRefresh?: () => Promise<unknown>) {

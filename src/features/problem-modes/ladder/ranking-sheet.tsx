@@ -9,6 +9,7 @@ import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
 import { PagedList } from '#ui/kit/paged-list-view.tsx'
 import { LadderAvatar } from '#ui/kit/picture/avatar.tsx'
+import { useToldRefresh } from '#ui/kit/pull-to-refresh.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { type LadderEntry, ladderServiceProvider } from './ladder-service.ts'
@@ -50,7 +51,7 @@ const Ranking = observer(function Ranking() {
     },
     keyOf,
   })
-  const refresh = () => void Promise.all([list.refresh(), isSignedIn && mine.refresh()])
+  const refresh = useToldRefresh(async () => (await Promise.all([list.refresh(), isSignedIn && mine.refresh()]))[0])
   const me = (isSignedIn && mine.data) || undefined
   return (
     <div className="flex h-full flex-col px-4 pb-6">
