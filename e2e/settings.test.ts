@@ -12,17 +12,17 @@ test('what is set on one device holds on another', async () => {
   await rules.getByText('AGA rules').waitFor()
   await rules.tap()
   await phone.getByText('Japanese rules · 6.5').tap()
-  await rules.getByText('Japanese rules').waitFor()
+  await rules.getByText('Japanese rules · 6.5').waitFor()
 
   // A tablet that still shows the old rules hears of the new ones when it changes them.
   await keyed(tablet, 'settings.rule_preference').tap()
   await tablet.getByText('Ing rules · 8.0').tap()
   await tablet.getByText('Unable to save settings.').waitFor()
-  await keyed(tablet, 'settings.rule_preference').getByText('Japanese rules').waitFor()
+  await keyed(tablet, 'settings.rule_preference').getByText('Japanese rules · 6.5').waitFor()
 
   await keyed(phone, 'settings.language').tap()
   await phone.getByText('简体中文').tap()
-  await keyed(phone, 'settings.rule_preference').getByText('日本规则').waitFor()
+  await keyed(phone, 'settings.rule_preference').getByText('日本规则 · 6.5').waitFor()
   // The screen changes at once; the row waits until the account knows it.
   await keyed(phone, 'settings.language').and(phone.locator(':enabled')).waitFor()
   await tablet.reload()

@@ -22,6 +22,7 @@ import { keepAppFiles } from './offline/keep-files.ts'
 import { followOtherWindows } from './other-windows.ts'
 import { preparePractice } from './prepare-practice.ts'
 import { type Router, routerProvider } from './routes/router.ts'
+import { followWithSystemBars } from './system-bars.ts'
 
 /** Milestones wait until the player has come back from a game, an exam or anything against the clock. */
 const celebrationsIn = (router: Router): Celebrations => ({
@@ -52,6 +53,7 @@ export function startBackground(get: Get): (() => void)[] {
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
     get(reconnectionProvider).listen(() => void retryFailed(get(queryClientProvider))),
     followOtherWindows(get(sessionControllerProvider)),
+    followWithSystemBars(get),
     get(reconnectionProvider).listen(
       () =>
         void get(languagePreferenceProvider)

@@ -3,7 +3,6 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useSyncExternalStore } from 'react'
 import type { Container } from '#core/container.ts'
 import { sessionScopeKey } from '#core/net/credentials/session-scope.ts'
-import { EmailVerificationDialog } from '#features/account/email/email-verification-dialog.tsx'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
@@ -18,7 +17,6 @@ import { Services } from '#ui/services.ts'
 import { LanguageScope } from '#ui/texts.ts'
 import { BareErrorScreen } from './errors/app-error-screen.tsx'
 import { AppErrorBoundary, QuietBoundary } from './errors/error-boundary.tsx'
-import { RequestFailureNotices } from './errors/request-failure-notices.tsx'
 import { appLanguageProvider } from './language.ts'
 import { LateViews } from './late-views.tsx'
 import { appLifeProvider } from './life.ts'
@@ -26,7 +24,6 @@ import { routerProvider } from './routes/router.ts'
 import { PageStack } from './shell/page-stack.tsx'
 import { TestBanner } from './shell/test-banner.tsx'
 import { SplashPage } from './splash.tsx'
-import { followWithSystemBars } from './system-bars.ts'
 
 const darkDevice = matchMedia('(prefers-color-scheme: dark)')
 
@@ -45,9 +42,7 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
   const isDarkDevice = useSyncExternalStore(followDevice, () => darkDevice.matches)
   useEffect(() => container.get(appLifeProvider).start(), [container])
 
-  const scheme = style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style
-  useColorScheme(scheme, appearance.board3d)
-  useEffect(() => followWithSystemBars(container.get, scheme === 'dark'), [container, scheme])
+  useColorScheme(style === 'system' ? (isDarkDevice ? 'dark' : 'blue') : style, appearance.board3d)
 
   if (!language) return <BareErrorScreen />
   return (
@@ -60,12 +55,6 @@ export const AppRoot = observer(function AppRoot({ container }: { container: Con
                 <LaunchOverlay ready={isReady}>
                   <AppErrorBoundary>{isReady ? <PageStack /> : <SplashPage />}</AppErrorBoundary>
                   <TestBanner />
-                  <QuietBoundary>
-                    <RequestFailureNotices />
-                  </QuietBoundary>
-                  <QuietBoundary>
-                    <EmailVerificationDialog />
-                  </QuietBoundary>
                   <QuietBoundary>
                     <LateViews />
                   </QuietBoundary>

@@ -36,7 +36,6 @@ const browserScreen: DeviceScreen = {
     change.catch(() => {})
   },
   contrastSystemBars(isHeadDark, isFootDark) {
-    if (!hasSystemBars) return
     const dress = (bar: SystemBarType, isDark: boolean) =>
       SystemBars.setStyle({ bar, style: isDark ? SystemBarsStyle.Dark : SystemBarsStyle.Light }).catch(() => {})
     void dress(SystemBarType.StatusBar, isHeadDark)
