@@ -5,6 +5,7 @@ import { AccentIconBadge } from '#ui/kit/accent.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Facts } from '#ui/kit/facts.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { estimateLeadText } from './lead-text.ts'
@@ -42,7 +43,9 @@ export function EstimateSummaryCard({ estimate }: { estimate: PositionEstimate }
           </p>
         </div>
         {deadStones.length > 0 && <DeadStoneChip text={texts.suspectedDeadStonesX(deadStones.length)} />}
-        <p className="text-center text-xs text-balance text-muted">{texts.forReferenceOnlyThisIsNot}</p>
+        <p className="text-center text-xs text-balance text-muted">
+          <Phrase>{texts.forReferenceOnlyThisIsNot}</Phrase>
+        </p>
       </div>
     </AppCard>
   )

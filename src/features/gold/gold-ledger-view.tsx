@@ -8,6 +8,7 @@ import { useCountUp } from '#ui/kit/count-up.ts'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import type { PagedListState } from '#ui/kit/paged-list.ts'
 import { PagedList } from '#ui/kit/paged-list-view.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { SkeletonRows } from '#ui/kit/skeleton.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { ProtectionCard } from './streak/learning-calendar.tsx'
@@ -85,7 +86,9 @@ function Balance({ balance: { data, state, refresh }, lastBalance }: GoldLedgerV
   return (
     <section aria-label={texts.coinBalance} data-key="gold.balance" className="balance wood-plate">
       <Coin className="size-16! flex-none drop-shadow-md" />
-      <p className="min-w-min flex-1 text-balance">{texts.coinBalance}</p>
+      <p className="min-w-min flex-1 text-balance">
+        <Phrase>{texts.coinBalance}</Phrase>
+      </p>
       {state === 'failed' ? (
         <Button kind="secondary" size="small" onClick={refresh}>
           {texts.retry}

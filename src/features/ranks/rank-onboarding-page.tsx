@@ -13,6 +13,7 @@ import { SmallBoard, stonesOf } from '#ui/kit/game/small-board.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Page } from '#ui/kit/page.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { rankLabel, recommendedBoardSize, recommendedBoardText } from './rank.ts'
 import { type RankChoice, RankOnboarding } from './rank-onboarding.ts'
@@ -132,7 +133,9 @@ function ChoiceCard({ title, subtitle, picture, chosen, disabled, onChoose, ...r
       {/* In very large text the words need its room. */}
       <span className="flex-none @max-[15rem]:hidden">{picture}</span>
       <span className="min-w-0 flex-1">
-        <span className="block text-lg font-semibold text-balance">{title}</span>
+        <span className="block text-lg font-semibold text-balance">
+          <Phrase>{title}</Phrase>
+        </span>
         <span className="block text-sm text-muted">{subtitle}</span>
       </span>
       <input

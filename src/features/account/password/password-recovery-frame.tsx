@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { Page } from '#ui/kit/page.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 
@@ -27,7 +28,9 @@ export function PasswordRecoveryFrame({
             <span className="grid size-16 place-items-center rounded-full bg-primary-soft text-on-primary-soft">
               <KeyRound aria-hidden className="size-7" />
             </span>
-            <p className="text-balance text-muted">{hint}</p>
+            <p className="text-balance text-muted">
+              <Phrase>{hint}</Phrase>
+            </p>
           </header>
         )}
         <AppCard className="p-5">{children}</AppCard>

@@ -5,6 +5,7 @@ import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { TextField } from '#ui/kit/fields/text-field.tsx'
 import { FormError } from '#ui/kit/message.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from '../auth-repository.ts'
@@ -35,7 +36,9 @@ const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email
         <div role="status" className="flex flex-col items-center gap-3 text-center">
           <CircleCheck aria-hidden className="size-12 text-green" />
           <h2 className="font-display text-xl font-semibold">{texts.passwordUpdated}</h2>
-          <p className="text-balance text-muted">{texts.returnToSignInAndUse}</p>
+          <p className="text-balance text-muted">
+            <Phrase>{texts.returnToSignInAndUse}</Phrase>
+          </p>
           <Button
             wide
             className="mt-2"

@@ -6,6 +6,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { TextField } from '#ui/kit/fields/text-field.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
@@ -29,7 +30,9 @@ const ProfileSetupPage = observer(function ProfileSetupPage() {
   return (
     <Page title={texts.confirmDisplayName} back={false}>
       <form noValidate onSubmit={save} className="flex flex-1 flex-col gap-6">
-        <p className="text-lg text-balance">{texts.chooseTheNameOtherPlayersWill}</p>
+        <p className="text-lg text-balance">
+          <Phrase>{texts.chooseTheNameOtherPlayersWill}</Phrase>
+        </p>
         <div className="flex flex-col items-center gap-3 py-4">
           <PlayerAvatar
             name={form.displayName}

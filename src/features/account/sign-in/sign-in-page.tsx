@@ -10,6 +10,7 @@ import { TextField } from '#ui/kit/fields/text-field.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
@@ -76,7 +77,9 @@ const SignInPage = observer(function SignInPage({
           <header className="flex flex-col items-center text-center">
             <AppIcon size={48} className="[@media(max-height:44rem)]:hidden" />
             <h1 className="font-display text-3xl font-semibold">Kaloran</h1>
-            <p className="text-balance text-muted">{texts.signInToContinueYourGo}</p>
+            <p className="text-balance text-muted">
+              <Phrase>{texts.signInToContinueYourGo}</Phrase>
+            </p>
           </header>
           {isInvited ? (
             <Notice data-key="login.invited_notice" icon={<Users />} title={own.friendIsWaiting}>

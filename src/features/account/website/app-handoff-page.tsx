@@ -9,6 +9,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { LoadingPage, PageBackground } from '#ui/kit/page.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
@@ -55,12 +56,16 @@ const AppHandoffPage = observer(function AppHandoffPage(handoff: AppHandoff) {
     >
       <AppCard className="flex w-full max-w-105 flex-col items-center gap-3 p-5 text-center">
         <AppIcon size={48} />
-        <h1 className="font-display text-xl font-semibold text-balance">{own.signInHereToo}</h1>
+        <h1 className="font-display text-xl font-semibold text-balance">
+          <Phrase>{own.signInHereToo}</Phrase>
+        </h1>
         <div className="max-w-full">
           <p className="truncate text-lg font-semibold">{newcomer.name}</p>
           {newcomer.email !== newcomer.name && <p className="truncate text-sm text-muted">{newcomer.email}</p>}
         </div>
-        <p className="text-sm text-balance text-muted">{own.onlyFromYourApp}</p>
+        <p className="text-sm text-balance text-muted">
+          <Phrase>{own.onlyFromYourApp}</Phrase>
+        </p>
         <Button wide data-key="app_handoff.sign_in" busy={entering.isRunning} onClick={signIn}>
           {texts.signIn}
         </Button>

@@ -3,6 +3,7 @@ import { useId, useState } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { ListRow } from '#ui/kit/list.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { chapterLook } from './chapters.ts'
 import { practiceGroupOrder } from './step-problems.ts'
@@ -56,7 +57,9 @@ export function PracticeMenu({ open, onClose, steps, doneSteps, onChapters, onPr
       />
       <h3 className="border-t border-line px-4 pt-4 pb-1 font-display text-xl font-semibold">{texts.practice}</h3>
       {ready.length === 0 && (
-        <p className="px-4 pt-1 pb-3 text-balance text-muted">{texts.finishOneCompleteTeachingSetTo}</p>
+        <p className="px-4 pt-1 pb-3 text-balance text-muted">
+          <Phrase>{texts.finishOneCompleteTeachingSetTo}</Phrase>
+        </p>
       )}
       {ordered.map((step) => (
         <PracticeRow
