@@ -116,11 +116,12 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
     ? after(() => openLessonLink(navigation, practiceHref))
     : practiceSlug && replace(lessonRoute('lesson-practice', practiceSlug))
   const { speech } = coach
-  const farewell = speech.currentItem?.event === 'lessonCompleted' && {
-    coach: speech.profile,
-    name: nameOfCoach(speech.profile, locale),
-    text: speech.currentItem.text,
-  }
+  const farewell = player.isEndShown &&
+    speech.currentItem?.event === 'lessonCompleted' && {
+      coach: speech.profile,
+      name: nameOfCoach(speech.profile, locale),
+      text: speech.currentItem.text,
+    }
   return (
     <>
       <WalkView

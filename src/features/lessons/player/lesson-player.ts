@@ -156,11 +156,13 @@ export class LessonPlayer {
       const steps = this.host.finished ? lesson.segments : lessonStepsToPlay(lesson)
       return { lesson, steps, record: progress.of(this.slug), isReview: this.host.isReview }
     }
-    await this.walk.load(find, (first) => {
-      coach.tell('lessonStarted', this.slug)
-      this.enter(first)
-      void this.lookOnward()
-    })
+    await this.walk.load(find, this.begin)
+  }
+
+  private begin(first: number) {
+    this.services.coach.tell('lessonStarted', this.slug)
+    this.enter(first)
+    void this.lookOnward()
   }
 
   /** Finds out what comes next, so that nobody waits for it at the end. */

@@ -4,7 +4,13 @@ import { type Narrator, newNarrator } from '#core/narrator.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { CoachScene } from '#features/coach/speech/vocabulary.ts'
-import { type ContentLanguage, contentLanguageOf, type LessonContent, type LessonSegment } from '../content/lesson.ts'
+import {
+  type ContentLanguage,
+  contentLanguageOf,
+  type LessonContent,
+  type LessonSegment,
+  textIn,
+} from '../content/lesson.ts'
 import { answerTracks, buildNarrationScript, type Narration, type NarrationTrack } from '../content/narration-script.ts'
 import { learnRepositoryProvider } from '../data/learn-repository.ts'
 import { lessonReadingTime } from './coach-pages.ts'
@@ -41,8 +47,10 @@ export class QuestionVoice {
     // What stands at the last board are the answer's own words.
     const spoken = last?.url ? [] : answerTracks(lesson, step, this.telling)
     const lines = spoken.length > 0 ? [...tracks.slice(0, -1), ...spoken] : tracks
+    // Nobody reads once more what is asked.
+    const asked = step.question && textIn(step.question.prompt, this.language)
     this.narrator.play(
-      lines.map(({ url, text }) => ({ text, clip: url })),
+      lines.map(({ url, text }) => ({ text: text === asked && !url ? '' : text, clip: url })),
       {
         onLine: (line) => clock.show(lines[line]!.frameIndex ?? last!.frameIndex!),
         onEnd: clock.finish,

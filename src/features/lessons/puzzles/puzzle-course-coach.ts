@@ -242,10 +242,11 @@ export class PuzzleCourseCoach {
     if (!puzzle || !this.isLoaded || this.isPaused || this.isSaving) return
     for (let waited = 0; host.isSpeaking() && waited < patience; waited += 100) await pause(100)
     if (!isCurrent()) return
-    host.hush()
     runInAction(() => {
-      if (!host.canAct()) this.pause()
-      else if (!puzzle.hasNext) this.end(puzzle)
+      // Whoever looks at the answer hears it to its end.
+      if (!host.canAct()) return this.pause()
+      host.hush()
+      if (!puzzle.hasNext) this.end(puzzle)
       else if (this.isAutomatic) void this.goOnAfterCountdown()
       else if (!puzzle.wasDone && !this.hasOffered && this.wantsOffer) this.offer()
       else this.say(streaks.includes(this.streak) ? 'streak' : undefined)

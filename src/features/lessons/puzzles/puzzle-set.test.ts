@@ -206,6 +206,29 @@ test('a solution that was shown waits to be understood, and stays one that was s
   expect(player.walk.counts).toEqual({ independent: 0, withHints: 0, revealed: 1 })
 })
 
+test('the boards of an answer follow what is said of them, to the end', async () => {
+  const frame = (x: number) => ({ board: { size: 5, stones: [{ x, y: 2 }] }, body: 'Look.' })
+  const answerRevealSequence = { intervalMs: 400, frames: [...Array(9).keys()].map(frame) }
+  const step = { ...puzzle('a'), correctText: 'There.', media: [{ assetId: 'said', role: 'correct' }] }
+  const segments = [{ ...step, question: { ...step.question, answerRevealSequence } }, puzzle('b')]
+  const media = [{ id: 'said', variants: { en: { href: 'said' } } }]
+  const { player, sound, at } = await open({
+    load: async () => readLessonContent({ slug: 'l', media, sections: [{ segments }] }),
+  })
+  await player.explain()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(player.play!.clock.frame).toBe(0)
+  await vi.advanceTimersByTimeAsync(7 * 1600)
+  expect(player.play!.clock.frame).toBe(7)
+  await vi.advanceTimersByTimeAsync(1600)
+  expect([player.play!.clock.frame, sound.source]).toEqual([8, 'said'])
+  sound.duration = 5000
+  sound.begin()
+  await vi.advanceTimersByTimeAsync(1000)
+  sound.end()
+  expect([player.play!.clock.finished, at()]).toEqual([true, 'a'])
+})
+
 test('when somebody else plays here, nothing is saved and nothing goes on', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   let isCurrent = true
