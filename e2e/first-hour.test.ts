@@ -46,8 +46,8 @@ test('the coach leads somebody new from the first stone to the first game', asyn
     await playLesson(page, slug)
     await keyed(page, index < 1 ? 'lesson-complete-next' : 'lesson-complete-leave').tap()
   }
-  await page.waitForURL('**/learn')
-  await keyed(page, 'tab.home').tap()
+  // Back to where the first lesson was offered.
+  await page.waitForURL('**/home')
 
   // Who solves a problem in between has not learnt yet how a game ends.
   await keyed(page, 'home.open_problems').tap()
@@ -76,7 +76,6 @@ test('the coach leads somebody new from the first stone to the first game', asyn
   await page.waitForURL('**/learn/play/forest-12')
   await playLesson(page, 'forest-12')
   await keyed(page, 'lesson-complete-leave').tap()
-  await keyed(page, 'tab.home').tap()
 
   await takeStep(page, 'game')
   await playWithCoach(page)
