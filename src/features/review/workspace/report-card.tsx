@@ -140,7 +140,7 @@ const shareText = (value: number | undefined) => (value === undefined ? '—' : 
 function Phase({ label, black, white }: { label: string; black: number | undefined; white: number | undefined }) {
   const texts = useTexts()
   const missing = (value: number | undefined) => (value === undefined ? texts.noAnalysisAvailable : undefined)
-  const value = 'w-[38px] flex-none text-sm font-semibold tabular-nums'
+  const value = 'w-[38px] flex-none whitespace-nowrap text-sm font-semibold tabular-nums'
   return (
     <div className="flex items-end gap-2">
       <span className={value} title={missing(black)}>
