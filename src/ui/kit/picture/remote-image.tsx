@@ -67,7 +67,7 @@ export function RemoteImage({
         draggable={false}
         decoding="async"
         className={classNames(isSeen || loading === undefined ? 'picture' : 'hidden', className)}
-        onLoad={() => setSeen(true)}
+        onLoad={loading === undefined ? undefined : () => setSeen(true)}
         onError={() => {
           setFailed(true)
           if (remote) void cache.forget(address)
