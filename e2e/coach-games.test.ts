@@ -83,12 +83,13 @@ test('a game goes on though the engine’s file was damaged', async () => {
   await put(page, 'A1')
 })
 
-test('the engine looks at the position for the player, and goes on with the game', async () => {
+test('the engine looks at the position for the player, and the game waits', async () => {
   const [page] = await sitDown()
   await put(page, 'E5')
   await keyed(page, 'coach_play.estimate').tap()
   await keyed(page, 'ai.estimate_summary_card').waitFor()
   await page.goBack()
+  await keyed(page, 'coach_play.resume').tap()
   await put(page, 'A1')
 })
 
@@ -106,6 +107,7 @@ test('hints last for a day, and moves are taken back five times', async () => {
   await keyed(page, 'coach_play.candidate.1').tap()
   await keyed(page, 'coach_play.variation_next').tap()
   await page.getByText('Return to game').tap()
+  await keyed(page, 'coach_play.resume').tap()
   for (let undos = 1; undos <= 5; undos++) {
     await put(page, 'E5')
     await keyed(page, 'coach_play.undo').tap()

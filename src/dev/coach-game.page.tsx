@@ -13,6 +13,7 @@ import { SnackBarHost } from '#ui/kit/overlay/snack-bar-host.tsx'
 import { Stage } from './stage.tsx'
 
 const scope = 'guest:dev'
+const size = Number(new URLSearchParams(location.search).get('size') ?? 9)
 
 /** A device without an engine; with "&weights" one that has none because its files are still to come. */
 function makeContainer() {
@@ -24,7 +25,7 @@ function makeContainer() {
     .set(offlineEnginesProvider, { findGrade } as unknown as OfflineEngines)
 }
 
-/** "?coach-game": a game that goes on without an engine. */
+/** "?coach-game": a game that goes on without an engine; with "&size=13" on a board where a tap only chooses a point. */
 export default function CoachGamePage() {
   const [container] = useState(makeContainer)
   const [game, setGame] = useState<string>()
@@ -35,7 +36,12 @@ export default function CoachGamePage() {
       weights: { loadOfflineAiGradeTable: async () => defaultOfflineAiGrades },
     })
     setup.choose({ playsWithoutEngine: true })
-    void setup.begin('spark').then(setGame)
+    void setup.begin('spark').then(async (id) => {
+      const journal = container.get(teachingJournalProvider)
+      const record = id && (await journal.findTeachingRecord(scope, id))
+      if (record) await journal.commitTeachingRecord({ ...record, settings: { ...record.settings, size } })
+      setGame(id)
+    })
   }, [container])
   return (
     <Stage container={container}>

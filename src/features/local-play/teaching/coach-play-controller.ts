@@ -209,8 +209,11 @@ export class CoachPlayController {
     const { hints, hintPositions } = this.record
     this.change({ hints: hints + 1, hintPositions: [...new Set([...hintPositions, this.positionKey])] })
     await this.act(async (isCurrent) => {
-      if (!(await this.saveRecord()) || !isCurrent()) return this.change({ hints })
-      this.showHint()
+      const isSaved = await this.saveRecord()
+      if (isSaved && isCurrent()) return this.showHint()
+      this.change({ hints })
+      // What was not shown is not to be told of the game either.
+      if (isSaved) await this.saveRecord()
     })
   }
 

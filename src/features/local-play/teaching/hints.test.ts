@@ -23,15 +23,6 @@ test.each([
     ],
     2,
   ],
-  [
-    'urgent, and two that were hardly looked at',
-    [
-      [150, 20],
-      [1, 19],
-      [1, 18],
-    ],
-    1,
-  ],
 ])('of moves that are %s, a hint shows the good ones', async (_, moves, shown) => {
   const judge = () => ({
     moves: moves.map(([visits, scoreLeadBlack], x) => ({

@@ -18,9 +18,8 @@ export async function findHints(
   const analysis = await table.ask(record, (engine) => engine.analyse(player, visits, mostCandidates))
   const [best, ...others] = analysis?.moves ?? []
   if (!best) return []
-  // The engine names as many moves as it is asked for, also where only one will do.
-  const isGood = ({ visits, scoreLeadBlack = 0 }: Line) =>
-    visits >= best.visits / 10 && leadFor(player, (best.scoreLeadBlack ?? 0) - scoreLeadBlack) < worthLess
+  const isGood = ({ scoreLeadBlack = 0 }: Line) =>
+    leadFor(player, (best.scoreLeadBlack ?? 0) - scoreLeadBlack) < worthLess
   return [best, ...others.filter(isGood)]
     .filter(({ points: [point] }) => !point || !board.checkMoveLegality(point.column, point.row, player))
     .slice(0, mostCandidates)
