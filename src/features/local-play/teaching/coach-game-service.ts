@@ -156,6 +156,6 @@ export const coachGameServiceProvider = provider<CoachGameService>(
   (get) => new BackendCoachGameService(get(apiClientProvider), get(gameEnds)),
 )
 
-/** A game goes on with whoever granted it, whoever has signed in since. */
+/** A game goes on with whoever granted it, whoever has signed in since. Whose games they are tells it, too. */
 export const serviceForSession = (sessionKey: string | undefined, backend: CoachGameService): CoachGameService =>
   sessionKey?.startsWith(guestKey) ? guestCoachGameService : backend

@@ -133,6 +133,6 @@ export class CoachGameSetup {
 export const newCoachGameSetup = (get: Get, scope: string) =>
   new CoachGameSetup(scope, {
     journal: get(teachingJournalProvider),
-    service: get(coachGameServiceProvider),
+    service: serviceForSession(scope, get(coachGameServiceProvider)),
     weights: get(weightsCatalogueProvider),
   })

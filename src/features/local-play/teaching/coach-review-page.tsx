@@ -1,38 +1,38 @@
 import { observer } from 'mobx-react-lite'
 import { sgfResult } from '#core/go/sgf-text.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
-import { sessionControllerProvider } from '#features/account/session.ts'
 import { builtInProfileOrDefault, nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { useShareReview } from '#features/records/share-review.tsx'
 import type { GameToReview } from '#features/review/reviewed-game.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
-import { useService } from '#ui/services.ts'
 import { useAppLocale } from '#ui/texts.ts'
 import { mistakePractice } from '../training/review/keep-mistake.ts'
+import { useTrainee } from '../training/trainee.ts'
+import { useGameScope } from './game-scope.ts'
 import { teachingJournalProvider } from './teaching-journal.ts'
 import { gameOf, type TeachingRecord } from './teaching-record.ts'
-import { writeTeachingSgf } from './teaching-report.ts'
+import { hintMoveNumbers, writeTeachingSgf } from './teaching-report.ts'
 
 /** The review of a finished game against a coach. The device does it, so it needs no network. */
 const CoachReviewPage = observer(function CoachReviewPage({ gameId }: { gameId: string }) {
-  const { viewer } = useService(sessionControllerProvider)
+  const scope = useGameScope()
+  const trainee = useTrainee()
   const locale = useAppLocale()
   const [share, shareView] = useShareReview()
-  if (!viewer) return null
-  const scope = `user:${viewer.id}`
+  if (!scope || !trainee) return null
   return (
     <>
       <ReviewPage
-        key={viewer.id}
+        key={scope}
         isKept={false}
         shelf={(get) => get(teachingJournalProvider).reviewShelf(scope, gameId)}
         back="/coach/play"
         load={async (get) => {
           const record = await get(teachingJournalProvider).findTeachingRecord(scope, gameId)
           if (!record) throw new Error('There is no such game on this device')
-          return gameToReview(record, viewer.displayName, locale)
+          return gameToReview(record, trainee.name, locale)
         }}
-        keeper={(get) => mistakePractice(get, viewer.id)}
+        keeper={(get) => mistakePractice(get, trainee.id)}
         onShare={share}
       />
       {shareView}
@@ -61,5 +61,6 @@ export function gameToReview(
     }),
     viewer: playerColor,
     coach: record.coach,
+    assistedMoves: hintMoveNumbers(record),
   }
 }

@@ -55,7 +55,9 @@ export function useHeadline(
       onBetter: best && (() => review.showLine(best)),
     }
   }
+  const isHelped = move && move.color === game?.viewer && game.assistedMoves?.has(at)
   return {
+    about: isHelped && !result ? texts.coachHint : undefined,
     title: result ? say(describeResult(result)) : (playedBy(names) ?? texts.replayStart),
     text: result ? undefined : standing(found?.curve[at]?.winrateBlack),
   }
