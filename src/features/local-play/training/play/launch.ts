@@ -20,6 +20,10 @@ export interface TrainingSnapshot {
   readonly moves?: readonly RecordMove[]
   readonly practice?: boolean
   readonly copiedMoves?: number
+  /** The engine takes its time, the more the stronger it is. */
+  readonly isUnhurried?: boolean
+  /** On boards of more than 12 lines a tap only proposes a point, and a second one plays it; on others a tap plays. */
+  readonly proposesFirst?: boolean
   /** The game comes from the disk. */
   readonly savedAt?: Date
   readonly checkpoint?: RetryCheckpoint | undefined

@@ -18,8 +18,10 @@ export class PlaySettings {
     private readonly store: TrainingStore,
     private readonly general: OnlineGamePreferences,
     haptics: Haptics,
+    private readonly proposesFirst = false,
   ) {
     this.placement = new MovePlacement((column, row) => play.play(column, row), haptics, 'confirm')
+    this.placement.playsSecondTap = proposesFirst
     makeAutoObservable(this, { placement: false }, { autoBind: true, deep: false })
   }
 
@@ -30,7 +32,7 @@ export class PlaySettings {
 
   /** A tap can play at once on the small boards only: their points are easy to hit. */
   get canPlayDirectly(): boolean {
-    return directPlaySizes.includes(this.boardSize)
+    return !this.proposesFirst && directPlaySizes.includes(this.boardSize)
   }
 
   get isDirect(): boolean {
@@ -67,6 +69,7 @@ export class PlaySettings {
   }
 
   private applyPlacement() {
-    this.placement.setMode(this.isDirect ? null : this.general.movePlacementMode)
+    const usual = this.isDirect ? null : this.general.movePlacementMode
+    this.placement.setMode(this.proposesFirst ? (this.boardSize > 12 ? 'confirm' : null) : usual)
   }
 }

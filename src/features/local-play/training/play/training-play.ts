@@ -7,7 +7,7 @@ import { leadFor, winRateFor } from '#core/engine/review-formulas.ts'
 import type { EngineMove } from '#core/engine/seated-engine.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
-import type { TrainingConfig } from '../data/config.ts'
+import type { TrainingConfig, TrainingLevel } from '../data/config.ts'
 import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { TrainingGame } from '../data/training-game.ts'
 import { chooseAiMove } from '../engine/engine-turn.ts'
@@ -19,8 +19,17 @@ import { StandingTracker, type TrainingStanding } from './standing.ts'
 
 export type TrainingPhase = 'loading' | 'idle' | 'aiThinking' | 'checking' | 'engineFailed'
 
+type Pause = readonly [shortest: number, spread: number]
+
 /** A reply that comes at once hides the player's own stone. */
-const thinkingMs = () => 1200 + Math.floor(Math.random() * 700)
+const usualPause: Pause = [1200, 700]
+/** For who wants to play without haste. */
+const longPauses: Readonly<Record<TrainingLevel, Pause>> = {
+  beginner: [3200, 1200],
+  elementary: [4000, 1600],
+  intermediate: [5000, 2000],
+  advanced: [5000, 2000],
+}
 
 /** A game against the engine, in which somebody may watch the player's mistakes. */
 export class TrainingGameController {
@@ -307,9 +316,10 @@ export class TrainingGameController {
     const { game, engine, isCurrent } = this
     if (!game.isEnginesTurn) return
     this.phase = 'aiThinking'
+    const [shortest, spread] = this.launch.isUnhurried ? longPauses[game.config.level] : usualPause
     const [choice] = await Promise.all([
       engine.ask(game.record, (seated) => chooseAiMove(seated, game)),
-      pause(thinkingMs()),
+      pause(shortest + Math.floor(Math.random() * spread)),
     ])
     const dead = choice && !choice.point && !choice.resign ? await this.findDeadStones() : []
     if (!isCurrent()) return
