@@ -34,6 +34,8 @@ export interface Screen {
   /** Somebody new sees it before all texts are there. */
   readonly comesFirst?: boolean
   readonly prefersImmersive?: boolean
+  /** The page below has opened it on itself: it slides in at once, also where it is a game. */
+  readonly isOpened?: boolean
   /** On a tablet held sideways it takes the whole width; other pages keep to a column. */
   readonly isWide?: boolean
 }
@@ -51,6 +53,11 @@ const page =
 const game =
   (open: Open): Open =>
   (route) => ({ ...open(route), isGame: true, prefersImmersive: true })
+
+/** A game that its own setup opens, or a review that the game does. */
+const opened =
+  (open: Open): Open =>
+  (route) => ({ ...open(route), isOpened: true })
 
 /** A game with a column of its own beside the board. */
 const wide =
@@ -162,12 +169,14 @@ const coachPlay = page(
   () => import('#features/local-play/teaching/coach-play-page.tsx'),
   ({ query }) => ({ gameId: query.get('game') ?? undefined }),
 )
-const coachGame = wide(game(coachPlay))
-const coachReview = wide(
-  game(
-    page(
-      () => import('#features/local-play/teaching/coach-review-page.tsx'),
-      ({ query }) => ({ gameId: query.get('game')! }),
+const coachGame = opened(wide(game(coachPlay)))
+const coachReview = opened(
+  wide(
+    game(
+      page(
+        () => import('#features/local-play/teaching/coach-review-page.tsx'),
+        ({ query }) => ({ gameId: query.get('game')! }),
+      ),
     ),
   ),
 )

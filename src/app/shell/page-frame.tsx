@@ -45,12 +45,13 @@ export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideS
     () => ({ railShown: isWideScreen && isTab, contentLimited: isLimited }),
     [isWideScreen, isTab, isLimited],
   )
-  const motion = screen?.isGame ? 'plain' : page.depth > 0 ? 'slide' : 'fade'
+  const motion = screen?.isOpened ? 'slide' : screen?.isGame ? 'plain' : page.depth > 0 ? 'slide' : 'fade'
   const isLeaving = onLeft !== undefined
   return (
     <section
       className="page-frame page-background"
       data-motion={isTab ? undefined : motion}
+      data-opened={screen?.isOpened || undefined}
       data-covered={covered || undefined}
       data-leaving={isLeaving || undefined}
       inert={covered || isLeaving}

@@ -3,12 +3,13 @@ import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { estimateLeadText } from '#features/estimate/lead-text.ts'
 import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
-import { useSay, useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { type ReviewPhrases, useReviewPhrases } from '../phrases.ts'
 import type { ReviewHeadlineProps } from './headline.tsx'
 import { lossWords, standingOf } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
 import type { SecondTry } from './second-try.ts'
+import { workspaceTexts } from './texts.ts'
 
 /** What there is to know about the position: the mistake to come, else who is ahead. */
 export function useHeadline(
@@ -18,6 +19,7 @@ export function useHeadline(
   const texts = useTexts()
   const phrases = useReviewPhrases()
   const say = useSay()
+  const own = useOwnTexts(workspaceTexts)
   const { game, estimate, challenge, branch, keyMove, position, found, at, last } = review
   if (estimate) {
     if (estimate.result) return { title: estimateLeadText(estimate.result, texts) }
@@ -42,22 +44,23 @@ export function useHeadline(
   // Whoever tries moves plays both sides.
   if (branch) return { title: review.triedMoves ? playedBy(texts) : texts.tryPlaySandbox }
   const result = at === last ? game?.result : undefined
+  const isHelped = move && move.color === game?.viewer && game.assistedMoves?.has(at)
+  const help = isHelped ? own.afterHint : undefined
   if (keyMove && !result) {
     const { moveNumber, color, point, why, candidates } = keyMove
     const [best] = candidates
     const better = best && pointOf(best.points[0])
-    const own = color === game?.viewer
+    const played = phrases.playedAt(names[color], pointOf(point))
     return {
-      about: phrases.playedAt(names[color], pointOf(point)),
+      about: help ? `${played} · ${help}` : played,
       title: moveNumber === review.turningPoint ? phrases.turned : lossWords(keyMove, texts, phrases),
-      text: better && phrases.why({ reason: why.reason, count: why.count, better, own }),
+      text: better && phrases.why({ reason: why.reason, count: why.count, better, own: color === game?.viewer }),
       better,
       onBetter: best && (() => review.showLine(best)),
     }
   }
-  const isHelped = move && move.color === game?.viewer && game.assistedMoves?.has(at)
   return {
-    about: isHelped && !result ? texts.coachHint : undefined,
+    about: result ? undefined : help,
     title: result ? say(describeResult(result)) : (playedBy(names) ?? texts.replayStart),
     text: result ? undefined : standing(found?.curve[at]?.winrateBlack),
   }

@@ -1,6 +1,13 @@
 import type { OwnText } from '#core/l10n/table.ts'
 
 export const workspaceTexts = {
+  afterHint: {
+    en: 'After a hint',
+    ja: 'ヒントを見たあと',
+    ko: '힌트를 본 뒤',
+    zhCn: '支招之后',
+    zhTw: '支招之後',
+  },
   nothingPlayed: {
     en: 'No move was played in this game, so there is nothing to analyze.',
     ja: 'この対局には着手がないため、解析するものがありません。',
