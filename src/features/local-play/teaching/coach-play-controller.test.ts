@@ -239,6 +239,16 @@ test('a hint is looked for, then shown; in one position it is asked for once', a
   expect([controller.record.hints, said()]).toEqual([1, expect.stringMatching(/also considers passing/)])
 })
 
+test('who pauses before a hint was shown has had none, on the disk either', async () => {
+  const { controller, engine, saved } = await open()
+  engine.candidates = ['gc']
+  await Promise.all([controller.prepareHint(), settle()])
+  const revealing = controller.revealHint()
+  controller.pause()
+  await Promise.all([revealing, settle()])
+  expect([controller.hint.stage, saved.at(-2)?.hints, saved.at(-1)?.hints]).toEqual(['none', 1, 0])
+})
+
 test('a search for a hint can be given up, and then the game goes on', async () => {
   const { controller, engine } = await open()
   engine.candidates = ['gc']

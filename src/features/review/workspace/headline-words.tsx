@@ -44,7 +44,9 @@ export function useHeadline(
   // Whoever tries moves plays both sides.
   if (branch) return { title: review.triedMoves ? playedBy(texts) : texts.tryPlaySandbox }
   const result = at === last ? game?.result : undefined
-  const isHelped = move && move.color === game?.viewer && game.assistedMoves?.has(at)
+  // Where every move is named, nobody knows any more which it was.
+  const { assistedMoves } = game ?? {}
+  const isHelped = move?.color === game?.viewer && assistedMoves?.has(at) && assistedMoves.size < last
   const help = isHelped ? own.afterHint : undefined
   if (keyMove && !result) {
     const { moveNumber, color, point, why, candidates } = keyMove

@@ -66,6 +66,16 @@ test('the engine answers after a moment, and two moves can be taken back', async
   expect(session.isOpen).toBe(true)
 })
 
+test('who plays without haste waits longer, the more the stronger the engine is', async () => {
+  const { play } = await playing({ isUnhurried: true, config: { ...usualTraining, level: 'advanced' } })
+  play.play(4, 4)
+  await vi.advanceTimersByTimeAsync(4900)
+  expect(play.game.moves).toHaveLength(1)
+  await settle()
+  await settle()
+  expect(play.game.moves).toHaveLength(2)
+})
+
 test('a warned player takes the mistake back, or plays on', async () => {
   const { play } = await playing(mode(1))
   play.play(0, 0)
