@@ -196,3 +196,7 @@ export class Field {
 /** Keys for what belongs to a situation beside the stones: a forbidden ko, and the side to move. */
 export const koKeyLow = (point: number): number => (point === 0 ? 0 : KEYS_LOW[point * 3]!)
 export const koKeyHigh = (point: number): number => (point === 0 ? 0 : KEYS_HIGH[point * 3]!)
+
+/** What a stone on an empty point changes, as long as nothing is taken. */
+export const stoneKeyLow = (point: number, colour: number): number => KEYS_LOW[point * 3 + colour]!
+export const stoneKeyHigh = (point: number, colour: number): number => KEYS_HIGH[point * 3 + colour]!
