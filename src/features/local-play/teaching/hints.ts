@@ -1,4 +1,5 @@
 import type { Line } from '#core/engine/analysis.ts'
+import { lookAt } from '#core/engine/judge-game.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
@@ -16,11 +17,16 @@ export async function findHints(
   player: StoneColor,
 ): Promise<readonly Line[]> {
   const analysis = await table.ask(record, (engine) => engine.analyse(player, visits, mostCandidates))
-  const [best, ...others] = analysis?.moves ?? []
-  if (!best) return []
-  const isGood = ({ scoreLeadBlack = 0 }: Line) =>
-    leadFor(player, (best.scoreLeadBlack ?? 0) - scoreLeadBlack) < worthLess
-  return [best, ...others.filter(isGood)]
+  const [best, ...others] = (analysis?.moves ?? [])
     .filter(({ points: [point] }) => !point || !board.checkMoveLegality(point.column, point.row, player))
     .slice(0, mostCandidates)
+  if (!best) return []
+  const good = [best]
+  // The engine names as many moves as it is asked for, and has hardly a guess of the others: what follows them tells.
+  for (const line of others) {
+    const moves = [...record.moves, { color: player, point: line.points[0] }]
+    const { scoreLeadBlack = 0 } = (await lookAt(table, { ...record, moves }, moves.length)) ?? line
+    if (leadFor(player, (best.scoreLeadBlack ?? 0) - scoreLeadBlack) < worthLess) good.push(line)
+  }
+  return good
 }
