@@ -37,7 +37,6 @@ const decidedBy: Readonly<Record<string, (fates: Fates) => readonly BoardPoint[]
   BEST_RESCUES: ({ lost }) => lost,
   MISSED_KILL: ({ spared }) => spared,
   BEST_ATARI: ({ spared }) => spared,
-  TACTIC_LADDER: ({ spared }) => spared,
 }
 
 /** What the coach can give as reasons, the plainest first. */
