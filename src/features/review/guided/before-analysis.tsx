@@ -1,11 +1,10 @@
 import { observer } from 'mobx-react-lite'
-import { BoardView } from '#ui/board/board-view.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { GameAnalysis } from '../workspace/game-analysis.ts'
 import type { ReviewController } from '../workspace/review-controller.ts'
-import { GuideFrame } from './guide-frame.tsx'
+import { GameBoard, GuideFrame } from './guide-frame.tsx'
 import type { ReviewCoach } from './review-coach.ts'
 
 interface BeforeAnalysisProps {
@@ -28,14 +27,7 @@ export const BeforeAnalysis = observer(function BeforeAnalysis(props: BeforeAnal
       speech={coach.speech}
       task={texts.coachReviewPhase(status)}
       onBack={coach.close}
-      board={
-        <BoardView
-          dataKey="review_guide.board"
-          boardSize={position.board.size}
-          stones={position.stones}
-          lastMove={position.move?.point ?? null}
-        />
-      }
+      board={<GameBoard position={position} />}
       panel={
         <div className="guide-panel">
           <div className="flex min-h-16 flex-none items-center">

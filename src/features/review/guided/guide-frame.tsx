@@ -1,9 +1,11 @@
 import { Share2 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
+import type { GamePosition } from '#core/go/game-position.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
+import { BoardView } from '#ui/board/board-view.tsx'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { IconButton } from '#ui/kit/button.tsx'
 import { CoachFigure } from '#ui/kit/coach/coach-figure.tsx'
@@ -49,6 +51,14 @@ export function GuideFrame({ speech, task, board, panel, drawer, onBack, onShare
       />
       <CoachPicker speech={speech} open={picksCoach} onClose={() => setPicksCoach(false)} />
     </PageBackground>
+  )
+}
+
+/** The game as it stood, to look at. */
+export function GameBoard({ position }: { position: GamePosition }) {
+  const { board, stones, move } = position
+  return (
+    <BoardView dataKey="review_guide.board" boardSize={board.size} stones={stones} lastMove={move?.point ?? null} />
   )
 }
 

@@ -1,16 +1,15 @@
 import { observer } from 'mobx-react-lite'
 import { isMistake } from '#core/engine/judged-move.ts'
-import { numbersOf } from '#core/go/game-position.ts'
+import { numbersOf, positionsOf } from '#core/go/game-position.ts'
 import { boardText, formatPointLabel } from '#core/go/notation.ts'
 import type { BoardMark } from '#ui/board/board-view.tsx'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
 import { useController } from '#ui/controller.ts'
-import { LoadingState } from '#ui/kit/message.tsx'
-import { PageBackground } from '#ui/kit/page.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { useReviewPhrases } from '../phrases.ts'
 import { betterColor } from '../workspace/analysis-board.tsx'
 import { newReviewGuide, type ReviewGuide } from './guide.ts'
+import { GameBoard, GuideFrame } from './guide-frame.tsx'
 import { GuidedReview } from './guided-review.tsx'
 import type { GuidedGame, ReviewStop } from './plan.ts'
 import type { ReviewCoach } from './review-coach.ts'
@@ -26,14 +25,19 @@ interface GuidedReviewScreenProps {
 /** A finished game with a coach who leads through it. */
 export const GuidedReviewScreen = observer(function GuidedReviewScreen(props: GuidedReviewScreenProps) {
   const { game, coach, onShare } = props
+  const texts = useTexts()
   // An analysis that comes meanwhile and finds other mistakes makes another review.
   const mistakes = game.moves.filter(isMistake).map(({ moveNumber }) => moveNumber)
   const guide = useController((get) => newReviewGuide(get, game, coach.speech), `${mistakes}`)
   if (guide.session) return <Session guide={guide} session={guide.session} onBack={coach.close} onShare={onShare} />
   return (
-    <PageBackground className="h-full">
-      <LoadingState />
-    </PageBackground>
+    <GuideFrame
+      speech={coach.speech}
+      task={texts.coachReviewPhase('loading')}
+      onBack={coach.close}
+      board={<GameBoard position={positionsOf(game.record).at(-1)!} />}
+      panel={<div className="guide-panel" />}
+    />
   )
 })
 

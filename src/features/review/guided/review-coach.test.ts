@@ -3,8 +3,10 @@ import { testCoach } from '#features/coach/speech/test-coach.ts'
 import { ReviewCoach } from './review-coach.ts'
 
 async function sitDown(readFlag: () => Promise<boolean | undefined>, leftAlone = new Set<string>()) {
-  const coach = new ReviewCoach(testCoach('gameReview').speech, 'game', false, { preferences: { readFlag }, leftAlone })
+  const { speech } = testCoach('gameReview')
+  const coach = new ReviewCoach(speech, 'game', false, { preferences: { readFlag }, leftAlone })
   coach.start()
+  await speech.ready
   await new Promise((resolve) => setTimeout(resolve))
   return coach
 }
