@@ -20,6 +20,8 @@ import { steadyNow } from './steady-now.ts'
 
 /** After so long the server's own players sit down, as the search says: no two wait the same time. */
 const houseMs = [20_000, 30_000] as const
+/** Somebody who waits is told of it so long before: their app asks as often. */
+const houseNearMs = 10_000
 /** How long a ticket that came to nothing is still told of. */
 const toldSeconds = 60
 /** A match without a room after so long: the process that made it has died before it opened one. */
@@ -142,12 +144,17 @@ export const subscriptions = {
   },
 }
 
+/** One of the server's own players is about to sit down; the app tells of that by a radius below zero. */
+const isHouseNear = ({ settings }: Region, { status, house_at: houseAt }: Ticket) =>
+  settings.housePlayers && status === 'QUEUED' && houseAt.getTime() - Date.now() < houseNearMs
+
 export const types = {
   MatchTicket: {
     ticketId: ({ id }: Ticket) => id,
     kind: () => 'RANKED',
     rankIndex: ({ go_rank: rank }: Ticket) => rankIndex(rank),
-    searchRadius: (ticket: Ticket) => radiusOf(ticket, Date.now()),
+    searchRadius: (ticket: Ticket, _: unknown, { region }: Context) =>
+      isHouseNear(region, ticket) ? -1 : radiusOf(ticket, Date.now()),
     crossRegionGame: ({ room_id: roomId }: Ticket, _: unknown, context: Context) =>
       roomId ? wayAbroad(context, roomId) : undefined,
   },

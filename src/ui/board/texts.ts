@@ -4,13 +4,6 @@ import type { OwnText } from '#core/l10n/table.ts'
 export const boardTexts = {
   /** Puts the chosen stone on the board. */
   play: { en: 'Play', ja: '着手', ko: '착수', zhTw: '落子', zhCn: '落子' },
-  playItOrChooseAnother: {
-    en: 'Play it, or tap another point',
-    ja: '着手するか、別の点をタップ',
-    ko: '착수하거나 다른 곳을 누르세요',
-    zhCn: '落子，或点别的位置',
-    zhTw: '落子，或點別的位置',
-  },
   showWholeBoard: {
     en: 'Show the whole board',
     ja: '盤全体を表示',
