@@ -44,7 +44,10 @@ const lesson = readLessonContent({
   ],
 })
 
-/** A set of puzzles with its coach, heard in one of two voices: "?puzzle-set", or looked at again: "&review". */
+/**
+ * A set of puzzles with its coach, heard in one of two voices: "?puzzle-set", or looked at again: "&review"; with its own
+ * results: "&results", or something that the page adds to each step: "&accessory".
+ */
 export default function PuzzleSetPage() {
   const [visit, setVisit] = useState(1)
   return (
@@ -55,9 +58,17 @@ export default function PuzzleSetPage() {
           load: async () => lesson,
           isReview: query.has('review'),
           finished: async () => console.info('finished'),
-          showResults: () => setVisit(visit + 1),
+          showResults: query.has('results') ? undefined : () => setVisit(visit + 1),
         }}
         title="Practice"
+        accessory={
+          query.has('accessory')
+            ? () => ({
+                text: 'Count the liberties of each stone.',
+                view: <p className="mx-3 mb-2 rounded-md bg-surface p-2 text-sm">Count the liberties of each stone.</p>,
+              })
+            : undefined
+        }
         onLeave={() => console.info('leave')}
       />
     </Stage>

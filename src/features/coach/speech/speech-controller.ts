@@ -9,7 +9,7 @@ import type { CoachProfile } from '../catalogue/coach.ts'
 import type { CoachChoice } from '../catalogue/coach-choice.ts'
 import type { Happening } from './remark.ts'
 import type { ChosenLine, SceneLines, Speaker } from './scene-lines.ts'
-import type { CoachEvent, CoachExpression, CoachScene } from './vocabulary.ts'
+import { type CoachEvent, type CoachExpression, type CoachScene, coachEvents } from './vocabulary.ts'
 
 export type CoachPlaybackState = 'idle' | 'preparing' | 'playing' | 'paused' | 'completed' | 'cancelled' | 'failed'
 
@@ -165,6 +165,13 @@ export class CoachSpeechController {
     if (!this.canSpeak) return undefined
     const line = this.lines.choose(happening, this.speaker)
     return line && this.speakLine(happening.event, line, this.isVoiceWanted)
+  }
+
+  /** Shows by their face what they make of something that the page tells in its own words. */
+  react(event: CoachEvent) {
+    if (!this.canSpeak) return
+    this.stopSpeaking()
+    this.expression = coachEvents[event].expression
   }
 
   /** Whether the coach has words of their own for it. */

@@ -27,6 +27,8 @@ export interface QuestionHost {
   mistaken(): void
   /** A right move, after which there is more to find. */
   accepted?(): void
+  /** A line that was refuted is taken back, for nobody has done so. */
+  restarted?(): void
   /** The player has done something. */
   acted(): void
 }
@@ -239,7 +241,10 @@ export class LessonQuestionPlay {
       return
     }
     this.feedback = 'wrong'
-    this.alarm.set(refutationShown, this.takeBack)
+    this.alarm.set(refutationShown, () => {
+      this.takeBack()
+      this.host.restarted?.()
+    })
   }
 
   /** The lesson has no answer to this move. Where the rules allow it, it is shown all the same. */

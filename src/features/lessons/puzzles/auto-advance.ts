@@ -37,6 +37,9 @@ export const newAutoAdvance: AutoAdvance = {
   samples: [],
 }
 
+/** Who cannot be understood is left alone: nothing goes on by itself, and nothing is offered. */
+export const unreadable: AutoAdvance = { ...newAutoAdvance, automatic: false, explicitlyDisabled: true }
+
 const mostSamples = 5
 const mostSolved = 20
 const day = 86_400_000
@@ -122,15 +125,13 @@ export class AutoAdvanceStore {
     this.key = `puzzleCourseCoach:${accountKey}:v1`
   }
 
-  /** Who cannot be understood is left alone: nothing goes on by itself, and nothing is offered. */
   load(): Promise<AutoAdvance> {
     return this.inTurn(async () => {
-      const text = await this.preferences.readText(this.key)
-      if (text === undefined) return newAutoAdvance
       try {
-        return parseAutoAdvance(JSON.parse(text))
+        const text = await this.preferences.readText(this.key)
+        return text === undefined ? newAutoAdvance : parseAutoAdvance(JSON.parse(text))
       } catch {
-        return { ...newAutoAdvance, automatic: false, explicitlyDisabled: true }
+        return unreadable
       }
     })
   }

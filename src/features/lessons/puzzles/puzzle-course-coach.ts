@@ -7,6 +7,7 @@ import {
   type AutoAdvanceStore,
   newAutoAdvance,
   shouldOfferAutoAdvance,
+  unreadable,
   withMore,
   withOffer,
   withSample,
@@ -19,6 +20,7 @@ export type PuzzleCoachStatus =
   | 'correct'
   | 'recovered'
   | 'assisted'
+  | 'wrongRestart'
   | 'wrong'
   | 'help'
   | 'hint'
@@ -51,6 +53,8 @@ export interface PuzzleCoachHost {
   save(): Promise<void>
   goOn(): Promise<void> | void
   finish(): Promise<void> | void
+  /** What the player's coach says to it, where the puzzle has no words for it. */
+  comment(status: PuzzleCoachStatus, text: string, puzzle: string): string
 }
 
 const idleAfter = 45_000
@@ -61,14 +65,27 @@ const streaks = [3, 5, 10]
 /** So long somebody reads what is said to a solved puzzle. */
 const readingTime = (text: string) => clamp(90 * [...text].length + 1600, 2000, 6000)
 
+/** What holds for all sets of one visit: the row of puzzles solved without help, and that nothing is offered twice. */
+export class CoachVisit {
+  streak = 0
+  hasOffered = false
+  readonly solved = new Set<string>()
+
+  constructor() {
+    makeAutoObservable(this, { solved: false })
+  }
+}
+
 /**
  * Accompanies a set of puzzles: says how it goes, and after a solved puzzle leads to the next, unless the player wants to
  * go at their own pace.
  */
 export class PuzzleCourseCoach {
   status: PuzzleCoachStatus | undefined
-  /** The puzzle's own words, in place of the usual ones. */
+  /** The puzzle's own words, or those of the player's coach, in place of the usual ones. */
   message = ''
+  /** What the player's coach has said to the solved puzzle, where nobody has written anything. */
+  praise = ''
   /** Seconds until it goes on by itself. */
   countdown: number | undefined
   /** The player is asked whether it shall go on by itself. */
@@ -76,7 +93,6 @@ export class PuzzleCourseCoach {
   isPaused = false
   isSaving = false
   isLoaded = false
-  streak = 0
 
   private state: AutoAdvance = newAutoAdvance
   private puzzle: CoachedPuzzle | undefined
@@ -87,10 +103,8 @@ export class PuzzleCourseCoach {
   /** The player has had time to read what was said. */
   private isRead = false
   private isAdvancing = false
-  private hasOffered = false
   /** Of going on by itself, as long as the device has not kept it. */
   private wanted: boolean | undefined
-  private readonly solvedInVisit = new Set<string>()
   private readonly runs = new CurrentRun()
   private readonly idle = new Alarm()
   private readonly next = new Alarm()
@@ -98,8 +112,9 @@ export class PuzzleCourseCoach {
   constructor(
     private readonly store: Pick<AutoAdvanceStore, 'load' | 'save'>,
     private readonly host: PuzzleCoachHost,
+    readonly visit = new CoachVisit(),
   ) {
-    makeAutoObservable<this, 'solvedInVisit'>(this, { solvedInVisit: false }, { autoBind: true, deep: false })
+    makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
   start() {
@@ -131,13 +146,14 @@ export class PuzzleCourseCoach {
       // What was solved meanwhile counts as well.
       this.state = this.state.samples.reduce(withSample, loaded)
       this.isLoaded = true
+      if (loaded === unreadable) this.say('saveFailed')
       if (this.isSolved && this.isRead) void this.decide()
     })
   }
 
   private say(status: PuzzleCoachStatus | undefined, message = '') {
     this.status = status
-    this.message = message
+    this.message = status ? this.host.comment(status, message, this.puzzle?.id ?? '') : ''
   }
 
   private stopWaiting() {
@@ -160,6 +176,7 @@ export class PuzzleCourseCoach {
     this.isResearched = false
     this.failures = 0
     this.wanted = undefined
+    this.praise = ''
     this.say(undefined)
   }
 
@@ -170,9 +187,14 @@ export class PuzzleCourseCoach {
   failed(text = ''): void {
     if (this.isSolved) return
     this.failures += 1
-    this.streak = 0
+    this.visit.streak = 0
     this.say(this.failures === 1 ? 'wrong' : 'help', this.failures === 1 ? text : '')
     this.waitForMove()
+  }
+
+  /** What was refuted is taken back, and the player begins anew. */
+  restarted(): void {
+    if (!this.isSolved) this.say('wrongRestart')
   }
 
   hinted(): void {
@@ -183,6 +205,7 @@ export class PuzzleCourseCoach {
   retried(): void {
     this.isResearched = true
     this.isSolved = false
+    this.praise = ''
     this.stopWaiting()
     this.say('retry')
   }
@@ -214,6 +237,7 @@ export class PuzzleCourseCoach {
     this.countSolved(puzzle, isEarned && !isAssisted && !this.isHelped)
     if (isEarned) this.say(isAssisted ? 'assisted' : this.failures > 0 ? 'recovered' : 'correct', text)
     else this.say('revealed')
+    if (!text) this.praise = this.message
     this.next.set(readingTime(this.message), () => {
       this.isRead = true
       void this.decide()
@@ -221,8 +245,9 @@ export class PuzzleCourseCoach {
   }
 
   private countSolved({ id, wasDone }: CoachedPuzzle, isAlone: boolean) {
-    if (!this.solvedInVisit.has(id)) this.streak = isAlone ? this.streak + 1 : 0
-    this.solvedInVisit.add(id)
+    const { visit } = this
+    if (!visit.solved.has(id)) visit.streak = isAlone ? visit.streak + 1 : 0
+    visit.solved.add(id)
     if (wasDone) return
     const firstTry = isAlone && this.failures === 0 && !this.isResearched
     this.state = withSample(this.state, {
@@ -248,13 +273,13 @@ export class PuzzleCourseCoach {
       host.hush()
       if (!puzzle.hasNext) this.end(puzzle)
       else if (this.isAutomatic) void this.goOnAfterCountdown()
-      else if (!puzzle.wasDone && !this.hasOffered && this.wantsOffer) this.offer()
-      else this.say(streaks.includes(this.streak) ? 'streak' : undefined)
+      else if (!puzzle.wasDone && !this.visit.hasOffered && this.wantsOffer) this.offer()
+      else this.say(streaks.includes(this.visit.streak) ? 'streak' : undefined)
     })
   }
 
   private get wantsOffer(): boolean {
-    return shouldOfferAutoAdvance(this.state, Date.now(), this.solvedInVisit.size)
+    return shouldOfferAutoAdvance(this.state, Date.now(), this.visit.solved.size)
   }
 
   private end({ hasResults }: CoachedPuzzle) {
@@ -263,7 +288,7 @@ export class PuzzleCourseCoach {
   }
 
   private offer() {
-    this.hasOffered = true
+    this.visit.hasOffered = true
     this.isOffering = true
     this.state = withOffer(this.state, Date.now())
     void this.keep()
@@ -402,7 +427,9 @@ export class PuzzleCourseCoach {
   private async keep() {
     if (!this.isLoaded || this.isSaving) return
     await this.store.save(this.state).catch(() => {
-      this.hasOffered = true
+      runInAction(() => {
+        this.visit.hasOffered = true
+      })
     })
   }
 }

@@ -1,7 +1,9 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { type AppUiLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
+import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
+import type { SnackBars } from '#ui/kit/overlay/snack-bars.ts'
 import { contentLanguageOf, isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
@@ -12,7 +14,8 @@ import type { QuestionVoice } from '../player/question-voice.ts'
 import type { StepPlay } from '../player/step-play.ts'
 import { StepWalk, type WalkRecord } from '../player/step-walk.ts'
 import type { AutoAdvanceStore } from './auto-advance.ts'
-import { PuzzleCourseCoach } from './puzzle-course-coach.ts'
+import { type CoachVisit, type PuzzleCoachHost, PuzzleCourseCoach } from './puzzle-course-coach.ts'
+import { commentOn } from './set-remarks.ts'
 
 /** Puzzles that belong together: the questions of a lesson, or a group of its exercises. */
 export interface PuzzleSet {
@@ -26,6 +29,8 @@ export interface PuzzleSet {
   /** The end is reached, for the first time in this visit. Where it fails, the player can try again. */
   readonly finished: (lastStep: number) => Promise<void>
   readonly showResults?: ((counts: LessonRunCounts) => void) | undefined
+  /** What the coach remembers from one set to the next. */
+  readonly coachVisit?: CoachVisit | undefined
   /** False as soon as somebody else plays here: nothing is saved under another name. */
   readonly isSessionCurrent?: (() => boolean) | undefined
 }
@@ -39,10 +44,12 @@ export interface PuzzleSetServices {
   readonly autoAdvance: Pick<AutoAdvanceStore, 'load' | 'save'>
   readonly sounds: LessonSounds
   readonly voice: QuestionVoice
+  readonly speech: CoachSpeechController
   readonly hints: Pick<LessonHelp, 'ask'>
   readonly explanations: Pick<LessonHelp, 'ask'>
   readonly newAi?: (lesson: LessonContent, step: LessonSegment) => AiSolve | undefined
   readonly lifecycle: Lifecycle
+  readonly snackBars: Pick<SnackBars, 'show'>
   /** The lesson may be made for some coaches only. */
   readonly fitCoach?: (lesson: LessonContent) => Promise<void>
 }
@@ -70,15 +77,17 @@ export class PuzzleSetPlayer {
     locale: AppUiLocale,
     private readonly services: PuzzleSetServices,
   ) {
-    const { voice, autoAdvance } = services
-    this.coach = new PuzzleCourseCoach(autoAdvance, {
+    const { voice, autoAdvance, speech } = services
+    const host: PuzzleCoachHost = {
       canAct: () => this.canAct,
-      isSpeaking: () => voice.narrator.state !== 'idle',
-      hush: voice.narrator.stop,
+      isSpeaking: () => voice.narrator.state !== 'idle' || speech.isSpeaking,
+      hush: () => this.silence(),
+      comment: (...said) => commentOn(speech, ...said),
       save: () => this.flush(),
       goOn: this.autoNext.now,
       finish: () => this.finish(),
-    })
+    }
+    this.coach = new PuzzleCourseCoach(autoAdvance, host, set.coachVisit)
     makeAutoObservable<this, 'set' | 'services'>(
       this,
       { walk: false, coach: false, set: false, services: false },
@@ -89,19 +98,21 @@ export class PuzzleSetPlayer {
       closed: this.endQuestion,
       mistaken: this.fail,
       accepted: this.coach.accepted,
+      restarted: this.coach.restarted,
       acted: this.act,
       keep: this.keep,
     })
   }
 
   start() {
-    const { lifecycle, sounds, progress } = this.services
+    const { lifecycle, sounds, progress, speech } = this.services
     void this.load()
     sounds.prewarm('stonePlace', 'capture', 'correct', 'wrong')
     const stops = [
       this.coach.start(),
       lifecycle.listen((state) => state !== 'resumed' && this.hush()),
       reaction(() => this.play?.isExplained, this.explainAloud),
+      reaction(() => this.isMuted, this.mute, { fireImmediately: true }),
       reaction(
         () => this.movesOnBoard,
         (moves) => this.ai?.follow(moves),
@@ -112,6 +123,7 @@ export class PuzzleSetPlayer {
       this.walk.loads.cancel()
       this.leaveStep()
       this.services.voice.narrator.close()
+      speech.setMuted(false)
       void progress.flush().catch(() => {})
     }
   }
@@ -173,21 +185,23 @@ export class PuzzleSetPlayer {
     if (play?.question && !isBattle(play.step)) this.services.voice.ask(play.lesson, play.step)
   }
 
-  /** There is something to be heard in this set. */
-  get isRecorded(): boolean {
-    return (this.play?.lesson.media.size ?? 0) > 0
-  }
-
+  /** Whoever wants quiet isn't led on either. */
   get isMuted(): boolean {
-    return this.services.voice.narrator.isMuted
+    return !this.coach.isAutomatic
   }
 
-  /** Whoever wants to hear the coach hears what is asked. */
-  toggleMuted(): void {
-    const { narrator } = this.services.voice
-    narrator.stop()
-    narrator.setMuted(!narrator.isMuted)
-    if (!this.play?.question?.isClosed) this.ask()
+  toggleMuted(): Promise<void> {
+    return this.coach.setAutomatic(this.isMuted)
+  }
+
+  private mute(isMuted: boolean) {
+    const { voice, speech } = this.services
+    voice.narrator.setMuted(isMuted)
+    speech.setMuted(isMuted)
+    // The boards of an answer go on, read or heard.
+    if (this.play?.isExplaining) return
+    voice.narrator.stop()
+    if (!isMuted && !this.play?.question?.isClosed) this.ask()
   }
 
   private explainAloud() {
@@ -198,11 +212,16 @@ export class PuzzleSetPlayer {
   /** Whoever looks away, or goes, is neither spoken to nor led on. */
   hush(): void {
     this.coach.pause()
+    this.silence()
+  }
+
+  private silence() {
     this.services.voice.narrator.stop()
+    this.services.speech.stopSpeaking()
   }
 
   private leaveStep() {
-    this.services.voice.narrator.stop()
+    this.silence()
     this.ai?.close()
     this.play?.end()
   }
@@ -258,6 +277,18 @@ export class PuzzleSetPlayer {
     if (this.set.isSessionCurrent?.() === false) throw new Error('Account changed')
   }
 
+  /** Another set is about to take the place of this one: answers whether it may, for all of this one is kept. */
+  async release(): Promise<boolean> {
+    const { state } = this.walk
+    if (state === 'failed') return true
+    if (state === 'loading' || this.isBusy) return false
+    this.coach.explored()
+    this.silence()
+    const isSaved = await this.saveFor(this.flush)
+    if (!isSaved) this.services.snackBars.show('couldNotSaveYourLearningProgress')
+    return isSaved
+  }
+
   /** The end: what is still open comes first. */
   async finish(): Promise<void> {
     const { set } = this
@@ -272,7 +303,7 @@ export class PuzzleSetPlayer {
       })
       await this.flush()
     })
-    if (!isDone) return
+    if (!isDone) return this.services.snackBars.show('couldNotSaveYourLearningProgress')
     this.coach.complete()
     set.showResults?.(this.walk.counts)
   }

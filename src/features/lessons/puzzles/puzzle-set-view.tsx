@@ -1,4 +1,3 @@
-import { Volume2, VolumeX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
@@ -14,11 +13,12 @@ import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import { AiSolvePanel } from '#features/problems/ai-solve/ai-solve-panel.tsx'
 import { useController } from '#ui/controller.ts'
-import { IconButton } from '#ui/kit/button.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { type LessonSegment, textIn } from '../content/lesson.ts'
 import { learningProgressProvider } from '../data/progress.ts'
+import { RunCounts } from '../lesson-complete-dialog.tsx'
 import { boardStateOf } from '../player/lesson-board-state.ts'
 import { LessonBody } from '../player/lesson-body.tsx'
 import { fitCoach } from '../player/lesson-coach-remarks.ts'
@@ -35,11 +35,18 @@ import { lessonAiHelp } from './lesson-ai-help.ts'
 import { PuzzleCoachActions } from './puzzle-coach-actions.tsx'
 import { type PuzzleSet, PuzzleSetPlayer } from './puzzle-set-player.ts'
 
+export interface StepAccessory {
+  readonly text: string
+  readonly view: ReactNode
+}
+
 export interface PuzzleSetViewProps {
   readonly set: PuzzleSet
   readonly title: string
-  /** In place of the title: a menu of the page. */
-  readonly titleView?: ReactNode
+  /** In place of the title: a menu of the page. Before it leads to another set, `release` has to keep this one. */
+  readonly titleView?: (release: () => Promise<boolean>) => ReactNode
+  /** What the page adds to a step; its text stands in for a hint that nobody has written. */
+  readonly accessory?: (step: LessonSegment) => StepAccessory | undefined
   readonly onLeave: () => void
   /** The page shows something over it. */
   readonly isHeld?: boolean
@@ -51,12 +58,12 @@ export interface PuzzleSetViewProps {
  *     <PuzzleSetView set={{ progressKey: puzzleProgressKey(scope, locale, slug), load, finished, showResults }} … />
  */
 export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetViewProps) {
-  const { set, title, titleView, onLeave, isHeld = false } = props
-  const texts = useTexts()
+  const { set, title, titleView, accessory, onLeave, isHeld = false } = props
   const locale = useAppLocale()
   const speech = useCoachSpeech('puzzlePlay')
   const { player, hints, explanations, voice, voices } = useController((get) => {
-    const [api, { show }] = [get(apiClientProvider), get(snackBarsProvider)]
+    const [api, snackBars] = [get(apiClientProvider), get(snackBarsProvider)]
+    const { show } = snackBars
     const speech = get(coachSpeechControllerFor('puzzlePlay'))
     const voice = newQuestionVoice(get, 'puzzlePlay', locale, () => voices.chosen)
     const hints = new LessonHelp('hint', api, show)
@@ -67,6 +74,7 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
       autoAdvance: new AutoAdvanceStore(get(preferencesProvider), accountKey),
       sounds: get(soundEffectsProvider),
       voice,
+      speech,
       hints,
       explanations,
       newAi: (lesson, step) => {
@@ -74,6 +82,7 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
         return help && new AiSolve(help, show)
       },
       lifecycle: get(lifecycleProvider),
+      snackBars,
       fitCoach: (lesson) => fitCoach(speech, lesson),
     })
     const speaker = () => speakerOf(speech)
@@ -98,34 +107,21 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
   const header = (
     <LessonHeaderBar
       title={title}
-      titleView={titleView}
+      titleView={titleView?.(player.release)}
       trailing={
         isReady && (
-          <>
-            <span data-key="lesson-question-directory" className="px-1 text-sm font-semibold tabular-nums">
-              {stepIndex + 1}/{steps.length}
-            </span>
-            {player.isRecorded && (
-              <IconButton
-                label={texts.mute}
-                aria-pressed={player.isMuted}
-                data-key="lesson.mute"
-                className="[&>svg]:size-5"
-                onClick={player.toggleMuted}
-              >
-                {player.isMuted ? <VolumeX /> : <Volume2 />}
-              </IconButton>
-            )}
-          </>
+          <span data-key="lesson-question-directory" className="px-1 text-sm font-semibold tabular-nums">
+            {stepIndex + 1}/{steps.length}
+          </span>
         )
       }
       below={<NarrationRow choice={voices} />}
       isPuzzleSet
-      muted={!coach.isAutomatic}
+      muted={player.isMuted}
       progress={isReady ? (stepIndex + 1) / steps.length : 0}
       onClose={leave}
       onTitle={isReady ? () => setAbove('steps') : undefined}
-      onNarration={isReady && coach.isReady ? () => void coach.setAutomatic(!coach.isAutomatic) : undefined}
+      onNarration={isReady && coach.isReady ? player.toggleMuted : undefined}
     />
   )
   return (
@@ -146,6 +142,8 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
           narrator={voice.narrator}
           explanations={explanations}
           header={header}
+          accessory={accessory?.(play.step)}
+          hasResults={set.showResults !== undefined}
           onCoach={() => setAbove('coaches')}
         />
       )}
@@ -155,10 +153,10 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
 
 /** What the coach has to say to how it goes. */
 const statusOf =
-  ({ status, message, countdown, streak }: PuzzleSetPlayer['coach']): Sayable =>
+  ({ status, message, countdown, visit }: PuzzleSetPlayer['coach']): Sayable =>
   (texts) => {
     if (countdown !== undefined) return texts.nextX(countdown)
-    if (status === 'streak') return texts.thatsXPuzzlesInARow(streak)
+    if (status === 'streak') return texts.thatsXPuzzlesInARow(visit.streak)
     return message || texts.solvingFeedback(status ?? '')
   }
 
@@ -169,11 +167,14 @@ interface PuzzleProps {
   readonly narrator: Narrator
   readonly explanations: LessonHelp
   readonly header: ReactNode
+  readonly accessory: StepAccessory | undefined
+  /** The page shows them itself. */
+  readonly hasResults: boolean
   readonly onCoach: () => void
 }
 
 const Puzzle = observer(function Puzzle(props: PuzzleProps) {
-  const { player, play, hints, explanations, narrator, header, onCoach } = props
+  const { player, play, hints, explanations, narrator, header, accessory, hasResults, onCoach } = props
   const texts = useTexts()
   const say = useSay()
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
@@ -202,7 +203,10 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
   const isPraise = isCelebrated && (coach.status === 'correct' || coach.status === 'recovered')
   const isTold = coach.countdown !== undefined || (coach.status && !isPraise)
   const status = say(statusOf(coach))
-  const told = remark[sentence] ?? say(play.caption)
+  const isRestarted = coach.status === 'wrongRestart' && !play.feedbackText
+  const isHinted = question?.usedHint && !question.feedback && !textIn(step.hintText, language)
+  const ownWords = (play.tone === 'right' && coach.praise) || (isRestarted && status) || (isHinted && accessory?.text)
+  const told = remark[sentence] ?? (ownWords || say(play.caption))
   const board = boardStateOf(play, true)
   return (
     <>
@@ -218,7 +222,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           sentences: { index: sentence, count: remark.length, hidesCount: true, onGo: player.readSentence },
           tone: play.tone,
           expression: speech.expression,
-          speaking: narrator.isHeard,
+          speaking: narrator.isHeard || speech.isTalking,
           spoken: () => narrator.progress,
           count: stepIndex * 100 + (question?.wrongCount ?? 0),
         }}
@@ -234,6 +238,12 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         {...choicesOf(play, language)}
         accessory={
           <>
+            {accessory?.view}
+            {player.isFinished && !hasResults && (
+              <div className="mx-3 mb-2">
+                <RunCounts {...player.walk.counts} hidesHints />
+              </div>
+            )}
             {ai?.isOpen && <AiSolvePanel ai={ai} moves={player.movesOnBoard} boardSize={board.boardSize} />}
             <PuzzleCoachActions coach={coach} isAllowed={!player.isBusy && !player.isHeld} />
           </>

@@ -4,6 +4,7 @@ import { memoryFiles } from '#core/platform/files.ts'
 import type { LifecycleState } from '#core/platform/lifecycle.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { TestVoicePlayer } from '#core/platform/test-voice-player.ts'
+import { testCoach, testLine } from '#features/coach/speech/test-coach.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import { LearningProgressStore } from '../data/progress.ts'
 import { QuestionVoice } from '../player/question-voice.ts'
@@ -64,6 +65,7 @@ const puzzle = (id: string) => ({
   id,
   board,
   wrongText: 'No.',
+  correctText: 'Yes.',
   question: { prompt: id, correctPoints: [{ x: 2, y: 2 }] },
 })
 
@@ -75,6 +77,11 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
   const finished = vi.fn(async () => {})
   const showResults = vi.fn()
   const sound = new TestVoicePlayer()
+  const lines = Object.entries({ '': 'Well read.', recovered: 'Well corrected.', assisted: 'Now without help.' }).map(
+    ([targetKey, text]) => testLine({ event: 'correct', targetKey, text }),
+  )
+  const coach = testCoach('puzzlePlay', { lines })
+  const show = vi.fn()
   const set = { progressKey: 'p', load: async () => lesson, finished, showResults, ...more }
   const player = new PuzzleSetPlayer(set, 'en', {
     progress: new LearningProgressStore(preferences, memoryFiles(), { playerId: 'ken' }),
@@ -84,10 +91,22 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
     hints: { ask: async () => true },
     explanations: { ask: async () => true },
     lifecycle,
+    speech: coach.speech,
+    snackBars: { show },
   })
   player.start()
   await vi.advanceTimersByTimeAsync(0)
-  return { player, preferences, finished, showResults, lifecycle, sound, at: () => player.play?.step.id }
+  return { player, preferences, finished, showResults, lifecycle, sound, show, at: () => player.play?.step.id }
+}
+
+/** Its first puzzle can be heard. */
+const recorded = {
+  load: async () => {
+    const clip = (id: string) => ({ id, variants: { mia: { href: id, locale: 'EN', coachId: 'mia' } } })
+    const roles = ['question', 'correct']
+    const segments = [{ ...puzzle('a'), media: roles.map((role) => ({ assetId: role, role })) }, puzzle('b')]
+    return readLessonContent({ slug: 'l', sections: [{ segments }], media: roles.map(clip) })
+  },
 }
 
 const solve = (player: PuzzleSetPlayer) => player.play!.tap(2, 2)
@@ -107,6 +126,46 @@ test('a solved puzzle leads to the next, and the last one to the results', async
   expect(finished).toHaveBeenCalledWith(1)
   expect(showResults).toHaveBeenCalledWith({ independent: 2, withHints: 0, revealed: 0 })
   expect(player.coach.status).toBe('completed')
+})
+
+test('where nobody has written anything, the coach has words of their own for each way to solve a puzzle', async () => {
+  const segments = [...'abcd'].map((id) => ({ ...puzzle(id), correctText: '' }))
+  const { player, at } = await open({ load: async () => readLessonContent({ slug: 'l', sections: [{ segments }] }) })
+  const praises = []
+  for (const before of [() => {}, () => player.play!.tap(0, 0), player.hint]) {
+    await before()
+    solve(player)
+    praises.push(player.coach.praise)
+    expect(player.coach.message).toBe(player.coach.praise)
+    await player.next()
+    expect(player.coach.praise).toBe('')
+  }
+  expect(praises).toEqual(['Well read.', 'Well corrected.', 'Now without help.'])
+  expect(at()).toBe('d')
+})
+
+test('whoever wants quiet is neither read to nor led on, until they want to be', async () => {
+  const { player, sound, at } = await open(recorded)
+  expect(sound.source).toBe('question')
+  await player.toggleMuted()
+  expect([player.isMuted, player.coach.isAutomatic, sound.isPlaying]).toEqual([true, false, false])
+  await player.toggleMuted()
+  expect([player.isMuted, player.coach.isAutomatic, sound.source]).toEqual([false, true, 'question'])
+  expect(at()).toBe('a')
+})
+
+test('what cannot be kept is not left, and the player hears of it', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  let isCurrent = true
+  const { player, show } = await open({ isSessionCurrent: () => isCurrent }, 'a')
+  expect(await player.release()).toBe(true)
+  isCurrent = false
+  expect([await player.release(), show.mock.calls]).toEqual([false, [['couldNotSaveYourLearningProgress']]])
+  isCurrent = true
+  solve(player)
+  isCurrent = false
+  await player.finish()
+  expect([player.coach.status, show.mock.calls.length]).toEqual(['saveFailed', 2])
 })
 
 test('a right move on the way is told', async () => {
@@ -135,12 +194,7 @@ test('what was written about a solved position is read in peace, sentence by sen
 })
 
 test('the coach asks aloud, is silent while somebody plays, and says what there is to say of the answer', async () => {
-  const clip = (id: string) => ({ id, variants: { mia: { href: id, locale: 'EN', coachId: 'mia' } } })
-  const uses = { media: ['question', 'correct'].map((role) => ({ assetId: role, role })), correctText: 'Yes.' }
-  const segments = [{ ...puzzle('a'), ...uses }, puzzle('b')]
-  const media = ['question', 'correct'].map(clip)
-  const lesson = readLessonContent({ slug: 'l', sections: [{ segments }], media })
-  const { player, sound, at } = await open({ load: async () => lesson })
+  const { player, sound, at } = await open(recorded)
   expect(sound.source).toBe('question')
   player.play!.tap(0, 0)
   expect(sound.source).toBeUndefined()
@@ -155,7 +209,7 @@ test('the coach asks aloud, is silent while somebody plays, and says what there 
   await vi.advanceTimersByTimeAsync(200)
   expect(player.coach.countdown).toBe(6)
 
-  player.toggleMuted()
+  await player.toggleMuted()
   player.retry()
   solve(player)
   expect(sound.source).toBeUndefined()

@@ -8,15 +8,22 @@ import type { PathStepSession } from './path-step-session.ts'
 import { practiceGroupOrder } from './step-problems.ts'
 import { pathTexts } from './texts.ts'
 
+interface PathStepMenuProps {
+  readonly session: PathStepSession
+  /** Keeps what is being played; it stays where it cannot be kept. */
+  readonly release: () => Promise<boolean>
+}
+
 /** What a step is called, and what else there is to play on it. */
-export const PathStepMenu = observer(function PathStepMenu({ session }: { session: PathStepSession }) {
+export const PathStepMenu = observer(function PathStepMenu({ session, release }: PathStepMenuProps) {
   const texts = useTexts()
   const own = useOwnTexts(pathTexts)
   const anchor = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState<boolean>()
   const { group, groupCount, completedGroups, isDone, step } = session
-  const hasChoice = isDone && groupCount > 0
-  const nameOf = (shown: number | undefined) => (shown === undefined ? own.lesson : texts.groupX(shown + 1))
+  const hasChoice = (isDone && groupCount > 0) || session.isUnkept
+  const nameOf = (shown: number | undefined) =>
+    shown === undefined ? own.lesson : texts.joinedByDot(texts.practice, texts.groupX(shown + 1))
   const entryOf = (shown: number | undefined) => ({
     key: `puzzle-session-${shown ?? 'lesson'}`,
     label: (
@@ -27,7 +34,7 @@ export const PathStepMenu = observer(function PathStepMenu({ session }: { sessio
     ),
     icon: <Check aria-hidden className={shown === group ? undefined : 'invisible'} />,
     disabled: shown === group,
-    onSelect: () => void session.open(shown),
+    onSelect: () => void session.change(shown, release),
   })
   return (
     <>
@@ -54,7 +61,14 @@ export const PathStepMenu = observer(function PathStepMenu({ session }: { sessio
             open,
             onClose: () => setOpen(false),
             anchor,
-            items: [undefined, ...practiceGroupOrder(groupCount, completedGroups)].map(entryOf),
+            items: [
+              entryOf(undefined),
+              { label: texts.freePractice },
+              ...practiceGroupOrder(groupCount, completedGroups).map(entryOf),
+              ...(session.isUnkept
+                ? [{ key: 'puzzle-session-retry', label: texts.retry, onSelect: session.retry }]
+                : []),
+            ],
           }}
         />
       )}

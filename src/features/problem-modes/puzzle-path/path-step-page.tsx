@@ -78,7 +78,7 @@ const StepPlay = observer(function StepPlay({ step, group }: { step: MapStep; gr
   const { set, results, visit } = session
   const title = step.node.title ?? ''
   const leave = () => navigation.back('/puzzle-path')
-  if (!set || session.hasFailed) {
+  if (!set) {
     return <StepFrame title={title} hasFailed={session.hasFailed} onRetry={() => void session.open(session.group)} />
   }
   const isPractice = session.group !== undefined
@@ -90,7 +90,7 @@ const StepPlay = observer(function StepPlay({ step, group }: { step: MapStep; gr
         key={visit}
         set={set}
         title={title}
-        titleView={<PathStepMenu session={session} />}
+        titleView={(release) => <PathStepMenu session={session} release={release} />}
         onLeave={leave}
         isHeld={results !== undefined}
       />

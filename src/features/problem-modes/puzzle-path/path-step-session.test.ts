@@ -24,3 +24,17 @@ it('plays a step whose beginning the device does not keep, says so, and tries ag
   await expect.poll(kept).toBe('{"active":"a","next":0}')
   expect(show).toHaveBeenCalledTimes(1)
 })
+
+it('stays where it is until what was played is kept', async () => {
+  const progress = new PathProgress(memoryPreferences(), memoryFiles(), { playerId: 'lin' })
+  const freePractice = { lessonSlug: 'p', groupSize: 5, groupCount: 2 }
+  const node = { key: 'n', lessonSlug: 'a', teachingLessonSlugs: ['a'], state: 'COMPLETED', sequence: 1, freePractice }
+  const step = { key: 'k', map: { slug: 'm', releaseId: 'r' }, node } as unknown as MapStep
+  const session = new PathStepSession(step, 'en', { progress, learn: {} as never, snackBars: { show: () => {} } })
+  session.start()
+  await expect.poll(() => session.set).toBeDefined()
+  await session.change(1, async () => false)
+  expect([session.group, session.visit]).toEqual([undefined, 1])
+  await session.change(1, async () => true)
+  expect([session.group, session.visit]).toEqual([1, 2])
+})

@@ -4,6 +4,7 @@ import type { AppUiLocale } from '#core/l10n/locale.ts'
 import { lessonStepsToPlay } from '#features/lessons/content/steps-to-play.ts'
 import type { LearnRepository } from '#features/lessons/data/learn-repository.ts'
 import type { LessonRunCounts } from '#features/lessons/lesson-complete-dialog.tsx'
+import { CoachVisit } from '#features/lessons/puzzles/puzzle-course-coach.ts'
 import type { PuzzleSet } from '#features/lessons/puzzles/puzzle-set-player.ts'
 import type { SnackBars } from '#ui/kit/overlay/snack-bars.ts'
 import type { PathProgress, StepProgress } from './path-progress.ts'
@@ -16,14 +17,14 @@ export interface PathStepServices {
   readonly snackBars: Pick<SnackBars, 'show'>
 }
 
-const accountChanged = () => new Error('Account changed')
-
 /** One step of the path while it is played: its lesson, or a group of the practice that comes after it. */
 export class PathStepSession {
   set: PuzzleSet | undefined
   hasFailed = false
   /** The group that is practised; undefined in the lesson. */
   group: number | undefined
+  /** What was begun is not kept, or did not open: it can be tried again. */
+  isUnkept = false
   /** Another number each time that something is opened, though it be the same. */
   visit = 0
   /** The step was done, now or before: its practice is open. */
@@ -33,6 +34,10 @@ export class PathStepSession {
   results: LessonRunCounts | undefined
 
   private readonly owner: string
+  private readonly coachVisit = new CoachVisit()
+  private keepBeginning: () => Promise<unknown> = async () => {}
+  private beginning = Promise.resolve(true)
+  private asked: number | undefined
   private readonly own: StepProgress
   private readonly runs = new CurrentRun()
 
@@ -45,9 +50,9 @@ export class PathStepSession {
     this.owner = services.progress.owner
     this.own = services.progress.of(step, locale)
     this.isDone = step.node.state === 'COMPLETED'
-    makeAutoObservable<this, 'services' | 'own' | 'owner' | 'locale'>(
+    makeAutoObservable<this, 'services' | 'own' | 'owner' | 'locale' | 'coachVisit'>(
       this,
-      { services: false, own: false, owner: false, locale: false, step: false },
+      { services: false, own: false, owner: false, locale: false, step: false, coachVisit: false },
       { autoBind: true, deep: false },
     )
   }
@@ -80,7 +85,9 @@ export class PathStepSession {
     const isCurrent = this.runs.begin()
     this.hasFailed = false
     this.results = undefined
+    this.asked = group
     try {
+      if (!(await this.ensureKept())) return
       const [teaching, completed, completedGroups] = await Promise.all([
         own.teachingSlug(),
         services.progress.completed(locale),
@@ -92,32 +99,63 @@ export class PathStepSession {
       }
       const slug = group === undefined ? teaching : (step.node.freePractice?.lessonSlug ?? '')
       if (!isCurrent()) return
-      void this.keepBeginning(
-        () => (group === undefined ? own.beginTeaching(slug) : own.markGroup(group, 'started')),
-        isCurrent,
-      )
       const set = this.setOf(slug, group)
-      runInAction(() => Object.assign(this, { set, group, isDone, completedGroups, visit: this.visit + 1 }))
+      runInAction(() => {
+        Object.assign(this, { set, group, isDone, completedGroups, visit: this.visit + 1 })
+        this.keepBeginning = () => (group === undefined ? own.beginTeaching(slug) : own.markGroup(group, 'started'))
+        this.beginning = this.keep()
+      })
     } catch (error) {
       console.warn(`A step of the path does not open: ${error}`)
       if (!isCurrent()) return
       runInAction(() => {
         this.hasFailed = true
+        // What was played before stays.
+        if (this.set) this.tellUnkept()
       })
     }
   }
 
+  /** From the menu, once `release` has kept what was played until now. */
+  async change(group: number | undefined, release: () => Promise<boolean>): Promise<void> {
+    if ((await this.ensureKept()) && (await release())) await this.open(group)
+  }
+
+  /** What did not open, or was not kept, is tried once more. */
+  async retry(): Promise<void> {
+    if (this.hasFailed) await this.open(this.asked)
+    else await this.ensureKept()
+  }
+
   /** The next visit goes on with what was begun. Should the device refuse, one can play on and try again. */
-  private async keepBeginning(save: () => Promise<void>, isCurrent: () => boolean): Promise<void> {
+  private async keep(): Promise<boolean> {
     try {
-      await save()
+      await this.keepBeginning()
+      runInAction(() => {
+        this.isUnkept = false
+      })
+      return true
     } catch (error) {
       console.warn(`The beginning of a step is not kept: ${error}`)
-      if (!isCurrent() || !this.isOwnerHere) return
-      this.services.snackBars.show('lessonProgressWasntSavedYouCan', () => {
-        if (isCurrent() && !this.results) void this.keepBeginning(save, isCurrent)
+      if (this.isOwnerHere) this.tellUnkept()
+      return false
+    }
+  }
+
+  private tellUnkept() {
+    this.isUnkept = true
+    this.services.snackBars.show('lessonProgressWasntSavedYouCan', () => void this.retry())
+  }
+
+  /** Nothing else begins, and nothing ends, before it is kept what was begun. */
+  private async ensureKept(): Promise<boolean> {
+    const { beginning } = this
+    if (!(await beginning) && this.isOwnerHere && beginning === this.beginning) {
+      runInAction(() => {
+        this.beginning = this.keep()
       })
     }
+    return (await this.beginning) && this.isOwnerHere
   }
 
   private setOf(lessonSlug: string, group: number | undefined): PuzzleSet {
@@ -132,7 +170,7 @@ export class PathStepSession {
           ? mainLessonProblems(lessonStepsToPlay(content))
           : practiceGroupProblems(content.segments, node.freePractice!, group),
       finished: async (lastStep) => {
-        if (!this.isOwnerHere) throw accountChanged()
+        if (!(await this.ensureKept())) throw new Error('Teaching selection could not be saved')
         if (group !== undefined) return this.completeGroup(group)
         const kept = own.endTeaching(lessonSlug).then(() => services.progress.complete(step, locale))
         // The server hears of it as soon as there is a network, also if the app ends now.
@@ -149,6 +187,7 @@ export class PathStepSession {
           this.results = counts
         })
       },
+      coachVisit: this.coachVisit,
       isSessionCurrent: () => this.isOwnerHere,
     }
   }

@@ -54,7 +54,7 @@ export function ToolRow({ tools, more, afterMore = [], labels = true, className,
   return (
     <div
       data-key={dataKey}
-      data-wraps={all.length > mostInRow || undefined}
+      data-wraps={(more && all.length > mostInRow) || undefined}
       className={classNames('tool-row', className)}
     >
       {all.map(

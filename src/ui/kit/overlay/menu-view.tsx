@@ -15,9 +15,9 @@ export default function MenuView({ open, onClose, anchor, items }: MenuViewProps
                 // biome-ignore lint/suspicious/noArrayIndexKey: a menu keeps its order while it is open.
                 key={index}
                 data-key={item.key}
-                disabled={item.disabled}
+                disabled={item.disabled || !item.onSelect}
                 onClick={item.onSelect}
-                className={classNames('menu-item', item.danger && 'text-red')}
+                className={classNames('menu-item', !item.onSelect && 'menu-heading', item.danger && 'text-red')}
               >
                 {item.icon}
                 {item.label}

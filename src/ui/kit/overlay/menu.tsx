@@ -8,7 +8,8 @@ import { menuView } from './overlay-views.ts'
 export interface MenuItem {
   readonly label: ReactNode
   readonly icon?: ReactNode
-  readonly onSelect: () => void
+  /** Without this it is a heading. */
+  readonly onSelect?: () => void
   readonly danger?: boolean
   readonly disabled?: boolean
   readonly key?: string
