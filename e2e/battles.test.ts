@@ -3,9 +3,9 @@ import { expect, test } from 'vitest'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { isBattle } from '#features/lessons/content/lesson.ts'
 import { readLessonContent } from '#features/lessons/content/lesson-reader.ts'
-import { boardGeometry, placeOf } from '#ui/board/shape/geometry.ts'
 import { lessonIn } from '../server/lessons/content.ts'
 import { journeyApp, keyed } from './app.ts'
+import { tapBoard } from './board.ts'
 import { enter, newAccount } from './games.ts'
 import { answer, stepOf } from './lessons.ts'
 import { currentStone, stone } from './path.ts'
@@ -19,14 +19,8 @@ function movesOf(slug: string): Readonly<Record<string, BoardPoint>> {
   return Object.fromEntries(branches.map(({ kind, triggerMove: { x, y } }) => [kind, { column: x, row: y }]))
 }
 
-/** The camera lays the board out larger or smaller than it is. */
-async function strike(page: Page, { column, row }: BoardPoint) {
-  const board = keyed(page, 'rpg-board-surface').locator('.aspect-square').first()
-  const box = (await board.boundingBox())!
-  const whole = { top: 0, left: 0, bottom: 8, right: 8 }
-  const place = placeOf(boardGeometry(box.width, 9, whole, 0, 0.058), column, row)
-  await page.touchscreen.tap(box.x + place.x, box.y + place.y)
-}
+const strike = (page: Page, point: BoardPoint) =>
+  tapBoard(keyed(page, 'rpg-board-surface').locator('.aspect-square').first(), point, { size: 9, margin: 0.058 })
 
 /** Counts the sounds that the page begins. */
 const listen = (page: Page) =>

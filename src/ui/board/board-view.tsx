@@ -11,6 +11,7 @@ import { boardStyleForTheme, woodColor, woodSurface } from './painting/style.ts'
 import type { BoardViewProps } from './props.ts'
 import type { Fades } from './shape/camera.ts'
 import { isWholeBoard, regionAround } from './shape/extent.ts'
+import { type Offset, placeOf } from './shape/geometry.ts'
 import { boardLayout } from './shape/layout.ts'
 import { useBox } from './shape/use-box.ts'
 import { boardTexts } from './texts.ts'
@@ -62,8 +63,14 @@ export function BoardView(props: BoardViewProps) {
     if (props.tapPulse) setPulse({ point, at: performance.now() })
   }
 
-  const tap = ({ point, position }: Contact) => {
-    if (!point || !isAllowed(point)) return
+  const isReached = (point: BoardPoint, place: Offset) => {
+    const { x, y } = placeOf(geometry, point.column, point.row)
+    const distance = Math.hypot(place.x - x / geometry.cell, place.y - y / geometry.cell)
+    return distance <= (props.tapReach ?? Number.POSITIVE_INFINITY)
+  }
+
+  const tap = ({ point, position, place }: Contact) => {
+    if (!point || !isReached(point, place) || !isAllowed(point)) return
     const now = performance.now()
     if (canZoom) {
       const before = lastTap.current

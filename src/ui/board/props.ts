@@ -61,6 +61,8 @@ export interface BoardViewProps {
   readonly extendGridToEdges?: boolean
 
   // Touch
+  /** How far from a point a tap still means it, in lines. Absent: each place belongs to the nearest one. */
+  readonly tapReach?: number
   readonly onPointTap?: (column: number, row: number) => void
   /** The same tap with its place in the view and the distance of two lines; called first. */
   readonly onPointTapAt?: (column: number, row: number, position: Offset, cell: number) => void

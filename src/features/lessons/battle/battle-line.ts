@@ -62,5 +62,5 @@ function afterFrame(stage: RpgStage, before: BattlePosition, frame: RpgFrame, nu
 export function afterTry(stage: RpgStage, before: BattlePosition, point: BoardPoint): BattlePosition | undefined {
   if (!before.at.after({ point, color: stage.playerColor })) return undefined
   const frame = { move: { ...point, color: stage.playerColor }, marks: [], narration: '' }
-  return afterFrame(stage, before, frame, 1)
+  return afterFrame(stage, before, frame, 2)
 }

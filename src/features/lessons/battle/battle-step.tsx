@@ -55,7 +55,7 @@ export const BattlePlay = observer(function BattlePlay({ stage, onWon, ...view }
       if (!isTabletSize(window.innerWidth, window.innerHeight)) screen.lockOrientation('portrait')
     }
   }, [screen])
-  const { position, frame, phase, tried } = battle
+  const { position, frame, phase, tried, verdict } = battle
   return (
     <BattleView
       {...view}
@@ -68,7 +68,14 @@ export const BattlePlay = observer(function BattlePlay({ stage, onWon, ...view }
       ignoresTaps={battle.opening.hasJustGone}
       seenIds={battle.seen}
       line={say(battle.line)}
-      banner={frame?.banner}
+      banner={
+        frame?.banner ??
+        (verdict && {
+          kind: verdict,
+          title: say(verdict === 'fail' ? battleTexts.missed : battleTexts.found),
+          subtitle: battle.branch!.title,
+        })
+      }
       expression={battle.expression}
       speaking={battle.isSpeaking}
       count={battle.count}

@@ -209,6 +209,14 @@ export class Battle {
     return this.branch !== undefined && this.frameIndex >= this.branch.frames.length - 1
   }
 
+  /** Where no frame of a line tells what has come of it, its end does. */
+  get verdict(): 'victory' | 'fail' | undefined {
+    const { branch, isLastFrame } = this
+    const isTold = branch?.frames.some(({ banner }) => banner && banner.kind !== 'tesuji')
+    if (!branch || !isLastFrame || isTold) return undefined
+    return branch.kind === 'failure' ? 'fail' : branch.kind === 'main' ? 'victory' : undefined
+  }
+
   private playOn() {
     const { branch, stage } = this
     this.autoplay &&= branch !== undefined && branch.frames.length > 1

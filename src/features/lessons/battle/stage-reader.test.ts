@@ -62,7 +62,7 @@ it('makes a fight of whatever is there', () => {
     focusCamera: { region: { left: 0, top: 0, right: 8, bottom: 4 } },
     setupCamera: { transitionMs: 450 },
     combatTargets: [
-      { id: 'target-1', role: 'boss', showHearts: true, label: 'Opponent' },
+      { id: 'target-1', role: 'boss', showHearts: true, label: 'Boss' },
       { id: 'target-2', role: 'ally', anchor: { column: 3, row: 7 } },
     ],
     branches: [{ id: 'branch-1', parentId: 'setup', kind: 'main', title: 'branch-1' }],

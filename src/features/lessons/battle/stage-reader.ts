@@ -136,7 +136,7 @@ export function readBattle(lesson: LessonContent, step: LessonSegment, locale: A
       id: trimmedText(target.id) ?? `target-${index + 1}`,
       role,
       anchor: pointOrFirst(target.anchor) ?? { column: 0, row: 0 },
-      label: textOf(target.label) ?? own(role),
+      label: textOf(target.label) ?? own(role === 'ally' ? 'friend' : 'foe'),
       showHearts: target.showHearts !== false,
       showEyes: target.showEyes !== false,
     }

@@ -3,6 +3,7 @@ import { type BoardPoint, pointNumber, type StoneColor } from '#core/go/stone.ts
 import { contains } from '../shape/extent.ts'
 import { type BoardGeometry, placeOf } from '../shape/geometry.ts'
 import { type BoardContext, drawText, squareAround, strokeCircle } from './brush.ts'
+import { withAlpha } from './color.ts'
 import { type BoardMark, paintMark, strokeWithHalo } from './mark.ts'
 import type { BoardScene } from './scene.ts'
 import { paintStone } from './stone.ts'
@@ -121,12 +122,16 @@ export function paintLooks(
     const onBlack = look.stone === 'black'
     if (look.number !== undefined) {
       const color = onBlack ? '#ffffff' : '#000000dd'
-      // A ring would hide the number that it surrounds.
-      const lastColor = onBlack ? '#ff8a70' : '#d92323'
+      const { ringsLastNumber } = images.style
+      // A dark ring would hide the number that it surrounds.
+      const lastColor = ringsLastNumber ? (onBlack ? '#fde047' : '#dc2626') : onBlack ? '#ff8a70' : '#d92323'
       const text = String(look.number)
       // A digit is some 0.6 of the size wide; all of them stay on their stone.
       const size = clamp(0.68 * radius, 8, (1.7 * radius) / (0.6 * text.length))
       drawText(context, text, x, y, scale * size, look.isLastMove ? lastColor : color)
+      if (look.isLastMove && ringsLastNumber) {
+        strokeCircle(context, x, y, 0.78 * radius * scale, 0.06 * radius, withAlpha(lastColor, 0.65))
+      }
     } else if (look.isLastMove) {
       strokeCircle(context, x, y, 0.42 * radius * scale, Math.max(1.5, 0.14 * radius), onBlack ? '#ffffff' : '#000000')
     }

@@ -10,6 +10,10 @@ export interface BoardStyle {
   readonly woodTexture?: boolean
   readonly inkJadeSurface?: boolean
   readonly galaxySurface?: boolean
+  /** Letters on all four sides of a whole board. */
+  readonly lettersAround?: boolean
+  /** The last of several numbered moves stands in a ring. */
+  readonly ringsLastNumber?: boolean
   readonly stones: StoneStyle
 }
 

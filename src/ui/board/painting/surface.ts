@@ -153,6 +153,7 @@ function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene
   const { extent, cell, margin, boardSize } = geometry
   const { top, left, bottom, right } = extent
   const last = boardSize - 1
+  const isAround = !whole || style.lettersAround
   // A cut board has larger stones, which reach for the letters.
   const size = Math.max(8, 0.22 * cell, whole ? Math.min(0.46 * margin, 0.5 * cell, 13) : 0)
   const beyond = (0.55 * margin) / cell
@@ -164,11 +165,11 @@ function paintCoordinates(context: BoardContext, { geometry, style }: BoardScene
   }
   for (let column = left; column <= right; column++) {
     if (top === 0) write(formatColumnLabel(column), column, -beyond)
-    if (bottom === last && !whole) write(formatColumnLabel(column), column, last + beyond)
+    if (bottom === last && isAround) write(formatColumnLabel(column), column, last + beyond)
   }
   for (let row = top; row <= bottom; row++) {
     if (left === 0) write(String(boardSize - row), -beyond, row)
-    if (right === last && !whole) write(String(boardSize - row), last + beyond, row)
+    if (right === last && isAround) write(String(boardSize - row), last + beyond, row)
   }
 }
 
