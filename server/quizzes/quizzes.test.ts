@@ -33,6 +33,7 @@ test('answers stay on the server until one is given, and a late one is wrong', a
   expect(await draft()).toBeNull()
   const { data: attempts } = await ann.ask('query quizAttempts { quizAttempts }')
   expect(attempts.map(({ correct }: { correct: boolean }) => correct)).toEqual([true, false])
+  expect(attempts[0].questionSlug).toBe(slug)
 
   const all = (await ann.ask('query quizQuestions { quizQuestions }')).data
   const timed = (await Promise.all(all.map((each: { slug: string }) => question(each.slug)))).find(

@@ -32,19 +32,24 @@ const mostShown = 200
 
 const languageOf = ({ client }: Context) => courseContentLocales[contentLocaleOf(localeOf(client.languages))].tag
 
-function questionNamed(slug: string): Question {
-  const question = questions.find((each) => each.slug === slug)
+/** The question by its name in any language, or by that under which its answers are kept. */
+function questionNamed(name: string): Question {
+  const question = questions.find((each) => [each.slug, nameIn(each, 'en'), nameIn(each, 'zh-CN')].includes(name))
   if (!question) throw new Refusal('QUIZ_NOT_FOUND', 'There is no such question', { httpStatus: 404 })
   return question
 }
 
-const summaryIn = ({ id, slug, type, category, difficulty, titleZh }: Question, language: keyof ContentText) => ({
-  id,
-  slug,
-  type,
-  category: category[language],
-  difficulty: difficulty[language],
-  titleZh: titleZh[language],
+/** Players read it in their history, and the app puts questions in the order of their names. */
+const nameIn = ({ slug, titleZh }: Question, language: keyof ContentText) =>
+  `${slug.replace('quiz-', '')} · ${titleZh[language]}`
+
+const summaryIn = (question: Question, language: keyof ContentText) => ({
+  id: question.id,
+  slug: nameIn(question, language),
+  type: question.type,
+  category: question.category[language],
+  difficulty: question.difficulty[language],
+  titleZh: question.titleZh[language],
 })
 
 interface Answer {
@@ -96,7 +101,7 @@ export const queries = {
   async quizDraft({ slug }: { slug: string }, context: Context) {
     const [draft] = await context.region.database.query<{ chosen: string[]; duration_ms: number; updated_at: Date }>(
       'select chosen, duration_ms, updated_at from quiz_drafts where player_id = $1 and question = $2',
-      [known(context).id, slug],
+      [known(context).id, questionNamed(slug).slug],
     )
     return draft && { selectedOptionIds: draft.chosen, durationMs: draft.duration_ms, updatedAt: draft.updated_at }
   },
@@ -111,7 +116,7 @@ export const queries = {
       if (!question) return []
       return {
         id: attempt.id,
-        questionSlug: question.slug,
+        questionSlug: nameIn(question, languageOf(context)),
         type: question.type,
         correct: attempt.is_correct,
         durationMs: attempt.duration_ms,

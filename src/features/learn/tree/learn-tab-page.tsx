@@ -65,10 +65,14 @@ const LearnTabPage = observer(function LearnTabPage() {
 
   const open = async (node: LearningTreeNode) => {
     const lesson = progress!.lessonAt(node)
+    const isLocked = node.status === 'locked'
+    if (node.nodeType === 'exam' && !lesson?.structure) {
+      if (isLocked) return snackBars.show('completeEarlierLessonsFirst')
+      return navigation.push(node.examId ? `/exams?exam=${encodeURIComponent(node.examId)}` : '/exams')
+    }
     if (!lesson) return snackBars.show('notAvailableYet')
     const title = lesson.title || lesson.slug
     const isExam = lesson.structure?.role === 'exam'
-    const isLocked = node.status === 'locked'
     if ((isExam && isLocked) || (!isExam && curriculum === 'elementary' && !lesson.unlocked)) {
       return snackBars.show('completeEarlierLessonsFirst')
     }
@@ -76,7 +80,8 @@ const LearnTabPage = observer(function LearnTabPage() {
       const isSure = await ask({
         title: texts.skipPrerequisiteLessons,
         message: texts.weRecommendFollowingTheCourseOrder(title),
-        confirm: texts.continue,
+        confirm: texts.startAnyway,
+        cancel: texts.followCourseOrder,
       })
       if (!isSure) return
     }

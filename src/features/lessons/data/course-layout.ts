@@ -124,6 +124,7 @@ function slotOf(lesson: CourseLesson): CourseSlot {
     slot: orderNo,
     label,
     icon: isExam ? 'award' : structure?.activity ? 'swords' : learnTreeIconFor(label, orderNo),
+    highlighted: false,
     nodeType: isExam ? 'exam' : 'lesson',
     examId: structure?.exam?.examKey,
   }
@@ -161,6 +162,7 @@ function named(slot: CourseSlot, lessonLabel: string | undefined): CourseSlot | 
     ...slot,
     label,
     icon: learnTreeIconFor(label, slot.slot, slot.icon),
+    highlighted: false,
     nodeType: isExam ? 'exam' : 'lesson',
     examId: isExam ? slot.examId?.trim() || graduation : slot.examId,
   }

@@ -64,6 +64,8 @@ export interface CourseSlot {
   readonly slot: number
   readonly label: string
   readonly icon: string
+  /** The course points to it. */
+  readonly highlighted: boolean
   readonly nodeType: 'lesson' | 'exam'
   readonly examId: string | undefined
 }
@@ -145,6 +147,7 @@ const parseSlot = (map: JsonMap): CourseSlot => ({
   slot: orderOf(map.slot) ?? 0,
   label: text(map.label),
   icon: text(map.icon),
+  highlighted: map.highlighted === true,
   nodeType: map.nodeType === 'exam' ? 'exam' : 'lesson',
   examId: optionalTextForm(map.examId),
 })
