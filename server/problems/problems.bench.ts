@@ -10,16 +10,12 @@ async function right(evidence: Evidence) {
   return { value: count - faults.size, unit: 'problems' }
 }
 
-const every = 3
-
 function unproved() {
   const judge = new Judge()
-  const sample = allProblems()
-    .filter(({ withdrawn, kind }) => !withdrawn && kind !== 'endgame' && kind !== 'opening')
-    .filter((_, index) => index % every === 0)
+  const decided = allProblems().filter(({ withdrawn, kind }) => !withdrawn && kind !== 'endgame' && kind !== 'opening')
   let count = 0
   let open = 0
-  for (const problem of sample) {
+  for (const problem of decided) {
     const marks = marksOf(judge, problem)
     count += marks.count
     open += marks.unproved.length
@@ -33,6 +29,6 @@ export const figures: Figures = {
   'problems.verified': () => right('proved'),
   /** Endings and openings, where the engine has a word. */
   'problems.judged': () => right('judged'),
-  /** Moves that every third problem calls right, and that nobody can prove. */
+  /** Moves that problems call right although the solver can't prove them. */
   'problems.unproved': unproved,
 }
