@@ -24,7 +24,7 @@ def walk(root,s):
         if not root: return None
     return root
 # name, nodes at most, first moves, lines that belong to another family, fewest games of a branch
-FAMILIES=[('star-knight',400,['BQ16 WR14'],['BQ16 WR14 WO17','BQ16 WR14 WO16'],60),
+FAMILIES=[('star-knight',560,['BQ16 WR14'],['BQ16 WR14 WO17','BQ16 WR14 WO16'],60),
 ('star-33',170,['BQ16 WR17'],[],25),
 ('star-other',150,['BQ16 WQ14','BQ16 WR13','BQ16 WQ13','BQ16 WR16'],[],25),
 ('star-two',180,['BQ16 WR14 WO17','BQ16 WR14 WO16'],[],60),
@@ -36,6 +36,8 @@ FAMILIES=[('star-knight',400,['BQ16 WR14'],['BQ16 WR14 WO17','BQ16 WR14 WO16'],6
 ('33',110,['BR17 WQ16','BR17 WR14','BR17 WQ14','BR17 WR15'],[],25),
 ('53',170,['BR15 WQ17','BR15 WP16','BR15 WR17','BR15 WP17'],[],25),
 ('54',150,['BQ15 WQ17','BQ15 WR17','BQ15 WP17'],[],25)]
+# Answers that everybody knows, though each is played seldom.
+USUAL=['BQ16 WR14 '+m for m in ('BR15','BQ11','BR11','BQ12','BQ10','BR10')]
 # Moves that lose games by the numbers (see mistakes) and were looked at by hand: wrong on the board as well.
 CHECKED=set("""BQ16 WR14 BQ13
 BQ16 WR14 BS16
@@ -102,7 +104,7 @@ def choose(root,fam):
         for c in n.ch:
             if c.id not in kept and c not in ban and c.n>=max(least,.05*n.n): heapq.heappush(heap,(-c.n*min(1,4*c.n/n.n),c.id,c))
     starts=[s for s in starts if onwards(s) or any(onwards(c) for c in s.ch[:4])]
-    for s in starts:
+    for s in starts+[s for s in (walk(root,s) for s in USUAL) if s and below(s)]:
         for n in onwards(s) or [s]: add(n)
     for n in list(kept.values()):
         if below(n): push(n)
@@ -192,7 +194,7 @@ def build(root,fam,first):
                 if not close[up]: pass
                 elif d[up]>=.08 and d[down]<=-.08 and own[up]>.05 and own[down]<.05: parts.append(fill(TRADE,a=REGION[down],b=REGION[up]))
                 elif d[up]>=.07 and own[up]>-.1: parts.append(GOES[up])
-            r['parts']=parts[:2]; r['say']=bool(parts or branch)
+            r['parts']=parts[:2]; r['say']=bool(parts or branch and name!='point')
         r['children']=[one(k,b,hist+[(n.at,c)],r['id'],len(kids)>1) for k in sorted(kids,key=lambda k:(k.id in bad,-k.n))]
         names=[k['name'] for k in r['children']]
         for k in r['children']:
