@@ -32,10 +32,16 @@ export class ReviewCoach {
   start() {
     void this.readWish()
     const { speech, isOwn } = this
-    const { choice } = speech
-    const finding = isOwn ? choice.checkCoachAgainstCatalogue() : choice.restoreCoachChoice()
+    if (isOwn) return speech.start()
+    speech.choice.restoreCoachChoice({ localOnly: true }).catch(() => {})
+    return () => {}
+  }
+
+  /** Asks the server for the coach and their lines, once nothing more urgent is on its way. */
+  prepare() {
+    const { choice } = this.speech
+    const finding = this.isOwn ? choice.checkCoachAgainstCatalogue() : choice.restoreCoachChoice()
     finding.catch(() => {})
-    return isOwn ? speech.start() : () => {}
   }
 
   /** Whether to begin unasked. */

@@ -140,6 +140,10 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
     if (begins) coach.open()
   }, [begins, coach])
   const isGuided = coach.isOpen || begins
+  const isLookedUp = analysis !== undefined && analysis.state !== 'lookingUp'
+  useEffect(() => {
+    if (isLookedUp) coach.prepare()
+  }, [isLookedUp, coach])
   useHoldBack(isGuided, coach.close)
   // Whoever came for the analysis gets to see it, mistakes on the board; and everybody why there is none.
   const hasNews =
