@@ -1,8 +1,6 @@
 import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
-
 import { categoryOf, classifyKeyMove, type MistakeKind } from '#core/engine/key-move.ts'
 import { leadFor, severityOf } from '#core/engine/review-formulas.ts'
-
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { digestAt, type ReplayedGame } from '#core/go/game-replay.ts'

@@ -3,7 +3,6 @@ import type { EngineAnalysis } from '#core/engine/analysis.ts'
 import { testTable } from '#core/engine/test-table.ts'
 import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
 import { en } from '#core/l10n/messages/en.ts'
-
 import type { GameToReview } from '../reviewed-game.ts'
 import { ReviewController } from './review-controller.ts'
 
