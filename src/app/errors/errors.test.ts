@@ -73,7 +73,7 @@ it('knows one fault by its place, not by line, message or patch version', async 
 })
 
 describe('an automatic report', () => {
-  const request = { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} }, silent: true }
+  const request = { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} } }
   const refused = (code: string) =>
     new ApiRequestError('badResponse', 'No', request, { status: 400, headers: {}, body: { code } })
 
@@ -190,12 +190,13 @@ describe('notices of failed requests', () => {
   function notices() {
     const failures = new Events<ApiFailure>()
     const lifecycle: { state: LifecycleState } = { state: 'resumed' }
-    const notifier = new RequestFailureNotifier(failures, lifecycle)
-    const refusals: (string | undefined)[] = []
-    notifier.start((message) => refusals.push(message))
+    const place = { isBoard: false }
+    const notifier = new RequestFailureNotifier(failures, lifecycle, () => place.isBoard)
+    const shown: unknown[] = []
+    notifier.start((what) => shown.push(typeof what === 'function' ? what({} as never, 'en') : what))
     const fail = (kind: ApiFailure['kind'], message?: string) =>
       failures.emit({ kind, operation: 'hello', ...(message && { message }) })
-    return { notifier, lifecycle, refusals, fail }
+    return { notifier, lifecycle, place, shown, fail }
   }
 
   it('come one at a time, and not again for five seconds', () => {
@@ -214,12 +215,23 @@ describe('notices of failed requests', () => {
     expect(notifier.dialog).toBe('network')
   })
 
+  it('lay no dialog over a board', () => {
+    const { notifier, place, shown, fail } = notices()
+    place.isBoard = true
+    for (const seconds of [0, 1, 5]) {
+      vi.advanceTimersByTime(seconds * 1000)
+      fail('network')
+    }
+    expect(notifier.dialog).toBeUndefined()
+    expect(shown).toEqual(['networkConnectionTimeoutPleaseTryAgain', 'networkConnectionTimeoutPleaseTryAgain'])
+  })
+
   it('show each refusal, but nothing while the app is away', () => {
-    const { lifecycle, refusals, fail } = notices()
+    const { lifecycle, shown, fail } = notices()
     fail('client', 'Too long')
     fail('client')
     lifecycle.state = 'paused'
     fail('client', 'Unseen')
-    expect(refusals).toEqual(['Too long', undefined])
+    expect(shown).toEqual(['Too long', 'theRequestDidNotGoThrough'])
   })
 })

@@ -7,6 +7,7 @@ import { Dialog } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
+import { routerProvider } from '../routes/router.ts'
 import { RequestFailureNotifier } from './request-failure-notifier.ts'
 
 /** Tells of failed requests, wherever the player is; stands once, beside the pages. */
@@ -15,14 +16,11 @@ export const RequestFailureNotices = observer(function RequestFailureNotices() {
   const { apiFailures } = useService(apiClientProvider)
   const lifecycle = useService(lifecycleProvider)
   const snackBars = useService(snackBarsProvider)
-  const [notifier] = useState(() => new RequestFailureNotifier(apiFailures, lifecycle))
-  useEffect(
-    () =>
-      notifier.start((message) =>
-        snackBars.show(message ? () => message : 'theRequestDidNotGoThrough', undefined, undefined, 3),
-      ),
-    [notifier, snackBars],
+  const router = useService(routerProvider)
+  const [notifier] = useState(
+    () => new RequestFailureNotifier(apiFailures, lifecycle, () => router.topScreen?.isGame === true),
   )
+  useEffect(() => notifier.start((what) => snackBars.show(what, undefined, undefined, 3)), [notifier, snackBars])
   const dialogs = [
     { kind: 'network', title: texts.networkError, message: texts.cantConnectCheckYourConnectionAnd },
     { kind: 'server', title: texts.serverError, message: texts.serverIsTemporarilyUnavailablePleaseTry },

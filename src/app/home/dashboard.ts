@@ -93,7 +93,7 @@ export class HomeDashboardService {
     const { scope } = this
     const known = await this.snapshots.read(scope)
     const [stats, learning, unreadCount] = await Promise.all([
-      answerOrNothing(fetchUserStats(this.api)),
+      answerOrNothing(fetchUserStats(this.api, { silent: true })),
       answerOrNothing(runGraphQlRequest(this.api, learningSummary, { parse: parseLearningSummary })),
       answerOrNothing(runGraphQlRequest(this.api, notificationUnreadCount, { parse: (value) => intForm(value) })),
     ])

@@ -106,17 +106,21 @@ export class ApiClient {
       path: '/graphql',
       headers: await this.headers(skipBearerAuth, accessToken, playerId),
       body,
-      silent,
     }
     try {
       return { request, response: await this.send(request, signal) }
     } catch (error) {
       if (!(error instanceof ApiRequestError)) throw error
       if (error.response?.status === 401 && accessToken === undefined) await this.tokens.clearAccessToken()
-      const failure = classifyApiFailure(error)
-      if (failure) this.apiFailures.emit(failure)
+      if (!silent) this.tellOf(error)
       throw error
     }
+  }
+
+  /** The player hears of the failure. */
+  tellOf(error: ApiRequestError): void {
+    const failure = classifyApiFailure(error)
+    if (failure) this.apiFailures.emit(failure)
   }
 
   private async send(request: ApiRequest, signal: AbortSignal | undefined): Promise<ApiResponse> {

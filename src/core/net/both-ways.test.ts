@@ -34,3 +34,15 @@ it('insists without a network too, unless somebody wants to know at once', async
   expect(await ways.ask(hello, { parse: String })).toBe('hi')
   await expect(ways.ask(hello, { parse: String, brief: true })).rejects.toBe(noAnswer)
 })
+
+it('tells the player of a failure only when both ways have failed', async () => {
+  const { api } = testBackend(() => Promise.reject(noAnswer))
+  const told = vi.fn()
+  api.apiFailures.listen(told)
+  const loud = { ...hello, isLoud: true }
+  await new BothWays(api, { check() {}, request: async () => answer }).ask(loud, { parse: String })
+  expect(told).not.toHaveBeenCalled()
+  const cutOff = new BothWays(api, { check() {}, request: () => Promise.reject(noAnswer) })
+  await expect(cutOff.ask(loud, { parse: String })).rejects.toBe(noAnswer)
+  expect(told).toHaveBeenCalledExactlyOnceWith({ kind: 'network', operation: 'hello' })
+})

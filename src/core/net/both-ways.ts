@@ -30,7 +30,7 @@ export class BothWays {
     private readonly socket: Pick<GraphqlWsClient, 'check' | 'request'>,
   ) {}
 
-  async ask<T>(operation: Operation, { signal, ...request }: Question<T>): Promise<T> {
+  async ask<T>(operation: Operation, { signal, silent = !operation.isLoud, ...request }: Question<T>): Promise<T> {
     const end = new AbortController()
     const giveUp = () => end.abort()
     signal?.addEventListener('abort', giveUp)
@@ -40,7 +40,11 @@ export class BothWays {
     })
     givenUp.catch(() => {})
     try {
-      return await Promise.race([givenUp, this.answer(operation, { ...request, signal: end.signal })])
+      // One way alone may fail without the player noticing.
+      return await Promise.race([givenUp, this.answer(operation, { ...request, silent: true, signal: end.signal })])
+    } catch (error) {
+      if (!silent && isUnanswered(error)) this.api.tellOf(error)
+      throw error
     } finally {
       clearTimeout(timer)
       signal?.removeEventListener('abort', giveUp)
@@ -87,12 +91,13 @@ export class BothWays {
 }
 
 /** Nothing came, or something else than the backend spoke in its place. */
-const isUnanswered = (error: unknown) => error instanceof ApiRequestError && apiErrorCode(error) === undefined
+const isUnanswered = (error: unknown): error is ApiRequestError =>
+  error instanceof ApiRequestError && apiErrorCode(error) === undefined
 
 function unanswered({ name, document }: Operation, isCancelled = false): ApiRequestError {
   const body = { operationName: name, query: document, variables: {} }
   const kind = isCancelled ? 'cancelled' : 'receiveTimeout'
-  return new ApiRequestError(kind, 'No answer came', { path: '/graphql', headers: {}, body, silent: true })
+  return new ApiRequestError(kind, 'No answer came', { path: '/graphql', headers: {}, body })
 }
 
 export const bothWaysProvider = provider((get) => new BothWays(get(apiClientProvider), get(graphqlWsClientProvider)))

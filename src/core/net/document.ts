@@ -57,6 +57,8 @@ export interface Operation {
   readonly document: string
   /** Once it is carried out, these answers are old. */
   readonly outdates?: readonly AnswerName[]
+  /** The app itself tells the player when it fails; of all others only the page tells that asked. */
+  readonly isLoud?: boolean
 }
 
 interface NewOperation extends Operation {
@@ -74,10 +76,18 @@ export const documents = new Set<string>()
  *     const friends = gql`query friends { friends { ${summary} } }`
  *     const follow = gql`mutation follow($id: ID!) { follow(id: $id) { id } }`.changes('friends')
  */
-export function gql(texts: TemplateStringsArray, ...selections: readonly string[]): NewOperation {
-  const document = texts.map((text, index) => text + (selections[index] ?? '')).join('')
-  const name = /^\s*(?:query|mutation|subscription)\s+(\w+)/.exec(document)?.[1]
-  if (!name) throw new Error(`An operation has no name: ${document}`)
-  documents.add(document)
-  return { name, document, changes: (...outdates) => ({ name, document, outdates }) }
+export const gql = operations(false)
+
+/** The same for what a player waits for: when it fails they hear of it, whatever page asked. */
+export const loudGql = operations(true)
+
+function operations(isLoud: boolean) {
+  return (texts: TemplateStringsArray, ...selections: readonly string[]): NewOperation => {
+    const document = texts.map((text, index) => text + (selections[index] ?? '')).join('')
+    const name = /^\s*(?:query|mutation|subscription)\s+(\w+)/.exec(document)?.[1]
+    if (!name) throw new Error(`An operation has no name: ${document}`)
+    documents.add(document)
+    const operation = { name, document, ...(isLoud && { isLoud }) }
+    return { ...operation, changes: (...outdates) => ({ ...operation, outdates }) }
+  }
 }

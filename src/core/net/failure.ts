@@ -13,8 +13,6 @@ export interface ApiRequest {
   readonly path: string
   readonly headers: Readonly<Record<string, string>>
   readonly body: GraphQlEnvelope
-  /** A failure is the caller's alone: the person is not told of it. */
-  readonly silent: boolean
 }
 
 export interface ApiResponse {
@@ -75,7 +73,6 @@ export interface ApiFailure {
 }
 
 export function classifyApiFailure({ kind, request, response }: ApiRequestError): ApiFailure | undefined {
-  if (request.silent) return undefined
   const operation = request.body.operationName || request.path
   if (isNetworkErrorKind(kind)) return { kind: 'network', operation }
   const statusCode = response?.status ?? 0

@@ -10,11 +10,11 @@ const fresh = { data: { refreshSession: { accessToken: 'new', refreshToken: 'r2'
 const guest = { data: { issueGuestToken: { guestToken: 'g', guestId: '1', expiresAt: '2999-01-01T00:00:00Z' } } }
 const sgMain = { regionId: 'sg-main', apiOrigin: 'https://sg.kaloran.example/', wsUrl: 'wss://sg.kaloran.example/ws' }
 
-const ask = (api: Parameters<typeof runGraphQlRequest>[0], more: { auth?: boolean; loud?: boolean } = {}) =>
+const ask = (api: Parameters<typeof runGraphQlRequest>[0], more: { auth?: boolean; silent?: boolean } = {}) =>
   runGraphQlRequest(
     api,
     { name: 'hello', document: 'query hello { hello }' },
-    { parse: (value) => value, loud: true, ...more },
+    { parse: (value) => value, silent: false, ...more },
   )
 
 /** Answers "hello" with the given answers in turn, the last one for good, and the app's own operations as a backend does. */
@@ -122,7 +122,7 @@ describe('a request that fails', () => {
     const { api } = backend(status)
     const failures: ApiFailure[] = []
     api.apiFailures.listen((failure) => failures.push(failure))
-    await expect(ask(api, { loud: !silent })).rejects.toMatchObject({ kind: 'badResponse', response: { status } })
+    await expect(ask(api, { silent })).rejects.toMatchObject({ kind: 'badResponse', response: { status } })
     expect(failures).toEqual(told ? [told] : [])
     expect(await api.tokens.readAccessToken()).toBe(status === 401 ? undefined : 'old')
   })
@@ -140,7 +140,6 @@ describe('a request that fails', () => {
     const request = {
       path: '/graphql',
       headers: {},
-      silent: false,
       body: { operationName: '', query: '', variables: {} },
     }
     const error = new ApiRequestError('badResponse', '', request, { status: 400, headers: {}, body: { message } })

@@ -9,8 +9,8 @@ export interface GraphQlRequest<T> {
   readonly variables?: JsonMap
   /** Reads the root field's value, which may be null. */
   readonly parse: (value: unknown) => T
-  /** The app itself tells the person of a failure; otherwise that is left to the caller. */
-  readonly loud?: boolean
+  /** Keeps the failure of a loud operation to the caller: for what is asked again anyway. */
+  readonly silent?: boolean
   /** False for requests that nobody needs to be signed in for. */
   readonly auth?: boolean
   /** Speaks for a session that this device has left: nothing is mended for it. */
@@ -43,14 +43,14 @@ interface Refusal {
 export async function runGraphQlRequest<T>(
   api: ApiClient,
   operation: Operation,
-  { variables = {}, parse, loud = false, auth = true, accessToken, playerId, signal }: GraphQlRequest<T>,
+  { variables = {}, parse, silent = !operation.isLoud, auth = true, accessToken, playerId, signal }: GraphQlRequest<T>,
 ): Promise<T> {
   const { name, document } = operation
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
   for (;;) {
     const { request, response } = await api.postGraphqlEnvelope(
       { operationName: name, query: document, variables },
-      { silent: !loud, skipBearerAuth: !auth, accessToken, playerId, signal },
+      { silent, skipBearerAuth: !auth, accessToken, playerId, signal },
     )
     const refusal = refusalIn(response.body)
     if (!refusal) return readAnswer(api, operation, response.body, parse)
@@ -70,7 +70,7 @@ export function readGraphQlAnswer<T>(
   const refusal = refusalIn(body)
   if (!refusal) return readAnswer(api, operation, body, parse)
   const asked = { operationName: operation.name, query: operation.document, variables }
-  throw refusalError(refusal, { path: '/graphql', headers: {}, body: asked, silent: true })
+  throw refusalError(refusal, { path: '/graphql', headers: {}, body: asked })
 }
 
 function readAnswer<T>(

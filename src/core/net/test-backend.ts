@@ -23,7 +23,6 @@ export const noAnswer = new ApiRequestError('connectionError', 'No route', {
   path: '/graphql',
   headers: {},
   body: { operationName: 'hello', query: '', variables: {} },
-  silent: true,
 })
 
 /** An access token as the backend makes them. */

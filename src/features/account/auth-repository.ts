@@ -3,7 +3,7 @@ import { jsonMapOrEmpty, readList, readMap, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { accessTokenNeedsRefresh } from '#core/net/credentials/access-token.ts'
 import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { type RegionService, regionServiceProvider } from '#core/net/regions.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
@@ -50,32 +50,32 @@ const operations = {
   loginWithProvider: gql`mutation loginWithProvider($input: ProviderLoginInput!) {
     loginWithProvider(input: $input) { ${signInAnswerFields} }
   }`,
-  register: gql`mutation register($input: RegisterInput!) { register(input: $input) { ${signInAnswerFields} } }`,
+  register: loudGql`mutation register($input: RegisterInput!) { register(input: $input) { ${signInAnswerFields} } }`,
   completeRegionTransfer: gql`mutation completeRegionTransfer($input: CompleteRegionTransferInput!) {
     completeRegionTransfer(input: $input) { ${signInAnswerFields} }
   }`,
   completeAppHandoff: gql`mutation completeAppHandoff($input: AppHandoffInput!) {
     completeAppHandoff(input: $input) { ${signInAnswerFields} }
   }`,
-  requestRegistrationCode: gql`mutation requestRegistrationCode($input: PasswordResetRequestInput!) {
+  requestRegistrationCode: loudGql`mutation requestRegistrationCode($input: PasswordResetRequestInput!) {
     requestRegistrationCode(input: $input) { ok }
   }`,
   verifyEmail: gql`mutation verifyEmail($code: String!) { verifyEmail(code: $code) { ${viewerFields} } }`.changes(
     'invites',
   ),
   requestEmailVerification: gql`mutation requestEmailVerification { requestEmailVerification { ok } }`,
-  requestPasswordReset: gql`mutation requestPasswordReset($input: PasswordResetRequestInput!) {
+  requestPasswordReset: loudGql`mutation requestPasswordReset($input: PasswordResetRequestInput!) {
     requestPasswordReset(input: $input) { ok message }
   }`,
-  resetPassword: gql`mutation resetPassword($input: ResetPasswordInput!) { resetPassword(input: $input) { ok message } }`,
+  resetPassword: loudGql`mutation resetPassword($input: ResetPasswordInput!) { resetPassword(input: $input) { ok message } }`,
   viewer: gql`query viewer { viewer { ${viewerFields} } }`,
   authMethods: gql`query authMethods { authMethods { provider enabled } }`,
   registrationConfig: gql`query registrationConfig { registrationConfig { emailVerification } }`,
-  mySessions: gql`query mySessions { mySessions { ${userSessionFields} } }`,
-  revokeMySession: gql`mutation revokeMySession($sessionId: ID!) { revokeMySession(sessionId: $sessionId) { ok message } }`,
+  mySessions: loudGql`query mySessions { mySessions { ${userSessionFields} } }`,
+  revokeMySession: loudGql`mutation revokeMySession($sessionId: ID!) { revokeMySession(sessionId: $sessionId) { ok message } }`,
   unregisterPushDevice: gql`mutation unregisterPushDevice { unregisterPushDevice { ok } }`,
   logout: gql`mutation logout { logout { ok message } }`,
-  logoutAllSessions: gql`mutation logoutAllSessions { logoutAllSessions { ok message } }`,
+  logoutAllSessions: loudGql`mutation logoutAllSessions { logoutAllSessions { ok message } }`,
 }
 
 const beginProviderAuth = (provider: AuthProvider, purpose: 'LOGIN' | 'REAUTH') =>

@@ -1,5 +1,5 @@
 import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseViewer, type Viewer, viewerFields } from './viewer.ts'
 
@@ -12,9 +12,9 @@ export interface ProfileUpdate {
   readonly expectedVersion: number
 }
 
-const updateProfileOperation = gql`
+const updateProfileOperation = loudGql`
   mutation updateProfile($input: UpdateProfileInput!) { updateProfile(input: $input) { ${viewerFields} } }`
 
-export function updateProfile(api: ApiClient, input: ProfileUpdate): Promise<Viewer> {
-  return runGraphQlRequest(api, updateProfileOperation, { variables: { input }, parse: parseViewer })
+export function updateProfile(api: ApiClient, input: ProfileUpdate, more: { silent?: boolean } = {}): Promise<Viewer> {
+  return runGraphQlRequest(api, updateProfileOperation, { variables: { input }, parse: parseViewer, ...more })
 }

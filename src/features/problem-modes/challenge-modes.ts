@@ -1,25 +1,25 @@
 import { provider } from '#core/container.ts'
 import { optionalFlag, optionalInt, optionalText, readList, readMap } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Problem, parseProblem } from '#core/problems/problem.ts'
 import { outbox } from '#features/account/outbox.ts'
 import type { answerPathInput } from '#features/problems/player/wrong-problem.ts'
 
-const blitzBest = gql`query blitzBest { blitzBest }`
-const blitzProblem = gql`query blitzProblem($difficulty: String!) { blitzProblem(difficulty: $difficulty) }`
-const markBlitzProblemSeen = gql`
+const blitzBest = loudGql`query blitzBest { blitzBest }`
+const blitzProblem = loudGql`query blitzProblem($difficulty: String!) { blitzProblem(difficulty: $difficulty) }`
+const markBlitzProblemSeen = loudGql`
   mutation markBlitzProblemSeen($problem: ID!) { markBlitzProblemSeen(problem: $problem) { ok } }`
 const submitBlitzResult = gql`mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }`
-const endlessProblem = gql`query endlessProblem($difficulty: String!) { endlessProblem(difficulty: $difficulty) }`
-const endlessBest = gql`query endlessBest { endlessBest }`
+const endlessProblem = loudGql`query endlessProblem($difficulty: String!) { endlessProblem(difficulty: $difficulty) }`
+const endlessBest = loudGql`query endlessBest { endlessBest }`
 const submitEndlessResult = gql`
   mutation submitEndlessResult($score: Int!, $highestDifficulty: String!, $idempotencyKey: String) {
     submitEndlessResult(score: $score, highestDifficulty: $highestDifficulty, idempotencyKey: $idempotencyKey)
   }`
-const challengeStages = gql`query challengeStages { challengeStages }`
-const challengeStageProblems = gql`
+const challengeStages = loudGql`query challengeStages { challengeStages }`
+const challengeStageProblems = loudGql`
   query challengeStageProblems($stageId: Int!) { challengeStageProblems(stageId: $stageId) }`
 const submitChallengeStage = gql`
   mutation submitChallengeStage($input: ChallengeStageAttemptInput!) { submitChallengeStage(input: $input) }`.changes(

@@ -2,7 +2,7 @@ import { provider } from '#core/container.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import { FormatError, isJsonMap, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { readVersion } from '#features/account/viewer.ts'
 
@@ -14,9 +14,9 @@ export interface RankSetupState {
 
 const fields = 'configured currentRank rankVersion initialSelectionAvailable'
 
-const rankSetupStateOperation = gql`query rankSetupState { rankSetupState { ${fields} } }`
+const rankSetupStateOperation = loudGql`query rankSetupState { rankSetupState { ${fields} } }`
 
-const confirmSelfSelectedRankOperation = gql`
+const confirmSelfSelectedRankOperation = loudGql`
   mutation confirmSelfSelectedRank($input: ConfirmSelfSelectedRankInput!) {
     confirmSelfSelectedRank(input: $input) { consumedSlot idempotentReplay state { ${fields} } }
   }`.changes('rating', 'assessment')

@@ -1,6 +1,6 @@
 import { optionalTextForm, readInt, readMap, readNumber } from '#core/json.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 
 /** The player's finished games in numbers. */
@@ -14,7 +14,7 @@ export interface UserStats {
   readonly goRank: string | undefined
 }
 
-const userStats = gql`
+const userStats = loudGql`
   query userStats { userStats { gamesPlayed wins losses draws winRate ratingVal goRank lastPlayedAt } }`
 
 function parseUserStats(value: unknown): UserStats {
@@ -29,6 +29,6 @@ function parseUserStats(value: unknown): UserStats {
   }
 }
 
-export function fetchUserStats(api: ApiClient): Promise<UserStats> {
-  return runGraphQlRequest(api, userStats, { parse: parseUserStats })
+export function fetchUserStats(api: ApiClient, more: { silent?: boolean } = {}): Promise<UserStats> {
+  return runGraphQlRequest(api, userStats, { parse: parseUserStats, ...more })
 }

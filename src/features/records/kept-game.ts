@@ -8,7 +8,7 @@ import { readSgfSummary, recordBoardSequence } from '#core/go/sgf-summary.ts'
 import type { Move, StoneColor } from '#core/go/stone.ts'
 import { optionalInt, optionalNumber, optionalText, parseIsoDate, readList, readMap } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import type { ListPart } from '#core/net/list-part.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 
@@ -113,15 +113,15 @@ export function show(game: KeptGame): ShownRecord | undefined {
 
 const fields = `id source presentationKind boardSize blackPlayer blackPlayerId whitePlayer whitePlayerId
   result playedAt createdAt`
-const gameRecords = gql`
+const gameRecords = loudGql`
   query gameRecords($first: Int, $after: ID) { gameRecords(first: $first, after: $after) { ${fields} } }`
-const gameRecord = gql`query gameRecord($id: ID!) { gameRecord(id: $id) { ${fields} sgf } }`
+const gameRecord = loudGql`query gameRecord($id: ID!) { gameRecord(id: $id) { ${fields} sgf } }`
 const hasReviews = gql`query appReviewWorkspaceEnabled { appReviewWorkspaceEnabled }`
 const sharedGame = gql`
   query sharedGame($token: String!) {
     sharedGame(token: $token) { boardSize blackPlayer whitePlayer result playedAt sgf }
   }`
-const createGameShare = gql`
+const createGameShare = loudGql`
   mutation createGameShare($input: CreateGameShareInput!) {
     createGameShare(input: $input) { id kind token shortUrl expiresAt }
   }`

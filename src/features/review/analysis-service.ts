@@ -2,7 +2,7 @@ import { pause } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty, jsonMapsIn, readMap, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql, type Operation } from '#core/net/document.ts'
+import { gql, loudGql, type Operation } from '#core/net/document.ts'
 import { orUnheard } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { reviewRevision } from './accept-review.ts'
@@ -73,7 +73,7 @@ interface Question<Result> {
 
 const asking = <Result>(fields: string, read: Question<Result>['read']): Question<Result> => ({
   job: gql`query gameAnalysis($id: ID!) { gameAnalysis(id: $id) { ${fields} } }`,
-  jobOfRecord: gql`query gameAnalysisForRecord($recordId: ID!, $spec: GameAnalysisSpec!) {
+  jobOfRecord: loudGql`query gameAnalysisForRecord($recordId: ID!, $spec: GameAnalysisSpec!) {
     gameAnalysisForRecord(recordId: $recordId, spec: $spec) { ${fields} }
   }`,
   read,
@@ -105,15 +105,15 @@ const recheck = asking(
   parseGameRecheck,
 )
 
-const capabilities = gql`query gameAnalysisCapabilities {
+const capabilities = loudGql`query gameAnalysisCapabilities {
   gameAnalysisCapabilities { specKey specRevision resultSchemaVersion enabled }
 }`
 const longestGames = gql`query gameAnalysisCapabilities { gameAnalysisCapabilities { specKey enabled maxMoves } }`
 const keyPointsSupported = gql`query reviewKeyPointsSupported { reviewKeyPointsSupported }`
-const request = gql`mutation requestGameAnalysis($id: ID!, $spec: GameAnalysisSpec!, $confirm: Boolean!) {
+const request = loudGql`mutation requestGameAnalysis($id: ID!, $spec: GameAnalysisSpec!, $confirm: Boolean!) {
   requestGameAnalysis(id: $id, spec: $spec, confirmQuotaCharge: $confirm) { analysisId status }
 }`
-const requestQuick = gql`mutation requestQuickAnalysis($id: ID!) {
+const requestQuick = loudGql`mutation requestQuickAnalysis($id: ID!) {
   requestQuickAnalysis(id: $id) { analysisId status }
 }`
 

@@ -5,7 +5,7 @@ import { jsonMapOrEmpty, readText } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { ReviewKeyMove } from './analysis.ts'
 import type { ReviewedGame } from './reviewed-game.ts'
@@ -30,7 +30,7 @@ export interface MistakeKeeper {
   readonly place: string
 }
 
-const save = gql`mutation saveGameReviewProblem($input: SaveGameReviewProblemInput!) {
+const save = loudGql`mutation saveGameReviewProblem($input: SaveGameReviewProblemInput!) {
   saveGameReviewProblem(input: $input) { problemId alreadyProcessed reviewGeneration }
 }`.changes('review-problems', 'review-stats')
 

@@ -121,12 +121,13 @@ export class LanguagePreference {
 
   private async tellAccount(language: LanguageSetting) {
     const { displayName, biography, profileVersion } = await this.fetchViewerLanguageFields()
-    const viewer = await updateProfile(this.api, {
+    const profile = {
       displayName: optionalText(displayName, 'displayName') ?? '',
       biography: optionalText(biography, 'biography') ?? null,
       preferredLanguage: serverNames[language] ?? language,
       expectedVersion: readVersion(profileVersion),
-    })
+    }
+    const viewer = await updateProfile(this.api, profile, { silent: true })
     if (normaliseAppLanguage(viewer.preferredLanguage) !== language) {
       throw new Error('Server returned a different preferred language')
     }

@@ -2,13 +2,13 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { type GameRulePreference, gameRulePreferences, gameRulesWireName } from '#core/go/rules.ts'
 import { jsonMapOrEmpty, optionalInt, trimmedText } from '#core/json.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
 
 const fields = 'rulePreference effectiveRuleType defaultKomi settingsVersion'
 const gamePreferences = gql`query gamePreferences { gamePreferences { ${fields} } }`
-const updateGamePreferences = gql`
+const updateGamePreferences = loudGql`
   mutation updateGamePreferences($input: UpdateGamePreferencesInput!) {
     updateGamePreferences(input: $input) { ${fields} }
   }`

@@ -1,17 +1,17 @@
 import { provider } from '#core/container.ts'
 import { intForm, isJsonMap, jsonMapOrEmpty, jsonMapsIn, trimmedText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql, type Operation } from '#core/net/document.ts'
+import { loudGql, type Operation } from '#core/net/document.ts'
 import type { ListPart } from '#core/net/list-part.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseUserSummary, type UserSummary, userSummaryFields } from './user-summary.ts'
 
 export type FollowDirection = 'FOLLOWING' | 'FOLLOWERS'
 
-const publicPlayerProfile = gql`
+const publicPlayerProfile = loudGql`
   query publicPlayerProfile($userId: ID!) { publicPlayerProfile(userId: $userId) { ${userSummaryFields} } }`
 
-const socialConnections = gql`
+const socialConnections = loudGql`
   query socialConnections($direction: FollowDirection!, $first: Int!, $after: String) {
     socialConnections(direction: $direction, first: $first, after: $after) {
       totalCount nextCursor nodes { state followedAt user { ${userSummaryFields} } }
@@ -19,18 +19,18 @@ const socialConnections = gql`
   }`
 
 const target = `{ target { ${userSummaryFields} } }`
-const followUser = gql`mutation followUser($userId: ID!) { followUser(userId: $userId) ${target} }`.changes(
+const followUser = loudGql`mutation followUser($userId: ID!) { followUser(userId: $userId) ${target} }`.changes(
   'people',
   'opponent',
 )
-const unfollowUser = gql`
+const unfollowUser = loudGql`
   mutation unfollowUser($userId: ID!) { unfollowUser(userId: $userId) ${target} }`.changes('people', 'opponent')
-const followRoomOpponent = gql`
+const followRoomOpponent = loudGql`
   mutation followRoomOpponent($roomId: ID!) { followRoomOpponent(roomId: $roomId) ${target} }`.changes(
   'people',
   'opponent',
 )
-const followGameRecordOpponent = gql`
+const followGameRecordOpponent = loudGql`
   mutation followGameRecordOpponent($recordId: ID!) {
     followGameRecordOpponent(recordId: $recordId) ${target}
   }`.changes('people', 'opponent')

@@ -2,13 +2,13 @@ import { makeAutoObservable } from 'mobx'
 import { FormatError, jsonMapOrEmpty, optionalText } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { isOffline } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
 import { newPasswordFault } from '../field-faults.ts'
 
-const changePasswordOperation = gql`
+const changePasswordOperation = loudGql`
   mutation changePassword($oldPassword: String!, $newPassword: String!) {
     changePassword(oldPassword: $oldPassword, newPassword: $newPassword) { accessToken refreshToken }
   }`
@@ -23,7 +23,6 @@ export async function changePassword(api: ApiClient, oldPassword: string, newPas
       const { accessToken, refreshToken } = jsonMapOrEmpty(value)
       return { accessToken: optionalText(accessToken), refreshToken: optionalText(refreshToken) }
     },
-    loud: true,
   })
   if (!accessToken || !refreshToken) throw new FormatError('Password change response has no access token')
   await api.tokens.replaceTokensIfNewer(current, accessToken, refreshToken)

@@ -2,7 +2,7 @@ import { provider } from '#core/container.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { optionalInt, optionalList, optionalText, readInt, readList, readMap } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 
 /** A move of a corner sequence, with everything that may follow. */
@@ -33,8 +33,8 @@ export function parseJosekiNode(value: unknown): JosekiNode {
   }
 }
 
-const josekiRoots = gql`query josekiRoots($boardSize: Int!) { josekiRoots(boardSize: $boardSize) }`
-const josekiTree = gql`query josekiTree($boardSize: Int!, $hash: String!) { josekiTree(boardSize: $boardSize, hash: $hash) }`
+const josekiRoots = loudGql`query josekiRoots($boardSize: Int!) { josekiRoots(boardSize: $boardSize) }`
+const josekiTree = loudGql`query josekiTree($boardSize: Int!, $hash: String!) { josekiTree(boardSize: $boardSize, hash: $hash) }`
 
 export class JosekiService {
   constructor(private readonly api: ApiClient) {}

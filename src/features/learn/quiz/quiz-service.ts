@@ -1,7 +1,7 @@
 import { provider } from '#core/container.ts'
 import { intForm, jsonMapsIn, optionalFlag, optionalTextForm, readMap } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { QuizAttempt } from './quiz-history-view.tsx'
 import type { QuizQuestion, QuizQuestionType, QuizResult } from './quiz-question-view.tsx'
@@ -27,15 +27,15 @@ export interface QuizAnswer extends QuizDraft {
   readonly slug: string
 }
 
-const quizQuestions = gql`query quizQuestions($filter: QuizFilterInput) { quizQuestions(filter: $filter) }`
-const quizQuestion = gql`query quizQuestion($slug: String!) { quizQuestion(slug: $slug) }`
+const quizQuestions = loudGql`query quizQuestions($filter: QuizFilterInput) { quizQuestions(filter: $filter) }`
+const quizQuestion = loudGql`query quizQuestion($slug: String!) { quizQuestion(slug: $slug) }`
 const quizDraft = gql`query quizDraft($slug: String!) { quizDraft(slug: $slug) }`
-const quizAttempts = gql`query quizAttempts { quizAttempts }`
+const quizAttempts = loudGql`query quizAttempts { quizAttempts }`
 const saveQuizDraft = gql`
   mutation saveQuizDraft($slug: String!, $selectedOptionIds: [ID!]!, $durationMs: Int!) {
     saveQuizDraft(slug: $slug, selectedOptionIds: $selectedOptionIds, durationMs: $durationMs) { ok }
   }`
-const submitQuiz = gql`
+const submitQuiz = loudGql`
   mutation submitQuiz($slug: String!, $selectedOptionIds: [ID!]!, $durationMs: Int!) {
     submitQuiz(slug: $slug, selectedOptionIds: $selectedOptionIds, durationMs: $durationMs)
   }`.changes('quiz-attempts')

@@ -13,7 +13,7 @@ import {
 } from '#core/json.ts'
 import { type AppUiLocale, appUiLocales } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { AnswerFeedback, AnswerPath } from '#core/problems/judge.ts'
 import type { LessonContent, LessonSegment } from '../content/lesson.ts'
@@ -51,21 +51,21 @@ export interface LessonExam {
 const sessionFields = `id lessonSlug status passScore correctCount score passed resolvedContentLocale
   items { itemNo answered correct segment { ...SegmentFields } } ${lessonMediaFields}`
 
-const lessonExam = gql`query lessonExam($lessonSlug: String!, $appLocale: AppLocale) {
+const lessonExam = loudGql`query lessonExam($lessonSlug: String!, $appLocale: AppLocale) {
   lessonExam(lessonSlug: $lessonSlug, appLocale: $appLocale) {
     lessonSlug itemCount passScore attempts bestScore passed activeSession { id }
   }
 }`
-const startLessonExam = gql`mutation startLessonExam($lessonSlug: String!, $appLocale: AppLocale) {
+const startLessonExam = loudGql`mutation startLessonExam($lessonSlug: String!, $appLocale: AppLocale) {
   startLessonExam(lessonSlug: $lessonSlug, appLocale: $appLocale) { ${sessionFields} }
 } ${segmentFragments}`
-const submitLessonExamAnswer = gql`
+const submitLessonExamAnswer = loudGql`
   mutation submitLessonExamAnswer($input: SubmitLessonExamAnswerInput!, $appLocale: AppLocale) {
     submitLessonExamAnswer(input: $input, appLocale: $appLocale) {
       alreadyAnswered correct wrongReason autoReplies { kind color row col } session { ${sessionFields} }
     }
   } ${segmentFragments}`
-const finishLessonExam = gql`mutation finishLessonExam($sessionId: ID!, $appLocale: AppLocale) {
+const finishLessonExam = loudGql`mutation finishLessonExam($sessionId: ID!, $appLocale: AppLocale) {
   finishLessonExam(sessionId: $sessionId, appLocale: $appLocale) { ${sessionFields} }
 } ${segmentFragments}`.changes('course')
 

@@ -1,6 +1,6 @@
 import { FormatError, isJsonMap, jsonMapOrEmpty, jsonMapsIn, textForm } from '#core/json.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { AnswerPath } from '#core/problems/judge.ts'
 import { outbox } from '#features/account/outbox.ts'
@@ -19,7 +19,7 @@ export type PracticeVerdicts = ReadonlyMap<string, boolean>
 const practiceFields = `lessonSlug parentSlug groupSize groupCount answeredCount correctCount completed nextSegmentKey
   items { segmentKey groupNo answered correct attempts }`
 
-const lessonPractice = gql`
+const lessonPractice = loudGql`
   query lessonPractice($lessonSlug: String!) { lessonPractice(lessonSlug: $lessonSlug) { ${practiceFields} } }`
 const submitLessonPracticeAnswer = gql`
   mutation submitLessonPracticeAnswer($input: SubmitLessonPracticeAnswerInput!) {

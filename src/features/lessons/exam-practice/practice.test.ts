@@ -13,7 +13,7 @@ import type { PracticeAnswer, PracticeVerdicts } from './practice-answers.ts'
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-05T10:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
 
-const request = { path: '/graphql', headers: {}, silent: true, body: { operationName: '', query: '', variables: {} } }
+const request = { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} } }
 const away = new ApiRequestError('connectionError', 'away', request)
 
 /** Black has no liberty in the corner. */

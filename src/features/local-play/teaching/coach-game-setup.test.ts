@@ -11,7 +11,7 @@ import { testRecord } from './test-game.ts'
 const scope = 'user:mei'
 
 function refusal(code: string) {
-  const request = { path: '', headers: {}, silent: true, body: { operationName: '', query: '', variables: {} } }
+  const request = { path: '', headers: {}, body: { operationName: '', query: '', variables: {} } }
   return new ApiRequestError('badResponse', code, request, { status: 200, headers: {}, body: { code } })
 }
 

@@ -11,7 +11,7 @@ import {
   trimmedText,
 } from '#core/json.ts'
 import { type BothWays, bothWaysProvider } from '#core/net/both-ways.ts'
-import { gql, type Operation } from '#core/net/document.ts'
+import { gql, loudGql, type Operation } from '#core/net/document.ts'
 import { type GraphqlWsClient, graphqlWsClientProvider, type SubscriptionListener } from '#core/net/realtime.ts'
 import {
   fetchGameExperienceCapabilities,
@@ -62,10 +62,10 @@ const ticketFields = `ticketId status kind boardSize rules goRank rankIndex sear
 
 const myMatchTicket = gql`query myMatchTicket { myMatchTicket { ${ticketFields} } }`
 
-const enqueueMatch = gql`
+const enqueueMatch = loudGql`
   mutation enqueueMatch($input: EnqueueMatchInput!) { enqueueMatch(input: $input) { ${ticketFields} } }`
 
-const cancelMatch = gql`mutation cancelMatch($ticketId: ID!) { cancelMatch(ticketId: $ticketId) { ok message } }`
+const cancelMatch = loudGql`mutation cancelMatch($ticketId: ID!) { cancelMatch(ticketId: $ticketId) { ok message } }`
 
 const matchEvents = gql`
   subscription MatchEvents {
@@ -82,12 +82,12 @@ const activeCrossRegionGame = gql`query activeCrossRegionGame {
   activeCrossRegionGame { hostRegion { id apiOrigin wsUrl probeUrl } roomId roomAccessToken expiresAt }
 }`
 
-const createRoomSession = gql`
+const createRoomSession = loudGql`
   mutation createRoomSession($input: CreateRoomSessionInput!) {
     createRoomSession(input: $input) { ${lobbySessionFields} }
   }`
 
-const startQuickGame = gql`
+const startQuickGame = loudGql`
   mutation startQuickGame($input: StartQuickGameInput!) { startQuickGame(input: $input) { ${lobbySessionFields} } }`
 
 const ticketStatuses: Readonly<Record<string, MatchTicketStatus>> = {

@@ -100,7 +100,7 @@ it('looks back and comes to the live game again by stepping on', async () => {
 })
 
 it('says what is wrong with a link, and does not ask again', async () => {
-  const request = { path: '/graphql', headers: {}, silent: true, body: { operationName: '', query: '', variables: {} } }
+  const request = { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} } }
   load.mockRejectedValue(
     new ApiRequestError('badResponse', '', request, { status: 403, headers: {}, body: { code: 'SPECTATE_FORBIDDEN' } }),
   )

@@ -98,7 +98,7 @@ it('a signal that was lost is made good within half a minute', async () => {
 it('what could not be sent goes out again as the same message; a refusal is the end of it', async () => {
   const { feed, close } = open()
   await settle()
-  const request = { path: '/graphql', headers: {}, silent: true, body: { operationName: '', query: '', variables: {} } }
+  const request = { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} } }
   send.mockRejectedValueOnce(new ApiRequestError('connectionError', 'away', request))
   expect(await feed.send('HELLO')).toBeDefined()
   send.mockRejectedValueOnce(

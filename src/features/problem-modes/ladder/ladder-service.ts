@@ -13,7 +13,7 @@ import {
   readMap,
 } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { UsageQuota } from '#core/net/usage-quota.ts'
 import { parseProblemContentEnvelope, problemContentFields } from '#core/problems/move-graph.ts'
@@ -24,7 +24,7 @@ const quotaFields = 'mode limit used remaining resetsAt'
 const entryFields = `rank participantKey displayName avatarUrl highestPassed currentGroup currentGroupSolvedCount
   currentGroupProblemCount progressReachedAtEpochMs`
 
-const startLadderGroup = gql`
+const startLadderGroup = loudGql`
   mutation startLadderGroup($groupNo: Int!) {
     startLadderGroup(groupNo: $groupNo) {
       sessionId
@@ -37,14 +37,14 @@ const startLadderGroup = gql`
       }
     }
   }`
-const ladderOverviewV2 = gql`
+const ladderOverviewV2 = loudGql`
   query ladderOverviewV2($before: Int!, $after: Int!) {
     ladderOverviewV2(before: $before, after: $after) {
       releaseId releaseVersion totalGroups totalPassed highestPassed currentGroup lastPlayedGroup
       nearbyGroups { id groupNo problemCount requiredMask passed unlocked }
     }
   }`
-const ladderLeaderboardV2 = gql`
+const ladderLeaderboardV2 = loudGql`
   query ladderLeaderboardV2($first: Int!, $after: String) {
     ladderLeaderboardV2(first: $first, after: $after) {
       edges { node { ${entryFields} } }
@@ -52,22 +52,22 @@ const ladderLeaderboardV2 = gql`
     }
   }`
 const myLadderRankV2 = gql`query myLadderRankV2 { myLadderRankV2 { ${entryFields} } }`
-const requestLadderHint = gql`
+const requestLadderHint = loudGql`
   mutation requestLadderHint($input: RequestLadderHintInput!) {
     requestLadderHint(input: $input) { granted alreadyGranted quota { ${quotaFields} } }
   }`
-const updateLadderPlayPreferences = gql`
+const updateLadderPlayPreferences = loudGql`
   mutation updateLadderPlayPreferences($input: UpdateLadderPlayPreferencesInput!) {
     updateLadderPlayPreferences(input: $input) { advanceMode countdownSeconds }
   }`
-const previewCurrentLadderProblemOffline = gql`
+const previewCurrentLadderProblemOffline = loudGql`
   query previewCurrentLadderProblemOffline($input: LadderProblemOfflineTargetInput!) {
     previewCurrentLadderProblemOffline(input: $input) {
       problemId title groupNo slotNo problemRevision affectedReleaseCount activeReleaseCount affectedUserCount
       wouldEmptyServingGroup canOffline
     }
   }`
-const offlineCurrentLadderProblem = gql`
+const offlineCurrentLadderProblem = loudGql`
   mutation offlineCurrentLadderProblem($input: OfflineCurrentLadderProblemInput!) {
     offlineCurrentLadderProblem(input: $input) {
       problemId alreadyOfflined disabledSlotCount autoPassedProgressCount reconciledRankCount offlinedAtEpochMs

@@ -1,7 +1,7 @@
 import { provider } from '#core/container.ts'
 import { intForm, isJsonMap, jsonMapOrEmpty, readList, readMap, textForm, trimmedText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import type { ListPart } from '#core/net/list-part.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { AssessmentCatalog, AssessmentChallenge, AssessmentOpponent } from './assessment.ts'
@@ -9,7 +9,7 @@ import type { AssessmentCatalog, AssessmentChallenge, AssessmentOpponent } from 
 const opponentFields = `id rank displayName avatarUrl outcomeState availabilityState attemptCount
   retryState { promotionAvailable lockedByOpponentId retryAvailable } result currentGame { roomId status boardSize }`
 
-const aiRankAssessmentCatalog = gql`query aiRankAssessmentCatalog {
+const aiRankAssessmentCatalog = loudGql`query aiRankAssessmentCatalog {
   aiRankAssessmentCatalog {
     mappingVersion completedCount evidenceCount evidenceOpponentCount blockingOpponentId promotionRetryAvailable
     promotionRetryOpponentId
@@ -18,7 +18,7 @@ const aiRankAssessmentCatalog = gql`query aiRankAssessmentCatalog {
   }
 }`
 
-const aiRankAssessmentChallenges = gql`query aiRankAssessmentChallenges($first: Int!, $after: ID) {
+const aiRankAssessmentChallenges = loudGql`query aiRankAssessmentChallenges($first: Int!, $after: ID) {
   aiRankAssessmentChallenges(first: $first, after: $after) {
     nodes {
       id opponent { id rank displayName avatarUrl } mappingVersion opportunitySource roomId status result finishReason
@@ -28,7 +28,7 @@ const aiRankAssessmentChallenges = gql`query aiRankAssessmentChallenges($first: 
   }
 }`
 
-const startAiRankAssessmentChallenge = gql`
+const startAiRankAssessmentChallenge = loudGql`
   mutation startAiRankAssessmentChallenge($input: StartAiRankAssessmentChallengeInput!) {
     startAiRankAssessmentChallenge(input: $input) {
       opponent { ${opponentFields} } game { roomId boardSize status } idempotentReplay

@@ -1,7 +1,7 @@
 import { provider } from '#core/container.ts'
 import { intForm, isJsonMap, jsonMapOrEmpty, jsonMapsIn } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import {
   type OpponentIntel,
@@ -22,7 +22,7 @@ const opponentIntel = gql`query opponentIntel($roomId: ID!) {
   opponentIntel(roomId: $roomId) { predictedWinRate mine { ${radarFields} } opponent { ${radarFields} } snapshotAt }
 }`
 
-const updatePlayStylePrivacy = gql`mutation updatePlayStylePrivacy($allowForOthers: Boolean!) {
+const updatePlayStylePrivacy = loudGql`mutation updatePlayStylePrivacy($allowForOthers: Boolean!) {
   updatePlayStylePrivacy(allowForOthers: $allowForOthers) { allowForOthers }
 }`.changes('play-style')
 

@@ -12,7 +12,7 @@ import {
   trimmedText,
 } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseRankTitle, parseTitleDivision, parseTitleKind } from '#ui/kit/game/title.ts'
 import type { TitleItem, TitleSeason, TitlesSnapshot } from './title.ts'
@@ -26,7 +26,7 @@ const fields = `worn { ${titleFields} } asOf
   unseenAwardIds championCount`
 
 const myTitles = gql`query myTitles { myTitles { ${fields} } }`
-const wearTitle = gql`mutation wearTitle($awardId: ID) { wearTitle(awardId: $awardId) { ${fields} } }`.changes(
+const wearTitle = loudGql`mutation wearTitle($awardId: ID) { wearTitle(awardId: $awardId) { ${fields} } }`.changes(
   'titles',
   'rating',
 )

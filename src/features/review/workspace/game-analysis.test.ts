@@ -125,7 +125,7 @@ test('one that stands still is given up, and so is one that nobody waits for', a
 test('where the server gives no more today, the device has a look', async () => {
   const refusal = { errors: [{ extensions: { code: 'RESOURCE_QUOTA_EXHAUSTED' } }] }
   const request = async () => {
-    const asked = { path: '', headers: {}, body: { operationName: '', query: '', variables: {} }, silent: true }
+    const asked = { path: '', headers: {}, body: { operationName: '', query: '', variables: {} } }
     throw new ApiRequestError('badResponse', '', asked, {
       status: 429,
       headers: {},

@@ -11,16 +11,16 @@ import {
   trimmedText,
 } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { GroupDetail, GroupMember, GroupNewsPost, GroupSummary } from './groups.ts'
 
-const groups = gql`query groups { groups }`
-const group = gql`query group($id: ID!) { group(id: $id) }`
-const groupMembers = gql`query groupMembers($groupId: ID!) { groupMembers(groupId: $groupId) }`
-const groupNews = gql`query groupNews($groupId: ID!) { groupNews(groupId: $groupId) }`
-const createGroup = gql`mutation createGroup($input: JSON!) { createGroup(input: $input) }`.changes('groups')
-const publishGroupNews = gql`
+const groups = loudGql`query groups { groups }`
+const group = loudGql`query group($id: ID!) { group(id: $id) }`
+const groupMembers = loudGql`query groupMembers($groupId: ID!) { groupMembers(groupId: $groupId) }`
+const groupNews = loudGql`query groupNews($groupId: ID!) { groupNews(groupId: $groupId) }`
+const createGroup = loudGql`mutation createGroup($input: JSON!) { createGroup(input: $input) }`.changes('groups')
+const publishGroupNews = loudGql`
   mutation publishGroupNews($groupId: ID!, $input: JSON!) {
     publishGroupNews(groupId: $groupId, input: $input)
   }`.changes('group-news')

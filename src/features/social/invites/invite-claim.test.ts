@@ -20,7 +20,7 @@ const refusal = (code: string, reason?: string) =>
   new ApiRequestError(
     'badResponse',
     code,
-    { path: '/graphql', headers: {}, silent: true, body: { operationName: '', query: '', variables: {} } },
+    { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} } },
     { status: 400, headers: {}, body: { code, extensions: { code, reason } } },
   )
 

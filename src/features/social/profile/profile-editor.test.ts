@@ -51,7 +51,7 @@ it('sends what it does not show back as it came, and knows of the version that a
 
 it('after a change from elsewhere the next try goes through', async () => {
   const { editor, show, fetchViewer, updateProfile } = await edit()
-  const request = { path: '/graphql', headers: {}, silent: true, body: { operationName: '', query: '', variables: {} } }
+  const request = { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} } }
   updateProfile.mockRejectedValueOnce(
     new ApiRequestError('badResponse', '', request, { status: 409, headers: {}, body: { code: 'VERSION_CONFLICT' } }),
   )
