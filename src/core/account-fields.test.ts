@@ -35,16 +35,11 @@ it.each([
 it.each([
   ['seven77', 'PASSWORD_TOO_SHORT'],
   ['棋'.repeat(25), 'PASSWORD_TOO_LONG'],
-  ['Password', 'PASSWORD_TOO_EASY'],
-  ['12345678', 'PASSWORD_TOO_EASY'],
-  ['        ', 'PASSWORD_TOO_EASY'],
-  ['abababab', 'PASSWORD_TOO_EASY'],
-  ['Kaloran1', 'PASSWORD_TOO_EASY'],
-  ['mei.lin.go', 'PASSWORD_TOO_EASY'],
-  ['mei.lin.go@example.org', 'PASSWORD_TOO_EASY'],
+  ['12345678', undefined],
+  ['        ', undefined],
   ['围棋是我最爱的游戏', undefined],
   [' 234567 ', undefined],
   ['play-go-today', undefined],
 ])('finds in the password %j: %s', (password, fault) => {
-  expect(passwordFault(password, 'Mei.Lin.Go@example.org')).toBe(fault)
+  expect(passwordFault(password)).toBe(fault)
 })

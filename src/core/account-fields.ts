@@ -12,30 +12,12 @@ const shortestPassword = 8
 /** More than this the server's hash does not take. */
 const mostPasswordBytes = 72
 
-/** Whoever guesses begins with these. */
-const commonPasswords = new Set(
-  `password password1 password12 password123 passw0rd p@ssw0rd 12345678 123456789 1234567890 0123456789 87654321
-   987654321 11223344 12344321 123123123 11111111 1q2w3e4r 1q2w3e4r5t 1qaz2wsx qwertyui qwertyuiop qwerty12 qwerty123
-   qwer1234 q1w2e3r4 asdfghjk asdfghjkl asdf1234 zxcvbnm1 abcd1234 abc12345 abcdefgh a1234567 a12345678 aa123456 iloveyou
-   iloveyou1 sunshine princess football baseball superman trustno1 letmein1 welcome1 computer internet whatever 5201314520
-   woaini1314 woaini520 a123456789 qq123456 changeme dragon12 monkey12`.split(/\s+/),
-)
-const fewestDifferent = 4
+export type PasswordFault = 'PASSWORD_TOO_SHORT' | 'PASSWORD_TOO_LONG'
 
-export type PasswordFault = 'PASSWORD_TOO_SHORT' | 'PASSWORD_TOO_LONG' | 'PASSWORD_TOO_EASY'
-
-/** What is wrong with a new password of the account with this address. */
-export function passwordFault(password: string, email = ''): PasswordFault | undefined {
+/** What is wrong with a new password, as far as its length tells; the server also knows which are easy to guess. */
+export function passwordFault(password: string): PasswordFault | undefined {
   if (password.length < shortestPassword) return 'PASSWORD_TOO_SHORT'
-  if (new TextEncoder().encode(password).length > mostPasswordBytes) return 'PASSWORD_TOO_LONG'
-  const plain = password.trim().toLowerCase()
-  const address = email.trim().toLowerCase()
-  const isEasy =
-    new Set(plain).size < fewestDifferent ||
-    commonPasswords.has(plain) ||
-    /^kaloran\d*$/.test(plain) ||
-    [address, address.split('@')[0]].includes(plain)
-  return isEasy ? 'PASSWORD_TOO_EASY' : undefined
+  return new TextEncoder().encode(password).length > mostPasswordBytes ? 'PASSWORD_TOO_LONG' : undefined
 }
 
 export const longestDisplayName = 24

@@ -1,10 +1,8 @@
 import { expect, it } from 'vitest'
 import { displayNameFault, mailedCodeFault, newPasswordFault } from './field-faults.ts'
-import { accountTexts } from './texts.ts'
 
 it.each([
   [newPasswordFault, '1234567', 'passwordMustBeAtLeast8'],
-  [newPasswordFault, '12345678', accountTexts.passwordTooEasy],
   [newPasswordFault, '围棋定式'.repeat(6), undefined],
   [newPasswordFault, '棋'.repeat(25), 'passwordMustNotExceed72Utf'],
   [displayNameFault, '  ', 'enterADisplayNameWith1'],

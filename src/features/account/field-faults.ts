@@ -14,15 +14,14 @@ export type Fault = Sayable | undefined
 const passwordTexts: Readonly<Record<PasswordFault, Sayable>> = {
   PASSWORD_TOO_SHORT: 'passwordMustBeAtLeast8',
   PASSWORD_TOO_LONG: 'passwordMustNotExceed72Utf',
-  PASSWORD_TOO_EASY: accountTexts.passwordTooEasy,
 }
 
 export function emailFault(email: string): Fault {
   return isEmailAddress(email.trim()) ? undefined : 'enterAValidEmailAddress'
 }
 
-export function newPasswordFault(password: string, email?: string): Fault {
-  const fault = passwordFault(password, email)
+export function newPasswordFault(password: string): Fault {
+  const fault = passwordFault(password)
   return fault && passwordTexts[fault]
 }
 

@@ -3,10 +3,11 @@ import { FormatError, jsonMapOrEmpty, optionalText } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { loudGql } from '#core/net/document.ts'
-import { isOffline } from '#core/net/explain.ts'
+import { explain, isOffline } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
 import { newPasswordFault } from '../field-faults.ts'
+import { accountTexts } from '../texts.ts'
 
 const changePasswordOperation = loudGql`
   mutation changePassword($oldPassword: String!, $newPassword: String!) {
@@ -58,6 +59,7 @@ export class PasswordChangeForm {
     if (await this.saving.run(() => this.change(this.current, this.next))) return 'passwordChanged'
     const { error } = this.saving
     // The app itself tells of a lost connection.
-    return error === undefined || isOffline(error) ? undefined : 'passwordChangeFailed'
+    if (error === undefined || isOffline(error)) return undefined
+    return explain(error, { PASSWORD_TOO_EASY: accountTexts.passwordTooEasy }, 'passwordChangeFailed')
   }
 }

@@ -5,6 +5,7 @@ import { Task } from '#core/task.ts'
 import { AuthApiException } from '../auth-api-exception.ts'
 import type { AuthRepository } from '../auth-repository.ts'
 import { type Fault, mailedCodeFault, newPasswordFault } from '../field-faults.ts'
+import { accountTexts } from '../texts.ts'
 
 /** Asks for a mail with a code. The server does not tell whether the address has an account. */
 export class ForgotPasswordForm {
@@ -38,6 +39,7 @@ const refusals: Refusals = {
   RESET_CODE_INVALID: 'thatCodeIsWrongOrHas',
   PASSWORD_TOO_SHORT: 'newPasswordMustBeAtLeast',
   PASSWORD_TOO_LONG: 'passwordMustNotExceed72Utf',
+  PASSWORD_TOO_EASY: accountTexts.passwordTooEasy,
   RATE_LIMITED: 'tooManyAttemptsTryAgainLater',
 }
 
@@ -93,7 +95,7 @@ export class ResetPasswordForm {
     if (!this.email.trim() || mailedCodeFault(this.code)) return 'enterTheEmailAndSixDigit'
     if (this.newPassword.length < 8) return 'newPasswordMustBeAtLeast'
     if (this.confirmation !== this.newPassword) return 'theNewPasswordsDoNotMatch'
-    return newPasswordFault(this.newPassword, this.email)
+    return newPasswordFault(this.newPassword)
   }
 }
 
