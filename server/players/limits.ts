@@ -17,6 +17,10 @@ const doors = {
   mail: { times: 5, minutes: 60 },
   mailFromNetwork: { times: 300, minutes: 60 },
   mailFromAnywhere: { times: 20, minutes: 60 },
+  /** Codes for new accounts: the app says that it goes on tomorrow. */
+  newAccountMail: { times: 20, minutes: 24 * 60 },
+  newAccountMailFromNetwork: { times: 2000, minutes: 24 * 60 },
+  newAccountMailFromAnywhere: { times: 100, minutes: 24 * 60 },
   proof: { times: 10, minutes: 15 },
   register: { times: 300, minutes: 60 },
   code: { times: 300, minutes: 60 },
@@ -125,8 +129,8 @@ export async function countTry(
 }
 
 /** So many tries at one account within the door's minutes are no longer a person who forgot something. */
-const crowd = { login: 60, mail: 10 }
-const timesInCrowd = { login: 2, mail: 1 }
+const crowd = { login: 60, mail: 10, newAccountMail: 50 }
+const timesInCrowd = { login: 2, mail: 1, newAccountMail: 3 }
 
 export interface Tries {
   readonly counts: readonly Count[]
@@ -141,7 +145,7 @@ export interface Tries {
  */
 export async function triesAt(
   region: Region,
-  door: 'login' | 'mail',
+  door: keyof typeof crowd,
   account: string,
   client: Client,
   player: Player | undefined,

@@ -21,7 +21,8 @@ export async function mailCode(
   if (!outbox) {
     throw new Refusal('REGISTRATION_EMAIL_UNAVAILABLE', 'Mails cannot be sent right now', { httpStatus: 503 })
   }
-  const { counts } = await triesAt(region, 'mail', use.email, client, owner)
+  const door = use.purpose === 'REGISTER' ? 'newAccountMail' : 'mail'
+  const { counts } = await triesAt(region, door, use.email, client, owner)
   return countTry(region, counts, async () => {
     const code = await makeCode(region, use)
     const mail = code && write(code)

@@ -9,6 +9,13 @@ export const accountTexts = {
     ja: 'このパスワードは推測されやすいため、別のものにしてください。',
     ko: '추측하기 쉬운 비밀번호예요. 다른 비밀번호를 사용해 주세요.',
   },
+  inviteCodeHelp: {
+    en: 'Eight letters and digits, from the friend who invited you',
+    zhCn: '邀请你的好友给你的 8 位字母和数字',
+    zhTw: '邀請你的好友給你的 8 位字母和數字',
+    ja: '招待してくれた友だちから届いた、8文字の英数字です',
+    ko: '초대한 친구에게 받은 영문·숫자 8자리',
+  },
   identityNotConfirmed: {
     en: "We couldn't confirm it's you. Try again.",
     zhCn: '无法确认是你本人，请重试。',

@@ -35,7 +35,7 @@ export class EmailVerificationForm {
 
   get sendError(): Sayable | undefined {
     const { error } = this.sending
-    return error === undefined ? undefined : mailSendErrorMessage(error)
+    return error === undefined ? undefined : mailSendErrorMessage(error, 'emailVerification')
   }
 
   get verifyError(): Sayable | undefined {

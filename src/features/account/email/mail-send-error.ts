@@ -22,10 +22,17 @@ const refusals: Refusals = {
   ...addressRefusals,
   REGISTRATION_CODE_RATE_LIMITED: 'pleaseWaitAMomentBeforeSending',
   REGISTRATION_EMAIL_UNAVAILABLE: 'weCantSendEmailRightNow',
-  RATE_LIMITED: 'tooManyCodesSentTryAgain',
 }
 
+/** Codes for new accounts are counted by the day, those that confirm an address by the hour. */
+const rateLimited = {
+  registrationCode: 'youveReachedTodaysLimitTryAgain',
+  emailVerification: 'tooManyCodesSentTryAgain',
+} satisfies Record<string, Sayable>
+
+export type AuthMailKind = keyof typeof rateLimited
+
 /** Why no code was sent. */
-export function mailSendErrorMessage(error: unknown): Sayable {
-  return explain(error, refusals, 'couldNotSendTheCodePlease')
+export function mailSendErrorMessage(error: unknown, kind: AuthMailKind): Sayable {
+  return explain(error, { ...refusals, RATE_LIMITED: rateLimited[kind] }, 'couldNotSendTheCodePlease')
 }

@@ -6,6 +6,7 @@ import { AuthApiException } from '../auth-api-exception.ts'
 import type { RegistrationEmailMode } from '../auth-repository.ts'
 import { EmailCodeCooldown } from '../email/email-code-cooldown.ts'
 import { LegalConsent } from '../legal/legal-consent.ts'
+import { accountTexts } from '../texts.ts'
 import { RegistrationForm } from './registration-form.ts'
 
 const documents = { ready: true, documents: [], pendingIds: [], fromCache: false }
@@ -85,6 +86,7 @@ describe('registering', () => {
   it.each([
     [refused('EMAIL_ALREADY_REGISTERED'), { email: 'thisEmailAlreadyHasAnAccountSignInOr' }],
     [refused(undefined, 'Email already registered'), { email: 'thisEmailAlreadyHasAnAccountSignInOr' }],
+    [refused('PASSWORD_TOO_EASY'), { password: accountTexts.passwordTooEasy }],
     [refused('EMAIL_UNDELIVERABLE'), { email: 'thisAddressCantReceiveEmailCheck' }],
     [refused('RATE_LIMITED'), { general: 'tooManyAttemptsTryAgainLater' }],
     [refused('SOMETHING_NEW'), { general: 'registrationFailedTryAgainLater' }],
@@ -163,7 +165,7 @@ describe('the mailed code', () => {
   it.each([
     ['REGISTRATION_CODE_RATE_LIMITED', 429, { verificationCode: 'pleaseWaitAMomentBeforeSending' }, 60],
     ['EMAIL_DOMAIN_NOT_SUPPORTED', 400, { email: 'thisEmailServiceIsntSupportedUse' }, 0],
-    ['RATE_LIMITED', 429, { verificationCode: 'tooManyCodesSentTryAgain' }, 0],
+    ['RATE_LIMITED', 429, { verificationCode: 'youveReachedTodaysLimitTryAgain' }, 0],
     ['no answer', undefined, { verificationCode: 'cantConnectCheckYourConnectionAnd' }, 0],
   ])('was not sent: %s', async (code, status, errors, wait) => {
     const { form, accounts, cooldown } = await openForm({ emailMode: 'upfront' })

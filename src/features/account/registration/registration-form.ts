@@ -16,6 +16,7 @@ import { displayNameFault, emailFault, mailedCodeFault, newPasswordFault } from 
 import { LegalConsent } from '../legal/legal-consent.ts'
 import { legalRepositoryProvider } from '../legal/legal-repository.ts'
 import { type SessionController, sessionControllerProvider } from '../session.ts'
+import { accountTexts } from '../texts.ts'
 
 type Field = 'email' | 'password' | 'displayName' | 'verificationCode' | 'inviteCode'
 
@@ -30,6 +31,7 @@ const refusals: Readonly<Record<string, RegistrationErrors>> = {
   ACCOUNT_EXISTS_IN_ANOTHER_REGION: { email: 'thisAccountIsRegisteredInAnother' },
   PASSWORD_TOO_SHORT: { password: 'passwordMustBeAtLeast8' },
   PASSWORD_TOO_LONG: { password: 'passwordMustNotExceed72Utf' },
+  PASSWORD_TOO_EASY: { password: accountTexts.passwordTooEasy },
   DISPLAY_NAME_INVALID: { displayName: 'enterADisplayNameWith1' },
   RATE_LIMITED: { general: 'tooManyAttemptsTryAgainLater' },
 }
@@ -147,7 +149,11 @@ export class RegistrationForm {
       } catch (error) {
         if (isCodeRateLimited(error)) cooldown.startCooldown(cooldownKey)
         const aboutAddress = addressFault(error)
-        this.find(aboutAddress ? { email: aboutAddress } : { verificationCode: mailSendErrorMessage(error) })
+        this.find(
+          aboutAddress
+            ? { email: aboutAddress }
+            : { verificationCode: mailSendErrorMessage(error, 'registrationCode') },
+        )
       }
     }, 'code')
   }
@@ -186,7 +192,7 @@ export class RegistrationForm {
     const isInviteWrong = this.inviteCode?.trim() && !normalizeInviteCode(this.inviteCode)
     return {
       email: emailFault(this.email),
-      password: newPasswordFault(this.password, this.email),
+      password: newPasswordFault(this.password),
       displayName: displayNameFault(this.displayName),
       verificationCode: this.emailMode === 'upfront' ? mailedCodeFault(this.verificationCode) : undefined,
       inviteCode: isInviteWrong ? 'thatInviteCodeDoesntLookRight' : undefined,

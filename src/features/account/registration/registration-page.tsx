@@ -10,18 +10,20 @@ import { FormError } from '#ui/kit/message.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { EmailField } from '../email/email-field.tsx'
 import { MailedCodeField } from '../email/mailed-code-field.tsx'
 import { LegalConsentRow } from '../legal/legal-consent-row.tsx'
 import { ServiceRegionPicker } from '../region/service-region-picker.tsx'
 import { ProviderSignInPanel } from '../sign-in/provider-sign-in-panel.tsx'
+import { accountTexts } from '../texts.ts'
 import { useInviteRejectionNotice } from './invite-rejection-notice.ts'
 import { registrationFormProvider } from './registration-form.ts'
 
 /** Once there is an account, the router leads on: through the first steps, then to where the player wanted to go. */
 const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { initialEmail?: string }) {
   const texts = useTexts()
+  const { inviteCodeHelp } = useOwnTexts(accountTexts)
   const say = useSay()
   const navigation = useNavigation()
   const returnPath = safeReturnPath(usePlace().query)
@@ -126,6 +128,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
             ) : (
               <TextField
                 label={texts.inviteCodeOptional}
+                hint={inviteCodeHelp}
                 maxLength={24}
                 autoComplete="off"
                 autoCapitalize="characters"
