@@ -19,7 +19,6 @@ export const LegalConsentRow = observer(function LegalConsentRow({ consent, enab
   const documentLink = (label: string) => (
     <button
       type="button"
-      disabled={!enabled}
       className="font-semibold text-primary underline underline-offset-3"
       onClick={() => navigation.push('/legal')}
     >

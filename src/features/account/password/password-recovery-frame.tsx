@@ -1,4 +1,3 @@
-import { KeyRound } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -24,11 +23,9 @@ export function PasswordRecoveryFrame({
     <Page title={title} back="/login" className="items-center">
       <div className="flex w-full max-w-105 flex-col gap-4">
         {hint && (
-          <header className="flex flex-col items-center gap-3 py-2 text-center">
-            <span className="grid size-16 place-items-center rounded-full bg-primary-soft text-on-primary-soft">
-              <KeyRound aria-hidden className="size-7" />
-            </span>
-            <p className="text-balance text-muted">
+          <header className="flex flex-col gap-1 py-2">
+            <h2 className="font-display text-2xl font-semibold">{title}</h2>
+            <p className="text-muted">
               <Phrase>{hint}</Phrase>
             </p>
           </header>
