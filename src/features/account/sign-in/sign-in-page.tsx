@@ -1,3 +1,4 @@
+import './squared-backdrop.css'
 import { MonitorSmartphone, Sprout, Users } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type SubmitEvent, useEffect } from 'react'
@@ -49,12 +50,12 @@ const SignInPage = observer(function SignInPage({
 
   const { running, isRunning: isBusy } = form.entering
   const email = form.email.trim()
-  const signIn = (event: SubmitEvent<HTMLFormElement>) => {
+  const signIn = async (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
     // "Next" on the keyboard of the address sends the form as well.
     const empty = [...event.currentTarget.querySelectorAll('input')].find(({ value }) => !value)
     if (empty) empty.focus()
-    else void form.signInWithEmail()
+    else if (await form.signInWithEmail()) session.forgetEvictedSession()
   }
   // Who is signed in is led on by the router; guests may stay here, so they are taken home, and on from there.
   const continueAsGuest = async () => {
@@ -68,99 +69,106 @@ const SignInPage = observer(function SignInPage({
     navigation.push(returnPath ? `/register?${new URLSearchParams({ from: returnPath })}` : '/register', email)
 
   return (
-    <PageBackground className="h-full overflow-y-auto overscroll-contain">
-      <div className="flex min-h-full flex-col items-center">
-        <div className="relative min-h-18 w-full flex-1 [@media(max-height:44rem)]:min-h-10">
-          <BoardPainting />
-        </div>
-        <div className="relative flex w-full max-w-113 flex-none flex-col gap-4 px-4 pb-[calc(env(safe-area-inset-bottom)+1rem)]">
-          <header className="flex flex-col items-center text-center">
-            <AppIcon size={48} className="[@media(max-height:44rem)]:hidden" />
-            <h1 className="font-display text-3xl font-semibold">Kaloran</h1>
-            <p className="text-balance text-muted">
-              <Phrase>{texts.signInToContinueYourGo}</Phrase>
-            </p>
-          </header>
-          {isInvited ? (
-            <Notice data-key="login.invited_notice" icon={<Users />} title={own.friendIsWaiting}>
-              {own.signInAndSitDown}
-            </Notice>
-          ) : (
-            session.isGuestActive &&
-            returnPath && (
-              <Notice
-                data-key="login.required_notice"
-                icon={<Sprout />}
-                title={requiresAccount ? own.notForGuests : texts.signInToTrackYourProgress}
-              >
-                {texts.signingInKeepsYourRankGame}
+    <PageBackground className="relative h-full">
+      <div className="squared-backdrop absolute inset-0" />
+      <div className="relative h-full overflow-y-auto overscroll-contain">
+        <div className="flex min-h-full flex-col items-center">
+          <div className="relative min-h-18 w-full flex-1 [@media(max-height:44rem)]:min-h-0">
+            <BoardPainting />
+          </div>
+          <div className="relative flex w-full max-w-113 flex-none flex-col gap-4 px-4 [@media(max-height:44rem)]:gap-2 pb-[calc(env(safe-area-inset-bottom)+1rem)]">
+            <header className="flex flex-col items-center text-center">
+              <AppIcon size={48} />
+              <h1 className="font-display text-3xl font-semibold [@media(max-height:44rem)]:text-2xl">Kaloran</h1>
+              <p className="text-balance text-muted">
+                <Phrase>{texts.signInToContinueYourGo}</Phrase>
+              </p>
+            </header>
+            {isInvited ? (
+              <Notice data-key="login.invited_notice" icon={<Users />} title={own.friendIsWaiting}>
+                {own.signInAndSitDown}
               </Notice>
-            )
-          )}
-          <AppCard className="px-5 pt-4 pb-2">
-            <form onSubmit={signIn} className="flex flex-col gap-4">
-              <div>
-                <h2 className="text-lg font-semibold">{texts.signIn}</h2>
-                <p className="text-sm text-muted">{texts.useTheEmailYouSignedUp}</p>
-              </div>
-              {sessionRevoked && (
-                <Notice data-key="login.session_revoked" icon={<MonitorSmartphone />}>
-                  {texts.thisDevicesSignInIsNo}
-                </Notice>
-              )}
-              <EmailField value={form.email} onValueChange={form.setEmail} />
-              <TextField
-                label={texts.password}
-                value={form.password}
-                onValueChange={form.setPassword}
-                type="password"
-                autoComplete="current-password"
-                enterKeyHint="done"
-              />
-              {form.failure && <FormError>{say(form.failure)}</FormError>}
-              <div className="flex flex-col gap-1">
-                <Button wide type="submit" data-key="login.submit" busy={running === 'email'} disabled={isBusy}>
-                  {texts.signIn}
-                </Button>
-                <Button
-                  kind="quiet"
-                  size="small"
-                  className="self-center"
-                  disabled={isBusy}
-                  onClick={() => navigation.push('/forgot-password', email)}
-                >
-                  {texts.forgotPasswordAsk}
-                </Button>
-              </div>
-            </form>
-          </AppCard>
-          <ProviderSignInPanel contextPrefix="login" entering={form.entering} />
-          <div className="flex flex-wrap justify-center gap-x-2">
-            <Button kind="quiet" className="flex-auto" data-key="login.register" disabled={isBusy} onClick={register}>
-              {texts.newHereCreateAnAccount}
-            </Button>
-            {session.isGuestActive ? (
-              <Button
-                kind="secondary"
-                className="flex-auto"
-                data-key="login.keep_browsing"
-                disabled={isBusy}
-                onClick={() => navigation.back('/home')}
-              >
-                {texts.keepBrowsing}
-              </Button>
             ) : (
-              <Button
-                kind="secondary"
-                className="flex-auto"
-                data-key="login.continue_as_guest"
-                busy={running === 'guest'}
-                disabled={isBusy}
-                onClick={continueAsGuest}
-              >
-                {texts.continueAsGuest}
-              </Button>
+              session.isGuestActive &&
+              returnPath && (
+                <Notice
+                  data-key="login.required_notice"
+                  icon={<Sprout />}
+                  title={requiresAccount ? own.notForGuests : texts.signInToTrackYourProgress}
+                >
+                  {texts.signingInKeepsYourRankGame}
+                </Notice>
+              )
             )}
+            <AppCard className="px-5 pt-4 pb-2 [@media(max-height:44rem)]:pt-2.5 [@media(max-height:44rem)]:pb-0">
+              <form onSubmit={signIn} className="flex flex-col gap-4 [@media(max-height:44rem)]:gap-2">
+                <div>
+                  <h2 className="text-lg font-semibold">{texts.signIn}</h2>
+                  <p className="text-sm text-muted">{texts.useTheEmailYouSignedUp}</p>
+                </div>
+                {sessionRevoked && (
+                  <Notice data-key="login.session_revoked" icon={<MonitorSmartphone />}>
+                    {texts.thisDevicesSignInIsNo}
+                  </Notice>
+                )}
+                <EmailField value={form.email} onValueChange={form.setEmail} />
+                <TextField
+                  label={texts.password}
+                  value={form.password}
+                  onValueChange={form.setPassword}
+                  type="password"
+                  autoComplete="current-password"
+                  enterKeyHint="done"
+                />
+                {form.failure && <FormError>{say(form.failure)}</FormError>}
+                <div className="flex flex-col gap-1">
+                  <Button wide type="submit" data-key="login.submit" busy={running === 'email'} disabled={isBusy}>
+                    {texts.signIn}
+                  </Button>
+                  <Button
+                    kind="quiet"
+                    size="small"
+                    className="self-center"
+                    disabled={isBusy}
+                    onClick={() => navigation.push('/forgot-password', email)}
+                  >
+                    {texts.forgotPasswordAsk}
+                  </Button>
+                </div>
+              </form>
+            </AppCard>
+            <ProviderSignInPanel
+              contextPrefix="login"
+              entering={form.entering}
+              header={<hr className="border-line" />}
+            />
+            <div className="flex flex-wrap justify-center gap-x-2">
+              <Button kind="quiet" className="flex-auto" data-key="login.register" disabled={isBusy} onClick={register}>
+                {texts.newHereCreateAnAccount}
+              </Button>
+              {session.isGuestActive ? (
+                <Button
+                  kind="secondary"
+                  className="flex-auto"
+                  data-key="login.keep_browsing"
+                  disabled={isBusy}
+                  onClick={() => navigation.back('/home')}
+                >
+                  {texts.keepBrowsing}
+                </Button>
+              ) : (
+                <Button
+                  kind="secondary"
+                  className="flex-auto"
+                  data-key="login.continue_as_guest"
+                  busy={running === 'guest'}
+                  disabled={isBusy}
+                  onClick={continueAsGuest}
+                >
+                  {texts.continueAsGuest}
+                </Button>
+              )}
+            </div>
           </div>
         </div>
       </div>
@@ -181,14 +189,13 @@ function Notice({ icon, title, children, ...rest }: NoticeProps) {
   return (
     <div
       role="status"
-      className="flex gap-3 rounded-lg bg-primary-soft p-3 text-sm text-on-primary-soft [&>svg]:size-5 [&>svg]:flex-none"
+      className="flex gap-3 rounded-lg bg-primary-soft p-3 text-sm text-on-primary-soft [@media(max-height:44rem)]:py-1.5 [@media(max-height:44rem)]:text-xs/4 [&>svg]:size-5 [&>svg]:flex-none"
       {...rest}
     >
       {icon}
       <div>
         {title && <h2 className="font-semibold">{title}</h2>}
-        {/* On a short screen the title has to do: the way on for those without an account must be in sight. */}
-        <p className={title && '[@media(max-height:44rem)]:hidden'}>{children}</p>
+        <p>{children}</p>
       </div>
     </div>
   )
