@@ -41,6 +41,8 @@ export interface AppHandoff {
 
 export interface SignIn {
   readonly viewer: Viewer
+  /** The device that had to make room for this one. */
+  readonly evictedSession?: UserSession | undefined
   /** Why the invite code that came with the request was not taken. */
   readonly inviteRejected?: string | undefined
 }
@@ -253,9 +255,9 @@ export class AuthRepository {
       await this.api.ensureGuestToken(true)
       return ask(await this.guestPass())
     })
-    const { accessToken, refreshToken, inviteRejected, user } = await refused(answer)
+    const { accessToken, refreshToken, user, ...more } = await refused(answer)
     await this.api.tokens.saveTokens(accessToken, refreshToken)
-    return { viewer: parseViewer(user), inviteRejected }
+    return { viewer: parseViewer(user), ...more }
   }
 }
 

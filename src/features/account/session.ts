@@ -17,6 +17,7 @@ import {
   type SignIn,
 } from './auth-repository.ts'
 import { type LastPlayer, lastPlayerProvider } from './last-player.ts'
+import type { UserSession } from './user-session.ts'
 import type { Viewer } from './viewer.ts'
 
 /** A guest waits this long for a token without a word, in milliseconds. */
@@ -38,6 +39,8 @@ export class SessionController {
   /** The last sign-out was the server's doing. */
   sessionRevoked = false
   inviteRejected: string | undefined
+  /** The device that the last sign-in pushed out. */
+  evictedSession: UserSession | undefined
 
   /** A stored session waits for the backend's word on whose it is. */
   private isUnconfirmed = false
@@ -201,6 +204,11 @@ export class SessionController {
     this.sessionRevoked = false
   }
 
+  /** Whoever signed in by hand needs no word about it. */
+  forgetEvictedSession() {
+    this.evictedSession = undefined
+  }
+
   /** Why the last invite code was not taken; told once. */
   takeInviteRejected(): string | undefined {
     const reason = this.inviteRejected
@@ -209,12 +217,13 @@ export class SessionController {
   }
 
   /** What follows every successful sign-in. */
-  private async enter({ viewer, inviteRejected }: SignIn) {
+  private async enter({ viewer, evictedSession, inviteRejected }: SignIn) {
     this.isUnconfirmed = false
     await this.deactivateGuestLogin()
     runInAction(() => {
       this.viewer = viewer
       this.inviteRejected = inviteRejected
+      this.evictedSession = evictedSession
       this.isGuestActive = false
       this.sessionRevoked = false
     })
