@@ -1,5 +1,6 @@
 import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import { createContext, use } from 'react'
+import { sessionScopeKey } from '#core/net/credentials/session-scope.ts'
 import type { AnswerName } from '#core/net/document.ts'
 import type { Snapshots } from '#core/platform/snapshots.ts'
 
@@ -53,6 +54,16 @@ export function useAnswer<T>(
       return (await query.refetch({ cancelRefetch: false })).isSuccess
     },
   }
+}
+
+/** The same for what is no view: the answer that pages show, asked for again only when it is old. */
+export function keptAnswer<T>(
+  client: QueryClient,
+  playerId: string | undefined,
+  key: AnswerKey,
+  load: () => Promise<T>,
+): Promise<T> {
+  return client.fetchQuery({ queryKey: [sessionScopeKey(playerId), ...key], queryFn: load })
 }
 
 type Part = Pick<Answer<unknown>, 'state' | 'refresh'> & { readonly data?: unknown; readonly error?: unknown }

@@ -29,6 +29,7 @@ function device(preferences = memoryPreferences()) {
   const outdate = vi.fn()
   const rewards = new GoldRewards({
     gold,
+    features: gold.features,
     api: { answers } as never,
     session: session as never,
     preferences,

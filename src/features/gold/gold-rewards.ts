@@ -10,7 +10,7 @@ import { type Preferences, preferencesProvider } from '#core/platform/preference
 import { type Reconnection, reconnectionProvider } from '#core/platform/reconnection.ts'
 import { oneAtATime } from '#core/single-flight.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
-import { outdate } from '#ui/answer.ts'
+import { keptAnswer, outdate } from '#ui/answer.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { earnsProgress } from './earning.ts'
 import { type GoldService, goldServiceProvider, type Milestone } from './gold-service.ts'
@@ -23,7 +23,8 @@ export interface Celebrations {
 }
 
 interface Services {
-  readonly gold: Pick<GoldService, 'features' | 'settle' | 'claimMilestone'>
+  readonly gold: Pick<GoldService, 'settle' | 'claimMilestone'>
+  readonly features: GoldService['features']
   readonly api: Pick<ApiClient, 'answers'>
   readonly session: Pick<SessionController, 'viewer'>
   readonly preferences: Preferences
@@ -106,8 +107,8 @@ export class GoldRewards {
   }
 
   private async settleFor(id: string, isCurrent: () => boolean) {
-    const { gold, preferences, outdate } = this.services
-    if (!(await gold.features()).goldWallet) return
+    const { gold, features, preferences, outdate } = this.services
+    if (!(await features()).goldWallet) return
     const key = `gold.v1.${id}.cursor`
     let cursor = await preferences.readText(key)
     let granted = 0
@@ -181,14 +182,17 @@ export class GoldRewards {
   }
 }
 
-export const goldRewardsProvider = provider(
-  (get) =>
-    new GoldRewards({
-      gold: get(goldServiceProvider),
-      api: get(apiClientProvider),
-      session: get(sessionControllerProvider),
-      preferences: get(preferencesProvider),
-      reconnection: get(reconnectionProvider),
-      outdate: (...names) => void outdate(get(queryClientProvider), ...names),
-    }),
-)
+export const goldRewardsProvider = provider((get) => {
+  const client = get(queryClientProvider)
+  const gold = get(goldServiceProvider)
+  const session = get(sessionControllerProvider)
+  return new GoldRewards({
+    gold,
+    features: () => keptAnswer(client, session.viewer?.id, ['gold-features'], () => gold.features()),
+    api: get(apiClientProvider),
+    session,
+    preferences: get(preferencesProvider),
+    reconnection: get(reconnectionProvider),
+    outdate: (...names) => void outdate(client, ...names),
+  })
+})

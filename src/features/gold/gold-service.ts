@@ -15,7 +15,8 @@ const coachGoldHistory = gql`query coachGoldHistory($before: String) {
     nextCursor entries { id delta entryType sourceRef reason createdAt }
   }
 }`
-const learningSummary = gql`query learningSummary {
+const learningSummary = gql`query learningSummary { learningSummary { streakDays recentActivity { day } } }`
+const learningSummaryWithCards = gql`query learningSummary {
   learningSummary { streakDays recentActivity { day } streakFreeze { held maxHeld price state protectedDays } }
 }`
 const settleMyGoldRewards = gql`mutation settleMyGoldRewards($after: String) {
@@ -159,8 +160,8 @@ export class GoldService {
     return this.run(coachGoldHistory, parse, { before: before ?? null })
   }
 
-  learningDays(): Promise<LearningDays> {
-    return this.run(learningSummary, readLearningDays)
+  learningDays(withCards: boolean): Promise<LearningDays> {
+    return this.run(withCards ? learningSummaryWithCards : learningSummary, readLearningDays)
   }
 
   settle(after: string | undefined): Promise<Settlement> {

@@ -7,10 +7,14 @@ const nothing: GoldFeatures = { goldWallet: false, streakFreeze: false, boardThe
 
 /** For views that observe: what may be shown of gold. Nothing to guests, or while the backend does not say. */
 export function useGoldFeatures(): GoldFeatures {
+  return useFeatures().data ?? nothing
+}
+
+function useFeatures(): Partial<Answer<GoldFeatures>> {
   const gold = useService(goldServiceProvider)
   const { viewer } = useService(sessionControllerProvider)
-  const { data } = useAnswer(['gold-features'], () => gold.features(), { enabled: viewer !== undefined })
-  return (viewer && data) || nothing
+  const features = useAnswer(['gold-features'], () => gold.features(), { enabled: viewer !== undefined })
+  return viewer ? features : {}
 }
 
 /** For views that observe: the coins in the player's wallet. */
@@ -23,6 +27,10 @@ export function useGoldBalance(): Answer<number> {
 /** For views that observe: the days on which the player has learned, and what covers the others. */
 export function useLearningDays(): Answer<LearningDays> {
   const gold = useService(goldServiceProvider)
-  const { viewer } = useService(sessionControllerProvider)
-  return useAnswer(['learning-days'], () => gold.learningDays(), { enabled: viewer !== undefined })
+  const { state = 'loading', data = nothing } = useFeatures()
+  // A backend without cards would refuse the whole question.
+  const { streakFreeze } = data
+  return useAnswer(['learning-days', streakFreeze], () => gold.learningDays(streakFreeze), {
+    enabled: state !== 'loading',
+  })
 }
