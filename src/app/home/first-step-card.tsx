@@ -13,6 +13,7 @@ import { teachingJournalProvider } from '#features/local-play/teaching/teaching-
 import { gameOf } from '#features/local-play/teaching/teaching-record.ts'
 import { trainingStoresProvider } from '#features/local-play/training/data/training-store.ts'
 import { useTrainee } from '#features/local-play/training/trainee.ts'
+import { keptGamesProvider } from '#features/records/kept-game.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
@@ -41,8 +42,8 @@ const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardPr
   const course = useAnswer(['course', locale], () => get(learnRepositoryProvider).loadCourse(locale, texts.course))
   const records = useService(learningProgressProvider)
   const known = useAnswer(['first-days'], async () => {
-    const [hasWon] = await Promise.all([hasWonHere(get, trainee?.id ?? ''), records.reload()])
-    return { hasWon }
+    const [hasWonBefore] = await Promise.all([hasWonHere(get, trainee?.id ?? ''), records.reload()])
+    return { hasWon: hasWonBefore || (viewer !== undefined && (await get(keptGamesProvider).hasWon(viewer.id))) }
   })
   usePageReturn(() => void known.refresh())
 
@@ -93,7 +94,7 @@ const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardPr
 
 export default FirstStepCard
 
-/** Games against a coach or the engine are kept on the device alone. */
+/** Guests' games are kept on the device alone, and others are there before the account has them. */
 async function hasWonHere(get: Get, playerId: string): Promise<boolean> {
   if (await get(trainingStoresProvider).of(playerId).hasWon()) return true
   const { records } = await get(teachingJournalProvider).listTeachingRecords(`user:${playerId}`)

@@ -7,6 +7,7 @@ import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
 import { readSgfSummary, recordBoardSequence } from '#core/go/sgf-summary.ts'
 import type { Move, StoneColor } from '#core/go/stone.ts'
 import { optionalInt, optionalNumber, optionalText, parseIsoDate, readList, readMap } from '#core/json.ts'
+import { reportKnownFault } from '#core/known-fault.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, loudGql } from '#core/net/document.ts'
 import type { ListPart } from '#core/net/list-part.ts'
@@ -51,7 +52,7 @@ export function parseKeptGame(value: unknown): KeptGame {
 function readKind(text = ''): string {
   const kind = text.toUpperCase()
   if (!['STANDARD', 'AI_RANK_ASSESSMENT'].includes(kind)) {
-    reportError(new Error('game.presentation.contract_error field=presentationKind'))
+    reportKnownFault(new Error('game.presentation.contract_error field=presentationKind'))
   }
   return kind
 }
@@ -133,14 +134,21 @@ export class KeptGames {
   constructor(private readonly api: ApiClient) {}
 
   /** The newest first, without their moves. */
-  list(after?: string): Promise<ListPart<KeptGame>> {
+  list(after?: string, more: { silent?: boolean } = {}): Promise<ListPart<KeptGame>> {
     return runGraphQlRequest(this.api, gameRecords, {
+      ...more,
       variables: { first: listedAtOnce, after: after ?? null },
       parse(value) {
         const items = readList(value).map(parseKeptGame)
         return { items, next: items.length < listedAtOnce ? undefined : items.at(-1)!.id }
       },
     })
+  }
+
+  /** Whether one of the newest games was won, whatever device it was played on; false while that can't be told. */
+  async hasWon(playerId: string): Promise<boolean> {
+    const { items } = await this.list(undefined, { silent: true }).catch(() => ({ items: [] }))
+    return items.some((game) => toneFor(game, playerId) === 'win')
   }
 
   find(id: string): Promise<KeptGame> {
