@@ -1,4 +1,5 @@
 import type { Container } from '#core/container.ts'
+import { isKnownFault } from '#core/known-fault.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { clientIdentityProvider } from '#core/net/client-identity.ts'
 import { currentRegionEndpoints } from '#core/net/endpoints.ts'
@@ -21,7 +22,9 @@ export async function startApp(container: Container, showFirstView: () => void) 
   const { get } = container
   const reporter = get(errorReporterProvider)
   container.set(diagnosticsProvider, reporter)
-  window.addEventListener('error', ({ error, message }) => reporter.reportError(error ?? message, 'UNCAUGHT_ZONE'))
+  window.addEventListener('error', ({ error, message }) =>
+    reporter.reportError(error ?? message, isKnownFault(error) ? 'REACT' : 'UNCAUGHT_ZONE'),
+  )
   window.addEventListener('unhandledrejection', ({ reason }) => reporter.reportError(reason, 'UNCAUGHT_ZONE'))
   const reporterReady = reporter.start()
   followKeyboard()

@@ -12,8 +12,11 @@ import { errorText, isInternalError, shouldSkipAutomaticReport } from './expecte
 import { redactDiagnosticText, sanitizeRoute } from './redaction.ts'
 import { ReportDelivery } from './report-delivery.ts'
 
-/** Where an automatic report comes from: anywhere in the app, or a view that could not be drawn. */
-export type ErrorKind = 'UNCAUGHT_ZONE' | 'WIDGET_BOUNDARY'
+/**
+ * Where an automatic report comes from: anywhere in the app, a view that could not be drawn, or a place that knows the
+ * fault and goes on all the same.
+ */
+export type ErrorKind = 'UNCAUGHT_ZONE' | 'WIDGET_BOUNDARY' | 'REACT'
 
 const enabledKey = 'client_error_diagnostics_enabled'
 const installIdKey = 'client_error_install_id'

@@ -16,6 +16,7 @@ import {
   textForm,
   trimmedText,
 } from '#core/json.ts'
+import { reportKnownFault } from '#core/known-fault.ts'
 
 const statuses = {
   PLAYING: 'playing',
@@ -274,7 +275,7 @@ function named<Member, Otherwise>(
 /** Without a known kind the game is played all the same, but somebody should hear of it. */
 export function parsePresentationKind(value: unknown): GamePresentationKind {
   const kind = named(value, presentationKinds, 'unknown')
-  if (kind === 'unknown') report(new FormatError('game.presentation.contract_error field=presentationKind'))
+  if (kind === 'unknown') reportKnownFault(new FormatError('game.presentation.contract_error field=presentationKind'))
   return kind
 }
 
@@ -282,13 +283,8 @@ function required(json: JsonMap, member: 'start' | 'setup'): JsonMap {
   const value = json[member]
   if (isJsonMap(value)) return value
   const error = new GameSessionContractError(`A game session has no ${member}`)
-  report(error)
+  reportKnownFault(error)
   throw error
-}
-
-function report(error: Error): void {
-  if (typeof globalThis.reportError === 'function') globalThis.reportError(error)
-  else console.warn(error)
 }
 
 function knownRules(value: unknown): GameRule | undefined {
