@@ -110,8 +110,8 @@ const NotificationsRow = observer(function NotificationsRow() {
 const RulesRow = observer(function RulesRow() {
   const texts = useTexts()
   const locale = useAppLocale()
-  const snackBars = useService(snackBarsProvider)
   const { viewer } = useService(sessionControllerProvider)
+  const snackBars = useService(snackBarsProvider)
   const choice = useController((get) => new RuleChoice(get(apiClientProvider)))
   const isSignedIn = viewer !== undefined
   useEffect(() => {
@@ -132,18 +132,13 @@ const RulesRow = observer(function RulesRow() {
       data-key="settings.rule_preference"
       icon={<ScrollText />}
       title={texts.defaultGameRules}
-      subtitle={
-        !isSignedIn
-          ? texts.signInToUseThis
-          : choice.isKnown
-            ? texts.rulesInForce(texts[ruleNames[inForce]], defaultKomiFor(inForce))
-            : texts.loading
-      }
+      subtitle={texts.rulesInForce(texts[ruleNames[inForce]], defaultKomiFor(inForce))}
       value={choice.preference}
       choices={gameRulePreferences.map((preference) => ({ value: preference, label: label(preference) }))}
-      disabled={!choice.isKnown || choice.saving.isRunning}
+      disabled={choice.saving.isRunning}
       onValueChange={async (preference) => {
-        if (!(await choice.choose(preference))) snackBars.show('unableToSaveSettingsRefreshAnd')
+        // A guest's choice just goes back to what it was.
+        if (!(await choice.choose(preference)) && isSignedIn) snackBars.show('unableToSaveSettingsRefreshAnd')
       }}
     />
   )

@@ -27,7 +27,7 @@ export function parseRulePreference(value: unknown): GameRulePreference {
 /** The rules that a player's new games begin with. The account keeps them, for all devices. */
 export class RuleChoice {
   preference: GameRulePreference = 'followLanguage'
-  /** The account has told it; before that nothing can be chosen. */
+  /** The account has told it. */
   isKnown = false
   readonly saving = new Task()
   private version = 0
@@ -49,10 +49,11 @@ export class RuleChoice {
     const before = this.preference
     if (preference === before || this.saving.isRunning) return true
     this.preference = preference
-    const variables = { input: { rulePreference: preferenceWireName(preference), expectedVersion: this.version } }
-    const isDone = await this.saving.run(() =>
-      runGraphQlRequest(this.api, updateGamePreferences, { variables, parse: this.take }),
-    )
+    const isDone = await this.saving.run(async () => {
+      if (!this.isKnown) await this.load()
+      const input = { rulePreference: preferenceWireName(preference), expectedVersion: this.version }
+      await runGraphQlRequest(this.api, updateGamePreferences, { variables: { input }, parse: this.take })
+    })
     if (this.saving.error === undefined) return isDone
     runInAction(() => {
       this.preference = before
