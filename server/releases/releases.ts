@@ -34,7 +34,12 @@ export const queries = {
   checkAppUpdate({ input }: { input: Check }, { region, client }: Context) {
     const { channel, versionCode, locale } = input
     const release = region.settings.releases?.[channel]
-    if (!release || release.versionCode <= versionCode) return { available: false }
+    if (!release) return { available: false }
+    if (release.versionCode <= versionCode) {
+      // A build that is refused all the same still finds its store.
+      const { storeUrl, appStoreId } = release
+      return { available: false, storeUrl, appStoreId }
+    }
     const notes = release.releaseNotes ?? {}
     return {
       updateType: 'OPTIONAL',

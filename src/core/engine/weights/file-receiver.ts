@@ -20,8 +20,8 @@ const receiveInWorker: FileReceiver = (path, wanted, { signal, onProgress }) => 
       else resolve()
     }
     signal?.addEventListener('abort', () => fail(String(signal.reason)), { once: true })
-    const { url, file, bytes, sha256, from } = wanted
-    worker.postMessage({ path, url, file, bytes, sha256, from } satisfies ReceiveOrder)
+    const { url, file, bytes, sha256, from, silenceLimit } = wanted
+    worker.postMessage({ path, url, file, bytes, sha256, from, silenceLimit } satisfies ReceiveOrder)
   })
   return received.finally(() => worker.terminate())
 }

@@ -17,7 +17,9 @@ export interface WantedFile {
   readonly bytes: number
   readonly sha256: string
   /** Addresses that may answer, also after redirects; any without it. */
-  readonly from?: RegExp
+  readonly from?: RegExp | undefined
+  /** After so many milliseconds without a byte it is given up. */
+  readonly silenceLimit?: number | undefined
 }
 
 export interface ReceiveOptions {
@@ -26,7 +28,7 @@ export interface ReceiveOptions {
   readonly onProgress?: (share: number) => void
 }
 
-const silenceLimitMs = 300_000
+const usualSilenceLimit = 300_000
 
 /**
  * Fetches what is missing of a file and checks it; throws an `OfflineWeightException` when it is not whole and right
@@ -44,8 +46,12 @@ export async function receiveFile(part: GrowingFile, wanted: WantedFile, options
   }
 }
 
-async function transfer(part: GrowingFile, { url, bytes, from }: WantedFile, { signal, onProgress }: ReceiveOptions) {
-  const silence = silenceAlarm(signal)
+async function transfer(
+  part: GrowingFile,
+  { url, bytes, from, silenceLimit = usualSilenceLimit }: WantedFile,
+  { signal, onProgress }: ReceiveOptions,
+) {
+  const silence = silenceAlarm(signal, silenceLimit)
   try {
     const offset = part.getSize() < bytes ? part.getSize() : 0
     const response = await fetch(url, {
@@ -97,18 +103,18 @@ function write(part: GrowingFile, bytes: Uint8Array, at: number) {
 }
 
 /** Aborts with the caller's signal, and when nothing has come for too long. */
-function silenceAlarm(signal: AbortSignal | undefined) {
+function silenceAlarm(signal: AbortSignal | undefined, limit: number) {
   const alarm = new AbortController()
   const abort = () => alarm.abort(signal?.reason)
   const ring = () => alarm.abort(new Error('The server went silent'))
-  let timer = setTimeout(ring, silenceLimitMs)
+  let timer = setTimeout(ring, limit)
   if (signal?.aborted) abort()
   signal?.addEventListener('abort', abort)
   return {
     signal: alarm.signal,
     reset() {
       clearTimeout(timer)
-      timer = setTimeout(ring, silenceLimitMs)
+      timer = setTimeout(ring, limit)
     },
     /** Also drops what still comes after a failure. */
     stop() {

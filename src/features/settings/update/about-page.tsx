@@ -58,7 +58,7 @@ const AboutPage = observer(function AboutPage() {
     if (updates.phase === 'failed') snackBars.show('updateFailedTryAgain')
   }
   return (
-    <Page title={texts.about} back="/more" className="gap-6">
+    <Page title={texts.about} back="/more" width="about" className="gap-6">
       <div className="flex flex-col items-center gap-2 py-6 text-center">
         <AppIcon size={88} />
         <h2 className="mt-2 font-display text-3xl font-semibold">{texts.kaloran}</h2>

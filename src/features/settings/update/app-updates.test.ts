@@ -63,6 +63,7 @@ it.each([
   ['a page outside the stores', { storeUrl: 'https://evil.test/' }, { isAvailable: true, storeUrl: undefined }],
   ['an id with a leading zero', { appStoreId: '012' }, { appStoreId: undefined }],
   ['a proper id', { appStoreId: '123' }, { appStoreId: '123' }],
+  ['nothing newer', { available: false, appStoreId: '123' }, { isAvailable: false, appStoreId: '123' }],
 ])('reads a release in a store with %s', (_, change, read) => {
   const answer = { available: true, versionCode: 70, delivery: 'APP_STORE', ...change }
   expect(parseStoreRelease(answer, 'APP_STORE')).toMatchObject(read)

@@ -10,6 +10,7 @@ import type { DirectRelease } from './releases.ts'
 const folder = 'temporary/app_updates'
 const pathOf = ({ file }: DirectRelease) => `${folder}/${file}`
 const pieceBytes = 1 << 20
+const silenceLimit = 600_000
 
 async function* piecesOf(file: Blob) {
   for (let at = 0; at < file.size; at += pieceBytes) {
@@ -35,7 +36,8 @@ export class PackageFiles {
     const path = pathOf(release)
     if (await this.isWhole(release)) return onProgress(1)
     const { downloadUrl: url, file, byteSize: bytes, checksumSha256 } = release
-    await this.receive(`${path}.part`, { url, file, bytes, sha256: checksumSha256.toLowerCase(), from }, { onProgress })
+    const wanted = { url, file, bytes, sha256: checksumSha256.toLowerCase(), from, silenceLimit }
+    await this.receive(`${path}.part`, wanted, { onProgress })
     await this.files.remove(path)
     await this.files.rename(`${path}.part`, path)
   }

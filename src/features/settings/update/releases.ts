@@ -97,15 +97,13 @@ export function parseDirectRelease(answer: JsonMap, apiOrigin: string): DirectRe
 const storeOrigins = ['https://play.google.com/', 'https://apps.apple.com/', 'https://apps.microsoft.com/']
 
 export function parseStoreRelease(answer: JsonMap, channel: string): StoreRelease {
+  if (answer.delivery != null && answer.delivery !== channel) return noStoreRelease
   const versionCode = optionalInt(answer.versionCode)
-  if ((answer.delivery != null && answer.delivery !== channel) || answer.available !== true || !versionCode) {
-    return noStoreRelease
-  }
   const storeUrl = parseUrl(optionalTextForm(answer.storeUrl) ?? '')
   const isStore = storeUrl && !storeUrl.username && storeOrigins.some((origin) => storeUrl.href.startsWith(origin))
   const appStoreId = optionalTextForm(answer.appStoreId) ?? ''
   return {
-    isAvailable: versionCode >= 1,
+    isAvailable: answer.available === true && versionCode !== undefined && versionCode >= 1,
     isForced: answer.updateType === 'FORCE',
     releaseId: optionalTextForm(answer.releaseId),
     versionName: optionalTextForm(answer.versionName),
