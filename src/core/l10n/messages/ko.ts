@@ -1239,7 +1239,7 @@ export const ko: AppLocalizations = {
 
   // Game result poster and review export
   gameOver: '대국 종료',
-  xWinsByForfeit: (winner: string) => `${winner} 부전승`,
+  xWinsByForfeit: (winner: string) => `${winner} 기권승`,
   xWinsOnTime: (winner: string) => `${winner} 시간승`,
   xWinsByResignation: (winner: string) => `${winner} 불계승`,
   xWins: (winner: string) => `${winner} 승`,
@@ -1727,7 +1727,7 @@ export const ko: AppLocalizations = {
   createARoomSendTheRoom: '방을 만들어 친구에게 방 코드를 보내세요. 친구가 들어오면 시작할 수 있어요.',
   startRightAwayAgainstAnAssigned: '배정된 상대와 바로 시작해요. 이 대국은 레이팅에 반영되지 않아요.',
   ifNoSuitableOpponentShowsUp:
-    '20~30초 동안 적합한 상대가 없으면 같은 급수의 대국자를 배정합니다. 이 대국도 단급에 반영됩니다.',
+    '60초 안에 적합한 상대가 없으면 같은 급수의 대국자를 배정합니다. 이 대국도 단급에 반영됩니다.',
   n10Min330SByo: '10분 + 3×30초 초읽기',
   n5Min320SByo: '5분 + 3×20초 초읽기',
   followCurrentLanguageAuto: '현재 언어에 맞춤 (자동)',
