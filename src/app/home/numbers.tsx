@@ -2,6 +2,7 @@ import { ChevronRight, Flame, Grid3x3, LogIn, Percent, Puzzle, Trophy } from 'lu
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
 import { currentBusinessDay } from '#core/net/business-day.ts'
+import { hapticsProvider } from '#core/platform/haptics.ts'
 import { useGoldBalance, useGoldFeatures, useLearningDays } from '#features/gold/use-gold.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { AccentCard, AccentIconBadge, type AccentKind } from '#ui/kit/accent.tsx'
@@ -136,6 +137,7 @@ export const GoldTile = observer(function GoldTile() {
 export function GuestProgressCard() {
   const texts = useTexts()
   const navigation = useNavigation()
+  const haptics = useService(hapticsProvider)
   return (
     <AppCard data-key="home.guest_progress" className="flex flex-col gap-3 rounded-lg p-4">
       <div className="flex items-start gap-3">
@@ -151,7 +153,10 @@ export function GuestProgressCard() {
         className="self-end"
         icon={<LogIn />}
         data-key="home.guest_sign_in"
-        onClick={() => navigation.push('/login')}
+        onClick={() => {
+          haptics.play('selection')
+          navigation.push('/login')
+        }}
       >
         {texts.signIn}
       </Button>

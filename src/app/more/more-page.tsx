@@ -16,7 +16,7 @@ import { AccentIconBadge } from '#ui/kit/accent.tsx'
 import { ListGroup, ListRow } from '#ui/kit/list.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Page } from '#ui/kit/page.tsx'
-import { PlayerAvatar } from '#ui/kit/picture/avatar.tsx'
+import { ProfileAvatar } from '#ui/kit/picture/avatar.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useNavigation } from '#ui/navigation.ts'
@@ -78,7 +78,7 @@ const Profile = observer(function Profile() {
     <ListGroup>
       <ListRow
         data-key="more.edit_profile"
-        icon={<PlayerAvatar name={viewer && name} imageUrl={viewer?.avatarUrl} size={60} />}
+        icon={<ProfileAvatar name={name} avatarUrl={viewer?.avatarUrl} />}
         title={<span className="text-lg font-semibold">{name}</span>}
         subtitle={
           email && (

@@ -28,13 +28,20 @@ export interface PageProps extends AppBarProps {
   /** Stands below the scrolling part, usually a docked `ActionBar`. */
   footer?: ReactNode
   /** How wide the content grows on a tablet. */
-  width?: 'narrow' | 'wide' | 'columns' | 'full'
+  width?: 'narrow' | 'about' | 'home' | 'wide' | 'columns' | 'full'
   /** What pulling the page down does. Where it answers false, the player is told that nothing new came. */
   onRefresh?: () => Promise<unknown>
   'data-key'?: string
 }
 
-const widths = { narrow: 'max-w-140', wide: 'max-w-240', columns: 'max-w-270', full: '' }
+const widths = {
+  narrow: 'max-w-140',
+  about: 'max-w-170',
+  home: 'max-w-180',
+  wide: 'max-w-240',
+  columns: 'max-w-270',
+  full: '',
+}
 
 /** Stands above a part of a page. */
 export function SectionTitle({ className, ...rest }: ComponentProps<'h2'>) {

@@ -73,6 +73,11 @@ export function LadderAvatar({ displayName, avatarUrl }: { displayName: string; 
   return <LetterAvatar picture={avatarUrl} letter={initialOf(displayName) || '?'} />
 }
 
+/** Whose app this is: the first two characters in capitals. */
+export function ProfileAvatar({ name, avatarUrl }: { name: string; avatarUrl?: string | null }) {
+  return <LetterAvatar size={60} picture={avatarUrl?.trim()} letter={initialOf(name, 2).toUpperCase() || 'U'} />
+}
+
 interface LetterAvatarProps {
   picture: string | null | undefined
   letter: string
@@ -83,7 +88,7 @@ function LetterAvatar({ picture, letter, size = 40 }: LetterAvatarProps) {
   const fallback = (
     <span
       className="grid size-full place-items-center bg-primary-soft font-semibold text-on-primary-soft"
-      style={{ fontSize: size * 0.42 }}
+      style={{ fontSize: size * (letter.length > 1 ? 0.36 : 0.42) }}
     >
       {letter}
     </span>
