@@ -50,8 +50,11 @@ export class AppLife {
       get(immersiveModeProvider).start(),
       reaction(() => router.pages.top.address, get(errorReporterProvider).setCurrentRoute, { fireImmediately: true }),
       reaction(
-        () => router.topScreen?.prefersImmersive === true,
-        (wantsImmersive) => get(immersiveModeProvider).setTopPage({ wantsImmersive }),
+        () => {
+          const { prefersImmersive = false, immersiveInLandscape = false } = router.topScreen ?? {}
+          return { wantsImmersive: prefersImmersive, immersiveInLandscape }
+        },
+        get(immersiveModeProvider).setTopPage,
         { fireImmediately: true },
       ),
       reaction(

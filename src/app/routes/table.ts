@@ -34,6 +34,8 @@ export interface Screen {
   /** Somebody new sees it before all texts are there. */
   readonly comesFirst?: boolean
   readonly prefersImmersive?: boolean
+  /** Hides the system's bars on a device held sideways, whatever its owner has set. */
+  readonly immersiveInLandscape?: boolean
   /** The page below has opened it on itself: it slides in at once, also where it is a game. */
   readonly isOpened?: boolean
   /** On a tablet held sideways it takes the whole width; other pages keep to a column. */
