@@ -3,11 +3,12 @@ import { readdirSync, readFileSync } from 'node:fs'
 import type { Plugin } from 'vite'
 
 /**
- * Of the pictures and letters under their own names, those that the first view shows, and one that says something on pages
+ * Of the pictures and letters under their own names, those that the first view shows, and two that say something on pages
  * without a network. The others come as they are seen.
  */
 const firstSeen = [
   'assets/icon/app_icon.svg',
+  'assets/icon/coin.svg',
   'assets/icon/streak_protection.webp',
   ...readdirSync('public/assets/type').map((name) => `assets/type/${name}`),
 ]

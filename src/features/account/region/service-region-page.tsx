@@ -57,7 +57,7 @@ const ServiceRegionPage = observer(function ServiceRegionPage() {
                     kind="soft"
                     size="small"
                     className="flex-none"
-                    aria-label={texts.moveToX(name)}
+                    aria-label={`${texts.moveHere} · ${name}`}
                     data-key={`service_region.change.${region.id}`}
                     onClick={() => navigation.push('/settings/region/transfer', region)}
                   >
