@@ -27,6 +27,8 @@ function parseBusinessDay(value: unknown): BusinessDay {
 /** The present day, loaded while somebody watches `value` and again at every reset. */
 export class CurrentBusinessDay {
   value: BusinessDay | undefined
+  /** The last question went unanswered. What was known before stays. */
+  hasFailed = false
 
   private isWatched = false
   private pause = shortestPause
@@ -56,6 +58,7 @@ export class CurrentBusinessDay {
   discard() {
     clearTimeout(this.timer)
     this.loads.cancel()
+    this.hasFailed = false
     if (this.isWatched) void this.load()
     else this.value = undefined
   }
@@ -73,6 +76,9 @@ export class CurrentBusinessDay {
       })
     } catch {
       // Whoever watches keeps the last one until the network is back, or the player.
+      runInAction(() => {
+        this.hasFailed ||= current()
+      })
     }
   }
 

@@ -50,6 +50,7 @@ it.each([
   ['XIAOMI', 'Mi 9', 'Xiaomi Mi 9'],
   ['vivo', 'VIVO X90', 'VIVO X90'],
   ['fairphone', '', 'Fairphone'],
+  ['', '', 'Android'],
 ])('a device of "%s", model "%s", is called %s', (brand, model, name) =>
   expect(deviceDisplayName(brandName(brand), model)).toBe(name),
 )

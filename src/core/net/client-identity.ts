@@ -92,9 +92,12 @@ export function brandName(brand: string): string {
   return Object.hasOwn(brandNames, key) ? brandNames[key]! : brand.charAt(0).toUpperCase() + brand.slice(1)
 }
 
-/** Many models bear their brand's name already. */
-export function deviceDisplayName(brand: string, model: string): string {
-  return model.toLowerCase().startsWith(brand.toLowerCase()) ? model : `${brand} ${model}`.trim()
+const platformNames = { ios: 'iOS', android: 'Android', macos: 'macOS', windows: 'Windows' }
+
+/** Many models bear their brand's name already. A device that tells neither goes by its platform. */
+export function deviceDisplayName(brand: string, model: string, platform = clientType): string {
+  const name = model.toLowerCase().startsWith(brand.toLowerCase()) ? model : `${brand} ${model}`.trim()
+  return name || (platformNames[platform as keyof typeof platformNames] ?? 'Web')
 }
 
 /** "1.3" with build 70 reads 1.3.0+70; undefined for a build or a name of another form. */

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { parseViewer, viewerDisplayLabel } from './viewer.ts'
+import { parseViewer, viewerCanInspectProblems, viewerDisplayLabel } from './viewer.ts'
 
 describe('a viewer', () => {
   it('needs no more than an id', () => {
@@ -31,9 +31,10 @@ describe('a viewer', () => {
   })
 
   it('has capabilities, each once', () => {
-    const capabilities = (list: unknown) => [...parseViewer({ internalCapabilities: list }).internalCapabilities]
-    expect(capabilities(['PROBLEM_INSPECT', ' PROBLEM_INSPECT ', ''])).toEqual(['PROBLEM_INSPECT'])
-    expect(capabilities(null)).toEqual([])
+    const capabilities = (list: unknown) => parseViewer({ internalCapabilities: list })
+    expect([...capabilities(['PROBLEM_INSPECT', ' PROBLEM_INSPECT ', '']).internalCapabilities]).toHaveLength(1)
+    expect(viewerCanInspectProblems(capabilities([' PROBLEM_INSPECT ']))).toBe(true)
+    expect(viewerCanInspectProblems(capabilities(null))).toBe(false)
     expect(() => capabilities('PROBLEM_INSPECT')).toThrow()
   })
 

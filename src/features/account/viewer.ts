@@ -76,6 +76,11 @@ function isTrue(value: unknown): boolean {
   return value === true || value === 'true'
 }
 
+/** Whether the player sees what a problem is made of. */
+export function viewerCanInspectProblems(viewer: Viewer): boolean {
+  return viewer.internalCapabilities.has('PROBLEM_INSPECT')
+}
+
 export function viewerDisplayLabel(viewer: Viewer): string {
   return viewer.displayName?.trim() || 'Player'
 }

@@ -68,6 +68,11 @@ export class OnlineGamePreferences {
     })
   }
 
+  /** Small boards have points big enough to tap: there the caller's own default holds. */
+  placementModeForBoard(size: number): MovePlacementMode | undefined {
+    return size > 12 ? this.movePlacementMode : undefined
+  }
+
   async setMovePlacementMode(mode: MovePlacementMode) {
     this.movePlacementMode = mode
     await this.preferences.write(keys.placementMode, storedPlacementModes[mode])

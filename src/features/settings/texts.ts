@@ -58,13 +58,6 @@ export const settingsTexts = {
     zhTw: '這台裝置跑不動最新的模型。你可以繼續用適合它的模型下棋。',
     zhCn: '这台设备跑不动最新的模型。你可以继续用适合它的模型下棋。',
   },
-  engineFilesAutomatic: {
-    en: 'Fetches them in the background, before you need them.',
-    ja: '必要になる前に、バックグラウンドで取得します。',
-    ko: '필요할 때 바로 쓰도록 미리 받아 둬요.',
-    zhTw: '提前在背景下載好。',
-    zhCn: '提前在后台下载好。',
-  },
   getTheApp: { en: 'Get the app', ja: 'アプリを入手', ko: '앱 받기', zhTw: '取得 App', zhCn: '获取应用' },
   versionX: {
     en: 'Version {version}',
