@@ -11,7 +11,6 @@ import { Slider } from '#ui/kit/fields/slider.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { useTick } from '#ui/tick.ts'
 import { type GameNegotiationRequest, isNegotiationOpen } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
 import { CopyInviteButton } from '../invites/copy-invite-button.tsx'
@@ -22,15 +21,13 @@ import { roomTexts } from '../texts.ts'
 export const StartBanner = observer(function StartBanner({ room }: { room: RoomController }) {
   const texts = useTexts()
   const { session, link, commands } = room
-  useTick(session?.start.phase === 'countdown' ? 200 : undefined)
   if (!session || !link.isInStartHandshake) return null
-  const { phase, startsAt, explicitReadyRequired, myReadyState, opponentReadyState } = session.start
+  const { phase, explicitReadyRequired, myReadyState, opponentReadyState } = session.start
   const isPreparing = phase === 'preparing'
   const readiness = (state: GameReadyState) => (isReady(state) ? texts.readyInline : texts.notReadyInline)
-  const seconds = startsAt && Math.max(0, Math.ceil((startsAt.getTime() - link.serverNow()) / 1000))
   const text =
     phase === 'countdown'
-      ? `${texts.starting} ${seconds ?? ''}`
+      ? texts.bothReadyStartingNow
       : isPreparing && explicitReadyRequired
         ? texts.youXOpponentX(readiness(myReadyState), readiness(opponentReadyState))
         : isPreparing
