@@ -8,6 +8,7 @@ import { EmptyState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
+import { durationText } from './featured-game.ts'
 import { type FeaturedGame, featuredGamesProvider } from './featured-service.ts'
 import { Replay } from './replay.ts'
 import { ReplayView } from './replay-view.tsx'
@@ -44,21 +45,17 @@ const Playing = observer(function Playing({ game }: { game: FeaturedGame }) {
       onSpeed={replay.changeSpeed}
       clocks={replay.clocks}
       moveInfo={moveInfo(texts, replay)}
-      longThink={longThinkMs === undefined ? undefined : texts.longThinkX(duration(texts, longThinkMs))}
+      longThink={longThinkMs === undefined ? undefined : texts.longThinkX(durationText(longThinkMs, texts))}
     />
   )
 })
-
-function duration(texts: AppLocalizations, ms: number): string {
-  const seconds = Math.round(ms / 1000)
-  return seconds < 60 ? texts.xS(seconds) : texts.xMXS(Math.floor(seconds / 60), seconds % 60)
-}
 
 /** Only what is known: where nobody has noted the time, the move alone is told. */
 function moveInfo(texts: AppLocalizations, { cursor, move }: Replay): string {
   if (!move) return texts.startOfGame
   const { thinkMs, thinkMsExact, isPass } = move
   if (thinkMs <= 0) return isPass ? [texts.moveX(cursor), texts.pass].join(' · ') : texts.moveX(cursor)
-  const time = `${thinkMsExact ? '' : '≈ '}${duration(texts, thinkMs)}`
+  const duration = durationText(thinkMs, texts)
+  const time = thinkMsExact ? duration : texts.aboutX(duration)
   return isPass ? texts.moveXPassX(cursor, time) : texts.replayMoveTime(cursor, time)
 }

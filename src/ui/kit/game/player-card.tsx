@@ -37,6 +37,8 @@ export interface PlayerCardProps {
   readonly remainingMs?: number | undefined
   /** Periods of byo-yomi that are left, once they count. */
   readonly periods?: number | undefined
+  /** What a finished game tells of the time, in place of a clock that runs. */
+  readonly time?: string | undefined
   /** A word over the picture, as that somebody is offline, and what more there is to say. */
   readonly badge?: string | undefined
   readonly badgeTitle?: string | undefined
@@ -49,12 +51,13 @@ export interface PlayerCardProps {
 
 /** Who plays, with which stones, and how much time they have. */
 export function PlayerCard(props: PlayerCardProps) {
-  const { black, name, line, isTurn, remainingMs, periods, badge, alignEnd, onTap } = props
+  const { black, name, line, isTurn, remainingMs, periods, time, badge, alignEnd, onTap } = props
   const texts = useTexts()
   // A word that is too long is cut, not broken.
   const isOneWord = !name.trim().includes(' ')
   const color = black ? texts.black : texts.white
-  const clock = remainingMs !== undefined && formatClock(remainingMs) + (periods === undefined ? '' : ` · ×${periods}`)
+  const clock =
+    time ?? (remainingMs !== undefined && formatClock(remainingMs) + (periods === undefined ? '' : ` · ×${periods}`))
   return (
     <TurnCard
       isTurn={isTurn}
