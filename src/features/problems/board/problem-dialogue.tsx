@@ -1,3 +1,4 @@
+import './problem-dialogue.css'
 import { Check, X } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
@@ -18,10 +19,10 @@ const tones: Readonly<Record<MessageTone, string>> = {
 }
 
 /** The question, which is the last line; what led up to it stands smaller above. */
-function Prompt({ text }: { text: string }) {
+function Prompt({ text, className }: { text: string; className: string }) {
   const end = text.lastIndexOf('\n')
   return (
-    <p className="px-1 text-center leading-snug text-balance">
+    <p className={classNames('px-1 text-center leading-snug text-balance', className)}>
       {/* The story before the task; a small phone has room for the coach alone. */}
       {end > 0 && (
         <span className="mb-1 block text-sm text-muted [@media(max-height:700px)]:hidden">{text.slice(0, end)}</span>
@@ -36,6 +37,7 @@ export function ProblemDialogue({
   problem,
   message,
   isSaid = false,
+  isShowing = false,
   tone,
   action,
 }: {
@@ -43,6 +45,8 @@ export function ProblemDialogue({
   message: Sayable | undefined
   /** It can be read elsewhere, and is here only for who listens. */
   isSaid?: boolean
+  /** The action is what counts: the question stands there only if there is room for it. */
+  isShowing?: boolean
   tone: MessageTone
   /** What there is to do about it. */
   action?: ReactNode
@@ -50,39 +54,34 @@ export function ProblemDialogue({
   const say = useSay()
   const prompt = problemPrompt(problem, useAppLocale())
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
+  const words = message && say(message)
   return (
-    <>
-      {prompt && <Prompt text={prompt} />}
-      {/* Its place stays free for it, unless something else needs the room. */}
-      {(message || !action) && (
-        <div className={isSaid && action ? 'contents' : 'verdict-place'}>
-          {message && (
-            <p
-              role="status"
-              data-key="problems.message"
-              data-tone={tone}
-              className={
-                isSaid ? 'sr-only' : `flex items-center gap-2 rounded-lg px-4 py-1 font-semibold ${tones[tone]}`
-              }
-            >
-              {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
-              {tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
-              {say(message)}
-            </p>
-          )}
-        </div>
-      )}
-      {action}
-      <CoachSpeechPanel
-        speech={speech}
-        avatarSize={64}
-        className={classNames(
-          'mt-auto flex-none',
-          // A small phone has no room for both.
-          ((message !== undefined && !isSaid) || Boolean(action)) &&
-            '[@container_practice-stage_(max-height:700px)]:hidden',
+    <div className="dialogue-with-coach">
+      <div className="flex w-full flex-col items-center gap-1.5">
+        {prompt && (
+          <Prompt text={prompt} className={isShowing ? '[@container_practice-stage_(max-height:700px)]:hidden' : ''} />
         )}
-      />
-    </>
+        {words && (
+          <p
+            role="status"
+            data-key="problems.message"
+            data-tone={tone}
+            className={
+              isSaid
+                ? 'sr-only'
+                : `flex items-center gap-2 rounded-lg px-4 py-1 font-semibold [@container_practice-stage_(max-height:700px)]:text-sm ${tones[tone]}`
+            }
+          >
+            {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
+            {tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}
+            <span key={words} className="dialogue-line">
+              {words}
+            </span>
+          </p>
+        )}
+        {action}
+      </div>
+      <CoachSpeechPanel speech={speech} avatarSize={64} className="mt-auto w-full" />
+    </div>
   )
 }

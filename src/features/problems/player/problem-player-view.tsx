@@ -67,9 +67,13 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
   const [aiSolve, question] = useAiSolveTool(player, 'challenge.aiSolve')
   const { tryPlay, replay, isBusy } = player
   if (replay && !tryPlay) {
-    return <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.explore} onEnd={player.leaveSolution} />
+    return (
+      <ActionBar docked>
+        <SolutionControls player={player} replay={replay} />
+      </ActionBar>
+    )
   }
-  const hasFailed = player.isInVain || (player.verdict?.isRight === false && !player.canHint)
+  const hasFailed = player.verdict?.isRight === false && !player.canHint
   const solving: Tools = [
     {
       key: 'challenge.rpg.reset',

@@ -109,10 +109,11 @@ describe('solving a problem', () => {
   it('answers a move that loses, counts it once, and says what has come of it', async () => {
     const { player, host, told } = open({ afterMistake: 'end' }, { ...testProblem, problemType: 'kill' })
     player.tap(3, 4)
-    expect([player.verdict?.title, player.toPlay]).toEqual(['wrong', null])
+    expect([player.verdict, player.toPlay, host.failed.mock.calls.length]).toEqual([undefined, null, 1])
     await vi.advanceTimersByTimeAsync(400)
     expect(player.stones).toContainEqual({ column: 3, row: 2, color: 'white' })
     expect([player.state, player.wrong]).toEqual(['failed', { row: 4, column: 3 }])
+    expect(player.verdict?.title).toBe('wrong')
     expect(player.message).toMatchObject({ en: 'The group lives.' })
     expect(host.mistake).toHaveBeenCalledTimes(1)
     expect(host.failed).toHaveBeenCalledTimes(1)
@@ -165,10 +166,10 @@ describe('help', () => {
     expect(player.state).toBe('solved')
     expect(host.solved).toHaveBeenCalledTimes(times)
     expect(count.mock.calls.filter(([{ status }]) => status !== 'failed')).toHaveLength(times)
-    // Whoever begins again then solves it without a look.
+    // Only another opening forgets the look.
     player.reset()
     for (const [row, column] of right) await play(row, column)
-    expect(host.solved).toHaveBeenCalledTimes(times + 1)
+    expect(host.solved).toHaveBeenCalledTimes(2 * times)
   })
 
   it('tries moves from any step of the solution, and comes back to it', () => {

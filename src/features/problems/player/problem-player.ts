@@ -4,7 +4,7 @@ import { Countdown } from '#core/countdown.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { GamePosition } from '#core/go/game-position.ts'
 import type { BoardPoint, Move, StoneColor } from '#core/go/stone.ts'
-import type { Sayable } from '#core/l10n/say.ts'
+import { joinSentences, type Sayable } from '#core/l10n/say.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { type AnswerPath, type Judge, type Judgement, solutionJudge } from '#core/problems/judge.ts'
 import { playOut } from '#core/problems/play-out.ts'
@@ -300,16 +300,14 @@ export class ProblemPlayer {
     const wasWrong = this.isWrong
     runInAction(() => {
       this.isWrong ||= refuted || outcome === 'failed'
-      if (this.isWrong && !wasWrong) {
-        this.handFailure()
-        this.countMistake('wrongMove')
-      } else if (this.state !== 'judging') this.soundStone()
-      // Nobody waits for the opponent to hear that it was wrong.
-      this.show(this.isWrong ? { wrong: point, message: 'wrong' } : {})
+      // Whoever leaves before it is answered has been wrong all the same.
+      if (this.isWrong) this.handFailure()
+      if (this.state !== 'judging' && (replies.length > 0 || !this.isWrong)) this.soundStone()
+      this.show({})
       this.state = replies.length > 0 ? 'replying' : 'solving'
     })
-    for (const reply of replies) {
-      await pause(this.options.replyPause ?? 400)
+    for (const [index, reply] of replies.entries()) {
+      await pause(this.options.replyPause ?? (index > 0 ? 300 : 400))
       if (!isCurrent()) return
       const next = this.at.after(reply)
       if (!next) {
@@ -324,6 +322,11 @@ export class ProblemPlayer {
       this.soundStone()
     }
     runInAction(() => {
+      // The opponent shows why before anybody says that it was wrong.
+      if (this.isWrong) {
+        if (!wasWrong) this.countMistake('wrongMove')
+        this.show({ wrong: point, message: 'wrong' })
+      }
       if (outcome === 'failed' || (this.isWrong && this.options.afterMistake === 'explore')) this.fail(before)
       else if (outcome === 'solved') this.solve(isCurrent)
       else {
@@ -403,7 +406,11 @@ export class ProblemPlayer {
       else this.alarm.set(mistakeShown, this.beginAgain)
     }
     // How it was answered can be seen; this says what it means.
-    if (defeat) this.say(afterMistake === 'explore' ? (_, locale) => defeat[locale] + tryOthers[locale] : defeat)
+    if (!defeat) return
+    if (afterMistake === 'explore') this.say((_, locale) => defeat[locale] + tryOthers[locale])
+    else if (afterMistake === 'confirm') {
+      this.say((texts, locale) => joinSentences(defeat[locale], texts.thatMoveDoesNotWorkConfirm))
+    } else this.say(defeat)
   }
 
   /** The wrong moves can be taken back and others tried; behind them the problem waits as it was. */
@@ -477,9 +484,8 @@ export class ProblemPlayer {
     if (seconds) this.clock.start(1000 * seconds)
   }
 
-  /** That there were mistakes stays known, and what was seen of the solution until it has been played after. */
+  /** That there were mistakes stays known, and what was seen of the solution. */
   reset() {
-    if (this.isInVain) this.sawSolution = false
     this.isHanded = false
     this.wrongCount = 0
     this.replay = undefined
@@ -561,6 +567,15 @@ export class ProblemPlayer {
     this.host.helped?.()
   }
 
+  /** One step on sounds like the move that it is. */
+  showStep(step: number) {
+    const { replay } = this
+    if (!replay || this.tryPlay) return
+    const isNext = step === replay.step + 1
+    replay.goTo(step)
+    if (isNext) this.soundStone()
+  }
+
   // Free moves
 
   /** Free moves from what the board shows now. */
@@ -569,7 +584,7 @@ export class ProblemPlayer {
     this.alarm.clear()
     this.remarkBehind = this.message === 'cannotPlayHere' ? {} : this.remark
     this.tryPlay = new TryPlay(this.shown)
-    this.show({ message: 'tryPlayIsOnLocalVariations' })
+    this.show({ message: this.replay ? 'triedMovesStayOnThisDevice' : 'tryPlayIsOnLocalVariations' })
   }
 
   private tryMove(point: BoardPoint) {
@@ -586,17 +601,17 @@ export class ProblemPlayer {
       return
     }
     this.soundStone()
-    this.show({})
+    this.show({ message: 'exploreModePlayVariationsFreely' })
   }
 
   undoTryMove() {
     this.tryPlay?.undo()
-    this.show({})
+    this.show({ message: 'exploreModePlayVariationsFreely' })
   }
 
   resetTryPlay() {
     this.tryPlay?.reset()
-    this.show({})
+    this.show({ message: 'tryPlayIsOnLocalVariations' })
   }
 
   endTryPlay() {

@@ -17,13 +17,15 @@ export interface ProblemStageProps extends PlayerBoardProps {
   readonly strip?: ReactNode
   /** In place of the player's own. */
   readonly message?: Sayable | undefined
+  /** The message tells of something else than the last move. */
+  readonly isNotice?: boolean
   /** What there is to do about the last move. */
   readonly action?: ReactNode
 }
 
 /** A problem that is being solved, with all that belongs to it but the tools. */
 export const ProblemStage = observer(function ProblemStage(props: ProblemStageProps) {
-  const { top, bottom, aboveStrip, stripKey, strip, message = props.player.message, action, ...board } = props
+  const { top, bottom, aboveStrip, stripKey, strip, message = props.player.message, isNotice, action, ...board } = props
   const { problem, shownAnswer, state, tryPlay, ai, line } = board.player
   // The big tick or cross over the board says it already.
   const isSaid = board.player.verdict?.title === message
@@ -47,7 +49,8 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
         problem={problem}
         message={message}
         isSaid={isSaid}
-        tone={shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
+        isShowing={Boolean(board.player.replay && !tryPlay)}
+        tone={isNotice ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
         action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : action}
       />
     </PracticeStage>

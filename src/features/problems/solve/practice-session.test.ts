@@ -53,6 +53,7 @@ function open({ isGuest = false, request = { startPractice: true, difficulty: '1
     haptics,
     board: { appearance: { board3d: false } },
     sounds: { play: vi.fn() },
+    tell: vi.fn(),
     newAi: () => ({ open: async () => true, follow() {}, close() {} }) as never,
     coach: new PuzzleCoach({ start: () => () => {}, endOwnSpeech: () => {}, submitSpeechRequest: () => false }),
   })
@@ -83,7 +84,7 @@ describe('a practice session', () => {
       await vi.advanceTimersByTimeAsync(1600)
     }
     expect([session.player?.problem.id, session.hasNext, session.streak]).toEqual(['p2', false, 3])
-    expect([session.isEnded, session.results]).toEqual([true, [true, true, true]])
+    expect([session.isEnded, session.isOver, session.results]).toEqual([false, true, [true, true, true]])
     expect(haptics.play.mock.calls.flat()).toEqual(['selection', 'light'])
     expect(answers.mock.calls.map(([, key]) => key)).toEqual(['key 0', 'key 1', 'key 2'])
   })

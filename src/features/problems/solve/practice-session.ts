@@ -22,6 +22,8 @@ export interface PracticeServices extends ProblemPlayerServices {
   readonly session: Pick<SessionController, 'viewer'>
   readonly haptics: Haptics
   readonly board: { readonly appearance: Pick<BoardAppearance, 'board3d'> }
+  /** Tells something in passing. */
+  readonly tell: (what: Sayable) => void
 }
 
 const replyPause = 600
@@ -59,7 +61,7 @@ export class PracticeSession implements ProblemHost {
   /** When the next problem last came by itself. */
   private wentOnAt = 0
   /** Why there is no next problem. */
-  private notice: Sayable | undefined
+  notice: Sayable | undefined
   private upcoming: Promise<Problem | undefined> | undefined
   private isHere = false
   private hasChosen = false
@@ -255,16 +257,12 @@ export class PracticeSession implements ProblemHost {
       if (pulse) this.services.haptics.play(pulse)
     }
     void this.record(wrongCount > 0 ? 'completed_with_mistakes' : 'solved', answerPath, usedHelp)
-    if (this.autoNext && (this.hasNext || this.count > 1)) this.alarm.set(solvedShown, this.goOnByItself)
+    if (this.autoNext && this.hasNext) this.alarm.set(solvedShown, this.goOnByItself)
   }
 
   private goOnByItself() {
     const { player } = this
     if (player?.state !== 'solved' || player.replay || player.tryPlay) return
-    if (!this.hasNext) {
-      this.end()
-      return
-    }
     this.wentOnAt = Date.now()
     this.goOn()
   }
@@ -335,6 +333,7 @@ export class PracticeSession implements ProblemHost {
     this.breakStreak()
     this.startedAt = Date.now()
     this.player?.reset()
+    if (this.player) this.services.coach?.tell('puzzleStarted', this.player.problem)
   }
 
   rotate(turns: 1 | 3) {
@@ -355,6 +354,7 @@ export class PracticeSession implements ProblemHost {
   setAutoNext(on: boolean) {
     this.autoNext = on
     if (!on) this.alarm.clear()
+    this.services.tell(on ? 'autoAdvanceEnabled' : 'autoAdvanceDisabled')
     this.keep({ autoAdvanceInProblems: on })
   }
 

@@ -10,7 +10,6 @@ import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import { useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
-import { SolutionControls } from '../board/solution-controls.tsx'
 import { useFavourite } from '../favourites/favourite.ts'
 import type { ProblemPlayer } from '../player/problem-player.ts'
 import { tryPlayTools } from '../player/try-play-tools.tsx'
@@ -23,16 +22,13 @@ interface PracticeToolsProps {
 
 const confirmKeys = { cancel: 'problems.move.cancel', play: 'problems.move.confirm' }
 
-/** What lies under the board: the tools, or the steps of the solution, or the free moves. */
+/** What lies under the board: the tools, or those for free moves. */
 export const PracticeTools = observer(function PracticeTools({ session, player }: PracticeToolsProps) {
   const texts = useTexts()
   const navigation = useNavigation()
   const [aiSolve, question] = useAiSolveTool(player, 'problems.toolbar.aiSolve')
   const [isOpen, setOpen] = useState(false)
   const { replay, tryPlay, problem } = player
-  if (replay && !tryPlay) {
-    return <SolutionControls replay={replay} onStep={replay.goTo} onTry={player.explore} onEnd={player.leaveSolution} />
-  }
   const isResting = session.advancing.isRunning
   const toNext: Tool | undefined = session.isOver
     ? {
@@ -51,6 +47,12 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
           run: isResting ? undefined : session.next,
         }
       : undefined
+  const more: Tool = {
+    key: 'problems.toolbar.more',
+    icon: <Ellipsis />,
+    label: texts.more,
+    run: isResting ? undefined : () => setOpen(true),
+  }
   const solving: Tools = [
     {
       key: 'problems.toolbar.hint',
@@ -70,21 +72,18 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
       key: 'problems.toolbar.research',
       icon: <GitBranch />,
       label: texts.tryMoves,
-      run: player.isBusy || isResting ? undefined : player.explore,
+      run: player.isBusy || replay || isResting ? undefined : player.explore,
     },
     toNext,
-    {
-      key: 'problems.toolbar.more',
-      icon: <Ellipsis />,
-      label: texts.more,
-      run: isResting ? undefined : () => setOpen(true),
-    },
+    more,
   ]
   return (
     <ActionBar docked className="flex-col gap-1 px-2">
       <PlacementConfirmationBar placement={session.placement} boardSize={problem.boardSize} keys={confirmKeys}>
-        <ToolRow tools={tryPlay ? [aiSolve, ...tryPlayTools(texts, player, 'problems.research'), toNext] : solving} />
-        {!tryPlay && <AutoNext session={session} />}
+        <ToolRow
+          tools={tryPlay ? [aiSolve, ...tryPlayTools(texts, player, 'problems.research'), toNext, more] : solving}
+        />
+        <AutoNext session={session} />
       </PlacementConfirmationBar>
       <SolvingSettings session={session} player={player} open={isOpen} onClose={() => setOpen(false)} />
       {question}

@@ -10,10 +10,12 @@ import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { aiSolveOf } from '../ai-solve/ai-solve-tool.tsx'
+import { SolutionControls } from '../board/solution-controls.tsx'
 import { FavouriteButton } from '../favourites/favourite-button.tsx'
 import type { ProblemPlayer } from '../player/problem-player.ts'
 import { ProblemStage } from '../player/problem-stage.tsx'
@@ -50,6 +52,7 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
         board: get(boardAppearanceProvider),
         sounds: get(soundEffectsProvider),
         coach: newPuzzleCoach(get),
+        tell: get(snackBarsProvider).show,
         newAi: aiSolveOf(get),
       }),
   )
@@ -62,7 +65,14 @@ const ProblemPage = observer(function ProblemPage({ sessionTitle, handed, ...req
       {hasNoProblem ? (
         <EmptyState
           title={texts.noProblemsAreAvailableForThis}
-          action={<Button onClick={() => navigation.back('/problems')}>{texts.backToProblems}</Button>}
+          action={
+            <>
+              <Button onClick={session.load}>{texts.retry}</Button>
+              <Button kind="quiet" onClick={() => navigation.back('/problems')}>
+                {texts.backToProblems}
+              </Button>
+            </>
+          }
         />
       ) : failure ? (
         <ErrorState text={say(failure)} onRetry={session.load} />
@@ -91,6 +101,7 @@ const Solving = observer(function Solving({
       player={player}
       name="problems.solve"
       message={session.message}
+      isNotice={session.notice !== undefined}
       placement={session.placement}
       quarterTurns={session.quarterTurns}
       top={
@@ -114,15 +125,19 @@ const Solving = observer(function Solving({
         )
       }
       action={
-        <div className="flex items-center justify-center gap-3">
-          {session.isPerfect && (
-            <span className="flex items-center gap-1.5 font-semibold text-green">
-              <Sparkles aria-hidden className="size-5" />
-              {texts.perfect}
-            </span>
-          )}
-          <SolutionButton session={session} />
-        </div>
+        player.replay && !player.tryPlay ? (
+          <SolutionControls player={player} replay={player.replay} />
+        ) : (
+          <div className="flex items-center justify-center gap-3">
+            {session.isPerfect && (
+              <span className="flex items-center gap-1.5 font-semibold text-green">
+                <Sparkles aria-hidden className="size-5" />
+                {texts.perfect}
+              </span>
+            )}
+            <SolutionButton session={session} />
+          </div>
+        )
       }
       bottom={<PracticeTools session={session} player={player} />}
     />
