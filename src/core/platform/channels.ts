@@ -31,6 +31,7 @@ export type ChannelName =
   | 'net.kaloran.app/app_link'
   | 'net.kaloran.app/apple_login'
   | 'net.kaloran.app/google_login'
+  | 'net.kaloran.app/photo_image_codec'
   | 'net.kaloran.app/push'
   | 'net.kaloran.app/share'
   | 'net.kaloran.app/store_update'

@@ -9,6 +9,17 @@ export interface ImageWish {
 export interface ImagePicker {
   /** Undefined when the person picks none. */
   pick(wish: ImageWish): Promise<File | undefined>
+  /** The picture of somebody who was picking one when the system closed the app. */
+  recover?(): Promise<File | undefined>
+}
+
+const refusals = ['camera_access_denied', 'camera_access_denied_without_prompt']
+
+/** The person has not let the app use the camera. */
+export function isCameraAccessFailure(error: unknown, source: ImageWish['source'] | undefined): boolean {
+  const { code, message } = Object(error)
+  const reason = `${code ?? message}`.toLowerCase()
+  return source === 'camera' && (refusals.includes(reason) || /camera.*permission|permission.*camera/s.test(reason))
 }
 
 const quality = 0.85

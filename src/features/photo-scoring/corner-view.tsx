@@ -1,9 +1,11 @@
+import { ImageOff } from 'lucide-react'
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
+import { useBox } from '#ui/board/shape/use-box.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { LoadedBoardPhoto } from './board-photo.ts'
-import { type BoardQuad, dragCorner, fitPhotoToView, isQuadUsable, type PhotoImageSize } from './board-quad.ts'
+import { type BoardQuad, dragCorner, fitPhotoToView, isQuadUsable } from './board-quad.ts'
 
 export interface CornerViewProps {
   readonly photo: LoadedBoardPhoto
@@ -11,16 +13,30 @@ export interface CornerViewProps {
   readonly onConfirm: (quad: BoardQuad) => void
 }
 
+/** From here on the words stand beside the photo. */
+const wideFrom = 840
+
 /** Four handles on a photo, to be drawn onto the corners of the board. */
 export function CornerView({ photo, onCancel, onConfirm }: CornerViewProps) {
   const texts = useTexts()
   const [quad, setQuad] = useState(photo.quad)
   const isUsable = isQuadUsable(photo, quad)
+  const view = useRef<HTMLDivElement>(null)
+  const isWide = useBox(view).width >= wideFrom
   return (
-    <div className="flex h-full min-h-0 flex-col gap-4 p-4 @min-[840px]:flex-row @min-[840px]:gap-6 @min-[840px]:p-6">
+    <div
+      ref={view}
+      data-key={isWide ? 'photo_scoring.wide_layout' : undefined}
+      className={classNames('flex h-full min-h-0', isWide ? 'items-center gap-6 p-6' : 'flex-col gap-4 p-4')}
+    >
       <PhotoWithHandles photo={photo} quad={quad} isUsable={isUsable} onChange={setQuad} />
-      <div className="order-first contents @min-[840px]:order-last @min-[840px]:flex @min-[840px]:w-80 @min-[840px]:flex-col @min-[840px]:gap-6">
-        <div className="order-first grid gap-1 text-center @min-[840px]:flex-1 @min-[840px]:content-center">
+      <div className={isWide ? 'flex h-full w-80 flex-col gap-6' : 'contents'}>
+        <div
+          className={classNames(
+            'order-first grid gap-1 text-center',
+            isWide && 'min-h-0 flex-1 content-center overflow-y-auto',
+          )}
+        >
           <h2 className="font-display text-xl font-semibold">{texts.alignBoardCorners}</h2>
           <p className="text-sm text-muted">{texts.dragTheFourHandlesToThe}</p>
         </div>
@@ -47,65 +63,70 @@ interface HandlesProps {
 function PhotoWithHandles({ photo, quad, isUsable, onChange }: HandlesProps) {
   const texts = useTexts()
   const area = useRef<HTMLDivElement>(null)
-  const [view, setView] = useState<PhotoImageSize>()
+  const view = useBox(area)
+  const [isBroken, setBroken] = useState(false)
   const [address, setAddress] = useState<string>()
   useEffect(() => {
     const url = URL.createObjectURL(photo.picture)
     setAddress(url)
     return () => URL.revokeObjectURL(url)
   }, [photo])
-  useEffect(() => {
-    const observer = new ResizeObserver(([entry]) => {
-      const { width, height } = entry!.contentRect
-      setView(width > 0 && height > 0 ? { width, height } : undefined)
-    })
-    observer.observe(area.current!)
-    return () => observer.disconnect()
-  }, [])
 
-  const fit = view && fitPhotoToView(view, photo)
+  const fit = view.width > 0 && view.height > 0 && fitPhotoToView(view, photo)
   const drag = (index: number) => (event: PointerEvent) => {
     if (!fit || !event.currentTarget.hasPointerCapture(event.pointerId)) return
     const by = { x: event.movementX / fit.scale, y: event.movementY / fit.scale }
     onChange(dragCorner(quad, index, by, photo))
   }
   return (
-    <div ref={area} className="relative min-h-0 flex-1 overflow-hidden rounded-lg bg-ink/5">
-      {fit && (
-        <>
-          <img
-            src={address}
-            alt=""
-            draggable={false}
-            className="absolute max-w-none select-none"
-            style={{ left: fit.left, top: fit.top, width: photo.width * fit.scale, height: photo.height * fit.scale }}
-          />
-          <svg aria-hidden="true" className="pointer-events-none absolute inset-0 size-full">
-            <polygon
-              className={classNames('fill-none stroke-3', isUsable ? 'stroke-green' : 'stroke-red')}
-              points={quad
-                .map(fit.toView)
-                .map(({ x, y }) => `${x},${y}`)
-                .join(' ')}
-            />
-          </svg>
-          {quad.map(fit.toView).map(({ x, y }, index) => (
-            <button
-              // biome-ignore lint/suspicious/noArrayIndexKey: a corner is known by its place
-              key={index}
-              type="button"
-              aria-label={texts.boardCornerX(index + 1)}
-              data-key={`photo_scoring.corner.${index}`}
-              className="absolute grid size-12 touch-none place-items-center"
-              style={{ left: x - 24, top: y - 24 }}
-              onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
-              onPointerMove={drag(index)}
-            >
-              <span className="size-8 rounded-full border-2 border-white bg-blue/40 shadow-md" />
-            </button>
-          ))}
-        </>
-      )}
+    <div className="grid h-full min-h-0 flex-1 place-items-center">
+      <div ref={area} className="relative size-full max-h-170 max-w-170 overflow-hidden rounded-lg bg-ink/5">
+        {fit && (
+          <>
+            {isBroken ? (
+              <ImageOff aria-hidden className="absolute inset-0 m-auto size-16 text-muted" />
+            ) : (
+              <img
+                src={address}
+                alt=""
+                draggable={false}
+                className="absolute max-w-none select-none"
+                style={{
+                  left: fit.left,
+                  top: fit.top,
+                  width: photo.width * fit.scale,
+                  height: photo.height * fit.scale,
+                }}
+                onError={() => setBroken(true)}
+              />
+            )}
+            <svg aria-hidden="true" className="pointer-events-none absolute inset-0 size-full">
+              <polygon
+                className={classNames('fill-none stroke-3', isUsable ? 'stroke-green' : 'stroke-red')}
+                points={quad
+                  .map(fit.toView)
+                  .map(({ x, y }) => `${x},${y}`)
+                  .join(' ')}
+              />
+            </svg>
+            {quad.map(fit.toView).map(({ x, y }, index) => (
+              <button
+                // biome-ignore lint/suspicious/noArrayIndexKey: a corner is known by its place
+                key={index}
+                type="button"
+                aria-label={texts.boardCornerX(index + 1)}
+                data-key={`photo_scoring.corner.${index}`}
+                className="absolute grid size-12 touch-none place-items-center"
+                style={{ left: x - 24, top: y - 24 }}
+                onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
+                onPointerMove={drag(index)}
+              >
+                <span className="size-8 rounded-full border-2 border-white bg-blue/40 shadow-md" />
+              </button>
+            ))}
+          </>
+        )}
+      </div>
     </div>
   )
 }

@@ -1,10 +1,15 @@
 import { Camera, Images, ScanLine, ShieldCheck } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { imagePickerProvider } from '#core/platform/images.ts'
+import { useEffect, useState } from 'react'
+import { nativeChannelsProvider } from '#core/platform/channels.ts'
+import { hapticsProvider } from '#core/platform/haptics.ts'
+import { imagePickerProvider, isCameraAccessFailure } from '#core/platform/images.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
+import { Sheet } from '#ui/kit/overlay/dialog.tsx'
+import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useHoldBack, useNavigation } from '#ui/navigation.ts'
@@ -46,14 +51,51 @@ const PhotoScoringPage = observer(function PhotoScoringPage() {
       className={photo && 'h-full p-0'}
     >
       {photo ? (
-        <div className="@container h-full">
-          <CornerView photo={photo} onCancel={scoring.dropPhoto} onConfirm={scoring.confirmCorners} />
-        </div>
+        <CornerView photo={photo} onCancel={scoring.dropPhoto} onConfirm={scoring.confirmCorners} />
       ) : (
         <StartPanel scoring={scoring} />
       )}
+      <CameraRefusal scoring={scoring} />
       {question}
     </Page>
+  )
+})
+
+/** Tells whoever has kept the camera from the app where to allow it; other failures pass with a word. */
+const CameraRefusal = observer(function CameraRefusal({ scoring }: { scoring: PhotoScoring }) {
+  const texts = useTexts()
+  const snackBars = useService(snackBarsProvider)
+  const channels = useService(nativeChannelsProvider)
+  const [open, setOpen] = useState(false)
+  const { error } = scoring.picking
+  const isRefusal = isCameraAccessFailure(error, scoring.source)
+  useEffect(() => {
+    setOpen(isRefusal)
+    if (error !== undefined && !isRefusal) snackBars.show('actionFailedTryAgain')
+  }, [error, isRefusal, snackBars])
+  const close = () => setOpen(false)
+  const openSettings = async () => {
+    close()
+    const settings = channels.channel('net.kaloran.app/photo_image_codec').invoke('openSettings')
+    await settings.catch(() => snackBars.show('actionFailedTryAgain'))
+  }
+  return (
+    <Sheet
+      open={open}
+      onClose={close}
+      title={texts.cameraUnavailable}
+      data-key="photo_scoring.camera_refused"
+      actions={
+        <>
+          <Button kind="quiet" onClick={close}>
+            {texts.cancel}
+          </Button>
+          <Button onClick={openSettings}>{texts.openSystemSettings}</Button>
+        </>
+      }
+    >
+      <p className="px-4">{texts.allowCameraAccessInSystemSettings}</p>
+    </Sheet>
   )
 })
 
@@ -62,7 +104,12 @@ const StartPanel = observer(function StartPanel({ scoring }: { scoring: PhotoSco
   const say = useSay()
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
-  const { phase, picking, canPick } = scoring
+  const haptics = useService(hapticsProvider)
+  const { phase, canPick } = scoring
+  const pick = (source: 'camera' | 'gallery') => () => {
+    haptics.play('selection')
+    void scoring.pick(source)
+  }
   return (
     <div className="grid gap-6 pt-6">
       <div className="grid justify-items-center gap-3 text-center">
@@ -70,19 +117,9 @@ const StartPanel = observer(function StartPanel({ scoring }: { scoring: PhotoSco
         <h2 className="font-display text-2xl font-semibold">{texts.scoreFromPhoto}</h2>
         <p role="status">{say(scoring.status)}</p>
         <p className="text-sm text-muted">{texts.captureTheFull19x19BoardWith}</p>
-        {picking.error !== undefined && (
-          <p role="alert" className="text-red">
-            {texts.failedToLoadPleaseTryAgain}
-          </p>
-        )}
       </div>
       <div className="grid gap-3">
-        <Button
-          data-key="photo_scoring.choose_camera"
-          icon={<Camera />}
-          disabled={!canPick}
-          onClick={() => scoring.pick('camera')}
-        >
+        <Button data-key="photo_scoring.choose_camera" icon={<Camera />} disabled={!canPick} onClick={pick('camera')}>
           {texts.takeBoardPhoto}
         </Button>
         <Button
@@ -90,7 +127,7 @@ const StartPanel = observer(function StartPanel({ scoring }: { scoring: PhotoSco
           data-key="photo_scoring.choose_photo"
           icon={<Images />}
           disabled={!canPick}
-          onClick={() => scoring.pick('gallery')}
+          onClick={pick('gallery')}
         >
           {texts.chooseFromLibrary}
         </Button>

@@ -1,9 +1,10 @@
-import { expect, it } from 'vitest'
-import type { UsageQuota } from '#core/net/usage-quota.ts'
+import { expect, it, vi } from 'vitest'
+import { ChannelFailure } from '#core/platform/channels.ts'
+import { isCameraAccessFailure } from '#core/platform/images.ts'
 import type { LoadedBoardPhoto } from './board-photo.ts'
 import { type BoardQuad, dragCorner, firstQuad, fitPhotoToView, isConvex, isQuadUsable } from './board-quad.ts'
 import { readPhotoHeader } from './photo-header.ts'
-import { PhotoScoring } from './photo-scoring.ts'
+import { type PhotoQuota, PhotoScoring } from './photo-scoring.ts'
 
 const quadOf = (...corners: readonly (readonly [number, number])[]) =>
   corners.map(([x, y]) => ({ x, y })) as unknown as BoardQuad
@@ -54,14 +55,16 @@ const oneLeft = {
   used: 0,
   remaining: 1,
   resetsAt: undefined,
+  isGuest: false,
 }
 
-async function scoring(quota: Partial<UsageQuota> | undefined, playerId: string | undefined = 'me') {
+async function scoring(quota: Partial<PhotoQuota> | undefined, playerId: string | undefined = 'me') {
   const readQuota = async () => {
     if (!quota) throw new Error('no network')
     return { ...oneLeft, ...quota }
   }
-  const images = { pick: async () => new File(['a'], 'a.jpg') }
+  const file = async () => new File(['a'], 'a.jpg')
+  const images = { pick: file, recover: file }
   const found = new PhotoScoring(
     playerId,
     readQuota,
@@ -85,12 +88,28 @@ it('goes from a photo to its corners, and says that nothing knows the stones yet
   expect(session.canPick).toBe(true)
 })
 
+it('takes up a photo that was taken before the app was closed', async () => {
+  const session = await scoring({})
+  session.start()
+  await vi.waitFor(() => expect(session.photo).toBe(loaded))
+})
+
 it.each([
   [{ remaining: 0 }, 'quotaExhausted', 'noPhotoScoringUsesRemainToday'],
   [{ mode: 'NONE' }, 'quotaExhausted', 'signInToScoreAPhoto'],
   [{ limit: undefined }, 'quotaExhausted', 'noPhotoScoringUsesRemainToday'],
+  [{ isGuest: true }, 'quotaExhausted', 'noPhotoScoringUsesRemainToday'],
   [undefined, 'quotaUnavailable', 'usageCouldNotBeConfirmedTry'],
 ])('with a quota of %j it is %s', async (quota, phase, status) => {
   const session = await scoring(quota)
   expect([session.phase, session.status, session.canPick]).toEqual([phase, status, false])
+})
+
+it.each([
+  ['CAMERA_ACCESS_DENIED', 'camera', true],
+  ['No Permission to use the Camera', 'camera', true],
+  ['camera_access_denied', 'gallery', false],
+  ['The camera is broken', 'camera', false],
+] as const)('"%s" from the %s means that the camera is not allowed: %s', (code, source, isRefused) => {
+  expect(isCameraAccessFailure(new ChannelFailure(code, ''), source)).toBe(isRefused)
 })

@@ -7,13 +7,29 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseUsageQuota, type UsageQuota, usageQuotaFields } from '#core/net/usage-quota.ts'
-import type { ImagePicker } from '#core/platform/images.ts'
+import type { ImagePicker, ImageWish } from '#core/platform/images.ts'
 import { Task } from '#core/task.ts'
 import type { LoadBoardPhoto, LoadedBoardPhoto } from './board-photo.ts'
 import type { BoardQuad } from './board-quad.ts'
 
+/** Those from `authorizing` to `result` wait for somebody who knows stones on photos. */
 export type PhotoScoringPhase =
-  'idle' | 'checkingEntitlement' | 'ready' | 'quotaExhausted' | 'quotaUnavailable' | 'recognizing' | 'unavailable'
+  | 'idle'
+  | 'checkingEntitlement'
+  | 'ready'
+  | 'quotaExhausted'
+  | 'quotaUnavailable'
+  | 'recognizing'
+  | 'authorizing'
+  | 'editing'
+  | 'markingDead'
+  | 'result'
+  | 'unavailable'
+
+const busyPhases: readonly PhotoScoringPhase[] = ['checkingEntitlement', 'recognizing', 'authorizing']
+const phasesWithWork: readonly PhotoScoringPhase[] = ['recognizing', 'authorizing', 'editing', 'markingDead']
+
+type PhotoSource = ImageWish['source']
 
 /** Finds the stones on a photo whose corners are known. */
 export type BoardRecognizer = (photo: LoadedBoardPhoto, quad: BoardQuad) => Promise<never>
@@ -33,15 +49,20 @@ export const boardRecognizerProvider = provider<BoardRecognizer>(
 const resourceCode = 'PHOTO_BOARD_SCORING'
 const membership = gql`query membership { membership { tier quotas { ${usageQuotaFields} } } }`
 
-export type ReadPhotoQuota = () => Promise<UsageQuota>
+export interface PhotoQuota extends UsageQuota {
+  readonly isGuest: boolean
+}
+
+export type ReadPhotoQuota = () => Promise<PhotoQuota>
 
 const readPhotoQuota = (api: ApiClient) => () =>
   runGraphQlRequest(api, membership, {
     parse(value) {
-      const quotas = readList(readMap(value).quotas, 'quotas').map(parseUsageQuota)
+      const { tier, quotas: listed } = readMap(value)
+      const quotas = readList(listed, 'quotas').map(parseUsageQuota)
       const [quota, ...more] = quotas.filter((one) => one.resourceCode === resourceCode)
       if (!quota || more.length) throw new FormatError(`Not one quota of ${resourceCode}`)
-      return quota
+      return { ...quota, isGuest: tier === 'GUEST' }
     },
   })
 
@@ -50,23 +71,25 @@ export const photoQuotaProvider = provider<ReadPhotoQuota>((get) => readPhotoQuo
 /** From a photo of a finished game to its board, as far as that goes. */
 export class PhotoScoring {
   phase: PhotoScoringPhase = 'idle'
-  quota: UsageQuota | undefined
+  quota: PhotoQuota | undefined
   photo: LoadedBoardPhoto | undefined
-  readonly picking = new Task<'camera' | 'gallery'>()
+  readonly picking = new Task<PhotoSource>()
+  /** Where the last photo was to come from. */
+  source: PhotoSource | undefined
   private readonly runs = new CurrentRun()
 
   constructor(
     private readonly playerId: string | undefined,
     private readonly readQuota: ReadPhotoQuota,
     private readonly images: ImagePicker,
-    private readonly load: LoadBoardPhoto,
+    private readonly read: LoadBoardPhoto,
     private readonly recognize: BoardRecognizer,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
   start(): () => void {
-    void this.loadQuota()
+    void this.loadQuota().then(this.recover)
     return () => {
       this.picking.leave()
       this.runs.cancel()
@@ -74,7 +97,7 @@ export class PhotoScoring {
   }
 
   get isBusy(): boolean {
-    return this.phase === 'checkingEntitlement' || this.phase === 'recognizing' || this.picking.isRunning
+    return busyPhases.includes(this.phase) || this.picking.isRunning
   }
 
   get canPick(): boolean {
@@ -83,12 +106,13 @@ export class PhotoScoring {
 
   /** Whether leaving would lose something. */
   get isUnderWay(): boolean {
-    return this.photo !== undefined || this.phase === 'recognizing'
+    return this.photo !== undefined || phasesWithWork.includes(this.phase)
   }
 
   get status(): Sayable {
     const { phase, quota } = this
     if (phase === 'recognizing') return 'recognizingTheBoardOnDevice'
+    if (phase === 'authorizing') return 'confirmingThisUse'
     if (phase === 'unavailable') return 'theRecognitionModelIsNotReady'
     if (phase === 'quotaUnavailable') return 'usageCouldNotBeConfirmedTry'
     if (!this.playerId) return 'signInToScoreAPhoto'
@@ -113,14 +137,26 @@ export class PhotoScoring {
   }
 
   private get phaseByQuota(): PhotoScoringPhase {
-    const { mode, limit, remaining = 0 } = this.quota ?? {}
-    return mode === 'LIMITED' && limit !== undefined && remaining >= 1 ? 'ready' : 'quotaExhausted'
+    const { isGuest, mode, limit, remaining = 0 } = this.quota ?? {}
+    const isReady = !isGuest && mode === 'LIMITED' && limit !== undefined && remaining >= 1
+    return isReady ? 'ready' : 'quotaExhausted'
   }
 
-  pick(source: 'camera' | 'gallery') {
+  pick(source: PhotoSource) {
+    return this.load(() => this.images.pick({ source }), source)
+  }
+
+  /** Goes on with a photo that was taken before the app was closed. */
+  private async recover() {
+    const { images, canPick } = this
+    if (canPick && images.recover) await this.load(() => images.recover!())
+  }
+
+  private load(find: () => Promise<File | undefined>, source?: PhotoSource) {
+    this.source = source
     return this.picking.run(async () => {
-      const file = await this.images.pick({ source })
-      const photo = file && (await this.load(file))
+      const file = await find()
+      const photo = file && (await this.read(file))
       runInAction(() => {
         this.photo = photo
       })
