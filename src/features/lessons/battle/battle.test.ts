@@ -88,6 +88,26 @@ it('shows what a wrong move leads to, and lets the player try again', () => {
   expect(won).toEqual(['independent'])
 })
 
+it('says whether a move was right where its line does not, and nothing of a line that was only watched', () => {
+  const branches = stage.branches.map((branch) => ({
+    ...branch,
+    frames: branch.frames.map((frame) => ({ ...frame, banner: undefined })),
+  }))
+  const { battle } = begun({ branches })
+  battle.begin()
+  const atEndOf = (play: () => void) => {
+    play()
+    const before = battle.verdict
+    vi.advanceTimersByTime((battle.branch!.frames.length - 1) * 4200)
+    return [before, battle.verdict]
+  }
+  expect(atEndOf(() => battle.tap(3, 4))).toEqual([undefined, 'fail'])
+  battle.restart()
+  expect(atEndOf(() => battle.tap(4, 3))).toEqual([undefined, 'victory'])
+  battle.restart()
+  expect(atEndOf(battle.reveal)).toEqual([undefined, undefined])
+})
+
 it.each([
   ['a hint', (battle: Battle) => battle.showHint(), 'assisted'],
   ['the answer', (battle: Battle) => battle.reveal(), 'revealed'],

@@ -65,6 +65,8 @@ export class Battle {
 
   /** What the coach says in place of what belongs to the frame. */
   private said: Sayable | undefined
+  /** The line that the player's own move has begun. */
+  private answer: string | undefined
   private quality: StepQuality = 'independent'
   private isTold = false
   private clip: string | undefined
@@ -158,7 +160,11 @@ export class Battle {
     const line = branchesFrom(stage.branches, 'setup').find(
       ({ trigger }) => trigger?.column === column && trigger.row === row,
     )
-    if (line?.frames.length) return this.playBranch(line.id)
+    if (line?.frames.length) {
+      this.playBranch(line.id)
+      this.answer = line.id
+      return
+    }
     // One stone is tried at a time.
     const after = afterTry(stage, firstPositionOf(stage), { column, row })
     if (!after) {
@@ -197,6 +203,7 @@ export class Battle {
     const branch = this.stage.branches.find((branch) => branch.id === id)
     if (!branch?.frames.length) return
     this.stopTimers()
+    this.answer = undefined
     this.seen = new Set([...this.seen, id, branch.parentId])
     this.phase = 'branchPlaying'
     this.isHintShown = false
@@ -209,11 +216,11 @@ export class Battle {
     return this.branch !== undefined && this.frameIndex >= this.branch.frames.length - 1
   }
 
-  /** Where no frame of a line tells what has come of it, its end does. */
+  /** Where no frame of a line tells what has come of the player's move, its end does. */
   get verdict(): 'victory' | 'fail' | undefined {
     const { branch, isLastFrame } = this
     const isTold = branch?.frames.some(({ banner }) => banner && banner.kind !== 'tesuji')
-    if (!branch || !isLastFrame || isTold) return undefined
+    if (!branch || branch.id !== this.answer || !isLastFrame || isTold) return undefined
     return branch.kind === 'failure' ? 'fail' : branch.kind === 'main' ? 'victory' : undefined
   }
 
