@@ -27,7 +27,7 @@ const ticket: MatchTicket = {
 
 /**
  * Around a match: "?match" announces a game that opens by itself ("&abroad" one in another region), "&search" looks for an
- * opponent ("&matched", "&radius=-1"), "&ends" has every way in which a game can end.
+ * opponent ("&matched", "&troubled", "&radius=-1"), "&ends" has every way in which a game can end.
  */
 export default function MatchPage() {
   const nothing = () => {}
@@ -38,7 +38,7 @@ export default function MatchPage() {
           <MatchSearchSurface
             ticket={ticket}
             cancelling={false}
-            troubled={false}
+            troubled={asked.has('troubled')}
             again={false}
             onCancel={nothing}
             onMinimize={nothing}

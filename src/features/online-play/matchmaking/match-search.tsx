@@ -62,9 +62,8 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
         </p>
         <p className="text-sm text-muted">{texts.timeWaiting}</p>
         {again && <p className="font-semibold">{texts.opponentDidNotJoinInTime}</p>}
-        <p className="text-muted">
-          {troubled ? texts.reconnectingDots : isMatched ? texts.bothPlayersArePreparingTheBoard : range}
-        </p>
+        <p className="text-muted">{isMatched ? texts.bothPlayersArePreparingTheBoard : range}</p>
+        {troubled && <p className="text-sm text-muted">{texts.checkingYourMatchStatusPleaseWait}</p>}
       </main>
       <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8 [@media(height<700px)]:gap-2 [@media(height<700px)]:pb-3">
         {!isCompact && (
