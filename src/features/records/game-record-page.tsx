@@ -3,7 +3,7 @@ import { within } from '#core/engine/time-limit.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { problemReview } from '#features/review/save-problem.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
-import { type Answer, useAnswer } from '#ui/answer.ts'
+import { useAnswer } from '#ui/answer.ts'
 import { LoadingState } from '#ui/kit/message.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
@@ -31,13 +31,12 @@ const GameRecordPage = observer(function GameRecordPage(props: GameRecordPagePro
   const texts = useTexts()
   const { notAmongYours } = useOwnTexts(recordTexts)
   const games = useService(keptGamesProvider)
-  const workspace: Answer<boolean> = useAnswer(['review-workspace'], () =>
-    within(patienceMs, games.hasReviews(), new Error('The server takes too long')).catch(
-      // Asked again and not heard, it takes no review out of the player's hands.
-      () => workspace.data ?? false,
-    ),
+  const { data, state } = useAnswer(
+    ['review-workspace', recordId],
+    () => within(patienceMs, games.hasReviews(), new Error('The server takes too long')),
+    { placeholder: games.hadReviews || undefined },
   )
-  const hasWorkspace = workspace.data
+  const hasWorkspace = state === 'failed' ? false : data
   const [share, shareView] = useShareReview(recordId)
   if (hasWorkspace === undefined) {
     return (

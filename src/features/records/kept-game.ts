@@ -131,6 +131,9 @@ const listedAtOnce = 50
 
 /** The player's finished games, of every kind. */
 export class KeptGames {
+  /** As the backend last said: the next game need not wait for its word. */
+  hadReviews = false
+
   constructor(private readonly api: ApiClient) {}
 
   /** The newest first, without their moves. */
@@ -156,8 +159,9 @@ export class KeptGames {
   }
 
   /** Whether games open in the review workspace. */
-  hasReviews(): Promise<boolean> {
-    return runGraphQlRequest(this.api, hasReviews, { parse: (value) => value === true })
+  async hasReviews(): Promise<boolean> {
+    this.hadReviews = await runGraphQlRequest(this.api, hasReviews, { parse: (value) => value === true })
+    return this.hadReviews
   }
 
   /** A game that somebody shows to whoever has the address. */
