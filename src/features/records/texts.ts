@@ -9,11 +9,11 @@ export const recordTexts = {
     zhTw: '對局載入失敗',
   },
   gamesComeHere: {
-    en: 'Every game you finish is kept here, so you can look back at it.',
-    ja: '終わった対局はここに残り、いつでも振り返れます。',
-    ko: '끝난 대국은 여기에 남아 언제든 다시 볼 수 있어요.',
-    zhCn: '下完的每盘棋都会留在这里，随时可以回看。',
-    zhTw: '下完的每盤棋都會留在這裡，隨時可以回看。',
+    en: 'Your games against people and coaches are kept here, so you can look back at them.',
+    ja: '人やコーチとの対局はここに残り、いつでも振り返れます。',
+    ko: '사람이나 코치와 둔 대국은 여기에 남아 언제든 다시 볼 수 있어요.',
+    zhCn: '和棋友、教练下的棋都会留在这里，随时可以回看。',
+    zhTw: '和棋友、教練下的棋都會留在這裡，隨時可以回看。',
   },
   notAmongYours: {
     en: 'This game is not among yours',
