@@ -1,4 +1,4 @@
-import { reaction } from 'mobx'
+import { reaction, when } from 'mobx'
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef, useState } from 'react'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
@@ -27,6 +27,7 @@ export const Awards = observer(function Awards() {
 })
 
 function useMedalNews(isFree: boolean) {
+  const session = useService(sessionControllerProvider)
   const { pages } = useService(routerProvider)
   const medals = useService(medalsProvider)
   const snackBars = useService(snackBarsProvider)
@@ -38,15 +39,21 @@ function useMedalNews(isFree: boolean) {
           if (news.length === 0) return
           medals.markAnnounced(news)
           const category = newestNewMedalCategory(news)
+          const owner = session.viewer?.id
           snackBars.show(
             (texts) => texts.labelXX(texts.newMedalsEarned, news.length),
             () => pages.push(category ? `/achievements?category=${category}` : '/achievements'),
             'viewMedals',
           )
+          const told = snackBars.current
+          when(
+            () => pages.top.path !== '/home' || session.viewer?.id !== owner,
+            () => snackBars.current === told && snackBars.dismiss(),
+          )
         },
         { fireImmediately: true },
       ),
-    [isFree, medals, snackBars, pages],
+    [isFree, medals, snackBars, pages, session],
   )
 }
 
