@@ -68,7 +68,11 @@ export class GoldRewards {
       api.answers.listen(({ operation, data }) => {
         if (earnsGold(operation, data)) void this.settle()
       }),
-      reconnection.listen(() => this.pause > firstPause && void this.settle()),
+      // Another device may have earned something, or the backend lets less be shown, or more.
+      reconnection.listen(() => {
+        this.services.outdate('gold-features')
+        void this.settle()
+      }),
       reaction(
         () => (celebrations.isFree ? this.pending[0] : undefined),
         (milestone) => milestone && void this.present(milestone, celebrations),
