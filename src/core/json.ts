@@ -98,6 +98,13 @@ export function readFlag(value: unknown, member?: string): boolean {
   throw new JsonTypeError('true or false', value, member)
 }
 
+/** A whole number also where it is written as a text; a fraction is cut off. */
+export function readIntForm(value: unknown, member?: string): number {
+  if (typeof value === 'number' && Number.isFinite(value)) return Math.trunc(value)
+  if (typeof value === 'string' && /^\s*[+-]?\d+\s*$/.test(value)) return Number(value)
+  throw new JsonTypeError('a whole number', value, member)
+}
+
 /** Turns a reader into one that takes a missing or null value as undefined. */
 export function optional<T>(read: (value: unknown, member?: string) => T) {
   return (value: unknown, member?: string): T | undefined =>

@@ -1,5 +1,5 @@
 import { provider } from '#core/container.ts'
-import { intForm, type JsonMap, jsonMapsIn, readDate, readInt, readMap, readText, textForm } from '#core/json.ts'
+import { type JsonMap, jsonMapsIn, readDate, readIntForm, readMap, readText, textForm } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, type Operation } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
@@ -85,7 +85,7 @@ export interface Settlement {
 function readEntry(entry: JsonMap): GoldHistoryEntry {
   return {
     id: textForm(entry.id),
-    delta: intForm(entry.delta),
+    delta: readIntForm(entry.delta, 'delta'),
     isPurchase: entry.entryType === 'PURCHASE',
     sourceRef: readText(entry.sourceRef, 'sourceRef'),
     reason: entry.reason == null ? undefined : readText(entry.reason, 'reason'),
@@ -96,16 +96,16 @@ function readEntry(entry: JsonMap): GoldHistoryEntry {
 function readLearningDays(value: unknown): LearningDays {
   const { streakDays, recentActivity, streakFreeze } = readMap(value)
   return {
-    streakDays: intForm(streakDays),
+    streakDays: readIntForm(streakDays, 'streakDays'),
     recentActivity: new Set(jsonMapsIn(recentActivity).map(({ day }) => readText(day, 'day'))),
     streakFreeze: streakFreeze == null ? undefined : readFreeze(readMap(streakFreeze, 'streakFreeze')),
   }
 }
 
 const readFreeze = ({ held, maxHeld, price, state, protectedDays }: JsonMap): StreakFreeze => ({
-  held: intForm(held),
-  maxHeld: intForm(maxHeld),
-  price: intForm(price),
+  held: readIntForm(held, 'held'),
+  maxHeld: readIntForm(maxHeld, 'maxHeld'),
+  price: readIntForm(price, 'price'),
   isProtected: state === 'PROTECTED',
   isAtRisk: state === 'AT_RISK',
   protectedDays: new Set(Array.isArray(protectedDays) ? protectedDays.map(textForm) : []),
@@ -115,7 +115,7 @@ const readFreeze = ({ held, maxHeld, price, state, protectedDays }: JsonMap): St
 function readMilestone({ eventKey, granted }: JsonMap): readonly Milestone[] {
   const key = textForm(eventKey)
   const [, days] = /\.(\d+)$/.exec(key) ?? []
-  return days ? [{ eventKey: key, days: Number(days), granted: intForm(granted) }] : []
+  return days ? [{ eventKey: key, days: Number(days), granted: readIntForm(granted, 'granted') }] : []
 }
 
 function readSettlement(value: unknown): Settlement {
@@ -124,7 +124,7 @@ function readSettlement(value: unknown): Settlement {
   return {
     cursor: readText(cursor, 'cursor'),
     rewardCount: paid.length,
-    granted: paid.reduce((sum, { granted }) => sum + Math.max(0, intForm(granted)), 0),
+    granted: paid.reduce((sum, { granted }) => sum + Math.max(0, readIntForm(granted, 'granted')), 0),
     milestones: jsonMapsIn(pendingMilestones).flatMap(readMilestone),
   }
 }
@@ -146,7 +146,9 @@ export class GoldService {
 
   /** Opens the wallet when there is none yet. */
   balance(): Promise<number> {
-    return this.run(initializeCoachGoldWallet, (value) => readInt(readMap(readMap(value).wallet, 'wallet').balance))
+    return this.run(initializeCoachGoldWallet, (value) =>
+      readIntForm(readMap(readMap(value).wallet, 'wallet').balance, 'balance'),
+    )
   }
 
   history(before?: string): Promise<{ entries: readonly GoldHistoryEntry[]; next: string | undefined }> {

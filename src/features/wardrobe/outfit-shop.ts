@@ -1,5 +1,5 @@
 import { provider } from '#core/container.ts'
-import { intForm, type JsonMap, jsonMapsIn, readList, readMap, readText, textForm } from '#core/json.ts'
+import { type JsonMap, jsonMapsIn, readIntForm, readList, readMap, readText, textForm } from '#core/json.ts'
 import type { OwnText } from '#core/l10n/table.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, type Operation } from '#core/net/document.ts'
@@ -104,7 +104,7 @@ const readGarment =
 function readOutfit(value: unknown): SavedOutfit {
   const { version, items } = readMap(value)
   return {
-    version: intForm(version),
+    version: readIntForm(version, 'version'),
     items: readList(items, 'items').map((item) => {
       const { slot, itemId, variantId } = readMap(item)
       return { slot: textForm(slot), itemId: textForm(itemId), variantId: textForm(variantId) }

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { microsecondsNow } from '#core/ids.ts'
-import { intForm, type JsonMap, jsonMapsIn, readList, readMap, readText, textForm } from '#core/json.ts'
+import { type JsonMap, jsonMapsIn, readIntForm, readList, readMap, readText, textForm } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { OwnText } from '#core/l10n/table.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
@@ -54,8 +54,8 @@ export interface GoldQuote {
 
 export function readQuote(value: unknown): GoldQuote {
   const { quoteId, price, wallet } = readMap(value)
-  const balance = wallet == null ? undefined : intForm(readMap(wallet, 'wallet').balance)
-  return { quoteId: textForm(quoteId), price: intForm(price), balance }
+  const balance = wallet == null ? undefined : readIntForm(readMap(wallet, 'wallet').balance, 'balance')
+  return { quoteId: textForm(quoteId), price: readIntForm(price, 'price'), balance }
 }
 
 /** Why nothing was bought; undefined when it was. */
@@ -72,8 +72,8 @@ export function readNames(goods: JsonMap): OwnText {
 
 export const readOffer = ({ offerId, revision, price }: JsonMap): Offer => ({
   offerId: textForm(offerId),
-  revision: intForm(revision),
-  price: intForm(price),
+  revision: readIntForm(revision, 'revision'),
+  price: readIntForm(price, 'price'),
 })
 
 export const readInventory = (value: unknown): ReadonlySet<string> =>
