@@ -5,13 +5,15 @@ import type { Sayable } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useDayText } from '#ui/day-text.ts'
+import { Page } from '#ui/kit/page.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
-import { useSay } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import { type GoldEntry, GoldLedgerView } from './gold-ledger-view.tsx'
 import { type GoldHistoryEntry, goldServiceProvider } from './gold-service.ts'
+import { goldTexts } from './texts.ts'
 import { looks, useThemePurchase, useThemesOnSale } from './themes/board-shop.tsx'
 import type { ThemeOnSale } from './themes/theme-shop.ts'
 import { useGoldBalance, useGoldFeatures } from './use-gold.ts'
@@ -29,8 +31,9 @@ const GoldPage = observer(function GoldPage() {
   const themes = useThemesOnSale() ?? []
   const say = useSay()
   const [buy, purchase] = useThemePurchase()
-  const history = useGoldHistory(themes)
-  usePageReturn(() => void Promise.all([balance.refresh(), history.refresh()]))
+  const history = useGoldHistory(themes, features.goldWallet)
+  const texts = useTexts()
+  usePageReturn(() => void (features.goldWallet && Promise.all([balance.refresh(), history.refresh()])))
 
   const owner = viewer?.id ?? ''
   const [lastBalance] = useState(() => seen.get(owner))
@@ -45,6 +48,7 @@ const GoldPage = observer(function GoldPage() {
     price: theme.offer?.price,
     isOwned: theme.isOwned,
   }))
+  if (!features.goldWallet) return <Page title={texts.coins}>{null}</Page>
   return (
     <>
       <GoldLedgerView
@@ -61,7 +65,7 @@ const GoldPage = observer(function GoldPage() {
   )
 })
 
-function useGoldHistory(themes: readonly ThemeOnSale[]) {
+function useGoldHistory(themes: readonly ThemeOnSale[], enabled: boolean) {
   const gold = useService(goldServiceProvider)
   const say = useSay()
   const { shortDay, time } = useDayText()
@@ -86,6 +90,7 @@ function useGoldHistory(themes: readonly ThemeOnSale[]) {
       return { items: entries, next }
     },
     keyOf: ({ id }) => id,
+    enabled,
   })
   return { ...list, items: list.items.map(shown) }
 }
@@ -95,6 +100,7 @@ const protection = 'streak-freeze'
 const titleOf = ({ sourceRef, isPurchase }: GoldHistoryEntry): Sayable => {
   if (sourceRef === protection) return 'streakProtectionCard'
   if (sourceRef.startsWith('streak-milestone.')) return 'learningStreak'
+  if (sourceRef === 'subscriber-learning') return goldTexts.learningBonus
   return isPurchase ? 'purchase' : 'reward'
 }
 

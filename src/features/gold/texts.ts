@@ -92,4 +92,11 @@ export const goldTexts = {
     zhCn: '解一道题或学完一课，第一批金币就会出现在这里。',
     zhTw: '解一題或學完一課，第一批金幣就會出現在這裡。',
   },
+  learningBonus: {
+    en: 'Member bonus',
+    ja: '会員ボーナス',
+    ko: '회원 보너스',
+    zhCn: '会员学习奖励',
+    zhTw: '會員學習獎勵',
+  },
 } satisfies Record<string, OwnText>
