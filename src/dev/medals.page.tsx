@@ -28,6 +28,8 @@ function sample(): readonly MedalEntry[] {
       order,
       target,
       current,
+      nameKey: `medal.${id}.name`,
+      descriptionKey: `medal.${id}.description`,
       assetKey: `medals/${id}`,
       state: earned ? 'EARNED' : id === 'scene_sky_realm' ? 'NOT_RELEASED' : 'IN_PROGRESS',
       awardedAt: earned ? new Date('2027-01-14T12:00:00Z') : undefined,
@@ -42,10 +44,10 @@ function sample(): readonly MedalEntry[] {
   ]
 }
 
-/** "?medals", "&category=WIN_STREAK" with a new one, "&state=empty | loading | failed | stale". */
+/** "?medals", "&category=WIN_STREAK" with a new one, "&state=empty | loading | failed | stale | guest". */
 export default function MedalsPage() {
   const [medals, setMedals] = useState(sample)
-  const isThere = state !== 'loading' && state !== 'failed'
+  const isThere = state !== 'loading' && state !== 'failed' && state !== 'guest'
   return (
     <Stage>
       <MedalsScreen
@@ -61,6 +63,7 @@ export default function MedalsPage() {
               }
             : undefined
         }
+        isGuest={state === 'guest'}
         loading={state === 'loading'}
         stale={state === 'stale'}
         category={(asked.get('category') as MedalCategory | null) ?? 'WINS'}

@@ -19,6 +19,9 @@ export interface MedalEntry {
   readonly category: MedalCategory
   /** Within its category. */
   readonly order: number
+  /** How the backend names its texts. */
+  readonly nameKey: string
+  readonly descriptionKey: string
   /** Names the picture. */
   readonly assetKey: string
   readonly target: number
@@ -43,6 +46,10 @@ export interface MedalSnapshot {
 
 export const isEarned = ({ state }: MedalEntry) => state === 'EARNED'
 const isReleased = ({ state }: MedalEntry) => state !== 'NOT_RELEASED'
+
+/** The shelves of the page. Learning has one where the backend knows medals for it. */
+export const shelvesFor = (medals: readonly MedalEntry[]) =>
+  medalCategories.filter((each) => each !== 'LEARNING_STREAK' || medals.some(({ category }) => category === each))
 
 /** The first that can be won now. */
 export const nextMedal = (medals: readonly MedalEntry[]) =>
@@ -93,6 +100,8 @@ function parseMedalEntry(value: unknown): MedalEntry {
     id: readText(json.id, 'id'),
     category,
     order: readInt(json.order, 'order'),
+    nameKey: readText(json.nameKey, 'nameKey'),
+    descriptionKey: readText(json.descriptionKey, 'descriptionKey'),
     assetKey: readText(json.assetKey, 'assetKey'),
     target: readInt(json.target, 'target'),
     current: intForm(json.current),

@@ -1,7 +1,8 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { useService } from '#ui/services.ts'
-import { type MedalCategory, medalCategories, newestNewMedalCategory } from './medal.ts'
+import { newestNewMedalCategory, shelvesFor } from './medal.ts'
 import { medalsProvider } from './medals.ts'
 import { MedalsScreen } from './medals-screen.tsx'
 
@@ -12,17 +13,18 @@ interface MedalsPageProps {
 
 export default observer(function MedalsPage({ category }: MedalsPageProps) {
   const medals = useService(medalsProvider)
+  const { viewer } = useService(sessionControllerProvider)
   useEffect(() => void medals.refresh(true), [medals])
   const { snapshot, loading, stale } = medals
-  const first: MedalCategory =
-    medalCategories.find((known) => known === category) ??
-    (snapshot && newestNewMedalCategory(snapshot.medals)) ??
-    medalCategories[0]
+  const shelves = shelvesFor(snapshot?.medals ?? [])
+  const first =
+    shelves.find((shelf) => shelf === category) ?? (snapshot && newestNewMedalCategory(snapshot.medals)) ?? shelves[0]!
   return (
     <MedalsScreen
       // Which shelf is newest is known with the first answer.
       key={snapshot ? 'there' : 'loading'}
       {...{ snapshot, loading, stale }}
+      isGuest={!viewer}
       category={first}
       onRefresh={() => void medals.refresh()}
       onRetry={() => void medals.refresh(true)}

@@ -1,5 +1,5 @@
 import { observable, runInAction } from 'mobx'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { testBackend } from '#core/net/test-backend.ts'
 import { Medals } from './medals.ts'
 
@@ -7,6 +7,8 @@ const medals = Array.from({ length: 38 }, (_, id) => ({
   id: `${id}`,
   category: 'LOGIN',
   order: id,
+  nameKey: `medal.${id}.name`,
+  descriptionKey: `medal.${id}.description`,
   assetKey: 'medal',
   target: 7,
   current: 1,
@@ -21,12 +23,13 @@ const snapshot = {
   medals,
 }
 
+const gold = { features: async () => ({ goldWallet: true, streakFreeze: true, boardThemeShop: true }) }
 const resumed = { state: 'resumed', listen: () => () => {} } as const
 
 test('a day on which the player was here counts, though the medals are being asked for already', async () => {
   const { api, sent, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
   const day = { value: { date: '2027-01-02', nextResetAt: new Date() } }
-  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed)
+  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed, gold)
   void mine.refresh()
   await mine.recordActiveDayIfNeeded()
   await mine.recordActiveDayIfNeeded()
@@ -37,7 +40,7 @@ test('a day on which the player was here counts, though the medals are being ask
 test('whoever signs out leaves no medals behind, though nobody knows yet which day it is', async () => {
   const { api, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
   const session = observable({ viewer: { id: 'anna' } as never })
-  const mine = new Medals(api, session, preferences, { value: undefined }, resumed)
+  const mine = new Medals(api, session, preferences, { value: undefined }, resumed, gold)
   const stop = mine.start()
   await mine.refresh()
   expect(mine.snapshot).toBeDefined()
@@ -46,4 +49,14 @@ test('whoever signs out leaves no medals behind, though nobody knows yet which d
   })
   expect(mine.snapshot).toBeUndefined()
   stop()
+})
+
+test('medals for learning are asked for only where coins are known', async () => {
+  const { api, sent, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
+  const features = vi.fn(gold.features).mockRejectedValueOnce(new Error('Unknown'))
+  const day = { value: undefined }
+  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed, { features })
+  await mine.refresh()
+  await mine.refresh()
+  expect(sent.map(({ query }) => query.includes('includeLearningStreak'))).toEqual([false, true])
 })

@@ -9,20 +9,26 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Lifecycle, lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
+import { type GoldService, goldServiceProvider } from '#features/gold/gold-service.ts'
 import { isEarned, type MedalEntry, type MedalSnapshot, parseMedalSnapshot } from './medal.ts'
 
 const fields = `catalogVersion progressVersion loginStatisticsSince businessTimeZone earnedCount totalCount pendingSync
   medals { id category order nameKey descriptionKey assetKey target current state awardId awardedAt qualifiedAt isNew }`
 
-const recordMedalActiveDay = gql`mutation recordMedalActiveDay {
-  recordMedalActiveDay(includeLearningStreak: true) { ${fields} }
-}`
-const syncMedalProgress = gql`mutation syncMedalProgress {
-  syncMedalProgress(includeLearningStreak: true) { ${fields} }
-}`
-const acknowledgeMedalAwards = gql`mutation acknowledgeMedalAwards($awardIds: [ID!]!) {
-  acknowledgeMedalAwards(awardIds: $awardIds, includeLearningStreak: true) { ${fields} }
-}`
+/** A backend that knows nothing of coins knows no medals for learning either, and refuses to be asked for them. */
+const operations = (knowsLearning: boolean) => {
+  const choice = knowsLearning ? 'includeLearningStreak: true' : ''
+  const all = choice && `(${choice})`
+  return {
+    recordDay: gql`mutation recordMedalActiveDay { recordMedalActiveDay${all} { ${fields} } }`,
+    sync: gql`mutation syncMedalProgress { syncMedalProgress${all} { ${fields} } }`,
+    acknowledge: gql`mutation acknowledgeMedalAwards($awardIds: [ID!]!) {
+      acknowledgeMedalAwards(awardIds: $awardIds ${choice}) { ${fields} }
+    }`,
+  }
+}
+const withLearning = operations(true)
+const withoutLearning = operations(false)
 
 const everyHalfHour = 30 * 60_000
 
@@ -50,6 +56,7 @@ export class Medals {
   /** Whose medals these are. */
   private owner: string | undefined
   private running: Promise<boolean> | undefined
+  private knowsLearning = false
 
   constructor(
     private readonly api: ApiClient,
@@ -57,6 +64,7 @@ export class Medals {
     private readonly preferences: Preferences,
     private readonly day: Pick<CurrentBusinessDay, 'value'>,
     private readonly lifecycle: Lifecycle,
+    private readonly gold: Pick<GoldService, 'features'>,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -119,17 +127,24 @@ export class Medals {
     return this.running
   }
 
+  private async operations() {
+    this.knowsLearning ||= await this.gold.features().then(
+      () => true,
+      () => false,
+    )
+    return this.knowsLearning ? withLearning : withoutLearning
+  }
+
   private async sync(isActiveDay: boolean): Promise<boolean> {
     const { userId, isCurrent } = this
     if (!userId) return false
     this.loading = true
     let isDone = false
     try {
-      await this.loadKept(userId)
-      if (isActiveDay && isCurrent())
-        await runGraphQlRequest(this.api, recordMedalActiveDay, { parse: (value) => value })
+      const [{ recordDay, sync }] = await Promise.all([this.operations(), this.loadKept(userId)])
+      if (isActiveDay && isCurrent()) await runGraphQlRequest(this.api, recordDay, { parse: (value) => value })
       if (isCurrent()) {
-        const answer = await runGraphQlRequest(this.api, syncMedalProgress, { parse: (value) => value })
+        const answer = await runGraphQlRequest(this.api, sync, { parse: (value) => value })
         if (isCurrent()) this.apply(userId, answer)
         isDone = true
       }
@@ -208,7 +223,7 @@ export class Medals {
     if (!userId || awardIds.length === 0) return
     for (const id of awardIds) acknowledging.add(id)
     try {
-      const answer = await runGraphQlRequest(this.api, acknowledgeMedalAwards, {
+      const answer = await runGraphQlRequest(this.api, (await this.operations()).acknowledge, {
         variables: { awardIds },
         parse: (value) => value,
       })
@@ -229,5 +244,6 @@ export const medalsProvider = provider(
       get(preferencesProvider),
       get(currentBusinessDay),
       get(lifecycleProvider),
+      get(goldServiceProvider),
     ),
 )
