@@ -1,6 +1,9 @@
-import { newIdempotencyKey } from '#core/ids.ts'
+import { microsecondsNow } from '#core/ids.ts'
 import { Task } from '#core/task.ts'
 import type { AssessmentGame, RankAssessmentService } from './assessment-service.ts'
+
+const keyFor = (opponentId: string) =>
+  `rank-ai-${opponentId.slice(0, 12)}-${microsecondsNow()}-${Math.floor(Math.random() * (2 ** 31 - 1))}`
 
 /** Begins games of the test, one at a time. One that could not begin is the same game when it is tried again. */
 export class ChallengeStart {
@@ -16,7 +19,7 @@ export class ChallengeStart {
 
   /** The game, unless it could not begin or the player has left meanwhile. */
   async begin(opponentId: string): Promise<AssessmentGame | undefined> {
-    const key = this.keys.get(opponentId) ?? newIdempotencyKey()
+    const key = this.keys.get(opponentId) ?? keyFor(opponentId)
     this.keys.set(opponentId, key)
     let game: AssessmentGame | undefined
     const isDone = await this.starting.run(async () => {
