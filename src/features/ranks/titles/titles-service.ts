@@ -1,7 +1,6 @@
 import { provider } from '#core/container.ts'
 import {
   finiteNumber,
-  intForm,
   isJsonMap,
   type JsonMap,
   jsonMapsIn,
@@ -34,7 +33,9 @@ const acknowledgeTitleAwards = gql`mutation acknowledgeTitleAwards($awardIds: [I
   acknowledgeTitleAwards(awardIds: $awardIds) { ${fields} }
 }`.changes('titles')
 
-const optionalInt = (value: unknown) => (finiteNumber(value) === undefined ? undefined : intForm(value))
+/** Where no number stands, a text least of all, nothing is counted. */
+const countIn = (value: unknown) => Math.trunc(finiteNumber(value) ?? 0)
+const optionalInt = (value: unknown) => (finiteNumber(value) === undefined ? undefined : countIn(value))
 
 const parseItem = (json: JsonMap): TitleItem => ({
   titleId: textForm(json.titleId ?? ''),
@@ -42,8 +43,8 @@ const parseItem = (json: JsonMap): TitleItem => ({
   awardId: trimmedText(json.awardId),
   awardedAt: parseIsoDate(json.awardedAt),
   title: parseRankTitle(json.title),
-  progress: intForm(json.progress),
-  target: intForm(json.target),
+  progress: countIn(json.progress),
+  target: countIn(json.target),
   distinctOpponents: optionalInt(json.distinctOpponents),
   distinctTarget: optionalInt(json.distinctTarget),
 })
@@ -52,10 +53,10 @@ const parseSeason = (json: JsonMap): TitleSeason => ({
   division: parseTitleDivision(json.division),
   eligible: json.eligible === true,
   position: optionalInt(json.position),
-  netWins: intForm(json.netWins),
-  games: intForm(json.games),
-  gamesNeeded: intForm(json.gamesNeeded),
-  opponentsNeeded: intForm(json.opponentsNeeded),
+  netWins: countIn(json.netWins),
+  games: countIn(json.games),
+  gamesNeeded: countIn(json.gamesNeeded),
+  opponentsNeeded: countIn(json.opponentsNeeded),
 })
 
 export function parseTitlesSnapshot(value: unknown): TitlesSnapshot {
@@ -66,7 +67,7 @@ export function parseTitlesSnapshot(value: unknown): TitlesSnapshot {
     items: jsonMapsIn(optionalList(json.items, 'items')).map(parseItem),
     season: isJsonMap(json.season) ? parseSeason(json.season) : undefined,
     unseenAwardIds: (optionalList(json.unseenAwardIds, 'unseenAwardIds') ?? []).map(textForm),
-    championCount: intForm(json.championCount),
+    championCount: countIn(json.championCount),
   }
 }
 
