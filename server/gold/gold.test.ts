@@ -112,6 +112,13 @@ test('a day brings so much and no more, and the ledger says why', async () => {
   }
   expect(all.reduce((sum, { delta }) => sum + delta, 0)).toBe(120)
   expect(all.flatMap(({ reason }) => reason ?? [])).toEqual(['INELIGIBLE', 'DAILY_CAP', 'ACTIVITY_LIMIT'])
+  const { data } = await ask(
+    server.home,
+    `query coachGoldLedger { coachGoldLedger(limit: 2, beforeWalletVersion: 4) { delta walletVersion } }`,
+    {},
+    player,
+  )
+  expect(data).toMatchObject([{ walletVersion: 3 }, { walletVersion: 2 }])
 })
 
 test('two devices settle the same rewards, and one of them shows the third day in a row', async () => {

@@ -20,18 +20,26 @@ const versionOf = (cursor: string | null | undefined) => (/^\d{1,9}$/.test(curso
 /** What a purchase goes by: the same one again is the same purchase. */
 export const purchaseKey = (clientRequestId: string): string => `purchase.${readKey(clientRequestId)}`
 
+/** The newest first. */
+const entriesBefore = (context: Context, version: number | undefined, count: number) =>
+  context.region.database.query<EntryRow>(
+    `select *, version as id, version as wallet_version from gold_entries
+     where player_id = $1 and ($2::int is null or version < $2) order by version desc limit $3`,
+    [signedIn(context).id, version ?? null, count],
+  )
+
 export const queries = {
   goldEconomyFeatures: () => ({ goldWallet: true, streakFreeze: true, boardThemeShop: true }),
 
   async coachGoldHistory({ limit, before }: { limit?: number | null; before?: string | null }, context: Context) {
     const size = pageSize(limit)
-    const rows = await context.region.database.query<EntryRow>(
-      `select *, version as id from gold_entries where player_id = $1 and ($2::int is null or version < $2)
-       order by version desc limit $3`,
-      [signedIn(context).id, versionOf(before) ?? null, size + 1],
-    )
+    const rows = await entriesBefore(context, versionOf(before), size + 1)
     const { items, nextCursor } = pageOf(rows, size, ({ version }) => `${version}`)
     return { entries: items, nextCursor }
+  },
+
+  coachGoldLedger(asked: { limit?: number | null; beforeWalletVersion?: number | null }, context: Context) {
+    return entriesBefore(context, versionOf(`${asked.beforeWalletVersion}`), pageSize(asked.limit))
   },
 }
 

@@ -1,8 +1,20 @@
 import { provider } from '#core/container.ts'
-import { type JsonMap, jsonMapsIn, readDate, readIntForm, readMap, readText, textForm } from '#core/json.ts'
+import {
+  type JsonMap,
+  jsonMapOrEmpty,
+  jsonMapsIn,
+  readDate,
+  readIntForm,
+  readList,
+  readMap,
+  readText,
+  textForm,
+} from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, type Operation } from '#core/net/document.ts'
+import { ApiRequestError, apiErrorBody } from '#core/net/failure.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
+import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
 
 const goldEconomyFeatures = gql`query goldEconomyFeatures {
   goldEconomyFeatures { goldWallet streakFreeze boardThemeShop }
@@ -13,6 +25,12 @@ const initializeCoachGoldWallet = gql`mutation initializeCoachGoldWallet {
 const coachGoldHistory = gql`query coachGoldHistory($before: String) {
   coachGoldHistory(limit: 20, before: $before) {
     nextCursor entries { id delta entryType sourceRef reason createdAt }
+  }
+}`
+/** For backends that know no `coachGoldHistory`. */
+const coachGoldLedger = gql`query coachGoldLedger($before: Long) {
+  coachGoldLedger(limit: 20, beforeWalletVersion: $before) {
+    id delta walletVersion entryType sourceRef createdAt
   }
 }`
 const learningSummary = gql`query learningSummary { learningSummary { streakDays recentActivity { day } } }`
@@ -82,6 +100,20 @@ export interface Settlement {
   readonly milestones: readonly Milestone[]
 }
 
+/** The newest first. */
+interface GoldHistory {
+  readonly entries: readonly GoldHistoryEntry[]
+  /** Where the next page begins, if there is one. */
+  readonly next: string | undefined
+}
+
+const entriesOnPage = 20
+
+const isUnknownHistory = (error: unknown) =>
+  error instanceof ApiRequestError &&
+  jsonMapOrEmpty(apiErrorBody(error).extensions).classification === 'ValidationError' &&
+  error.message.includes('coachGoldHistory')
+
 function readEntry(entry: JsonMap): GoldHistoryEntry {
   return {
     id: textForm(entry.id),
@@ -131,7 +163,13 @@ function readSettlement(value: unknown): Settlement {
 
 /** The player's gold as the backend counts it; the app adds up nothing itself. */
 export class GoldService {
-  constructor(private readonly api: ApiClient) {}
+  /** The player whose backend has the plain ledger only. */
+  private ledgerOnly: string | undefined
+
+  constructor(
+    private readonly api: ApiClient,
+    private readonly session: Pick<SessionController, 'viewer'>,
+  ) {}
 
   features(): Promise<GoldFeatures> {
     return this.run(goldEconomyFeatures, (value) => {
@@ -151,7 +189,25 @@ export class GoldService {
     )
   }
 
-  history(before?: string): Promise<{ entries: readonly GoldHistoryEntry[]; next: string | undefined }> {
+  async history(before?: string): Promise<GoldHistory> {
+    const player = this.session.viewer?.id
+    if (!player || this.ledgerOnly !== player) {
+      try {
+        return await this.newHistory(before)
+      } catch (error) {
+        if (before !== undefined || !isUnknownHistory(error)) throw error
+        this.ledgerOnly = player
+      }
+    }
+    const parse = (value: unknown) => {
+      const entries = readList(value).map((entry) => readMap(entry))
+      const next = entries.length === entriesOnPage ? textForm(entries.at(-1)!.walletVersion) : undefined
+      return { entries: entries.map(readEntry), next }
+    }
+    return this.run(coachGoldLedger, parse, { before: before === undefined ? null : readIntForm(before) })
+  }
+
+  private newHistory(before?: string): Promise<GoldHistory> {
     const parse = (value: unknown) => {
       const { entries, nextCursor } = readMap(value)
       return {
@@ -180,4 +236,6 @@ export class GoldService {
   }
 }
 
-export const goldServiceProvider = provider((get) => new GoldService(get(apiClientProvider)))
+export const goldServiceProvider = provider(
+  (get) => new GoldService(get(apiClientProvider), get(sessionControllerProvider)),
+)
