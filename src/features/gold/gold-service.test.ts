@@ -36,8 +36,11 @@ test('an older backend tells of coins by its ledger, and is asked for nothing el
   await expect(gold.history('4')).rejects.toThrow('coachGoldHistory')
 })
 
-test.each<[unknown, number?]>([[7, 7], [7.9, 7], ['7', 7], ['x'], [undefined]])('a balance of %j is %j', async (balance, read) => {
-  const { api } = testBackend(() => ({ data: { initializeCoachGoldWallet: { wallet: { balance } } } }))
-  const answer = new GoldService(api, { viewer: undefined }).balance()
-  await (read === undefined ? expect(answer).rejects.toThrow('balance') : expect(answer).resolves.toBe(read))
-})
+test.each<[unknown, number?]>([[7, 7], [7.9, 7], ['7', 7], ['x'], [undefined]])(
+  'a balance of %j is %j',
+  async (balance, read) => {
+    const { api } = testBackend(() => ({ data: { initializeCoachGoldWallet: { wallet: { balance } } } }))
+    const answer = new GoldService(api, { viewer: undefined }).balance()
+    await (read === undefined ? expect(answer).rejects.toThrow('balance') : expect(answer).resolves.toBe(read))
+  },
+)

@@ -4,6 +4,7 @@ import {
   type WardrobeCatalog,
   type WardrobeItem,
   type WardrobeSlot,
+  wardrobeSlots,
 } from '#ui/kit/coach/wardrobe.ts'
 
 /** What is seen in a slot: under a dress there is no top and no bottom. */
@@ -64,3 +65,20 @@ export const isSameLoadout = (one: OutfitLoadout, other: OutfitLoadout) =>
 /** The pieces on offer in a slot for one coach. */
 export const itemsFor = (catalog: WardrobeCatalog, coach: string, slot: WardrobeSlot) =>
   catalog.items.filter((item) => item.coachId === coach && item.slot === slot)
+
+/** The kinds of clothes that a coach has. */
+export const slotsFor = (catalog: WardrobeCatalog, coach: string) =>
+  wardrobeSlots.filter((slot) => itemsFor(catalog, coach, slot).length > 0)
+
+/** The kind of clothes to show: the chosen one, at first dresses or whatever else the shop has, and never an empty one. */
+export function slotToShow(
+  catalog: WardrobeCatalog,
+  coach: string,
+  inShop: readonly Pick<WardrobeItem, 'slot'>[],
+  chosen?: WardrobeSlot,
+): WardrobeSlot {
+  const slots = slotsFor(catalog, coach)
+  const first = inShop.some(({ slot }) => slot === 'dress') ? 'dress' : inShop[0]?.slot
+  const wanted = chosen ?? first ?? 'dress'
+  return slots.includes(wanted) ? wanted : (slots[0] ?? wanted)
+}

@@ -18,7 +18,8 @@ export function followWardrobe(get: Get): () => void {
     // Most coaches wear their own clothes: one short question tells.
     if (!session.viewer || (await shop.savedOutfit(coach)).items.length === 0) return undefined
     const appearance = coachAppearances.get(coach)!
-    const [own, wardrobe] = await Promise.all([loadWardrobeCatalog(), shop.wardrobe(coach)])
+    const [own, wardrobe, isOpen] = await Promise.all([loadWardrobeCatalog(), shop.wardrobe(coach), shop.isOpen()])
+    if (!isOpen) return undefined
     const { catalog, loadout } = fitWardrobe(appearance, own, wardrobe, 'en')
     return isSameLoadout(loadout, appearance.defaultLoadout) ? undefined : { catalog, loadout }
   }

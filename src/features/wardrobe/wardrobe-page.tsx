@@ -9,11 +9,13 @@ import { outdate, useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { coachAppearances } from '#ui/kit/coach/appearance.ts'
 import { coachOutfitsProvider, loadWardrobeImage } from '#ui/kit/coach/outfits.ts'
+import type { WardrobeSlot } from '#ui/kit/coach/wardrobe.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale } from '#ui/texts.ts'
+import { slotToShow } from './dressing.ts'
 import { DressingRoom } from './dressing-room.ts'
 import { outfitOrdersProvider, outfitShopProvider } from './outfit-shop.ts'
 import { UnlockDialog } from './screen/unlock-dialog.tsx'
@@ -67,8 +69,7 @@ const Room = observer(function Room({ coaches }: { coaches: readonly string[] })
     })
   const dressing = useController(newRoom, locale)
   const { room, outfit, coach, changing, loading, question } = dressing
-  const [view, setView] = useState<WardrobeView>({
-    selectedSlot: 'dress',
+  const [view, setView] = useState<Omit<WardrobeView, 'selectedSlot'> & { selectedSlot?: WardrobeSlot }>({
     expressionIndex: 0,
     wardrobeOpen: true,
     closeUp: false,
@@ -91,7 +92,10 @@ const Room = observer(function Room({ coaches }: { coaches: readonly string[] })
         ownedItemIds={room?.owned ?? new Set()}
         samples={room?.samples ?? new Set()}
         busy={changing.isRunning}
-        view={view}
+        view={{
+          ...view,
+          selectedSlot: room ? slotToShow(room.catalog, coach, room.garments, view.selectedSlot) : 'dress',
+        }}
         backdrop={backdrop}
         voice={voice}
         speech={voice.mouth}

@@ -37,7 +37,10 @@ export function useProtectionCards() {
         if (refusal === undefined) return
         // The price, the balance or the cards are not what the page shows.
         void outdate(client, ...changed)
-        const isDearer = apiErrorCode(refusal) === 'STREAK_FREEZE_PRICE_CHANGED'
+        const code = apiErrorCode(refusal)
+        // There is nothing that could have failed.
+        if (code === 'STREAK_FREEZE_PURCHASE_NOT_FOUND') return
+        const isDearer = code === 'STREAK_FREEZE_PRICE_CHANGED'
         snackBars.show(isDearer ? 'thePriceChangedReviewTheNew' : goldTexts.purchaseFailed)
       }),
     [orders, snackBars, client],
