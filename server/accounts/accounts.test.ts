@@ -88,6 +88,14 @@ describe('registering', () => {
     expect((await enter()).guestId).not.toBe(pass.guestId)
   })
 
+  test('an installation that asks two regions at the same moment is one guest', async () => {
+    const input = { installId: 'installation-of-one-01' }
+    const passes = await Promise.all(
+      Array.from({ length: 10 }, (_, turn) => ask(server.regions[turn % 2]!, guestPass, { input })),
+    )
+    expect(new Set(passes.map(({ data }) => data.guestId)).size).toBe(1)
+  })
+
   test('two who register on one device at the same moment get an account each', async () => {
     const { home } = server
     const { data: pass } = await ask(home, guestPass, { input: { installId: 'installation-of-two-01' } })

@@ -15,17 +15,23 @@ export const mutations = {
       throw new Refusal('INVALID_INSTALL_ID', 'This installation has no proper id')
     }
     await passDoorFrom(region, 'guest', client)
-    await fetchFromOthers(region, installId)
-    const [guest] = await region.database.query<{ id: string }>(
-      `insert into players (id, kind, install_id, device_id) values ($1, 'GUEST', $2, $3)
-       on conflict (install_id) do update set device_id = excluded.device_id, seen_at = now() returning id`,
-      [ulid(), installId, client.deviceId ?? null],
-    )
+    const { database } = region
+    const guest = await database.transaction(async () => {
+      // Asked in two regions at the same moment, it would become two guests.
+      await database.hold(`guest ${installId}`)
+      await fetchFromOthers(region, installId)
+      const [row] = await database.query<{ id: string }>(
+        `insert into players (id, kind, install_id, device_id) values ($1, 'GUEST', $2, $3)
+         on conflict (install_id) do update set device_id = excluded.device_id, seen_at = now() returning id`,
+        [ulid(), installId, client.deviceId ?? null],
+      )
+      return row!
+    })
     const expiresAt = new Date(Date.now() + guestDays * 86_400_000)
     const exp = Math.floor(expiresAt.getTime() / 1000)
     return {
-      guestToken: await signToken({ kind: 'guest', sub: guest!.id, exp }, region.keys.access),
-      guestId: guest!.id,
+      guestToken: await signToken({ kind: 'guest', sub: guest.id, exp }, region.keys.access),
+      guestId: guest.id,
       expiresAt,
     }
   },
