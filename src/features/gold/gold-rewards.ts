@@ -10,10 +10,10 @@ import { type Preferences, preferencesProvider } from '#core/platform/preference
 import { type Reconnection, reconnectionProvider } from '#core/platform/reconnection.ts'
 import { oneAtATime } from '#core/single-flight.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
-import { keptAnswer, outdate } from '#ui/answer.ts'
+import { outdate } from '#ui/answer.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { earnsProgress } from './earning.ts'
-import { type GoldService, goldServiceProvider, type Milestone } from './gold-service.ts'
+import { type GoldService, goldFeaturesProvider, goldServiceProvider, type Milestone } from './gold-service.ts'
 
 /** Where milestones are celebrated. */
 export interface Celebrations {
@@ -186,17 +186,15 @@ export class GoldRewards {
   }
 }
 
-export const goldRewardsProvider = provider((get) => {
-  const client = get(queryClientProvider)
-  const gold = get(goldServiceProvider)
-  const session = get(sessionControllerProvider)
-  return new GoldRewards({
-    gold,
-    features: () => keptAnswer(client, session.viewer?.id, ['gold-features'], () => gold.features()),
-    api: get(apiClientProvider),
-    session,
-    preferences: get(preferencesProvider),
-    reconnection: get(reconnectionProvider),
-    outdate: (...names) => void outdate(client, ...names),
-  })
-})
+export const goldRewardsProvider = provider(
+  (get) =>
+    new GoldRewards({
+      gold: get(goldServiceProvider),
+      features: get(goldFeaturesProvider),
+      api: get(apiClientProvider),
+      session: get(sessionControllerProvider),
+      preferences: get(preferencesProvider),
+      reconnection: get(reconnectionProvider),
+      outdate: (...names) => void outdate(get(queryClientProvider), ...names),
+    }),
+)

@@ -15,6 +15,8 @@ import { gql, type Operation } from '#core/net/document.ts'
 import { ApiRequestError, apiErrorBody } from '#core/net/failure.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
+import { keptAnswer } from '#ui/answer.ts'
+import { queryClientProvider } from '#ui/query-client.ts'
 
 const goldEconomyFeatures = gql`query goldEconomyFeatures {
   goldEconomyFeatures { goldWallet streakFreeze boardThemeShop }
@@ -239,3 +241,11 @@ export class GoldService {
 export const goldServiceProvider = provider(
   (get) => new GoldService(get(apiClientProvider), get(sessionControllerProvider)),
 )
+
+/** What pages show of gold, for what is no view. */
+export const goldFeaturesProvider = provider((get) => {
+  const client = get(queryClientProvider)
+  const gold = get(goldServiceProvider)
+  const session = get(sessionControllerProvider)
+  return () => keptAnswer(client, session.viewer?.id, ['gold-features'], () => gold.features())
+})

@@ -23,13 +23,13 @@ const snapshot = {
   medals,
 }
 
-const gold = { features: async () => ({ goldWallet: true, streakFreeze: true, boardThemeShop: true }) }
+const features = async () => ({ goldWallet: true, streakFreeze: true, boardThemeShop: true })
 const resumed = { state: 'resumed', listen: () => () => {} } as const
 
 test('a day on which the player was here counts, though the medals are being asked for already', async () => {
   const { api, sent, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
   const day = { value: { date: '2027-01-02', nextResetAt: new Date() } }
-  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed, gold)
+  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed, features)
   void mine.refresh()
   await mine.recordActiveDayIfNeeded()
   await mine.recordActiveDayIfNeeded()
@@ -40,7 +40,7 @@ test('a day on which the player was here counts, though the medals are being ask
 test('whoever signs out leaves no medals behind, though nobody knows yet which day it is', async () => {
   const { api, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
   const session = observable({ viewer: { id: 'anna' } as never })
-  const mine = new Medals(api, session, preferences, { value: undefined }, resumed, gold)
+  const mine = new Medals(api, session, preferences, { value: undefined }, resumed, features)
   const stop = mine.start()
   await mine.refresh()
   expect(mine.snapshot).toBeDefined()
@@ -53,9 +53,9 @@ test('whoever signs out leaves no medals behind, though nobody knows yet which d
 
 test('medals for learning are asked for only where coins are known', async () => {
   const { api, sent, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
-  const features = vi.fn(gold.features).mockRejectedValueOnce(new Error('Unknown'))
+  const atFirst = vi.fn(features).mockRejectedValueOnce(new Error('Unknown'))
   const day = { value: undefined }
-  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed, { features })
+  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed, atFirst)
   await mine.refresh()
   await mine.refresh()
   expect(sent.map(({ query }) => query.includes('includeLearningStreak'))).toEqual([false, true])

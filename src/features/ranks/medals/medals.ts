@@ -9,7 +9,7 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Lifecycle, lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
-import { type GoldService, goldServiceProvider } from '#features/gold/gold-service.ts'
+import { type GoldService, goldFeaturesProvider } from '#features/gold/gold-service.ts'
 import { isEarned, type MedalEntry, type MedalSnapshot, parseMedalSnapshot } from './medal.ts'
 
 const fields = `catalogVersion progressVersion loginStatisticsSince businessTimeZone earnedCount totalCount pendingSync
@@ -64,7 +64,7 @@ export class Medals {
     private readonly preferences: Preferences,
     private readonly day: Pick<CurrentBusinessDay, 'value'>,
     private readonly lifecycle: Lifecycle,
-    private readonly gold: Pick<GoldService, 'features'>,
+    private readonly goldFeatures: GoldService['features'],
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -128,7 +128,7 @@ export class Medals {
   }
 
   private async operations() {
-    this.knowsLearning ||= await this.gold.features().then(
+    this.knowsLearning ||= await this.goldFeatures().then(
       () => true,
       () => false,
     )
@@ -244,6 +244,6 @@ export const medalsProvider = provider(
       get(preferencesProvider),
       get(currentBusinessDay),
       get(lifecycleProvider),
-      get(goldServiceProvider),
+      get(goldFeaturesProvider),
     ),
 )
