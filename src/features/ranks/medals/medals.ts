@@ -76,7 +76,8 @@ export class Medals {
   start(): () => void {
     const timer = setInterval(this.recordActiveDayIfNeeded, everyHalfHour)
     const stops = [
-      reaction(() => [this.userId, this.day.value?.date], this.recordActiveDayIfNeeded, { fireImmediately: true }),
+      // As one text: the same day heard once more is no new one.
+      reaction(() => `${this.userId} ${this.day.value?.date}`, this.recordActiveDayIfNeeded, { fireImmediately: true }),
       // What earns coins may also bring a medal nearer.
       this.api.answers.listen(({ operation, data }) => {
         if (operation === 'settleMyGoldRewards' && jsonMapsIn(jsonMapOrEmpty(data).rewards).length > 0)
