@@ -52,6 +52,9 @@ test('wins move the rating, and the first medal and title are told of at home, o
   await dialog.getByRole('button', { name: 'Later' }).tap()
   await page.getByText('New medals earned: 4').waitFor()
   await dialog.waitFor({ state: 'hidden' })
+  // The news belongs to the home page.
+  await keyed(page, 'tab.more').tap()
+  await page.getByText(/New medals earned/).waitFor({ state: 'hidden', timeout: 1000 })
   await goHome(page)
   await page.waitForTimeout(1500)
   expect(await dialog.count()).toBe(0)
