@@ -38,3 +38,13 @@ test('a long game is looked at more closely only where it turned', async () => {
   const review = await reviewOnDevice(testTable({ judge }).newTable(), game, watching)
   expect(review).toMatchObject({ isComplete: false, swings: [], keyMoves: [{ moveNumber: 101, grade: 'blunder' }] })
 })
+
+test('the curve falls as far as a move is said to have cost', async () => {
+  const judge = (played: readonly unknown[], visits: number) => ({
+    winrateBlack: played.length > 2 ? 0.25 : visits === 100 ? 0.75 : 0.5,
+  })
+  const game = playThrough({ id: '', sgf: '(;SZ[9];B[ee];W[gg];B[aa];W[ce])', names: { black: '', white: '' } })!
+  const { curve, keyMoves } = (await reviewOnDevice(testTable({ judge }).newTable(), game, watching))!
+  expect(keyMoves).toMatchObject([{ moveNumber: 3, winrateLoss: 0.5 }])
+  expect(curve.slice(2, 4)).toMatchObject([{ winrateBlack: 0.75 }, { winrateBlack: 0.25 }])
+})

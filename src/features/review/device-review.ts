@@ -88,7 +88,12 @@ export async function reviewOnDevice(
     moves[moves.indexOf(move)] = { ...move, fates }
     if (!isWanted()) return undefined
   }
-  const curve = seen.map((found, moveNumber) =>
+  // The curve falls where a move is said to have cost something: it follows the closer look, too.
+  const known: (Outlook | undefined)[] = [...seen]
+  for (const { moveNumber, before, after, rechecked } of moves) {
+    if (rechecked) [known[moveNumber - 1], known[moveNumber]] = [before, after]
+  }
+  const curve = known.map((found, moveNumber) =>
     found ? outlookOf(found) : sampled.includes(moveNumber) ? {} : undefined,
   )
   return isWanted() ? reviewOf(game, { by: 'device', curve, moves, swings: swingsIn(seen) }) : undefined
