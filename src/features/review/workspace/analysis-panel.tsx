@@ -275,7 +275,7 @@ function BiggestMistakeCard({ keyMove, byPoints, onTap }: BiggestMistakeCardProp
       className="mt-1 flex flex-wrap items-center gap-x-3 gap-y-2 rounded-[10px] border border-amber/30 bg-amber-soft/35 p-3"
     >
       <TriangleAlert aria-hidden className="size-5 flex-none text-amber" />
-      <p className="min-w-0 flex-1 text-sm font-semibold">
+      <p className="min-w-0 flex-[1_1_9rem] text-sm font-semibold">
         {texts.gameMistake} ({texts.moveXX(moveNumber, texts[color])})
         <span className="block text-xs font-medium text-amber">{loss}</span>
       </p>

@@ -233,7 +233,10 @@ export function VariationPlayerBar(props: VariationPlayerBarProps) {
   const moves = useMotionAllowed()
   return (
     <div className="review-map flex flex-col justify-between" data-key="review.variation_bar">
-      <p role="status" className="flex items-center gap-2 text-sm/5 font-semibold text-on-amber-soft">
+      <p
+        role="status"
+        className="flex items-center gap-2 text-sm/5 font-semibold text-on-amber-soft max-[24rem]:text-xs/5"
+      >
         <Route aria-hidden className="size-4 flex-none" />
         <span className="min-w-0 flex-1 truncate tabular-nums">{texts.recommendedLineXX(step, length)}</span>
         {winrateBlack !== undefined && (
