@@ -17,7 +17,7 @@ function lift(host: HTMLElement) {
   let level = edge
   const boxes = [...document.querySelectorAll(feet)].filter(isInSight).map((foot) => foot.getBoundingClientRect())
   for (const { left, right, top, bottom } of boxes.sort((a, b) => b.bottom - a.bottom)) {
-    const isInTheWay = top < level && bottom > level - bar.height - 16 && left < bar.right && right > bar.left
+    const isInTheWay = top < level && bottom > level - bar.height - 8 && left < bar.right && right > bar.left
     if (isInTheWay) level = top
   }
   host.style.setProperty('--foot', `${edge - level}px`)
