@@ -123,3 +123,12 @@ test('what another account has earned meanwhile is not celebrated here', async (
   await wait(5000)
   expect([shown, gold.settle.mock.calls.length]).toEqual([[], 2])
 })
+
+test('who comes back to the app hears what another device has earned, and what may be shown of it', async () => {
+  const { backend, reconnection, outdate, shown } = device()
+  await wait(1000)
+  backend.settlement = { cursor: '7', rewardCount: 1, granted: 20, milestones: [third] }
+  reconnection.emit()
+  await wait(1000)
+  expect([shown, outdate.mock.calls]).toEqual([[3], [['gold-features'], ['gold', 'gold-history', 'home']]])
+})
