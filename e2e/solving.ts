@@ -7,7 +7,6 @@ import { buildProblemPosition, moveGraphToProblem, type Problem, parseProblem } 
 import { followMove, judgeAnswerPath, pickHintMove } from '#core/problems/solution.ts'
 import { problemRegion, withStarPoint } from '#features/problems/board/problem-region.ts'
 import { cropExtent } from '#ui/board/shape/extent.ts'
-import { keyed } from './app.ts'
 import { tapBoard } from './board.ts'
 
 /** Lays boards flat, where every point is easy to find, and as the server sends them. */
@@ -82,12 +81,15 @@ function readProblem(given: JsonMap): Problem | undefined {
   return isJsonMap(given.solutionTree) ? parseProblem(given) : undefined
 }
 
+/** What has come of the last move. */
+const message = '[role="status"][data-tone]:visible'
+
 /** Plays the solution, each move as soon as the opponent has answered the one before. */
 export async function playSolution(page: Page, boardKey: string, problem: Problem) {
   for (const [index, point] of solutionOf(problem).entries()) {
-    if (index > 0) await page.locator('[data-key="problems.message"]:not([data-read]):visible').waitFor()
+    if (index > 0) await page.locator(`${message}:not([data-read])`).waitFor()
     // The board's answer is another message than the one that stands there; the moment without any is easily missed.
-    await keyed(page, 'problems.message').evaluateAll((shown) => {
+    await page.locator(message).evaluateAll((shown) => {
       for (const each of shown) each.setAttribute('data-read', '')
     })
     await tapPoint(page, boardKey, problem, point)
@@ -97,5 +99,5 @@ export async function playSolution(page: Page, boardKey: string, problem: Proble
 /** Solves a problem that stays until the player goes on. */
 export async function solve(page: Page, boardKey: string, problem: Problem) {
   await playSolution(page, boardKey, problem)
-  await page.locator('[data-key="problems.message"][data-tone="right"]:visible').waitFor()
+  await page.locator(`${message}[data-tone="right"]`).waitFor()
 }

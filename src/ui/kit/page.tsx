@@ -65,16 +65,23 @@ export function Page({
     <PageBackground data-key={dataKey} className="flex h-full flex-col">
       <AppBar {...bar} className={classNames('mx-auto w-full', widths[width])} />
       <main ref={scroller} className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain">
-        <div
-          aria-hidden
-          className="grid place-items-center overflow-hidden transition-[height]"
-          style={{ height: refreshing ? 56 : pull * 72 }}
-        >
-          {(pull > 0 || refreshing) && <StonesTurning className="text-[32px]" />}
-        </div>
+        <Pulled pull={pull} refreshing={refreshing} />
         <div className={classNames('page-content', widths[width], className)}>{children}</div>
       </main>
       {footer}
     </PageBackground>
+  )
+}
+
+/** What comes into sight over a list that is pulled down. */
+export function Pulled({ pull, refreshing }: ReturnType<typeof usePullToRefresh>) {
+  return (
+    <div
+      aria-hidden
+      className="grid place-items-center overflow-hidden transition-[height]"
+      style={{ height: refreshing ? 56 : pull * 72 }}
+    >
+      {(pull > 0 || refreshing) && <StonesTurning className="text-[32px]" />}
+    </div>
   )
 }

@@ -97,8 +97,8 @@ export class DailySlot implements ProblemHost {
         if (settled?.refusal) throw settled.refusal
       } else {
         await services.guests.markSolved(editionId, slotNo)
+        await services.outdateEdition()
       }
-      await services.outdateEdition()
     })
   }
 

@@ -100,6 +100,7 @@ const Solving = observer(function Solving({ climb, player, top }: SolvingProps &
       aboveStrip={<ProblemDots climb={climb} />}
       strip={<Clock player={player} />}
       keepStarPoint
+      coachKey="ladder.coach"
       bottom={
         <ActionBar docked className="px-3">
           <Ways climb={climb} player={player} />
@@ -205,7 +206,7 @@ const Actions = observer(function Actions({ climb, takeDown }: { climb: GroupCli
           disabled={takeDown.sending.isRunning}
           onClick={takeDown.send}
         >
-          <Ban className="text-red" />
+          {takeDown.sending.isRunning ? <StonesTurning className="text-[20px]" /> : <Ban className="text-red" />}
         </IconButton>
       ) : (
         takeDown.isAllowed &&

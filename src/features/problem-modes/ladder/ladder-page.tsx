@@ -131,6 +131,7 @@ function Climb({ overview, lastClicked }: { overview: LadderOverview; lastClicke
       title: own.signInToClimb,
       message: own.yourProgressIsKept,
       confirmKey: 'ladder.login_required.login',
+      cancelKey: 'ladder.login_required.cancel',
       'data-key': 'ladder.login_required',
     }
     await askToSignIn(question, address)

@@ -1,15 +1,17 @@
-import { Mountain, RefreshCw } from 'lucide-react'
+import { RefreshCw } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useRef } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { EmptyState, LoadingState } from '#ui/kit/message.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
+import { Pulled } from '#ui/kit/page.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
 import { PagedList } from '#ui/kit/paged-list-view.tsx'
 import { LadderAvatar } from '#ui/kit/picture/avatar.tsx'
-import { useToldRefresh } from '#ui/kit/pull-to-refresh.ts'
+import { usePullToRefresh, useToldRefresh } from '#ui/kit/pull-to-refresh.ts'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { type LadderEntry, ladderServiceProvider } from './ladder-service.ts'
@@ -23,22 +25,21 @@ interface RankingProps {
 /** Who has climbed how far. */
 export function LadderRanking({ open, releaseVersion, onClose }: RankingProps) {
   const texts = useTexts()
-  const title = (
-    <span className="flex items-baseline gap-2">
-      {texts.puzzleClimbRanking}
-      <small className="font-sans text-xs font-medium text-muted">v{releaseVersion}</small>
-    </span>
-  )
   return (
-    <Sheet open={open} onClose={onClose} title={title} data-key="ladder.leaderboard">
-      <div className="h-[72dvh]">{open && <Ranking />}</div>
+    <Sheet
+      open={open}
+      onClose={onClose}
+      title={<span className="sr-only">{texts.puzzleClimbRanking}</span>}
+      data-key="ladder.leaderboard"
+    >
+      {open && <Ranking releaseVersion={releaseVersion} />}
     </Sheet>
   )
 }
 
 const keyOf = ({ participantKey }: LadderEntry) => participantKey
 
-const Ranking = observer(function Ranking() {
+const Ranking = observer(function Ranking({ releaseVersion }: Pick<RankingProps, 'releaseVersion'>) {
   const texts = useTexts()
   const service = useService(ladderServiceProvider)
   const isSignedIn = Boolean(useService(sessionControllerProvider).viewer)
@@ -52,36 +53,55 @@ const Ranking = observer(function Ranking() {
     keyOf,
   })
   const refresh = useToldRefresh(async () => (await Promise.all([list.refresh(), isSignedIn && mine.refresh()]))[0])
+  const scroller = useRef<HTMLDivElement>(null)
+  const pulled = usePullToRefresh(scroller, refresh)
   const me = (isSignedIn && mine.data) || undefined
   return (
-    <div className="flex h-full flex-col px-4 pb-6">
-      <div className="flex items-center justify-between">
-        <h3 className="font-semibold">{me && texts.myRank}</h3>
+    <div className="flex h-[82dvh] flex-col">
+      <div className="-mt-8 flex items-center gap-1 pr-3 pb-3 pl-5">
+        <b aria-hidden className="min-w-0 flex-1 font-display text-xl font-semibold text-balance">
+          {texts.puzzleClimbRanking}
+        </b>
+        <small className="text-xs font-medium text-muted">v{releaseVersion}</small>
         <IconButton label={texts.retry} disabled={list.state === 'loading'} onClick={refresh}>
           <RefreshCw />
         </IconButton>
       </div>
-      {me && <Climber entry={me} isMe />}
-      <PagedList
-        list={list}
-        placeholder={<LoadingState />}
-        empty={!me && <EmptyState title={texts.noRankingDataYet} />}
+      {/* Pulled down, the list begins anew; the sheet goes down by its head. */}
+      <div
+        ref={scroller}
+        data-base-ui-swipe-ignore
+        className="min-h-0 flex-1 overflow-y-auto overscroll-contain px-4 pb-6"
       >
-        {(entries) => (
-          <ol className={classNames('flex flex-col gap-1.5', me && 'mt-7')}>
-            {entries.map((entry) => (
-              <li key={entry.participantKey}>
-                <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />
-              </li>
-            ))}
-          </ol>
+        <Pulled {...pulled} />
+        {me && (
+          <>
+            <h3 className="pb-2 font-semibold">{texts.myRank}</h3>
+            <Climber entry={me} isMe />
+          </>
         )}
-      </PagedList>
+        <PagedList
+          list={list}
+          nearEnd={false}
+          placeholder={<LoadingState />}
+          empty={!me && <EmptyState title={texts.noRankingDataYet} />}
+        >
+          {(entries) => (
+            <ol className={classNames('flex flex-col gap-1.5', me && 'mt-7')}>
+              {entries.map((entry) => (
+                <li key={entry.participantKey}>
+                  <Climber entry={entry} isMe={entry.participantKey === me?.participantKey} />
+                </li>
+              ))}
+            </ol>
+          )}
+        </PagedList>
+      </div>
     </div>
   )
 })
 
-const medals = ['#e0a832', '#aab4c3', '#b8713f']
+const medals = ['#ffb300', '#90a4ae', '#cd7f32']
 
 function Climber({ entry, isMe }: { entry: LadderEntry; isMe: boolean }) {
   const texts = useTexts()
@@ -95,22 +115,27 @@ function Climber({ entry, isMe }: { entry: LadderEntry; isMe: boolean }) {
         isMe ? 'bg-surface-mid outline-2 -outline-offset-2 outline-primary' : 'bg-surface-low',
       )}
     >
-      <span
-        className="grid h-8 min-w-8 place-items-center rounded-full px-1.5 font-display font-semibold"
-        style={medal ? { background: medal, color: '#fff' } : undefined}
-      >
-        {rank}
+      <span className="flex flex-none items-center gap-1">
+        <span className="grid min-w-7 place-items-center font-semibold tabular-nums">
+          {medal ? (
+            <span
+              className="grid size-6 place-items-center rounded-full text-xs text-[#1b2430]"
+              style={{ background: medal }}
+            >
+              {rank}
+            </span>
+          ) : (
+            <span className="text-muted">#{rank}</span>
+          )}
+        </span>
+        <LadderAvatar displayName={displayName} avatarUrl={avatarUrl ?? null} />
       </span>
-      <LadderAvatar displayName={displayName} avatarUrl={avatarUrl ?? null} />
-      <span className="min-w-0 flex-1 truncate font-semibold">{displayName}</span>
-      <span className="flex flex-col items-end text-sm tabular-nums">
-        <span className="flex items-center gap-1 font-semibold">
-          <Mountain aria-hidden className="size-4" />
-          {texts.groupX(currentGroup)}
-        </span>
-        <span className="text-xs opacity-70">
-          {currentGroupSolvedCount}/{currentGroupProblemCount}
-        </span>
+      <span className="min-w-0 flex-1">
+        <span className="line-clamp-2 font-semibold">{displayName}</span>
+        <span className="text-sm text-muted">{texts.groupX(currentGroup)}</span>
+      </span>
+      <span className="font-semibold tabular-nums">
+        {currentGroupSolvedCount}/{currentGroupProblemCount}
       </span>
     </div>
   )

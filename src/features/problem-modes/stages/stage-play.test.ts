@@ -12,9 +12,9 @@ async function open({ isGuest = false, maxLives = 3 } = {}) {
   const results = { add: vi.fn(async (input: StageAttempt) => ({ key: '', input, answer: 20 })) }
   const play = new StagePlay(modes, results, { viewer: isGuest ? undefined : ({ id: '1' } as never) })
   await play.play({ ...stage, maxLives })
-  const solve = async (usedHelp = false) => {
-    play.solved([{ column: 1, row: 2 }], { usedHelp })
-    play.solved([{ column: 1, row: 2 }], { usedHelp })
+  const solve = async () => {
+    play.solved([{ column: 1, row: 2 }])
+    play.solved([{ column: 1, row: 2 }])
     await vi.advanceTimersByTimeAsync(900)
   }
   return { play, results, solve }
@@ -24,16 +24,15 @@ beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 it.each([
-  [0, false, 3],
-  [0, true, 2],
-  [1, false, 2],
-  [4, false, 1],
-])('a stage cleared with %i mistakes (a hint: %s) brings %i stars', async (mistakes, usedHelp, stars) => {
+  [0, 3],
+  [1, 2],
+  [4, 1],
+])('a stage cleared with %i mistakes brings %i stars', async (mistakes, stars) => {
   const { play, results, solve } = await open({ maxLives: 9 })
   for (let made = 0; made < mistakes; made++) play.mistake()
   for (const id of ['a', 'b', 'c']) {
     expect(play.problem?.id).toBe(id)
-    await solve(usedHelp && id === 'b')
+    await solve()
   }
   expect([play.phase, play.stars, play.solvedCount, play.coins]).toEqual(['cleared', stars, 3, 20])
   expect(results.add.mock.calls).toMatchObject([
@@ -59,7 +58,7 @@ it('is kept as soon as its last problem is solved, and a mistake after that chan
   const { play, results, solve } = await open()
   await solve()
   await solve()
-  play.solved([{ column: 1, row: 2 }], { usedHelp: false })
+  play.solved([{ column: 1, row: 2 }])
   play.mistake()
   play.start()()
   await vi.advanceTimersByTimeAsync(2000)

@@ -112,12 +112,10 @@ export class StagePlay implements ProblemHost {
     }, `${stage.id}`)
   }
 
-  solved(answerPath: AnswerPath, { usedHelp }: { usedHelp: boolean }) {
+  solved(answerPath: AnswerPath) {
     if (this.phase !== 'playing' || this.isOver || this.counted > this.index) return
     this.counted = this.index + 1
     this.solvedCount += 1
-    // It costs no life, but a star.
-    if (usedHelp) this.mistakeCount += 1
     this.answers.push(answerPath.filter((point) => point !== undefined))
     this.lives = Math.min(livesOf(this.stage!), this.lives + 1)
     if (this.counted === this.problems.length) this.submit(true)

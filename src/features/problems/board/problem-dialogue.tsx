@@ -36,6 +36,8 @@ function Prompt({ text, className }: { text: string; className: string }) {
 export function ProblemDialogue({
   problem,
   message,
+  messageKey = 'problems.message',
+  coachKey,
   isSaid = false,
   isShowing = false,
   tone,
@@ -43,6 +45,8 @@ export function ProblemDialogue({
 }: {
   problem: Problem
   message: Sayable | undefined
+  messageKey?: string | undefined
+  coachKey?: string | undefined
   /** It can be read elsewhere, and is here only for who listens. */
   isSaid?: boolean
   /** The action is what counts: the question stands there only if there is room for it. */
@@ -64,7 +68,7 @@ export function ProblemDialogue({
         {words && (
           <p
             role="status"
-            data-key="problems.message"
+            data-key={messageKey}
             data-tone={tone}
             className={
               isSaid
@@ -81,7 +85,9 @@ export function ProblemDialogue({
         )}
         {action}
       </div>
-      <CoachSpeechPanel speech={speech} avatarSize={64} className="mt-auto w-full" />
+      <div data-key={coachKey} className="mt-auto w-full">
+        <CoachSpeechPanel speech={speech} avatarSize={64} />
+      </div>
     </div>
   )
 }

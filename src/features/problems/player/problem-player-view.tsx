@@ -50,6 +50,8 @@ export const ProblemPlayerView = observer(function ProblemPlayerView(props: Prob
       <ProblemStage
         player={player}
         name="challenge.problem"
+        messageKey="challenge.rpg.message"
+        action={player.replay && !player.tryPlay && <SolutionControls player={player} replay={player.replay} />}
         top={header}
         bottom={
           <>
@@ -66,13 +68,6 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
   const texts = useTexts()
   const [aiSolve, question] = useAiSolveTool(player, 'challenge.aiSolve')
   const { tryPlay, replay, isBusy } = player
-  if (replay && !tryPlay) {
-    return (
-      <ActionBar docked>
-        <SolutionControls player={player} replay={replay} />
-      </ActionBar>
-    )
-  }
   const hasFailed = player.verdict?.isRight === false && !player.canHint
   const solving: Tools = [
     {
@@ -94,7 +89,7 @@ const PlayerControls = observer(function PlayerControls({ player }: { player: Pr
       key: 'challenge.solution.show',
       icon: <ScrollText />,
       label: texts.showAnswer,
-      run: isBusy ? undefined : player.showSolution,
+      run: isBusy || replay ? undefined : player.showSolution,
     },
   ]
   return (

@@ -19,13 +19,27 @@ export interface ProblemStageProps extends PlayerBoardProps {
   readonly message?: Sayable | undefined
   /** The message tells of something else than the last move. */
   readonly isNotice?: boolean
+  readonly messageKey?: string
+  readonly coachKey?: string
   /** What there is to do about the last move. */
   readonly action?: ReactNode
 }
 
 /** A problem that is being solved, with all that belongs to it but the tools. */
 export const ProblemStage = observer(function ProblemStage(props: ProblemStageProps) {
-  const { top, bottom, aboveStrip, stripKey, strip, message = props.player.message, isNotice, action, ...board } = props
+  const {
+    top,
+    bottom,
+    aboveStrip,
+    stripKey,
+    strip,
+    message = props.player.message,
+    isNotice,
+    messageKey,
+    coachKey,
+    action,
+    ...board
+  } = props
   const { problem, shownAnswer, state, tryPlay, ai, line } = board.player
   // The big tick or cross over the board says it already.
   const isSaid = board.player.verdict?.title === message
@@ -48,9 +62,11 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
       <ProblemDialogue
         problem={problem}
         message={message}
+        messageKey={messageKey}
+        coachKey={coachKey}
         isSaid={isSaid}
         isShowing={Boolean(board.player.replay && !tryPlay)}
-        tone={isNotice ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
+        tone={isNotice || board.player.isInVain ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
         action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : action}
       />
     </PracticeStage>

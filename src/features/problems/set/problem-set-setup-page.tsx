@@ -26,6 +26,7 @@ export default function ProblemSetSetupPage() {
   }
   return (
     <Page title={texts.timedSet} back="/problems">
+      <h2 className="font-display text-2xl font-semibold">{texts.timedSet}</h2>
       <p className="text-muted">{texts.pickACountAndOptionalTimer}</p>
       <SectionTitle>{texts.difficulty}</SectionTitle>
       <ChoiceChips
@@ -43,7 +44,8 @@ export default function ProblemSetSetupPage() {
         choices={[10, 20].map((value) => ({ value, label: texts.problemCountX(value) }))}
       />
       <SectionTitle>{texts.timeLimit}</SectionTitle>
-      <SegmentedControl
+      <ChoiceChips
+        className="grid! grid-cols-4 *:justify-center *:px-1"
         label={texts.timeLimit}
         value={timeLimit}
         onValueChange={setTimeLimit}

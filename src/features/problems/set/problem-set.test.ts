@@ -27,9 +27,9 @@ it('counts the first answer to each of ten problems, and none that a hint gave a
     if (index % 3 === 0) set.mistake()
     set.solved([], { usedHelp: index === 8 })
     set.mistake()
-    await vi.advanceTimersByTimeAsync(1500)
+    await vi.advanceTimersByTimeAsync(700)
   }
-  expect([set.state, set.correct, set.missed.length, seen.size, set.duration]).toEqual(['finished', 5, 5, 10, 15])
+  expect([set.state, set.correct, set.missed.length, seen.size, set.duration]).toEqual(['finished', 5, 5, 10, 7])
 })
 
 it('ends when the time is up, and starts afresh', async () => {

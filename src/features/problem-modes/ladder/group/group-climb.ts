@@ -243,6 +243,7 @@ export class GroupClimb {
     const { slot, player, group, place } = this
     const { viewer } = this.services.session
     if (!slot || !player || !group || !place) return
+    const isAgain = !this.isReplay && this.isSolved(slot)
     if (this.isReplay) this.replayMask |= 1 << slot.slotNo
     else if (!this.isSolved(slot) && viewer) {
       const { releaseId } = group
@@ -255,7 +256,10 @@ export class GroupClimb {
     if (this.isEverySolved) {
       this.isResting = true
       this.rest.set(lastSolveShown, this.endRest)
-    } else this.countDown()
+      return
+    }
+    if (isAgain || this.preferences.advanceMode === 'confirm') player.say('solvedReviewTheBoardWhenReady')
+    this.countDown()
   }
 
   private endRest() {

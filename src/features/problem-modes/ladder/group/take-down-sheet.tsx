@@ -47,7 +47,11 @@ const Form = observer(function Form({ climb, takeDown }: SheetProps) {
         </p>
       </div>
       {previewing.error !== undefined ? (
-        <ErrorState text={texts.couldNotLoadTheImpactTry} onRetry={takeDown.loadPreview} />
+        <ErrorState
+          text={texts.couldNotLoadTheImpactTry}
+          retryKey="ladder.problem.offline.retry"
+          onRetry={takeDown.loadPreview}
+        />
       ) : !preview ? (
         <LoadingState />
       ) : (
