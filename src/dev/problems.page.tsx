@@ -3,6 +3,7 @@ import { Container } from '#core/container.ts'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem, type Problem } from '#core/problems/problem.ts'
 import { testEnvelope } from '#core/problems/test-problem.ts'
+import { ProblemNoteCard } from '#features/problems/board/problem-note-card.tsx'
 import { ProblemPlayerView } from '#features/problems/player/problem-player-view.tsx'
 import { type ProblemService, problemServiceProvider } from '#features/problems/service.ts'
 import ProblemPage from '#features/problems/solve/problem-page.tsx'
@@ -21,7 +22,7 @@ container.set(problemServiceProvider, {
   fetchNextPracticeProblem: async (): Promise<Problem> => ({ ...problem, id: `p${++count}` }),
 } as unknown as ProblemService)
 
-/** One problem after another, without a server; or one as runs, stages and the daily eight show it: "?problems&one". */
+/** One problem after another, without a server; or one as runs, stages and the daily eight show it: "?problems&one", with a note: "&note". */
 export default function ProblemsPage() {
   const afterMistake = query.has('end') ? 'end' : 'restart'
   return (
@@ -36,6 +37,7 @@ export default function ProblemsPage() {
               afterMistake={afterMistake}
               solutionFree={query.has('free')}
               header={<AppBar title={problem.title} />}
+              footer={query.has('note') && <ProblemNoteCard note="The corner has few liberties." />}
             />
           ) : (
             <ProblemPage startPractice difficulty="15k" />

@@ -107,9 +107,7 @@ function GradeTile({
       onTap={() => onChoose(level, label)}
     >
       <span className="font-semibold tabular-nums">{label}</span>
-      <span className="text-sm text-muted">
-        {progressKnown ? texts.solvedFraction(solvedCount, totalCount) : count}
-      </span>
+      <span className="text-sm text-muted">{count}</span>
       {progressKnown && totalCount > 0 && (
         <span className="mt-1.5 block">
           <AccentProgressBar value={solvedCount / totalCount} height={4} label={progress} />

@@ -17,10 +17,10 @@ import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { problemServiceProvider } from './service.ts'
 
-/** The ideas that go wrong most, those tried more often first. */
+/** The ideas that go wrong at all, those tried more often first. */
 function weakestTags(tags: readonly KnowledgePracticeTag[]): readonly KnowledgePracticeTag[] {
   return tags
-    .filter(({ recentAccuracy }) => recentAccuracy !== undefined)
+    .filter(({ recentAccuracy }) => recentAccuracy !== undefined && recentAccuracy < 1)
     .sort(
       (a, b) =>
         a.recentAccuracy! - b.recentAccuracy! ||
@@ -88,9 +88,10 @@ const ProblemKnowledgeMapPage = observer(function ProblemKnowledgeMapPage() {
               >
                 {texts.mixedPractice}
               </Button>
-              {weak.length > 0 ? (
+              {weak.length > 0 && (
                 <ListGroup title={texts.needsWorkLastXDays(windowDays)}>{weak.map(row('weak'))}</ListGroup>
-              ) : (
+              )}
+              {tags.every(({ recentAccuracy }) => recentAccuracy === undefined) && (
                 <p data-key="knowledge.weak_empty" className="text-sm text-muted">
                   {texts.onceYouAnswerXProblemsIn(minAttemptsForAccuracy)}
                 </p>

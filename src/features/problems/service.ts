@@ -10,7 +10,6 @@ import {
   optionalText,
   readList,
   readMap,
-  readText,
 } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, type Operation } from '#core/net/document.ts'
@@ -326,7 +325,7 @@ export class ProblemService {
             problemId: optionalText(map.problemId, 'problemId') ?? '',
             problemSlug: optionalText(map.problemSlug, 'problemSlug') ?? '',
             result: optionalText(map.result, 'result') ?? '',
-            attemptedAt: readText(map.attemptedAt, 'attemptedAt'),
+            attemptedAt: optionalText(map.attemptedAt, 'attemptedAt') ?? '',
           }
         }),
       { problem: null },

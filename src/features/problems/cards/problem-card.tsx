@@ -40,14 +40,16 @@ export function ProblemCard({
           {difficulty && <AccentChip accent="problems">{difficultyLabel(texts, difficulty)}</AccentChip>}
         </span>
         <ProblemThumbnail problem={problem} />
-        <span className="line-clamp-3 text-sm font-semibold">{problem.title}</span>
+        <span className="line-clamp-4 text-sm font-semibold">{problem.title}</span>
         <span className="mt-auto flex flex-wrap gap-1 text-xs text-muted">
           <span className="rounded-full bg-surface-mid px-2 py-0.5">{texts.boardSizeName(boardSize)}</span>
           {moveCount > 0 && <span className="rounded-full bg-surface-mid px-2 py-0.5">{texts.xMoves(moveCount)}</span>}
           {about && <span className="rounded-full bg-surface-mid px-2 py-0.5">{about}</span>}
           {wrongCount > 0 && <AccentChip accent="review">{texts.wrongX(wrongCount)}</AccentChip>}
-          {isFromGame && sourceMoveNumber !== undefined && (
-            <AccentChip accent="review">{texts.moveX(sourceMoveNumber)}</AccentChip>
+          {isFromGame && (
+            <AccentChip accent="review">
+              {sourceMoveNumber === undefined ? texts.gameReview : texts.moveX(sourceMoveNumber)}
+            </AccentChip>
           )}
         </span>
       </button>

@@ -1,6 +1,7 @@
 import { Star } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { IconButton } from '#ui/kit/button.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { useFavourite } from './favourite.ts'
 
@@ -23,7 +24,11 @@ export const FavouriteButton = observer(function FavouriteButton({
       data-key={key}
       onClick={toggle}
     >
-      <Star className={isOn ? 'fill-amber text-amber' : undefined} />
+      {isBusy ? (
+        <StonesTurning className="text-[20px]" />
+      ) : (
+        <Star className={isOn ? 'fill-amber text-amber' : undefined} />
+      )}
     </IconButton>
   )
 })

@@ -1,6 +1,9 @@
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
+import { clamp } from '#core/clamp.ts'
 import type { Sayable } from '#core/l10n/say.ts'
+import { CoachAvatarHeight } from '#features/coach/speech-panel.tsx'
+import { useBox, type ViewBox } from '#ui/board/shape/use-box.ts'
 import { PracticeStage } from '#ui/kit/game/practice-stage.tsx'
 import { AiSolvePanel } from '../ai-solve/ai-solve-panel.tsx'
 import { ObjectiveStrip } from '../board/objective-strip.tsx'
@@ -25,6 +28,16 @@ export interface ProblemStageProps extends PlayerBoardProps {
   readonly action?: ReactNode
 }
 
+/** Beside a wide board there is room for all of the coach, unless it is a phone that lies on its side. */
+function coachHeightIn({ width, height }: ViewBox): number | undefined {
+  if (width <= height || height < 700) return undefined
+  const panel = Math.min(400, 0.42 * width)
+  return Math.min(clamp(0.44 * height, 160, 320), Math.max(160, (panel - 24) * wholeCoach))
+}
+
+/** The height of a figure by its width. */
+const wholeCoach = 28 / 13
+
 /** A problem that is being solved, with all that belongs to it but the tools. */
 export const ProblemStage = observer(function ProblemStage(props: ProblemStageProps) {
   const {
@@ -44,31 +57,39 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
   // The big tick or cross over the board says it already.
   const isSaid = board.player.verdict?.title === message
   const isWrong = shownAnswer.wrong || (state === 'mistaken' && !tryPlay)
+  const place = useRef<HTMLDivElement>(null)
+  const coachHeight = coachHeightIn(useBox(place))
   return (
-    <PracticeStage
-      top={top}
-      strip={
-        <div className="flex flex-col gap-1" data-key={stripKey}>
-          {aboveStrip}
-          <ObjectiveStrip problem={problem} tries={tryPlay?.toPlay}>
-            {strip}
-          </ObjectiveStrip>
-        </div>
-      }
-      board={<PlayerBoard {...board} />}
-      verdict={board.player.verdict}
-      bottom={bottom}
-    >
-      <ProblemDialogue
-        problem={problem}
-        message={message}
-        messageKey={messageKey}
-        coachKey={coachKey}
-        isSaid={isSaid}
-        isShowing={Boolean(board.player.replay && !tryPlay)}
-        tone={isNotice || board.player.isInVain ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
-        action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : action}
-      />
-    </PracticeStage>
+    <div ref={place} className="h-full">
+      <CoachAvatarHeight value={coachHeight}>
+        <PracticeStage
+          top={top}
+          strip={
+            <div className="flex flex-col gap-1" data-key={stripKey}>
+              {aboveStrip}
+              <ObjectiveStrip problem={problem} tries={tryPlay?.toPlay}>
+                {strip}
+              </ObjectiveStrip>
+            </div>
+          }
+          board={<PlayerBoard {...board} />}
+          verdict={board.player.verdict}
+          bottom={bottom}
+        >
+          <ProblemDialogue
+            problem={problem}
+            message={message}
+            messageKey={messageKey}
+            coachKey={coachKey}
+            isSaid={isSaid}
+            isShowing={Boolean(board.player.replay && !tryPlay)}
+            tone={
+              isNotice || board.player.isInVain ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'
+            }
+            action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : action}
+          />
+        </PracticeStage>
+      </CoachAvatarHeight>
+    </div>
   )
 })

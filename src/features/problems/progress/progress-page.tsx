@@ -79,13 +79,14 @@ const ProgressSummaryView = observer(function ProgressSummaryView({ summary }: {
       </section>
       <section className="flex flex-col gap-4">
         <SectionTitle>{texts.difficultyProgress}</SectionTitle>
+        {difficultyProgress.length === 0 && <p className="text-muted">{texts.noProblemsAvailable}</p>}
         {difficultyProgress.map(({ difficulty, solved, total }) => (
           <div key={difficulty} className="flex flex-col gap-1">
             <p className="flex justify-between text-sm">
               <span>{difficultyLabel(texts, difficulty)}</span>
               <span className="text-muted tabular-nums">{`${solved} / ${total}`}</span>
             </p>
-            <AccentProgressBar value={shareOf(solved, total)} height={6} />
+            <AccentProgressBar value={shareOf(solved, total)} height={6} label={difficultyLabel(texts, difficulty)} />
           </div>
         ))}
       </section>

@@ -7,6 +7,7 @@ import { Switch, SwitchRow } from '#ui/kit/fields/switch-row.tsx'
 import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
+import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import { useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
@@ -125,7 +126,7 @@ const SolvingSettings = observer(function SolvingSettings({
     <Sheet open={open} onClose={onClose} title={texts.problemOptions}>
       {favourite.isPossible && (
         <ListRow
-          icon={<Star />}
+          icon={favourite.isBusy ? <StonesTurning className="text-[22px]" /> : <Star />}
           title={favourite.isOn ? texts.removeFavorite : texts.favorite}
           data-key="problems.toolbar.favorite"
           disabled={favourite.isBusy}
@@ -141,6 +142,7 @@ const SolvingSettings = observer(function SolvingSettings({
       />
       <SwitchRow
         title={texts.confirmBeforeMove}
+        subtitle={session.placement.playsSecondTap ? undefined : texts.selectAPointThenUseThe}
         checked={session.confirmsMoves}
         onCheckedChange={session.setConfirmsMoves}
         data-key="problems.toolbar.confirmMove"

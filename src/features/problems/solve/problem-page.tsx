@@ -6,8 +6,10 @@ import type { Problem } from '#core/problems/problem.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { userSettingsServiceProvider } from '#features/settings/user-settings.ts'
+import { useBoardAppearance } from '#ui/board/appearance.ts'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
+import { RepeatCountBadge } from '#ui/kit/badges.tsx'
 import { Button } from '#ui/kit/button.tsx'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -96,6 +98,7 @@ const Solving = observer(function Solving({
   const { problem } = player
   const place = problem.sessionPosition
   const title = sessionTitle || problem.title
+  const { board3d } = useBoardAppearance()
   return (
     <ProblemStage
       player={player}
@@ -106,7 +109,7 @@ const Solving = observer(function Solving({
       quarterTurns={session.quarterTurns}
       top={
         <AppBar
-          title={session.streak > 1 ? `${title} · ×${session.streak}` : title}
+          title={board3d && session.streak > 1 ? `${title} · ×${session.streak}` : title}
           back="/problems"
           actions={
             <>
@@ -117,12 +120,14 @@ const Solving = observer(function Solving({
         />
       }
       strip={
-        place &&
-        place.problemCount > 1 && (
-          <span className="border-l border-outline/50 pl-2.5 text-muted tabular-nums">
-            {texts.solvedFraction(place.positionNo + 1, place.problemCount)}
-          </span>
-        )
+        <>
+          {place && place.problemCount > 1 && (
+            <span className="border-l border-outline/50 pl-2.5 text-muted tabular-nums">
+              {texts.solvedFraction(place.positionNo + 1, place.problemCount)}
+            </span>
+          )}
+          {!board3d && <RepeatCountBadge count={session.streak} />}
+        </>
       }
       action={
         player.replay && !player.tryPlay ? (
