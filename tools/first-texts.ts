@@ -2,9 +2,10 @@ import { existsSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Plugin } from 'vite'
 
-/** What somebody new sees first, and what may lie over it. The pages behind it bring all texts. */
+/** What somebody new sees first. */
 const entries = ['src/app/main.tsx', 'src/features/account/sign-in/sign-in-page.tsx']
-const pages = 'src/app/routes/table.ts'
+/** What these open comes once all texts are there: the other pages, and what lies over them. */
+const doors = ['src/app/routes/table.ts', 'src/app/late-views.tsx']
 
 const wanted = /l10n\/messages\/\w+\.ts\?first$/
 const row = /^ {2}(\w+):[\s\S]*?(?=^ {2}(?:\w+:|\/\/)|^\})/gm
@@ -45,7 +46,9 @@ function wordsOfFirstPage(): ReadonlySet<string> {
     seen.add(file)
     const code = readFileSync(file, 'utf8').replace(/^import type [\s\S]*? from .*/gm, '')
     for (const [word] of code.matchAll(/\w+/g)) words.add(word)
-    const names = code.matchAll(file === pages ? /^import [^']*'([^']+)'/gm : /(?:from |import |import\(\s*)'([^']+)'/g)
+    const names = code.matchAll(
+      doors.includes(file) ? /^import [^']*'([^']+)'/gm : /(?:from |import |import\(\s*)'([^']+)'/g,
+    )
     todo.push(...[...names].flatMap(([, name]) => fileOf(file, name!) ?? []))
   }
   return words
