@@ -1,4 +1,5 @@
 import { provider } from '../container.ts'
+import { ChannelUnavailable, nativeChannelsProvider } from './channels.ts'
 
 export interface ImageWish {
   readonly source: 'camera' | 'gallery'
@@ -62,4 +63,17 @@ async function fitInto(file: File, mostPixels: number): Promise<File> {
   return smaller ? new File([smaller], file.name, { type }) : file
 }
 
-export const imagePickerProvider = provider<ImagePicker>(() => browserImagePicker)
+export const imagePickerProvider = provider<ImagePicker>((get) => {
+  const phone = get(nativeChannelsProvider).channel('net.kaloran.app/photo_image_codec')
+  return {
+    async pick(wish) {
+      // A web view just shows a dark picture where the camera is not allowed.
+      if (wish.source === 'camera') {
+        await phone.invoke('checkCamera').catch((error) => {
+          if (!(error instanceof ChannelUnavailable)) throw error
+        })
+      }
+      return browserImagePicker.pick(wish)
+    },
+  }
+})

@@ -1,5 +1,7 @@
 import { provider } from '#core/container.ts'
+import { nativeChannelsProvider } from '#core/platform/channels.ts'
 import { type BoardQuad, firstQuad, type PhotoImageSize } from './board-quad.ts'
+import { type DecodeOnPhone, decodeOnPhone } from './phone-photos.ts'
 import { PhotoImageDecodeFailure, readPhotoHeader } from './photo-header.ts'
 
 /** A photo that stands upright, small enough to be shown, with the board's corners on it. */
@@ -15,22 +17,27 @@ const maxDecodedLongEdge = 2048
 export type LoadBoardPhoto = (file: File) => Promise<LoadedBoardPhoto>
 
 /** Reads a photo in memory: no copy of it is ever written anywhere. */
-const loadBoardPhoto: LoadBoardPhoto = async (file) => {
-  if (file.size < 1 || file.size > maxEncodedPhotoBytes) throw new PhotoImageDecodeFailure('encodedTooLarge')
-  refuseHuge(readPhotoHeader(new Uint8Array(await file.arrayBuffer())))
-  // The browser turns it as the camera was held.
-  const bitmap = await createImageBitmap(file, { imageOrientation: 'from-image' }).catch(() => {
-    throw new PhotoImageDecodeFailure('decoderFailure')
-  })
-  try {
-    refuseHuge(bitmap)
-    const scale = Math.min(1, maxDecodedLongEdge / Math.max(bitmap.width, bitmap.height))
-    const size = { width: Math.round(bitmap.width * scale), height: Math.round(bitmap.height * scale) }
-    return { ...size, picture: await draw(bitmap, size), quad: firstQuad(size) }
-  } finally {
-    bitmap.close()
+const loadBoardPhoto =
+  (decode: DecodeOnPhone): LoadBoardPhoto =>
+  async (file) => {
+    if (file.size < 1 || file.size > maxEncodedPhotoBytes) throw new PhotoImageDecodeFailure('encodedTooLarge')
+    const bytes = new Uint8Array(await file.arrayBuffer())
+    const size = readPhotoHeader(bytes)
+    refuseHuge(size)
+    const known = size ? file : ((await decode(bytes, maxDecodedLongEdge, refuseHuge)) ?? file)
+    // The browser turns it as the camera was held.
+    const bitmap = await createImageBitmap(known, { imageOrientation: 'from-image' }).catch(() => {
+      throw new PhotoImageDecodeFailure('decoderFailure')
+    })
+    try {
+      refuseHuge(bitmap)
+      const scale = Math.min(1, maxDecodedLongEdge / Math.max(bitmap.width, bitmap.height))
+      const size = { width: Math.round(bitmap.width * scale), height: Math.round(bitmap.height * scale) }
+      return { ...size, picture: await draw(bitmap, size), quad: firstQuad(size) }
+    } finally {
+      bitmap.close()
+    }
   }
-}
 
 function refuseHuge(size: PhotoImageSize | undefined) {
   if (size && size.width * size.height > maxPhotoPixels) throw new PhotoImageDecodeFailure('tooManyPixels')
@@ -44,4 +51,6 @@ async function draw(bitmap: ImageBitmap, size: PhotoImageSize): Promise<Blob> {
   return picture
 }
 
-export const loadBoardPhotoProvider = provider(() => loadBoardPhoto)
+export const loadBoardPhotoProvider = provider((get) =>
+  loadBoardPhoto(decodeOnPhone(get(nativeChannelsProvider).channel('net.kaloran.app/photo_image_codec'))),
+)

@@ -1,5 +1,10 @@
 export type PhotoImageDecodeFailureCode =
-  'corruptHeader' | 'unsupportedFormat' | 'encodedTooLarge' | 'tooManyPixels' | 'decoderFailure'
+  | 'corruptHeader'
+  | 'unsupportedFormat'
+  | 'encodedTooLarge'
+  | 'tooManyPixels'
+  | 'decoderFailure'
+  | 'invalidDecodedOutput'
 
 /** A photo that can't be shown. */
 export class PhotoImageDecodeFailure extends Error {

@@ -3,7 +3,8 @@ import { ChannelFailure } from '#core/platform/channels.ts'
 import { isCameraAccessFailure } from '#core/platform/images.ts'
 import type { LoadedBoardPhoto } from './board-photo.ts'
 import { type BoardQuad, dragCorner, firstQuad, fitPhotoToView, isConvex, isQuadUsable } from './board-quad.ts'
-import { readPhotoHeader } from './photo-header.ts'
+import { decodeOnPhone } from './phone-photos.ts'
+import { PhotoImageDecodeFailure, type PhotoSize, readPhotoHeader } from './photo-header.ts'
 import { type PhotoQuota, PhotoScoring } from './photo-scoring.ts'
 
 const quadOf = (...corners: readonly (readonly [number, number])[]) =>
@@ -86,6 +87,25 @@ it('goes from a photo to its corners, and says that nothing knows the stones yet
   ])
   session.restart()
   expect(session.canPick).toBe(true)
+})
+
+it.each([
+  ['a small enough one', {}, {}, 'a photo'],
+  ['a huge one', { width: 9000 }, {}, 'tooManyPixels'],
+  ['another format', { format: 'WEBP' }, {}, 'unsupportedFormat'],
+  ['one that lies on its side', {}, { orientationNormalized: false }, 'invalidDecodedOutput'],
+  ['one that stayed too large', {}, { width: 2049 }, 'invalidDecodedOutput'],
+])('has the phone decode what browsers lack: %s', async (_, found, decoded, outcome) => {
+  const answers: Record<string, object> = {
+    inspect: { format: 'HEIC', width: 4000, height: 3000, ...found },
+    decode: { base64: btoa('photo'), width: 2048, height: 1536, orientationNormalized: true, ...decoded },
+  }
+  const decode = decodeOnPhone({ invoke: async (method) => answers[method], listen: () => () => {} })
+  const refuse = ({ width, height }: PhotoSize) => {
+    if (width * height > 25_000_000) throw new PhotoImageDecodeFailure('tooManyPixels')
+  }
+  const photo = decode(Uint8Array.of(1), 2048, refuse)
+  expect(await photo.then(() => 'a photo', String)).toContain(outcome)
 })
 
 it('takes up a photo that was taken before the app was closed', async () => {
