@@ -59,17 +59,19 @@ const ErrorReportPage = observer(function ErrorReportPage() {
         </ActionBar>
       }
     >
-      <AppCard className="rounded-lg p-4" onTouchMove={blurField}>
-        <TextArea
-          data-key="report_error.note"
-          label={texts.brieflyDescribeWhatHappenedOptional}
-          hint={xCharactersLeft.replace('{count}', `${longestNote - note.length}`)}
-          value={note}
-          onValueChange={setNote}
-          maxLength={longestNote}
-          disabled={sending.isRunning}
-        />
-      </AppCard>
+      <div className="flex-1" onTouchMove={blurField}>
+        <AppCard className="rounded-lg p-4">
+          <TextArea
+            data-key="report_error.note"
+            label={texts.brieflyDescribeWhatHappenedOptional}
+            hint={xCharactersLeft.replace('{count}', `${longestNote - note.length}`)}
+            value={note}
+            onValueChange={setNote}
+            maxLength={longestNote}
+            disabled={sending.isRunning}
+          />
+        </AppCard>
+      </div>
     </Page>
   )
 })
