@@ -78,14 +78,22 @@ export function pluginChannel(name: ChannelName, plugin: ChannelPlugin): NativeC
   }
 }
 
-/** What a shell has: some plugins, not always all. */
-const shellChannels: NativeChannels = {
-  channel: (name) =>
+/** What a shell has: some plugins, not always all, and each registered once. */
+function shellChannels(): NativeChannels {
+  const known = new Map<ChannelName, NativeChannel>()
+  const find = (name: ChannelName) =>
     Capacitor.isPluginAvailable(name)
       ? pluginChannel(name, registerPlugin<ChannelPlugin>(name))
-      : unavailableChannels.channel(name),
+      : unavailableChannels.channel(name)
+  return {
+    channel(name) {
+      const channel = known.get(name) ?? find(name)
+      known.set(name, channel)
+      return channel
+    },
+  }
 }
 
 export const nativeChannelsProvider = provider<NativeChannels>(() =>
-  Capacitor.isNativePlatform() ? shellChannels : unavailableChannels,
+  Capacitor.isNativePlatform() ? shellChannels() : unavailableChannels,
 )

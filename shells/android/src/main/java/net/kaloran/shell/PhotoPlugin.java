@@ -31,12 +31,7 @@ public class PhotoPlugin extends Plugin {
     @PluginMethod
     public void openSettings(PluginCall call) {
         Uri app = Uri.fromParts("package", getContext().getPackageName(), null);
-        try {
-            getActivity().startActivity(new Intent(Settings.ACTION_APPLICATION_DETAILS_SETTINGS, app));
-            call.resolve();
-        } catch (RuntimeException error) {
-            Answer.fail(call, error);
-        }
+        Answer.open(this, call, new Intent(Settings.ACTION_APPLICATION_DETAILS_SETTINGS, app));
     }
 
     @PluginMethod

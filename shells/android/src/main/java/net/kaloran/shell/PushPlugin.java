@@ -89,8 +89,7 @@ public class PushPlugin extends Plugin {
     public void openSettings(PluginCall call) {
         Intent settings = new Intent(Settings.ACTION_APP_NOTIFICATION_SETTINGS)
             .putExtra(Settings.EXTRA_APP_PACKAGE, getContext().getPackageName());
-        getActivity().startActivity(settings);
-        call.resolve();
+        Answer.open(this, call, settings);
     }
 
     @PluginMethod

@@ -74,8 +74,7 @@ public class StorePlugin extends Plugin {
     @PluginMethod
     public void openStorePage(PluginCall call) {
         Uri page = Uri.parse("https://play.google.com/store/apps/details?id=" + getContext().getPackageName());
-        getActivity().startActivity(new Intent(Intent.ACTION_VIEW, page));
-        call.resolve();
+        Answer.open(this, call, new Intent(Intent.ACTION_VIEW, page));
     }
 
     private void start(PluginCall call, int type) {

@@ -92,8 +92,7 @@ public class UpdatePlugin extends Plugin {
     @PluginMethod
     public void openUnknownSourcesSettings(PluginCall call) {
         Uri app = Uri.parse("package:" + getContext().getPackageName());
-        getActivity().startActivity(new Intent(Settings.ACTION_MANAGE_UNKNOWN_APP_SOURCES, app));
-        call.resolve();
+        Answer.open(this, call, new Intent(Settings.ACTION_MANAGE_UNKNOWN_APP_SOURCES, app));
     }
 
     /** The system itself refuses what another key has signed. */
