@@ -107,6 +107,8 @@ test('a finished game is kept once, with the result that it has without dead sto
     outcome: 'WIN',
     move_count: 22,
   })
+  const stats = await ask(server.home, 'query userStats { userStats { gamesPlayed wins } }', {}, player)
+  expect(stats.data).toEqual({ gamesPlayed: 1, wins: 1 })
 })
 
 test('a game whose end is told of many times at once is counted once', async () => {

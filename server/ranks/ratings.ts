@@ -112,16 +112,10 @@ export const queries = {
       readonly draws: number
       readonly last: Date | null
     }>(
-      // Of games against a coach or the engine only the result is kept.
       `select count(*) as played, count(*) filter (where outcome = 'WIN') as wins,
          count(*) filter (where outcome = 'LOSS') as losses, count(*) filter (where outcome = 'DRAW') as draws,
          max(played_at) as last
-       from (
-         select played_at, coalesce(outcome, case when $1 in (black_player_id, white_player_id) and result ~* '^[bw]\\+'
-           then case when (result ilike 'b%') = (black_player_id is not distinct from $1) then 'WIN' else 'LOSS' end
-         end) as outcome
-         from game_records where player_id = $1 and source <> 'UPLOAD'
-       ) as games`,
+       from game_records where player_id = $1 and source <> 'UPLOAD'`,
       [player.id],
     )
     const { played, wins, losses, draws, last } = games!
