@@ -145,7 +145,7 @@ export const Consent = observer(function Consent<Preview extends AccountChangePr
       {takesPassword && (
         <>
           <TextField
-            label={texts.password}
+            label={texts.accountPassword}
             type="password"
             autoComplete="current-password"
             enterKeyHint="go"

@@ -31,7 +31,7 @@ const refusals: Refusals = {
   CURRENT_PASSWORD_INVALID: 'thatPasswordIsNotCorrectTry',
   REAUTH_FAILED: accountTexts.identityNotConfirmed,
   APPLE_REAUTH_REQUIRED: 'thisAccountUsesSignInWith',
-  RATE_LIMITED: 'tooManyAttemptsTryAgainLater',
+  RATE_LIMITED: 'tooManyFailedAttemptsTryAgain',
 }
 
 /** Why the backend did not do it, in words for the player. */

@@ -63,7 +63,7 @@ it.each([
   [refusal('INVITE_NOT_ELIGIBLE', 'OWN_CODE'), 'youCantUseYourOwnInvite', true],
   [refusal('INVITE_NOT_ELIGIBLE', 'TEST_ACCOUNT'), 'thisAccountCantUseAnInvite', true],
   [refusal('FEATURE_DISABLED'), 'theInviteProgramHasEnded', true],
-  [refusal('RATE_LIMITED'), expect.objectContaining({ en: expect.any(String) }), false],
+  [refusal('RATE_LIMITED'), 'tooManyTriesPleaseTryAgain', false],
 ])('after a refusal (%s) it says %s', async (error, message, isForgotten) => {
   claimInvite.mockRejectedValue(error)
   const claim = claimFor()

@@ -8,11 +8,10 @@ import { inviteRejectionMessage } from '#features/account/invites/invite-rejecti
 import { type InviteInfo, type InviteService, isInviteClaimOpen } from '#features/account/invites/invite-service.ts'
 import type { PendingInvite } from '#features/account/invites/pending-invite.ts'
 import type { SnackBars } from '#ui/kit/overlay/snack-bars.ts'
-import { inviteTexts } from './texts.ts'
 
 const refusals = {
   INVITE_CODE_INVALID: 'thatInviteCodeDoesntLookRight',
-  RATE_LIMITED: inviteTexts.tooManyTries,
+  RATE_LIMITED: 'tooManyTriesPleaseTryAgain',
   FEATURE_DISABLED: 'theInviteProgramHasEnded',
 } as const satisfies Readonly<Record<string, Sayable>>
 
