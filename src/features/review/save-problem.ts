@@ -53,11 +53,7 @@ function saveAsProblem(get: Get, { game, move, analysisId, texts }: KeptMistake)
     size: record.size,
     rules: record.rules,
     mistake: move,
-    comments: {
-      root: texts.xFindTheBestContinuation(texts[move.color]),
-      firstLine: texts.solution,
-      badMove: texts.gameMistake,
-    },
+    comments: { root: title, firstLine: texts.aiLine, badMove: texts.gameMistake },
   })
   const { top, left, bottom, right } = focusRegion
   const input = {
