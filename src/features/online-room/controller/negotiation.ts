@@ -1,4 +1,5 @@
-import { makeAutoObservable } from 'mobx'
+import { makeAutoObservable, observable } from 'mobx'
+import { provider } from '#core/container.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import { type JsonMap, jsonMapOrEmpty, trimmedText } from '#core/json.ts'
 import { Task } from '#core/task.ts'
@@ -59,16 +60,18 @@ function parseRequest(json: JsonMap, userId: string): GameNegotiationRequest | u
 
 const nothingHeard: GameNegotiationState = { canDraw: false, canUndo: false, canScore: false, pending: undefined }
 
+/** Finished requests that the player has closed: who comes back to the room has read them. */
+export const closedRequestsProvider = provider(() => observable.set<string>())
+
 /** What the players ask of each other: a draw, a move back, an end by a count. */
 export class RoomNegotiation {
   state = nothingHeard
   readonly asking = new Task()
-  /** The finished request that the player has closed. */
-  private closed = ''
 
   constructor(
     private readonly room: RoomService,
     private readonly link: RoomLink,
+    private readonly closed: Set<string>,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -98,12 +101,12 @@ export class RoomNegotiation {
   /** The request to show, until the player has closed what became of it. */
   get shownRequest(): GameNegotiationRequest | undefined {
     const { pending } = this.state
-    return pending && keyOf(pending) !== this.closed ? pending : undefined
+    return pending && !this.closed.has(keyOf(pending)) ? pending : undefined
   }
 
   closeResult() {
     const { pending } = this.state
-    if (pending && !isNegotiationOpen(pending)) this.closed = keyOf(pending)
+    if (pending && !isNegotiationOpen(pending)) this.closed.add(keyOf(pending))
   }
 
   get canProposeScore(): boolean {

@@ -419,6 +419,15 @@ describe('a request between the players', () => {
     expect(negotiation.shownRequest?.status).toBe('ACCEPTED')
     negotiation.closeResult()
     expect(negotiation.shownRequest).toBeUndefined()
+
+    // Nor does it stand there again for who leaves the room and comes back.
+    const { room, server } = testRoom(testSession(), test.closedRequests)
+    server.gameNegotiationState.mockResolvedValue({ pending: { ...pending, status: 'ACCEPTED' } })
+    const leave = room.start()
+    await soon()
+    expect(room.negotiation.state.pending).toBeDefined()
+    expect(room.negotiation.shownRequest).toBeUndefined()
+    leave()
   })
 
   it('that is answered before the server has confirmed it does not wait any more', async () => {

@@ -22,7 +22,7 @@ import { type MatchMoveNumberMode, moveNumbers, PositionCache } from '../session
 import { roomTexts } from '../texts.ts'
 import { roomLineProvider } from '../transport.ts'
 import { RoomCounting } from './counting.ts'
-import { RoomNegotiation } from './negotiation.ts'
+import { closedRequestsProvider, RoomNegotiation } from './negotiation.ts'
 import { explainRoomFailure, isOutOfDate, isUnanswered, isUndecided, losesSeat } from './refusals.ts'
 import { RoomLink, type RoomSurroundings } from './room-link.ts'
 
@@ -78,10 +78,11 @@ export class RoomController {
     userId: string,
     haptics: Haptics,
     around: RoomSurroundings,
+    closedRequests: Set<string>,
   ) {
     this.link = new RoomLink(room, userId, around)
     this.placement = new MovePlacement((column, row) => void this.playAtPoint({ column, row }), haptics, 'confirm')
-    this.negotiation = new RoomNegotiation(room, this.link)
+    this.negotiation = new RoomNegotiation(room, this.link, closedRequests)
     this.counting = new RoomCounting(room, this.link)
     makeAutoObservable<this, 'history'>(this, { history: false }, { autoBind: true, deep: false })
   }
@@ -450,5 +451,6 @@ export function newRoomController(get: Get, roomId: string): RoomController {
     get(sessionControllerProvider).viewer?.id ?? '',
     get(hapticsProvider),
     { lifecycle: get(lifecycleProvider), connectivity: get(connectivityProvider) },
+    get(closedRequestsProvider),
   )
 }

@@ -1,3 +1,4 @@
+import { observable } from 'mobx'
 import { vi } from 'vitest'
 import { Events } from '#core/events.ts'
 import type { JsonMap } from '#core/json.ts'
@@ -14,7 +15,7 @@ import { RoomController } from './room.ts'
 export const refused = (code: string) => Object.assign(new Error(code), { code })
 
 /** A room whose server is the test: every operation is a mock, and events come by `tell`. */
-export function testRoom(session: GameSession = testSession()) {
+export function testRoom(session: GameSession = testSession(), closedRequests = observable.set<string>()) {
   let listener: ((event: RoomEvent) => void) | undefined
   const socket = {
     status: 'open' as GraphqlWsStatus,
@@ -60,9 +61,11 @@ export function testRoom(session: GameSession = testSession()) {
       lifecycle: { state: 'resumed', listen: (heard) => appStates.listen(heard) },
       connectivity: { read: async () => 'wifi', listen: (heard) => networks.listen(heard) },
     },
+    closedRequests,
   )
   return {
     room,
+    closedRequests,
     server,
     appStates,
     networks,
