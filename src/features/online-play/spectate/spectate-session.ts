@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
+import { estimateTerritory } from '#core/go/territory.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain, isOffline } from '#core/net/explain.ts'
 import type { GraphqlWsStatus } from '#core/net/realtime.ts'
@@ -134,6 +135,17 @@ export class SpectateSession {
     const { session, reviewIndex } = this
     if (!session) return []
     return reviewIndex === undefined ? session.stones : this.history.stonesAfter(reviewIndex, session)
+  }
+
+  /** As the players have marked them; who looks back sees them alive. */
+  get deadStones() {
+    return (this.reviewIndex === undefined && this.session?.score?.deadStones) || []
+  }
+
+  get territory() {
+    const { session, stones, deadStones, reviewIndex } = this
+    if (!session?.score || reviewIndex !== undefined) return []
+    return estimateTerritory(session.boardSize, stones, { dead: deadStones })
   }
 
   stepBack() {

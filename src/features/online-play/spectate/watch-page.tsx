@@ -84,6 +84,8 @@ export default observer(function WatchPage({ roomId, token }: WatchPageProps) {
           stones: watching.stones,
           lastMove: lastStoneMove(shownMoves)?.point,
           moveNumbers: showMoveNumbers ? numbersOf(shownMoves) : undefined,
+          deadStones: watching.deadStones,
+          territory: watching.territory,
           layers: effects,
           layersKey: effects[0]?.id ?? '',
         }
