@@ -82,8 +82,9 @@ const MatchPlayer = observer(function MatchPlayer({
       alignEnd={color === 'white'}
       name={seat ? name : texts.waitingForOpponent}
       isEmpty={!seat}
+      line={seat && describeSeat(seat, texts)}
       // That somebody is offline the badge says; here there is room for how long they may be.
-      line={isAway && !isMe ? absence.split(' · ').at(-1) : seat && describeSeat(seat, texts)}
+      notice={isAway && !isMe ? absence.split(' · ').at(-1) : undefined}
       avatarUrl={seat?.avatarUrl}
       asset={robotAvatarAsset(seat?.userId)}
       isTurn={session?.status === 'playing' && session.toPlay === color}

@@ -29,6 +29,8 @@ export interface PlayerCardProps {
   readonly isEmpty?: boolean
   /** Rank, region and the like. */
   readonly line?: string | undefined
+  /** Stands in place of colour and line while it matters more. */
+  readonly notice?: string | undefined
   readonly avatarUrl?: string | undefined
   /** A picture that comes with the app. */
   readonly asset?: string | undefined
@@ -51,7 +53,7 @@ export interface PlayerCardProps {
 
 /** Who plays, with which stones, and how much time they have. */
 export function PlayerCard(props: PlayerCardProps) {
-  const { black, name, line, isTurn, remainingMs, periods, time, badge, alignEnd, onTap } = props
+  const { black, name, line, notice, isTurn, remainingMs, periods, time, badge, alignEnd, onTap } = props
   const texts = useTexts()
   // A word that is too long is cut, not broken.
   const isOneWord = !name.trim().includes(' ')
@@ -86,7 +88,7 @@ export function PlayerCard(props: PlayerCardProps) {
         </strong>
         <span className="line-clamp-2 text-xs text-muted">
           {/* No line begins with the dot. */}
-          {[name !== color && color, line].filter(Boolean).join('\u00a0· ').replaceAll(' ·', '\u00a0·')}
+          {notice ?? [name !== color && color, line].filter(Boolean).join('\u00a0· ').replaceAll(' ·', '\u00a0·')}
         </span>
         {clock && (
           <ClockText
