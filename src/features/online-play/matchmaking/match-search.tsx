@@ -3,6 +3,7 @@ import { ruleNames } from '#core/l10n/rule-names.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useScreenSize } from '#ui/layout.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { playTexts } from '../texts.ts'
@@ -68,7 +69,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
       <footer className="mx-auto flex w-full max-w-140 flex-col items-center gap-3 px-5 pb-8 [@media(height<700px)]:gap-2 [@media(height<700px)]:pb-3">
         {!isCompact && (
           <p className="max-w-90 text-center text-sm text-balance text-muted">
-            {ticket.boardSize === 19 ? texts.ifNoSuitableOpponentShowsUp : own.somebodySitsDown}
+            <Phrase>{ticket.boardSize === 19 ? texts.ifNoSuitableOpponentShowsUp : own.somebodySitsDown}</Phrase>
           </p>
         )}
         <Button wide kind="secondary" data-key="match.cancel" busy={cancelling} onClick={onCancel}>

@@ -9,6 +9,7 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { Facts } from '#ui/kit/facts.tsx'
 import { Slider } from '#ui/kit/fields/slider.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { type GameNegotiationRequest, isNegotiationOpen } from '../controller/negotiation.ts'
@@ -84,7 +85,7 @@ export const ScoringPanel = observer(function ScoringPanel({
         // It has its place from the start: the board must not move while stones are marked.
         <p className={classNames('grid text-sm text-muted *:[grid-area:1/1]', !score && 'invisible')}>
           <span className={room.haveMarksChanged ? 'invisible' : undefined}>
-            {texts.tapAGroupToMarkOr(score?.deadStones.length ?? 0)}
+            <Phrase>{texts.tapAGroupToMarkOr(score?.deadStones.length ?? 0)}</Phrase>
           </span>
           {room.haveMarksChanged && (
             <strong role="alert" className="font-semibold text-red">
