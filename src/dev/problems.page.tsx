@@ -25,11 +25,12 @@ let count = 0
 const container = new Container()
 container.set(problemServiceProvider, {
   fetchNextPracticeProblem: async (): Promise<Problem> => ({ ...problem, id: `p${++count}` }),
+  fetchTodaysDailyProblem: async (): Promise<Problem> => ({ ...problem, id: 'today' }),
 } as unknown as ProblemService)
 
 /**
- * One problem after another, without a server; or one as runs, stages and the daily eight show it: "?problems&one", with a
- * note: "&note", and for whoever may look into it: "&inspect".
+ * One problem after another, without a server, or the day's own: "?problems&daily"; or one as runs, stages and the daily
+ * eight show it: "?problems&one", with a note: "&note", and for whoever may look into it: "&inspect".
  */
 export default function ProblemsPage() {
   const afterMistake = query.has('end') ? 'end' : 'restart'
@@ -59,7 +60,9 @@ export default function ProblemsPage() {
               footer={query.has('note') && <ProblemNoteCard note="The corner has few liberties." />}
             />
           ) : (
-            <ProblemPage startPractice difficulty="15k" />
+            <ProblemPage
+              {...(query.has('daily') ? { problem: 'daily' } : { startPractice: true, difficulty: '15k' })}
+            />
           )}
         </BoardAppearanceScope>
       </QueryClientProvider>

@@ -21,6 +21,11 @@ export async function chooseProblemSource(
   isSignedIn: boolean,
 ): Promise<Problem> {
   const { problem, difficulty, knowledgeTag, pool, startPractice, reviewSession } = request
+  if (problem === 'daily') {
+    const today = await service.fetchTodaysDailyProblem()
+    if (!today) throw new NoPracticeProblem()
+    return today
+  }
   if (isSignedIn && reviewSession && !startPractice) return service.startReviewSession({ knowledgeTag, difficulty })
   if (isSignedIn) {
     const session = startPractice

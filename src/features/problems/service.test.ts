@@ -76,3 +76,12 @@ test.each([
   expect(problem.id).toBe(id)
   expect(names()).toEqual(operations)
 })
+
+test("the day's own problem is asked for by its name", async () => {
+  const { service, sent } = backend({
+    dailyProblem: data('dailyProblem', { id: '7', slug: 'today' }),
+    nextPracticeProblem: single,
+  })
+  expect((await chooseProblemSource(service, { problem: 'daily' }, true)).id).toBe('p9')
+  expect(inputOf(sent[1]!)).toMatchObject({ problem: 'today' })
+})

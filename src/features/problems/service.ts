@@ -33,6 +33,7 @@ import {
   type PracticeSessionPosition,
   type Problem,
   parseProblem,
+  problemKey,
   withSessionPosition,
 } from '#core/problems/problem.ts'
 
@@ -43,6 +44,7 @@ const addFavorite = gql`mutation addFavorite($problem: ID!) { addFavorite(proble
 const removeFavorite = gql`mutation removeFavorite($problem: ID!) { removeFavorite(problem: $problem) { ok } }`.changes(
   'favourites',
 )
+const dailyProblem = gql`query dailyProblem { dailyProblem }`
 const problems = gql`query problems($filter: ProblemFilterInput) { problems(filter: $filter) }`
 const nextPracticeProblem = gql`
   mutation nextPracticeProblem($input: PracticeProblemInput!) { nextPracticeProblem(input: $input) }`
@@ -215,6 +217,12 @@ export class ProblemService {
       },
       { input: { ...filled({ ...filter }), reviewedOnly: true, ...(excludeSequence && { excludeSequence }) } },
     )
+  }
+
+  /** The one problem of the day, from before there were eight. */
+  async fetchTodaysDailyProblem(): Promise<Problem | undefined> {
+    const problem = await this.ask(dailyProblem, (value) => parseProblem(readMap(value)))
+    return this.fetchNextPracticeProblem({ problem: problemKey(problem) })
   }
 
   /** Begins a series of problems on the server, and gives the first one. */

@@ -49,7 +49,7 @@ export function ProblemDialogue({
   coachKey?: string | undefined
   /** It can be read elsewhere, and is here only for who listens. */
   isSaid?: boolean
-  /** The action is what counts: the question stands there only if there is room for it. */
+  /** The action is what counts: the question, and on small phones the words, stand there only if there is room. */
   isShowing?: boolean
   tone: MessageTone
   /** What there is to do about it. */
@@ -63,18 +63,20 @@ export function ProblemDialogue({
     <div className="dialogue-with-coach">
       <div className="flex w-full flex-col items-center gap-1.5">
         {prompt && (
-          <Prompt text={prompt} className={isShowing ? '[@container_practice-stage_(max-height:700px)]:hidden' : ''} />
+          <Prompt text={prompt} className={isShowing ? '[@container_practice-stage_(max-height:880px)]:hidden' : ''} />
         )}
         {words && (
           <p
             role="status"
             data-key={messageKey}
             data-tone={tone}
-            className={
+            className={classNames(
               isSaid
                 ? 'sr-only'
-                : `flex items-center gap-2 rounded-lg px-4 py-1 font-semibold [@container_practice-stage_(max-height:700px)]:text-sm ${tones[tone]}`
-            }
+                : 'flex items-center gap-2 rounded-lg px-4 py-1 font-semibold [@container_practice-stage_(max-height:700px)]:text-sm',
+              isShowing && '[@container_practice-stage_(max-height:700px)]:sr-only',
+              tones[tone],
+            )}
           >
             {tone === 'right' && <Check aria-hidden className="size-5 flex-none" />}
             {tone === 'wrong' && <X aria-hidden className="size-5 flex-none" />}

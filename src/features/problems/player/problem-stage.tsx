@@ -82,7 +82,7 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
             messageKey={messageKey}
             coachKey={coachKey}
             isSaid={isSaid}
-            isShowing={Boolean(board.player.replay && !tryPlay)}
+            isShowing={Boolean(ai?.isOpen || (board.player.replay && !tryPlay))}
             tone={
               isNotice || board.player.isInVain ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'
             }
