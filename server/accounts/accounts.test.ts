@@ -405,6 +405,8 @@ test('a profile is changed by whoever saw its newest version', async () => {
   const { data } = await ask(server.home, update, { input }, player)
   expect(data).toEqual({ displayName: 'Kenji', preferredLanguage: 'zh-TW', profileVersion: 1 })
   expect((await ask(server.home, update, { input }, player)).code).toBe('VERSION_CONFLICT')
+  const nameless = { ...input, displayName: ' ', expectedVersion: 1 }
+  expect((await ask(server.home, update, { input: nameless }, player)).code).toBe('DISPLAY_NAME_INVALID')
   const unknown = { ...input, preferredLanguage: 'tlh', expectedVersion: 1 }
   expect((await ask(server.home, update, { input: unknown }, player)).code).toBe('LANGUAGE_INVALID')
 })

@@ -1,5 +1,5 @@
 import { type Context, signedIn } from '../context.ts'
-import type { Player } from '../players/players.ts'
+import { type Player, playerOf } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
 import { readDisplayName } from './fields.ts'
 
@@ -23,6 +23,11 @@ export const mutations = {
     if (biography && [...biography].length > longestBiography) {
       throw new Refusal('BIOGRAPHY_TOO_LONG', `An introduction has at most ${longestBiography} characters`)
     }
+    const displayName = readDisplayName(input.displayName)
+    // Only who has no name yet can go on without one.
+    if (input.displayName != null && !displayName && (await playerOf(context)).display_name) {
+      throw new Refusal('DISPLAY_NAME_INVALID', 'A player keeps a name')
+    }
     const [player] = await context.region.database.query<Player>(
       `update players set profile_version = profile_version + 1, display_name = coalesce($3, display_name),
          biography = $4, preferred_language = coalesce($5, preferred_language)
@@ -30,7 +35,7 @@ export const mutations = {
       [
         signedIn(context).id,
         expectedVersion,
-        readDisplayName(input.displayName) ?? null,
+        displayName ?? null,
         biography?.trim() || null,
         preferredLanguage || null,
       ],

@@ -62,12 +62,15 @@ it('after a change from elsewhere the next try goes through', async () => {
   expect(updateProfile).toHaveBeenLastCalledWith(expect.objectContaining({ expectedVersion: 7 }))
 })
 
-it('says what is wrong with a name before the server has to', async () => {
-  const { editor, updateProfile } = await edit()
+it('says what is wrong with a name that the server has refused', async () => {
+  const { editor, show, updateProfile } = await edit()
   for (const name of ['', 'Mеi']) {
+    updateProfile.mockRejectedValueOnce(new Error('No such name'))
     editor.setDisplayName(name)
     expect(await editor.save()).toBe(false)
     expect(editor.fault).toBeDefined()
   }
-  expect(updateProfile).not.toHaveBeenCalled()
+  expect(show.mock.calls.length).toBe(2)
+  editor.setDisplayName('Mei')
+  expect([await editor.save(), editor.fault]).toEqual([true, undefined])
 })

@@ -94,9 +94,9 @@ export class ProfileEditor {
     if (this.isLoaded) await this.loadCatalogue()
   }
 
-  loadCatalogue() {
+  async loadCatalogue() {
     const { avatars } = this.services
-    return this.loadingCatalogue.run(async () => {
+    await this.loadingCatalogue.run(async () => {
       const [groups, resources] = await Promise.all([avatars.avatarGroups(), avatars.avatarResources()])
       runInAction(() => {
         this.allGroups = groups
@@ -104,6 +104,8 @@ export class ProfileEditor {
         this.setGender(avatarGenders.find((gender) => resources.some((face) => face.gender === gender)) ?? 'male')
       })
     })
+    const { error } = this.loadingCatalogue
+    if (error !== undefined) console.debug(`Failed to load avatar resources: ${error}`)
   }
 
   setDisplayName(name: string) {
@@ -133,8 +135,7 @@ export class ProfileEditor {
   save(): Promise<boolean> {
     const { session, updateProfile, snackBars } = this.services
     const { profile } = this
-    this.fault = displayNameFault(this.displayName)
-    if (!profile || this.fault) return Promise.resolve(false)
+    if (!profile) return Promise.resolve(false)
     return this.saving.run(async () => {
       try {
         const saved = await updateProfile({
@@ -147,6 +148,10 @@ export class ProfileEditor {
         this.keep(saved)
       } catch (error) {
         snackBars.show(explain(error, {}, 'saveFailed'))
+        // Which names may be is the backend's to say, and why not, the field's.
+        runInAction(() => {
+          this.fault = displayNameFault(this.displayName)
+        })
         // Changed elsewhere meanwhile: the next try knows of it.
         if (apiErrorCode(error) === 'VERSION_CONFLICT') this.keep(await this.services.fetchViewer())
         throw error
