@@ -1,5 +1,6 @@
 import type { RecordMove } from '../go/game-record.ts'
-import { type BoardPoint, opponentOf } from '../go/stone.ts'
+import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '../go/stone.ts'
+import type { MoveGraphSolution } from './move-graph.ts'
 import type { Problem } from './problem.ts'
 import { type BranchOutcome, followPath, pickHintMove, type SolutionNode } from './solution.ts'
 
@@ -7,7 +8,8 @@ import { type BranchOutcome, followPath, pickHintMove, type SolutionNode } from 
 export type AnswerPath = readonly (BoardPoint | undefined)[]
 
 export interface Judgement {
-  readonly outcome: BranchOutcome
+  /** `broken`: the question itself knows no way on. */
+  readonly outcome: BranchOutcome | 'broken'
   /** The opponent's answers to the last move, in their order. */
   readonly replies: readonly RecordMove[]
   /** The player has left the right way; until the line ends, the opponent shows why. */
@@ -42,17 +44,66 @@ export function solutionJudge({ solutionTree: root, playerToMove: player }: Prob
       return node && pickHintMove(node, player)?.move
     },
     solution() {
-      const path: BoardPoint[] = []
-      const moves: RecordMove[] = []
-      while (moves.length < mostSolutionMoves) {
-        const best = this.hint!(path)
-        const step = best && follow([...path, best])
-        if (!step) break
-        path.push(best)
-        moves.push({ point: best, color: player }, ...step.replies.map(moveOf))
-        if (step.outcome !== 'continuePlay') break
+      return wholeAnswer(this, player)
+    },
+  }
+}
+
+/** What comes of following every hint. */
+function wholeAnswer({ hint, answer }: Judge, player: StoneColor): readonly RecordMove[] {
+  const path: BoardPoint[] = []
+  const moves: RecordMove[] = []
+  while (moves.length < mostSolutionMoves) {
+    const best = hint!(path)
+    if (!best) break
+    path.push(best)
+    const { outcome, replies } = answer(path) as Judgement
+    moves.push({ point: best, color: player }, ...replies)
+    if (outcome !== 'continuePlay') break
+  }
+  return moves
+}
+
+/** Judges by the graph that the solution came as, which must know an answer to every move that it knows. */
+export function graphJudge({ rootNodeId, nodes }: MoveGraphSolution, player: StoneColor): Judge {
+  /** Where the last of these moves leads, before it is answered; undefined where the graph doesn't know one of them. */
+  const follow = (path: AnswerPath) => {
+    let node = nodes.get(rootNodeId)
+    let isRefuted = false
+    let replies: RecordMove[] = []
+    for (const point of path) {
+      const edge = node?.edges.find(
+        ({ move }) => move.color === player && point && move.point && samePoint(move.point, point),
+      )
+      if (!edge || node?.actor !== 'user') return undefined
+      isRefuted ||= edge.evaluation === 'refutation'
+      node = nodes.get(edge.toNodeId)
+      replies = []
+      while (node?.actor === 'auto') {
+        const reply = node.edges.find(({ preferred }) => preferred)
+        if (!reply?.move.point) return { node: undefined, isRefuted, replies }
+        replies.push({ point: reply.move.point, color: reply.move.color })
+        node = nodes.get(reply.toNodeId)
       }
-      return moves
+    }
+    return { node, isRefuted, replies }
+  }
+  return {
+    answer(path) {
+      const step = follow(path)
+      if (!step) return { outcome: 'failed', replies: [] }
+      const { node, isRefuted: refuted, replies } = step
+      const goesOn = node?.actor === 'user' ? 'continuePlay' : 'broken'
+      const outcome = node?.outcome ? (refuted ? 'failed' : node.outcome) : goesOn
+      return { outcome, refuted, replies }
+    },
+    hint(path) {
+      const node = follow(path)?.node
+      if (node?.actor !== 'user') return undefined
+      return node.edges.find(({ preferred, evaluation }) => preferred && evaluation !== 'refutation')?.move.point
+    },
+    solution() {
+      return wholeAnswer(this, player)
     },
   }
 }

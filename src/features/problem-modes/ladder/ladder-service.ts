@@ -16,7 +16,7 @@ import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import type { UsageQuota } from '#core/net/usage-quota.ts'
-import { parseProblemContentEnvelope, problemContentFields } from '#core/problems/move-graph.ts'
+import { type MoveGraphSolution, parseProblemContentEnvelope, problemContentFields } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem, type Problem } from '#core/problems/problem.ts'
 import { countSlots, hasSlot, type LadderGroupProgress, parseLadderGroupProgress } from './progress.ts'
 
@@ -107,6 +107,7 @@ export interface LadderGroup {
 export interface LadderSlot {
   readonly slotNo: number
   readonly problem: Problem
+  readonly solution: MoveGraphSolution
 }
 
 /** Whether the next problem comes by itself or is waited for. */
@@ -187,8 +188,9 @@ function parseLadderGroup(value: unknown): LadderGroup {
   const map = readMap(value, 'group')
   const slots = (optionalList(map.slots, 'slots') ?? []).map((slot): LadderSlot => {
     const given = readMap(slot, 'slot')
-    const problem = moveGraphToProblem(parseProblemContentEnvelope(readMap(given.problem, 'problem')))
-    return { slotNo: number(given, 'slotNo', -1), problem }
+    const envelope = parseProblemContentEnvelope(readMap(given.problem, 'problem'))
+    const { solution } = envelope.document
+    return { slotNo: number(given, 'slotNo', -1), problem: moveGraphToProblem(envelope), solution }
   })
   const requiredMask = number(map, 'requiredMask')
   for (const { slotNo } of slots) {

@@ -149,7 +149,8 @@ export class ProblemPlayer {
         (line) => this.ai?.follow(line),
       ),
       reaction(
-        () => this.isThinking,
+        // Whoever has gone wrong is only shown why.
+        () => this.isThinking && !this.isWrong,
         (isThinking) => (isThinking ? this.clock.goOn() : this.clock.hold()),
         { fireImmediately: true },
       ),
@@ -322,6 +323,10 @@ export class ProblemPlayer {
       this.soundStone()
     }
     runInAction(() => {
+      if (outcome === 'broken') {
+        this.giveUp()
+        return
+      }
       // The opponent shows why before anybody says that it was wrong.
       if (this.isWrong) {
         if (!wasWrong) this.countMistake('wrongMove')

@@ -2,11 +2,21 @@ import { provider } from '#core/container.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
+import type { ProblemSummary } from '#core/problems/lists.ts'
 import { type ProblemService, problemServiceProvider } from '../service.ts'
-import { buildProgressSummary, type ProgressSummary, parseLearningSummary, recentlySolvedKeys } from './summary.ts'
+import {
+  buildProgressSummary,
+  countsGrades,
+  type ProgressSummary,
+  parseLearningSummary,
+  recentlySolvedKeys,
+} from './summary.ts'
 
 const learningSummary = gql`
   query learningSummary { learningSummary { streakDays levels { level total solved } } }`
+
+/** As much as the backend lists at once. */
+const pageSize = 100
 
 export class ProgressService {
   constructor(
@@ -20,11 +30,20 @@ export class ProgressService {
       this.problems.fetchProblemAttempts().catch(() => undefined),
     ])
     const problemIds = recentlySolvedKeys(attempts ?? [])
-    const recent =
-      problemIds.length > 0
-        ? await this.problems.fetchProblemList({ problemIds, size: problemIds.length }).catch(() => [])
+    const known = !countsGrades(learning)
+      ? this.fetchAll()
+      : problemIds.length > 0
+        ? this.problems.fetchProblemList({ problemIds, size: problemIds.length })
         : []
-    return buildProgressSummary(learning, attempts, recent)
+    return buildProgressSummary(learning, attempts, await Promise.resolve(known).catch(() => []))
+  }
+
+  private async fetchAll(): Promise<readonly ProblemSummary[]> {
+    const all: ProblemSummary[] = []
+    for (let page = 0; all.length === page * pageSize; page++) {
+      all.push(...(await this.problems.fetchProblemList({ page, size: pageSize })))
+    }
+    return all
   }
 }
 

@@ -53,6 +53,22 @@ describe('the progress of a player', () => {
     expect(buildProgressSummary({ levels, streakDays: 0 }, undefined, []).totalAttempted).toBeUndefined()
   })
 
+  it('counts the problems themselves where the backend counts no grades', () => {
+    const problems = ['5k', 'HARD', 'EASY', '5k'].map((difficulty, id) =>
+      parseProblemSummary({ id: `${id}`, difficulty }),
+    )
+    const solved = [attempt('0', 'solved', 1), attempt('2', 'failed', 2)]
+    expect(buildProgressSummary({ levels: [], streakDays: 0 }, solved, problems)).toMatchObject({
+      totalSolved: 1,
+      totalProblems: 4,
+      difficultyProgress: [
+        { difficulty: 'EASY', total: 1, solved: 0 },
+        { difficulty: 'HARD', total: 1, solved: 0 },
+        { difficulty: '5k', total: 2, solved: 1 },
+      ],
+    })
+  })
+
   it('remembers six problems at the most', () => {
     const many = Array.from({ length: 9 }, (_, index) => attempt(`${index}`, 'solved', index + 1))
     expect(recentlySolvedKeys(many)).toEqual(['8', '7', '6', '5', '4', '3'])

@@ -72,19 +72,42 @@ export function progressRankText(solved: number, grades: readonly DifficultyProg
 /** Of a grade that spans several ranks, as "4-6d", the lowest. */
 const weakestOf = (grade: string) => rankIndex(grade.replace(/-\d+/, '')) ?? 0
 
-/** `recent` are the problems of `recentlySolvedKeys`, as far as they still exist. */
+const firstDifficulties = ['beginner', 'intermediate', 'advanced', 'EASY', 'MEDIUM', 'HARD']
+const placeOf = (difficulty: string) => (firstDifficulties.indexOf(difficulty) + 7) % 7
+
+/** What a backend does not count by grades, the problems themselves tell. */
+function countByDifficulty(problems: readonly ProblemSummary[], solved: ReadonlySet<string>): DifficultyProgress[] {
+  const difficulties = [...new Set(problems.map(({ difficulty }) => difficulty))]
+  return difficulties
+    .sort((a, b) => placeOf(a) - placeOf(b) || (a < b ? -1 : 1))
+    .map((difficulty) => {
+      const own = problems.filter((problem) => problem.difficulty === difficulty)
+      return {
+        difficulty,
+        total: own.length,
+        solved: own.filter(({ id, slug }) => solved.has(id) || solved.has(slug)).length,
+      }
+    })
+}
+
+export const countsGrades = ({ levels }: LearningSummary) => levels.some(({ total }) => total > 0)
+
+/** `known` are the problems of `recentlySolvedKeys`, as far as they still exist; where no grades are counted, all there are. */
 export function buildProgressSummary(
-  { levels, streakDays }: LearningSummary,
+  learning: LearningSummary,
   attempts: readonly ProblemAttempt[] | undefined,
-  recent: readonly ProblemSummary[],
+  known: readonly ProblemSummary[],
 ): ProgressSummary {
-  const difficultyProgress = levels
+  const { levels, streakDays } = learning
+  const solvedKeys = new Set((attempts ?? []).filter(isSolved).map(keyOf).filter(Boolean))
+  const ofGrades = levels
     .filter(({ level, total }) => level !== '' && total > 0)
     .map(({ level, total, solved }) => ({
       difficulty: level,
       total,
       solved: clamp(solved, 0, total),
     }))
+  const difficultyProgress = countsGrades(learning) ? ofGrades : countByDifficulty(known, solvedKeys)
   const sum = (field: 'total' | 'solved') => difficultyProgress.reduce((whole, level) => whole + level[field], 0)
   const keys = recentlySolvedKeys(attempts ?? [])
   return {
@@ -94,7 +117,7 @@ export function buildProgressSummary(
     currentStreak: streakDays,
     totalProblems: sum('total'),
     difficultyProgress,
-    recentSolved: keys.flatMap((key) => recent.find(({ id, slug }) => id === key || slug === key) ?? []),
+    recentSolved: keys.flatMap((key) => known.find(({ id, slug }) => id === key || slug === key) ?? []),
   }
 }
 

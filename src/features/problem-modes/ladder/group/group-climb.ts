@@ -8,6 +8,7 @@ import { explain } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import type { Outbox, Settled } from '#core/outbox.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
+import { graphJudge } from '#core/problems/judge.ts'
 import { Task } from '#core/task.ts'
 import type { SessionController } from '#features/account/session.ts'
 import { ProblemPlayer } from '#features/problems/player/problem-player.ts'
@@ -158,8 +159,10 @@ export class GroupClimb {
     this.toNext.stop()
     this.leavePlayer?.()
     this.index = index
+    const { problem, solution } = slot
     const options = { afterMistake: 'confirm', seconds: time, isQuiet: this.hasGreeted } as const
-    this.player = new ProblemPlayer(slot.problem, this, { sounds, coach }, options)
+    const judge = graphJudge(solution, problem.playerToMove)
+    this.player = new ProblemPlayer(problem, this, { sounds, coach }, { ...options, judge })
     this.leavePlayer = this.player.start()
     this.hasGreeted = true
   }
