@@ -63,7 +63,7 @@ test('a player solves ten of a grade, and two mistakes come back the next day un
   await keyed(page, 'practice.summary').getByText('Solved 8/10').waitFor()
   await keyed(page, 'series.missed.1').waitFor()
   await keyed(page, 'app_bar.back').tap()
-  await keyed(page, 'problems.grade.28k').getByText('8/').waitFor()
+  await keyed(page, 'problems.grade.28k').and(page.getByLabel('Solved 8')).waitFor()
 
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 24 * 3_600_000 })
   await reach(page, '/review/queue')
