@@ -298,7 +298,7 @@ export class LessonPlayer {
           if (frameIndex !== undefined) clock.show(frameIndex)
         },
         onEnd: () => {
-          if (!host.isReview) this.autoNext.after(Math.max(clock.remaining, leastPause))
+          if (!host.isReview && !this.isVoiceMissing) this.autoNext.after(Math.max(clock.remaining, leastPause))
         },
         ...(courseFlow && { onFailure: this.missVoice }),
         patience: voicePatience,

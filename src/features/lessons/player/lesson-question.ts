@@ -274,8 +274,8 @@ export class LessonQuestionPlay {
 
   /** Where there is something to show: choices may have no words for it. */
   get canHint(): boolean {
-    const isOpen = !this.isClosed && !this.hint && !this.usedHint && !this.walk?.isWrong
-    return isOpen && Boolean(this.walk?.best?.point || textIn(this.hintText, 'en'))
+    if (this.isClosed || this.hint || this.walk?.isWrong) return false
+    return Boolean(this.walk?.best?.point || (!this.usedHint && textIn(this.hintText, 'en')))
   }
 
   /** Points at a good move; a choice has only words for it. */

@@ -207,6 +207,7 @@ export class StepPlay {
   }
 
   retry(): void {
+    this.endTryPlay()
     this.clock.reset()
     this.sentence = 0
     this.question?.retry()

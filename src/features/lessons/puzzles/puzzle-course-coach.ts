@@ -359,6 +359,7 @@ export class PuzzleCourseCoach {
   /** What could not be saved is tried once more. */
   async retrySave(): Promise<void> {
     if (this.wanted !== undefined) return this.setAutomatic(this.wanted)
+    if (this.isSolved && !this.puzzle?.hasNext && !this.isAutomatic) return this.host.finish()
     await this.saveThen(() => {
       this.say(undefined)
       this.resume()

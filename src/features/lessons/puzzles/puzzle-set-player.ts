@@ -338,6 +338,7 @@ export class PuzzleSetPlayer {
   }
 
   retry(): void {
+    this.ai?.close()
     this.coach.retried()
     this.play?.retry()
     this.ask()

@@ -157,7 +157,8 @@ test('whoever wants quiet is neither read to nor led on, until they want to be',
 test('what cannot be kept is not left, and the player hears of it', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   let isCurrent = true
-  const { player, show } = await open({ isSessionCurrent: () => isCurrent }, 'a')
+  const { player, show, showResults } = await open({ isSessionCurrent: () => isCurrent }, 'a')
+  await player.coach.setAutomatic(false)
   expect(await player.release()).toBe(true)
   isCurrent = false
   expect([await player.release(), show.mock.calls]).toEqual([false, [['couldNotSaveYourLearningProgress']]])
@@ -166,18 +167,24 @@ test('what cannot be kept is not left, and the player hears of it', async () => 
   isCurrent = false
   await player.finish()
   expect([player.coach.status, show.mock.calls.length]).toEqual(['saveFailed', 2])
+  isCurrent = true
+  await player.coach.retrySave()
+  expect(showResults).toHaveBeenCalledOnce()
 })
 
-test('a right move on the way is told', async () => {
+test('a right move on the way is told, and each move may have its hint', async () => {
   const question = { prompt: 'a', correctMoves: ['C3 C4 D3'] }
   const { player } = await open({
     load: async () => readLessonContent({ slug: 'l', sections: [{ segments: [{ ...puzzle('a'), question }] }] }),
   })
+  await player.hint()
   solve(player)
   expect(player.coach.status).toBe('moveAccepted')
   await vi.advanceTimersByTimeAsync(450)
+  await player.hint()
+  expect(player.play!.question!.hint).toEqual({ column: 3, row: 2 })
   player.play!.tap(3, 2)
-  expect(player.coach.status).toBe('correct')
+  expect(player.coach.status).toBe('assisted')
 })
 
 test('what was written about a solved position is read in peace, sentence by sentence', async () => {
@@ -222,7 +229,9 @@ test('nobody is led away who looks around, and what was left open comes before t
   player.toggleTryPlay()
   await vi.advanceTimersByTimeAsync(20_000)
   expect([at(), player.coach.status, player.coach.canResume]).toEqual(['a', 'paused', true])
-  player.toggleTryPlay()
+  player.retry()
+  expect(player.play!.tryPlay).toBeUndefined()
+  solve(player)
   await player.goTo(2)
   solve(player)
   await player.next()
