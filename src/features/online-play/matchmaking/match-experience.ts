@@ -120,6 +120,7 @@ export class MatchExperience {
 
   /** From 3 to 0; undefined before the start is fixed. */
   countdownSeconds(): number | undefined {
+    if (this.stage === 'playing') return 0
     const startsAt = this.session?.start.startsAt
     if (this.stage !== 'countdown' || !startsAt || !this.link) return undefined
     return Math.min(3, Math.max(0, Math.ceil((startsAt.getTime() - this.link.serverNow()) / 1000)))

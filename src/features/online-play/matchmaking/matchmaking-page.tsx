@@ -29,9 +29,12 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
       navigation.push(`/play/${encodeURIComponent(roomId)}`)
     }),
   )
+  // The room opens right after the countdown. Should its code not come now, the room asks for it again.
+  useEffect(() => void import('#features/online-room/screen/room-page.tsx').catch(() => {}), [])
   const { stage, queue, link } = match
   // Nobody steals away from an opponent who has just been found.
-  const isBound = !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown'].includes(stage)
+  const isBound =
+    !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown', 'playing'].includes(stage)
   useHoldBack(isBound || queue.cancelling.isRunning, () => {})
 
   if (stage === 'queued' && queue.ticket) {
@@ -97,7 +100,7 @@ const MatchPanel = observer(function MatchPanel({ match }: { match: MatchExperie
             <StonesTurning className="text-[44px]" />
             <CopyInviteButton wide roomId={session.roomId} data-key="match.copy_invite" />
           </div>
-        ) : stage === 'countdown' ? (
+        ) : stage === 'countdown' || stage === 'playing' ? (
           <StartCountdown match={match} />
         ) : (
           <p className="text-muted">{session ? texts.bothPlayersArePreparingTheBoard : texts.connecting}</p>
