@@ -11,7 +11,7 @@ import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { GuideFrame } from './guide-frame.tsx'
-import { GuideSteps, type GuideStop } from './guide-steps.tsx'
+import { GuideSteps, type GuideStop, StepStone } from './guide-steps.tsx'
 import type { ReviewCoachPhase } from './session.ts'
 
 export interface GuidedReviewProps {
@@ -66,12 +66,15 @@ export function GuidedReview(props: GuidedReviewProps) {
 }
 
 /** Where in the game one is, and how far through it. */
-const Progress = observer(function Progress({ speech, phase, side, stops, current, onPick }: GuidedReviewProps) {
+const Progress = observer(function Progress(props: GuidedReviewProps) {
+  const { speech, phase, side, stops, current, steps, onPick } = props
   const texts = useTexts()
   const locale = useAppLocale()
   const isSummary = phase === 'summary'
   const stop = phase === 'idle' || phase === 'opening' ? undefined : stops[current]
   const before = stop && texts.beforeMoveX(stop.moveNumber)
+  // Who looks around may be anywhere.
+  const place = phase === 'paused' && steps ? texts.moveX(steps.at) : before
   const lesson = phase === 'takeaway' ? stop?.lesson : undefined
   const number = Math.min(current + 1, stops.length)
   const found = stops.filter(({ outcome }) => outcome === 'found').length
@@ -93,7 +96,7 @@ const Progress = observer(function Progress({ speech, phase, side, stops, curren
               lesson ? 'line-clamp-2 text-base/6 [@media(max-height:46rem)]:text-sm/4' : 'truncate text-lg',
             )}
           >
-            {isSummary ? texts.reviewSummary : (lesson ?? before)}
+            {isSummary ? texts.reviewSummary : (lesson ?? place)}
           </h2>
         </div>
         {stops.length > 1 && <GuideSteps stops={stops} current={isSummary ? -1 : current} onPick={onPick} />}
@@ -216,7 +219,7 @@ function Lessons({ stops, boardSize }: { stops: readonly GuideStop[]; boardSize:
           {cells && <MiniBoard boardSize={boardSize} cells={cells} className="w-16 flex-none" />}
           <div className="min-w-0">
             <p className="flex items-center gap-2 text-sm text-muted">
-              {outcome !== 'open' && <Stone black={outcome === 'found'} className="text-[14px]" />}
+              <StepStone outcome={outcome} />
               {texts.moveX(moveNumber)}
             </p>
             <p className="line-clamp-3 text-base/6 font-semibold">{lesson}</p>
