@@ -190,8 +190,8 @@ describe('notices of failed requests', () => {
   function notices() {
     const failures = new Events<ApiFailure>()
     const lifecycle: { state: LifecycleState } = { state: 'resumed' }
-    const place = { isBoard: false }
-    const notifier = new RequestFailureNotifier(failures, lifecycle, () => place.isBoard)
+    const place = { hasPage: true }
+    const notifier = new RequestFailureNotifier(failures, lifecycle, () => place.hasPage)
     const shown: unknown[] = []
     notifier.start((what) => shown.push(typeof what === 'function' ? what({} as never, 'en') : what))
     const fail = (kind: ApiFailure['kind'], message?: string) =>
@@ -215,9 +215,9 @@ describe('notices of failed requests', () => {
     expect(notifier.dialog).toBe('network')
   })
 
-  it('lay no dialog over a board', () => {
+  it('are short while there is no page to lay a dialog over', () => {
     const { notifier, place, shown, fail } = notices()
-    place.isBoard = true
+    place.hasPage = false
     for (const seconds of [0, 1, 5]) {
       vi.advanceTimersByTime(seconds * 1000)
       fail('network')

@@ -18,7 +18,7 @@ export const RequestFailureNotices = observer(function RequestFailureNotices() {
   const snackBars = useService(snackBarsProvider)
   const router = useService(routerProvider)
   const [notifier] = useState(
-    () => new RequestFailureNotifier(apiFailures, lifecycle, () => router.topScreen?.isGame === true),
+    () => new RequestFailureNotifier(apiFailures, lifecycle, () => router.topScreen !== undefined),
   )
   useEffect(() => notifier.start((what) => snackBars.show(what, undefined, undefined, 3)), [notifier, snackBars])
   const dialogs = [

@@ -23,8 +23,8 @@ export class RequestFailureNotifier {
   constructor(
     private readonly failures: Events<ApiFailure>,
     private readonly lifecycle: Pick<Lifecycle, 'state'>,
-    /** No dialog may cover a board: there a short message has to do. */
-    private readonly isAtBoard: () => boolean,
+    /** Without a page to lay it over there is no dialog, but a short message. */
+    private readonly hasPage: () => boolean,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
@@ -35,7 +35,7 @@ export class RequestFailureNotifier {
       if (this.dialog || this.lifecycle.state !== 'resumed') return
       if (kind === 'client') return showShortly(message ? () => message : 'theRequestDidNotGoThrough')
       if (Date.now() < (this.quietUntil.get(kind) ?? 0)) return
-      if (!this.isAtBoard()) {
+      if (this.hasPage()) {
         this.dialog = kind
         return
       }
