@@ -109,7 +109,12 @@ const Solving = observer(function Solving({
       quarterTurns={session.quarterTurns}
       top={
         <AppBar
-          title={board3d && session.streak > 1 ? `${title} · ×${session.streak}` : title}
+          title={
+            <>
+              {title}{' '}
+              {board3d ? session.streak > 1 && `· ×${session.streak}` : <RepeatCountBadge count={session.streak} />}
+            </>
+          }
           back="/problems"
           actions={
             <>
@@ -120,14 +125,12 @@ const Solving = observer(function Solving({
         />
       }
       strip={
-        <>
-          {place && place.problemCount > 1 && (
-            <span className="border-l border-outline/50 pl-2.5 text-muted tabular-nums">
-              {texts.solvedFraction(place.positionNo + 1, place.problemCount)}
-            </span>
-          )}
-          {!board3d && <RepeatCountBadge count={session.streak} />}
-        </>
+        place &&
+        place.problemCount > 1 && (
+          <span className="border-l border-outline/50 pl-2.5 text-muted tabular-nums">
+            {texts.solvedFraction(place.positionNo + 1, place.problemCount)}
+          </span>
+        )
       }
       action={
         player.replay && !player.tryPlay ? (
