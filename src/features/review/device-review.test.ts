@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { testTable } from '#core/engine/test-table.ts'
+import { candidate, testTable } from '#core/engine/test-table.ts'
 import { reviewOnDevice, samplePositions } from './device-review.ts'
 import { playThrough } from './reviewed-game.ts'
 
@@ -47,4 +47,21 @@ test('the curve falls as far as a move is said to have cost', async () => {
   const { curve, keyMoves } = (await reviewOnDevice(testTable({ judge }).newTable(), game, watching))!
   expect(keyMoves).toMatchObject([{ moveNumber: 3, winrateLoss: 0.5 }])
   expect(curve.slice(2, 4)).toMatchObject([{ winrateBlack: 0.75 }, { winrateBlack: 0.25 }])
+})
+
+test('whoever has seen enough is told at once what was found', async () => {
+  const judge = (played: readonly unknown[]) => ({
+    ...(played.length > 2 ? { winrateBlack: 0.1, scoreLeadBlack: -20 } : { winrateBlack: 0.9, scoreLeadBlack: 20 }),
+    moves: [candidate(0, 0)],
+  })
+  const game = playThrough({ id: '', sgf: '(;SZ[9];B[ee];W[gg];B[ba];W[ce])', names: { black: '', white: '' } })!
+  const { newTable, calls } = testTable({ judge })
+  let asked: number | undefined
+  const onProgress = (share: number) => {
+    if (share === 0.8) asked = calls.length
+  }
+  const isStopped = () => asked !== undefined
+  const review = await reviewOnDevice(newTable(), game, { ...watching, onProgress, isStopped })
+  expect(review!.keyMoves).toMatchObject([{ moveNumber: 3, grade: 'blunder' }])
+  expect(calls).toHaveLength(asked!)
 })

@@ -81,6 +81,7 @@ export async function reviewOnDevice(
   const findOwners = async ({ moves, toPlay }: GamePosition) =>
     (await table.ask({ ...record, moves }, (engine) => engine.ownership(toPlay)))?.values
   for (const move of worstMistakes(moves, game.viewer).slice(0, mostStops)) {
+    if (isStopped()) break
     const [better] = betterLines(move)
     if (!better || (move.scoreLoss ?? 0) < leastForGroup) continue
     const before = game.positions[move.moveNumber - 1]!
