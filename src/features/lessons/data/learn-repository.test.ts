@@ -118,6 +118,16 @@ test('what an earlier app has left waiting is told after the next lesson, and on
   await learn.complete({ slug: 'third', lastStep: 1 })
   await vi.waitFor(() => expect(add).toHaveBeenCalledTimes(3))
   expect(add).toHaveBeenCalledWith({ slug: 'first', lastStep: 3 }, 'first')
+  await vi.waitFor(async () => expect(await preferences.readText('learn_offline_complete_queue_v1')).toBeUndefined())
+})
+
+test('what an earlier app has left waiting is not forgotten before it is taken over', async () => {
+  const { learn, preferences, add } = setUp({})
+  await preferences.write('learn_offline_complete_queue_v1', '[{"lessonSlug":"first","lastStepIndex":3}]')
+  add.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('Nobody can be named who did this'))
+  await learn.complete({ slug: 'second', lastStep: 1 })
+  await vi.waitFor(() => expect(add).toHaveBeenCalledTimes(2))
+  expect(await preferences.readText('learn_offline_complete_queue_v1')).toContain('first')
 })
 
 test('only whole and true copies are handed out', async () => {

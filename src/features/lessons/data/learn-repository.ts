@@ -191,10 +191,11 @@ export class LearnRepository {
   private async sendOlderQueue(): Promise<void> {
     const text = await this.preferences.readText(olderQueue)
     if (!text) return
-    await this.preferences.remove(olderQueue)
     for (const { lessonSlug: slug, lastStepIndex: lastStep } of jsonMapsIn(JSON.parse(text))) {
       if (typeof slug === 'string' && typeof lastStep === 'number') await this.completions.add({ slug, lastStep }, slug)
     }
+    // Told twice they count once, should the app end before.
+    await this.preferences.remove(olderQueue)
   }
 
   /** A step of a map is done. Without a network it waits as well. */
