@@ -1,3 +1,4 @@
+import '#ui/kit/page-motion.css'
 import './shell.css'
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'

@@ -1,3 +1,4 @@
+import './page-motion.css'
 import './page-above.css'
 import { type ReactNode, useEffect, useState } from 'react'
 
