@@ -7,28 +7,30 @@ import {
 import { MovePlacement } from '#ui/board/move-placement.ts'
 import type { CoachPlayController } from './coach-play-controller.ts'
 
-/** What a tap does: on small boards it plays at once, as their points are easy to hit; on others the player's way holds. */
+/** What a tap does: on small boards it plays at once, on others the player's way holds. */
 export class CoachPlacement {
   readonly placement: MovePlacement
-  private readonly isSmall: boolean
 
   constructor(
-    play: Pick<CoachPlayController, 'game' | 'playStone'>,
+    private readonly play: Pick<CoachPlayController, 'game' | 'playStone'>,
     haptics: Haptics,
-    private readonly general: Pick<OnlineGamePreferences, 'load' | 'movePlacementMode'>,
+    private readonly general: Pick<OnlineGamePreferences, 'load' | 'placementModeForBoard'>,
   ) {
-    this.isSmall = play.game.settings.size <= 12
-    this.placement = new MovePlacement(play.playStone, haptics, this.isSmall ? null : 'confirm')
+    this.placement = new MovePlacement(play.playStone, haptics, this.mode)
   }
 
   start() {
-    if (!this.isSmall) void this.load()
+    void this.load()
     return () => {}
+  }
+
+  private get mode() {
+    return this.general.placementModeForBoard(this.play.game.settings.size) ?? null
   }
 
   private async load() {
     await this.general.load()
-    this.placement.setMode(this.general.movePlacementMode)
+    this.placement.setMode(this.mode)
   }
 }
 
