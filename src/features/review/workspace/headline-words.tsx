@@ -1,12 +1,11 @@
 import { describeResult } from '#core/go/game-result.ts'
-import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { estimateLeadText } from '#features/estimate/lead-text.ts'
 import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
 import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { type ReviewPhrases, useReviewPhrases } from '../phrases.ts'
 import type { ReviewHeadlineProps } from './headline.tsx'
-import { lossWords, standingOf } from './records.ts'
+import { lossWords, pointText, standingOf } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
 import type { SecondTry } from './second-try.ts'
 import { workspaceTexts } from './texts.ts'
@@ -26,8 +25,7 @@ export function useHeadline(
     return { title: texts.estimatingThePosition, text: texts.localAiEstimateIsForReference }
   }
   const size = game?.record.size ?? 19
-  const pointOf = (point: BoardPoint | undefined) =>
-    point ? formatPointLabel(size, point.column, point.row) : texts.passMove
+  const pointOf = (point: BoardPoint | undefined) => pointText(point, size, texts)
   const standing = (winrateBlack: number | undefined) => {
     if (winrateBlack === undefined) return undefined
     const { standing, leader } = standingOf(winrateBlack)
