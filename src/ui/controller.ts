@@ -2,6 +2,20 @@ import { use, useEffect, useState } from 'react'
 import type { Get } from '#core/container.ts'
 import { Services } from './services.ts'
 
+interface Startable {
+  start(): () => void
+}
+
+/** Starts what belongs to one page, and stops it together. */
+export const startAll =
+  (...parts: readonly (Startable | undefined)[]): Startable['start'] =>
+  () => {
+    const stops = parts.map((part) => part?.start())
+    return () => {
+      for (const stop of stops) stop?.()
+    }
+  }
+
 /**
  * The controller of a page, made once with the app's services, started and stopped with the page; another `key` makes
  * another one in its place:

@@ -7,7 +7,7 @@ import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { preferencesProvider } from '#core/platform/preferences.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
-import { useController } from '#ui/controller.ts'
+import { startAll, useController } from '#ui/controller.ts'
 import { IconButton } from '#ui/kit/button.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { replacePage, useNavigation } from '#ui/navigation.ts'
@@ -74,13 +74,7 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
           () => player.walk.lesson,
         )
       : undefined
-    const start = () => {
-      const stops = [voices?.start(), player.start()]
-      return () => {
-        for (const stop of stops) stop?.()
-      }
-    }
-    return { player, coach, hints, voices, start }
+    return { player, coach, hints, voices, start: startAll(voices, player) }
   }, `${slug} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(above !== undefined), [player, above])

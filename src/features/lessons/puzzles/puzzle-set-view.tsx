@@ -12,7 +12,7 @@ import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import { AiSolvePanel } from '#features/problems/ai-solve/ai-solve-panel.tsx'
-import { useController } from '#ui/controller.ts'
+import { startAll, useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
@@ -87,13 +87,7 @@ export const PuzzleSetView = observer(function PuzzleSetView(props: PuzzleSetVie
     })
     const speaker = () => speakerOf(speech)
     const voices = new VoiceChoice(get(preferencesProvider), set.progressKey, locale, speaker, () => player.walk.lesson)
-    const start = () => {
-      const stops = [voices.start(), player.start()]
-      return () => {
-        for (const stop of stops) stop()
-      }
-    }
-    return { player, hints, explanations, voice, voices, start }
+    return { player, hints, explanations, voice, voices, start: startAll(voices, player) }
   }, `${set.progressKey} ${locale}`)
   const [above, setAbove] = useState<'steps' | 'coaches'>()
   useEffect(() => player.hold(isHeld || above !== undefined), [player, isHeld, above])

@@ -9,7 +9,7 @@ import { newPuzzleCoach, usePuzzleCoach } from '#features/problems/player/puzzle
 import { tryPlayTools } from '#features/problems/player/try-play-tools.tsx'
 import { wrongProblemsProvider } from '#features/problems/player/wrong-problem.ts'
 import { ProblemMenu } from '#features/problems/report-sheet.tsx'
-import { useController } from '#ui/controller.ts'
+import { startAll, useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
@@ -49,13 +49,7 @@ const LadderGroupPage = observer(function LadderGroupPage({ groupNo }: { groupNo
     }
     const climb = new GroupClimb(groupNo, services)
     const takeDown = new TakeDown(climb, services)
-    const start = () => {
-      const stops = [climb.start(), takeDown.start()]
-      return () => {
-        for (const stop of stops) stop()
-      }
-    }
-    return { climb, takeDown, start }
+    return { climb, takeDown, start: startAll(climb, takeDown) }
   }, groupNo)
   const { player, group, loading, failure } = climb
   if (group && climb.isPassed) return <GroupPassed group={group} usedAnswer={climb.usedAnswer} />
