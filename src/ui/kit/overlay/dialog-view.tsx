@@ -8,7 +8,8 @@ export default function DialogView({ open, title, children, actions, 'data-key':
   return (
     <Base.Root open={open} onOpenChange={onOpenChange}>
       <Base.Portal container={container}>
-        <Base.Backdrop className="overlay-shade" />
+        {/* Also over another dialog, or the two would look like one. */}
+        <Base.Backdrop forceRender className="overlay-shade" />
         <Base.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6">
           <Base.Popup data-key={dataKey} className="dialog raised">
             <Base.Title className="font-display text-xl font-semibold text-balance">

@@ -18,7 +18,7 @@ export default function SheetView({
   return (
     <Drawer.Root open={open} onOpenChange={onOpenChange} {...(resizes && heights)}>
       <Drawer.Portal container={container}>
-        <Drawer.Backdrop data-resizes={resizes || undefined} className="overlay-shade" />
+        <Drawer.Backdrop forceRender data-resizes={resizes || undefined} className="overlay-shade" />
         <Drawer.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 flex items-end justify-center">
           <Drawer.Popup data-key={dataKey} data-resizes={resizes || undefined} className="sheet">
             <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
