@@ -159,7 +159,7 @@ function Actions(props: GuidedReviewProps) {
         )}
         {phase === 'summary' && onFinish && (
           <Button className="flex-1" data-key="review_guide.finish" onClick={onFinish}>
-            {texts.coachReviewStep('finish')}
+            {texts.done}
           </Button>
         )}
       </div>
