@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
-import { ownedItemsOf, useThemesOnSale } from '#features/gold/themes/board-shop.tsx'
+import { ownedItemsOf, useThemesOnSale } from '#features/gold/themes/themes-on-sale.ts'
 import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { shopItems } from '#ui/board/appearance.ts'
 import { useService } from '#ui/services.ts'

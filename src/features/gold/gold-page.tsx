@@ -14,8 +14,9 @@ import { useSay, useTexts } from '#ui/texts.ts'
 import { type GoldEntry, GoldLedgerView } from './gold-ledger-view.tsx'
 import { type GoldHistoryEntry, goldServiceProvider } from './gold-service.ts'
 import { goldTexts } from './texts.ts'
-import { looks, useThemePurchase, useThemesOnSale } from './themes/board-shop.tsx'
+import { looks, useThemePurchase } from './themes/board-shop.tsx'
 import type { ThemeOnSale } from './themes/theme-shop.ts'
+import { useThemesOnSale } from './themes/themes-on-sale.ts'
 import { useGoldBalance, useGoldFeatures } from './use-gold.ts'
 
 /** What each player saw in their wallet last, as long as the app runs. */

@@ -1,14 +1,13 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useState } from 'react'
-import { outdate, useAnswer } from '#ui/answer.ts'
+import { outdate } from '#ui/answer.ts'
 import type { BoardShop } from '#ui/board/board-appearance-panel.tsx'
 import { useController } from '#ui/controller.ts'
-import { useService } from '#ui/services.ts'
 import { useSay } from '#ui/texts.ts'
-import { useGoldFeatures } from '../use-gold.ts'
 import { BoardThemePurchaseDialog } from './purchase-dialog.tsx'
 import { changedByPurchase, type ThemeOnSale, ThemePurchase, themeShopProvider } from './theme-shop.ts'
+import { ownedItemsOf, useThemesOnSale } from './themes-on-sale.ts'
 
 /** What an item looks like: a board brings its own stones. */
 export const looks: Readonly<Record<string, { readonly theme?: string; readonly stoneStyle?: string }>> = {
@@ -18,17 +17,6 @@ export const looks: Readonly<Record<string, { readonly theme?: string; readonly 
   'stone.style.jade': { stoneStyle: 'jade' },
   'stone.style.amber': { stoneStyle: 'amber' },
 }
-
-/** For views that observe: the boards and stones on sale. Undefined until they are known, or where nothing is sold. */
-export function useThemesOnSale(isWanted = true): readonly ThemeOnSale[] | undefined {
-  const shop = useService(themeShopProvider)
-  const { boardThemeShop } = useGoldFeatures()
-  const { data } = useAnswer(['board-themes'], () => shop.themes(), { enabled: boardThemeShop && isWanted })
-  return boardThemeShop ? data : undefined
-}
-
-export const ownedItemsOf = (themes: readonly ThemeOnSale[]): ReadonlySet<string> =>
-  new Set(themes.flatMap(({ itemId, isOwned }) => (isOwned ? itemId : [])))
 
 interface Wish {
   /** Another opening is another purchase. */
