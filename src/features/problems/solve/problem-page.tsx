@@ -109,15 +109,11 @@ const Solving = observer(function Solving({
       quarterTurns={session.quarterTurns}
       top={
         <AppBar
-          title={
-            <>
-              {title}{' '}
-              {board3d ? session.streak > 1 && `· ×${session.streak}` : <RepeatCountBadge count={session.streak} />}
-            </>
-          }
+          title={board3d && session.streak > 1 ? `${title} · ×${session.streak}` : title}
           back="/problems"
           actions={
             <>
+              {!board3d && <RepeatCountBadge count={session.streak} />}
               <FavouriteButton problemId={problem.id} data-key="problems.favorite_button" />
               <ProblemMenu problem={problem} source={place?.sessionKind === 'REVIEW' ? 'REVIEW' : 'PRACTICE'} />
             </>
