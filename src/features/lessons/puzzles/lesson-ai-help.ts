@@ -1,6 +1,6 @@
 import { newIdempotencyKey } from '#core/ids.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import {
   type AiHelp,
@@ -20,7 +20,7 @@ const lessonPuzzleAiSolveStatus = gql`
       lessonSlug: $lessonSlug, lessonRevision: $lessonRevision, segmentKey: $segmentKey, appLocale: $appLocale
     ) { ${aiStatusFields} }
   }`
-const analyzeLessonPuzzleWithAi = gql`
+const analyzeLessonPuzzleWithAi = loudGql`
   mutation analyzeLessonPuzzleWithAi($input: AnalyzeLessonPuzzleWithAiInput!) {
     analyzeLessonPuzzleWithAi(input: $input) { ${aiAnswerFields} }
   }`

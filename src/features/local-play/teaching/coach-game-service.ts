@@ -3,7 +3,7 @@ import type { OfflineAiLevel } from '#core/engine/weights/grades.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { type JsonMap, jsonMapOrEmpty, optionalTextForm } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseUsageQuota, type UsageQuota, usageQuotaFields } from '#core/net/usage-quota.ts'
 import type { Outbox } from '#core/outbox.ts'
@@ -54,7 +54,7 @@ export function isUsableLocalSession(start: CoachGameStart, level: OfflineAiLeve
   return execution === 'LOCAL' && sessionKey !== '' && !!humanColor && engineProfileKey === localEngineProfileKey(level)
 }
 
-const startOperation = gql`
+const startOperation = loudGql`
   mutation startCoachGame($input: StartCoachGameInput!) {
     startCoachGame(input: $input) {
       sessionKey execution engineProfileKey humanColor replayed sessionQuota { ${usageQuotaFields} }
@@ -62,7 +62,7 @@ const startOperation = gql`
     }
   }`
 
-const hintOperation = gql`
+const hintOperation = loudGql`
   mutation useCoachGameHint($input: UseCoachGameHintInput!) {
     useCoachGameHint(input: $input) { granted reason hintQuota { ${usageQuotaFields} } }
   }`

@@ -3,7 +3,7 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { FormatError, optionalFlag, optionalInt, optionalList, optionalText, readMap } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { ApiRequestError, apiErrorCode, isNetworkErrorKind } from '#core/net/failure.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
@@ -97,7 +97,7 @@ export function nextSlotAfter({ slots }: DailyProblemSet, slotNo: number): numbe
 }
 
 const progressFields = 'editionId solvedMask solvedCount completed version'
-const dailyProblemSetV2 = gql`
+const dailyProblemSetV2 = loudGql`
   query dailyProblemSetV2 {
     dailyProblemSetV2 {
       editionId editionDate problemCount requiredMask personalized
@@ -108,7 +108,7 @@ const dailyProblemSetV2 = gql`
       progress { ${progressFields} }
     }
   }`
-const dailyProblemSlotV2 = gql`
+const dailyProblemSlotV2 = loudGql`
   query dailyProblemSlotV2($editionId: ID!, $slotNo: Int!) {
     dailyProblemSlotV2(editionId: $editionId, slotNo: $slotNo) {
       editionId editionDate slotNo solved problem { ${problemContentFields} }

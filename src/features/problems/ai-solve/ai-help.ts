@@ -2,7 +2,7 @@ import type { BoardPoint, Move } from '#core/go/stone.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
 import { isJsonMap, optionalInt, optionalList, optionalNumber, optionalText, readInt, readMap } from '#core/json.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseUsageQuota, type UsageQuota, usageQuotaFields } from '#core/net/usage-quota.ts'
 import type { Problem } from '#core/problems/problem.ts'
@@ -92,7 +92,7 @@ const problemAiSolveStatus = gql`
       ${aiStatusFields}
     }
   }`
-const analyzeProblemWithAi = gql`
+const analyzeProblemWithAi = loudGql`
   mutation analyzeProblemWithAi($input: AnalyzeProblemWithAiInput!) {
     analyzeProblemWithAi(input: $input) { ${aiAnswerFields} }
   }`
