@@ -247,9 +247,10 @@ export class LessonQuestionPlay {
     })
   }
 
-  /** The lesson has no answer to this move. Where the rules allow it, it is shown all the same. */
+  /** The lesson has no answer to this move. Beside the line of an answer only the point is marked, else the stone lies there. */
   private miss(point: BoardPoint) {
-    this.missed = this.walk!.at.after({ color: this.player, point })
+    const isPlaced = this.isExercise || this.isForgiving
+    this.missed = isPlaced ? this.walk!.at.after({ color: this.player, point }) : undefined
     this.tapped = { ...point, isRight: false }
     if (this.isForgiving && !this.hint) {
       this.hasErred = true
