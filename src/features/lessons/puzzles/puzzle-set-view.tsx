@@ -154,6 +154,9 @@ const statusOf =
     return message || texts.solvingFeedback(status ?? '')
   }
 
+/** What is said in the bubble, where the puzzle has no words for a mistake. */
+const blames: readonly PuzzleSetPlayer['coach']['status'][] = ['wrong', 'help', 'wrongRestart']
+
 interface PuzzleProps {
   readonly player: PuzzleSetPlayer
   readonly play: StepPlay
@@ -197,9 +200,9 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
   const isPraise = isCelebrated && (coach.status === 'correct' || coach.status === 'recovered')
   const isTold = coach.countdown !== undefined || (coach.status && !isPraise)
   const status = say(statusOf(coach))
-  const isRestarted = coach.status === 'wrongRestart' && !play.feedbackText
+  const isBlamed = blames.includes(coach.status) && play.tone === 'wrong' && !play.feedbackText
   const isHinted = question?.usedHint && !question.feedback && !textIn(step.hintText, language)
-  const ownWords = (play.tone === 'right' && coach.praise) || (isRestarted && status) || (isHinted && accessory?.text)
+  const ownWords = (play.tone === 'right' && coach.praise) || (isBlamed && status) || (isHinted && accessory?.text)
   const told = remark[sentence] ?? (ownWords || say(play.caption))
   const board = boardStateOf(play, true)
   return (
