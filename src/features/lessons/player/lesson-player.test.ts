@@ -254,6 +254,19 @@ test('the answer is played on the board until somebody has seen enough', async (
   expect([player.play!.isExplaining, player.play!.question!.position!.stones.length]).toEqual([false, 1])
 })
 
+test('whoever has seen enough of an answer hears no more of it', async () => {
+  const { open } = device()
+  const { boardSequence } = watch
+  const answerRevealSequence = { ...boardSequence, frames: deep.question.answerRevealSequence.frames }
+  const { player } = await open({ ...deep, boardSequence, question: { ...deep.question, answerRevealSequence } })
+  player.play!.tap(2, 2)
+  player.explain()
+  expect(player.play!.isExplaining).toBe(true)
+  player.explain()
+  await vi.advanceTimersByTimeAsync(5000)
+  expect([player.play!.isExplaining, player.play!.clock.frame]).toEqual([false, -1])
+})
+
 test('moves can be tried, and leave the question as it was', async () => {
   const { open } = device()
   const { player, says } = await open(deep)

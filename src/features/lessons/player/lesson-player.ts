@@ -406,7 +406,9 @@ export class LessonPlayer {
     const { play } = this
     this.autoNext.clear()
     play?.explain()
-    if (play?.clock.followsVoice) this.voice.reveal(play)
+    if (!play?.clock.followsVoice) return
+    if (play.isExplaining) this.voice.reveal(play)
+    else this.services.narrator.stop()
   }
 
   toggleTryPlay(): void {
