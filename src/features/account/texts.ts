@@ -13,7 +13,7 @@ export const accountTexts = {
     en: 'Eight letters and digits, from the friend who invited you',
     zhCn: '邀请你的好友给你的 8 位字母和数字',
     zhTw: '邀請你的好友給你的 8 位字母和數字',
-    ja: '招待してくれた友だちから届いた、8文字の英数字です',
+    ja: '招待してくれた友達から届いた、8文字の英数字です',
     ko: '초대한 친구에게 받은 영문·숫자 8자리',
   },
   identityNotConfirmed: {

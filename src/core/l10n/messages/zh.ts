@@ -1677,7 +1677,7 @@ export const zh: AppLocalizations = {
   yourOpponentWillMoveNext: '停着后将轮到对手。',
   passThisTurn: '停着？',
   resignFailed: '认输失败',
-  passFailed: '停一手失败',
+  passFailed: '停着失败',
   submittingAction: '正在提交操作',
   theCurrentGameStateDoesNot: '当前对局状态不能落子',
   thePositionChangedPleaseChooseYour: '局面已变化，请重新选择落点',

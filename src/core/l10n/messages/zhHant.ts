@@ -1677,7 +1677,7 @@ export const zhHant: AppLocalizations = {
   yourOpponentWillMoveNext: '停著後將輪到對手。',
   passThisTurn: '停著？',
   resignFailed: '認輸失敗',
-  passFailed: '停一手失敗',
+  passFailed: '停著失敗',
   submittingAction: '正在傳送',
   theCurrentGameStateDoesNot: '目前的對局狀態不能落子',
   thePositionChangedPleaseChooseYour: '局面有變化，請重新選擇落子位置',

@@ -152,7 +152,7 @@ export const RoomActions = observer(function RoomActions({
     },
     {
       key: 'online.more.pass',
-      label: texts.passTurn,
+      label: texts.passButton,
       icon: <CircleSlash2 />,
       run: when(room.canPlaceNow, pass),
     },
