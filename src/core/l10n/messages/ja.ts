@@ -1518,7 +1518,7 @@ export const ja: AppLocalizations = {
   resourcesReady: 'データの準備完了',
   turningThisOffMayUseMobile: 'オフにすると、モバイルデータ通信を使うことがあります。',
   downloadOnWiFiOnly: 'Wi-Fi のみでダウンロード',
-  checkTheSignedPolicyAndPrepare: 'ログイン後に署名付きの設定を確認し、必要なモデルを準備します。',
+  checkTheSignedPolicyAndPrepare: 'ログイン後に自動で確認し、必要なデータを準備します。',
   prepareResourcesAutomatically: 'データを自動で準備',
   smartGameResources: '対局データ',
 

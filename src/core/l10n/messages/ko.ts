@@ -1507,7 +1507,7 @@ export const ko: AppLocalizations = {
   resourcesReady: '데이터 준비 완료',
   turningThisOffMayUseMobile: '끄면 모바일 데이터가 사용될 수 있어요.',
   downloadOnWiFiOnly: 'Wi-Fi에서만 다운로드',
-  checkTheSignedPolicyAndPrepare: '로그인한 뒤 서명된 정책을 확인하고 필요한 모델을 준비해요.',
+  checkTheSignedPolicyAndPrepare: '로그인하면 자동으로 확인하고 필요한 데이터를 준비해요.',
   prepareResourcesAutomatically: '데이터 자동 준비',
   smartGameResources: '대국 데이터',
 

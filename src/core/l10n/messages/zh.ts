@@ -1485,7 +1485,7 @@ export const zh: AppLocalizations = {
   resourcesReady: '资源已就绪',
   turningThisOffMayUseMobile: '关闭后可能会消耗手机流量。',
   downloadOnWiFiOnly: '仅使用 Wi-Fi 下载',
-  checkTheSignedPolicyAndPrepare: '登录后校验签名配置，并准备所需模型。',
+  checkTheSignedPolicyAndPrepare: '登录后自动检查，并准备所需资源。',
   prepareResourcesAutomatically: '自动准备资源',
   smartGameResources: '智能对局资源',
 

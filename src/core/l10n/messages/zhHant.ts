@@ -1485,7 +1485,7 @@ export const zhHant: AppLocalizations = {
   resourcesReady: '資源已就緒',
   turningThisOffMayUseMobile: '關閉後可能會使用行動數據。',
   downloadOnWiFiOnly: '僅使用 Wi-Fi 下載',
-  checkTheSignedPolicyAndPrepare: '登入後自動檢查，並準備需要的模型。',
+  checkTheSignedPolicyAndPrepare: '登入後自動檢查，並準備需要的資源。',
   prepareResourcesAutomatically: '自動準備資源',
   smartGameResources: '智慧對局資源',
 
