@@ -12,6 +12,8 @@ export interface Tool {
   readonly key: string
   readonly icon: ReactNode
   readonly label: string
+  /** What it is called at other times: there is room for both, so that the row stays as high as it is. */
+  readonly otherLabel?: string | undefined
   /** Without this it rests. */
   readonly run?: (() => unknown) | undefined
   /** It works now, and the next tap ends it. */
@@ -73,7 +75,10 @@ export function ToolRow({ tools, more, afterMore = [], labels = true, className,
               onClick={() => tool.run?.()}
             >
               {tool.icon}
-              <span className={labels ? undefined : 'sr-only'}>{tool.label}</span>
+              <span className={labels ? undefined : 'sr-only'}>
+                <span>{tool.label}</span>
+                {tool.otherLabel && <span aria-hidden>{tool.otherLabel}</span>}
+              </span>
               {tool.badge !== undefined && <small data-key={`${tool.key}-badge`}>{tool.badge}</small>}
             </button>
           ),
