@@ -17,6 +17,8 @@ interface PublicEvent {
   readonly occurredAt: string
   readonly state?: State
   readonly move?: WireMove
+  /** One of the players has gone, or come back: the whole game tells it. */
+  readonly changesSeats?: boolean
 }
 
 /** An event for a watcher; its clock is brought up to date when it is told. */
@@ -42,6 +44,8 @@ export class LateGame {
   private moves: readonly WireMove[] = []
   /** The newest state that may be seen. */
   private state: State
+  /** Players who are offline, as far as that may be seen. */
+  private away = ''
   private isWaking = false
   private wakeAgain = false
   private reading: Promise<void> = Promise.resolve()
@@ -131,9 +135,13 @@ export class LateGame {
   }
 
   private take(events: readonly RoomEvent[]): void {
-    for (const { sequence, type, gameVersion, occurredAt, state, move } of events) {
-      // That one asked the other for something, or lost the line, is theirs.
-      this.events.push({ sequence, gameVersion, occurredAt, state, move, type: state ? type : 'NOTHING' })
+    for (const { sequence, type, gameVersion, occurredAt, state, move, presence } of events) {
+      const isAway = ({ connectionState }: { connectionState: string }) => connectionState !== 'ONLINE'
+      const away = presence ? `${presence.players.filter(isAway).map(({ userId }) => userId)}` : this.away
+      const changesSeats = away !== this.away
+      this.away = away
+      // That one asked the other for something is theirs.
+      this.events.push({ sequence, gameVersion, occurredAt, state, move, changesSeats, type: state ? type : 'NOTHING' })
       if (!state) continue
       this.state = state
       this.moves = move ? [...this.moves.slice(0, move.moveNo - 1), move] : this.moves.slice(0, state.moveNo)
@@ -190,13 +198,14 @@ export class LateGame {
   }
 
   private seats() {
-    return seatsOf(this.room).map(({ userId, seatColor, displayName, avatarUrl, goRank }) => ({
+    return seatsOf(this.room).map(({ userId, seatColor, displayName, avatarUrl, goRank, homeRegionId }) => ({
       userId,
       seatColor,
       displayName,
       avatarUrl,
       goRank,
-      connectionState: 'ONLINE',
+      homeRegionId,
+      connectionState: this.away.includes(userId) ? 'OFFLINE_GRACE' : 'ONLINE',
     }))
   }
 
@@ -205,7 +214,7 @@ export class LateGame {
     if (after >= this.sequence) return undefined
     const first = this.events[0]!.sequence
     const event = this.events[after + 1 - first]
-    if (!event || this.sequence - after > mostReplayed) {
+    if (!event || event.changesSeats || this.sequence - after > mostReplayed) {
       return { sequence: this.sequence, told: () => this.snapshot() }
     }
     return { sequence: event.sequence, told: () => this.tell(event) }

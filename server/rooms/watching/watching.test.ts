@@ -5,7 +5,7 @@ import { follow } from '../../testing/server.ts'
 import { testServer } from '../../testing/test-server.ts'
 import { roomsOf } from '../all.ts'
 import { resign } from '../game/play.ts'
-import { startGame } from '../game/seats.ts'
+import { markAway, markBack, startGame } from '../game/seats.ts'
 import { watchToken } from './watching.ts'
 
 const watchDelayMs = 1200
@@ -34,7 +34,7 @@ const listen = (player: SeatedPlayer, roomId: string, afterSequence: number) =>
     `subscription SpectateChannel($roomId: ID!, $token: String!, $afterSequence: Long) {
       spectateChannel(roomId: $roomId, token: $token, afterSequence: $afterSequence) {
         sequence type clientCommandId state { phase result moveNo } move { vertex }
-        presence { startPhase } negotiation { canDraw } snapshot { moves { vertex } seats { displayName } } } }`,
+        presence { startPhase } negotiation { canDraw } snapshot { moves { vertex } seats { displayName connectionState } } } }`,
     { roomId, token: watchToken(server.home, roomId), afterSequence },
     player,
   ) as Promise<{ next: () => Promise<Record<string, unknown> & { sequence: number }>; close: () => void }>
@@ -76,6 +76,29 @@ test('a link shows the game some seconds late, to its end, and nothing of what i
     event = await channel.next()
   }
   expect(event).toMatchObject({ type: 'GAME_ENDED', state: { phase: 'ABORTED' }, presence: null, negotiation: null })
+  channel.close()
+})
+
+test('watchers see that a player is offline, and back', async () => {
+  const { roomId, ann, bob, eve } = await game()
+  await pause(watchDelayMs + 200)
+  const { data } = await look(eve, roomId)
+  const channel = await listen(eve, roomId, data.session.lastEventSequence)
+  const states = async () => {
+    for (;;) {
+      const { snapshot } = (await channel.next()) as { snapshot?: { seats: { connectionState: string }[] } }
+      if (snapshot) return snapshot.seats.map(({ connectionState }) => connectionState)
+    }
+  }
+  const rooms = roomsOf(server.home)
+  await rooms.change(roomId, (room, now) => markAway(room, ann.id, now))
+  expect(await states()).toEqual(['OFFLINE_GRACE', 'ONLINE'])
+  await ann.play(roomId, 'C3')
+  expect(await states()).toEqual(['ONLINE', 'ONLINE'])
+  await rooms.change(roomId, (room, now) => markAway(room, bob.id, now))
+  expect(await states()).toEqual(['ONLINE', 'OFFLINE_GRACE'])
+  await rooms.change(roomId, (room, now) => markBack(room, bob.id, now))
+  expect(await states()).toEqual(['ONLINE', 'ONLINE'])
   channel.close()
 })
 
