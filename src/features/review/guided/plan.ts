@@ -35,7 +35,7 @@ export interface GuidedGame {
 }
 
 interface PlannedMove extends JudgedMove {
-  readonly why?: Why
+  readonly why?: Why | undefined
 }
 
 /** A mistake at which the coach stops. */
@@ -104,8 +104,8 @@ export function withAnswer(stop: ReviewStop, answer: BoardPoint, moveCount: numb
   const isAnswer = ({ points }: Line) => isSamePlace(points[0], answer)
   if (!stop.best || isAnswer(stop.best)) return stop
   const candidates = [...good.filter(isAnswer), ...move.candidates.filter((line) => !isAnswer(line))]
-  const { why: _, keyPoints: __, fates: ___, ...judged }: PlannedMove = move
-  return { ...stopAt({ ...judged, candidates }, position, moveCount), good }
+  const judged = { ...move, candidates, why: undefined, keyPoints: undefined, fates: undefined }
+  return { ...stopAt(judged, position, moveCount), good }
 }
 
 function stonesAround(point: BoardPoint, { stones }: GamePosition): readonly BoardPoint[] {
