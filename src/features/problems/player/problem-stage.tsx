@@ -32,8 +32,11 @@ export interface ProblemStageProps extends PlayerBoardProps {
 function coachHeightIn({ width, height }: ViewBox): number | undefined {
   if (width <= height || height < 700) return undefined
   const panel = Math.min(400, 0.42 * width)
-  return Math.min(clamp(0.44 * height, 160, 320), Math.max(160, (panel - 24) * wholeCoach))
+  return Math.min(clamp(0.44 * height, 160, 320), Math.max(160, (panel - 24) * wholeCoach), height - besideCoach)
 }
+
+/** What else may stand above and below them: the question, a hint, an answer to buy, their words and the tools. */
+const besideCoach = 510
 
 /** The height of a figure by its width. */
 const wholeCoach = 28 / 13
