@@ -49,7 +49,7 @@ export function parseProblemSummary(value: unknown): ProblemSummary {
 }
 
 /** A server without a translation sends its own key, such as `problem.12.title`. */
-export const realText = (...texts: readonly string[]): string =>
+const realText = (...texts: readonly string[]): string =>
   texts.map((text) => text.trim()).find((text) => text !== '' && !/^problem\..*\./s.test(text)) ?? ''
 
 const sourceOf = (map: JsonMap) => ({

@@ -14,7 +14,6 @@ import {
   readMap,
   readText,
 } from '../json.ts'
-import { realText } from './lists.ts'
 import {
   type KoRuleName,
   koRuleNames,
@@ -112,12 +111,13 @@ export const boardQuestion = (
 export function parseProblem(map: JsonMap): Problem {
   const tree = optionalMap(map.solutionTree, 'solutionTree')
   const region = optionalMap(map.focusRegion, 'focusRegion')
-  const text = (key: string) => optionalText(map[key], key) ?? ''
+  const slug = optionalText(map.slug, 'slug')
+  const id = optionalText(map.id, 'id') ?? ''
   return {
-    id: text('id'),
-    slug: text('slug'),
-    title: realText(text('title'), text('localizedTitle')) || text('slug').trim() || text('id').trim(),
-    description: realText(text('description'), text('localizedDescription')),
+    id,
+    slug: slug ?? '',
+    title: pickProblemText(map, 'title', 'localizedTitle') || (slug ?? id).trim(),
+    description: pickProblemText(map, 'description', 'localizedDescription'),
     localizedPrompts: new Map(),
     boardSize: optionalInt(map.boardSize, 'boardSize') ?? 19,
     difficulty: optionalText(map.difficulty, 'difficulty') ?? '',
@@ -157,6 +157,12 @@ function parseProblemRules(value: unknown): ProblemRules {
     return rule
   }
   return problemRules(read('ko', koRuleNames, 'simple'), read('suicide', suicideRuleNames, 'forbidden'))
+}
+
+/** The first of two texts that a person can read: a server without a translation sends its own key for the text. */
+function pickProblemText(map: JsonMap, ...keys: readonly string[]): string {
+  const texts = keys.map((key) => (optionalText(map[key], key) ?? '').trim())
+  return texts.find((text) => text !== '' && !text.startsWith('problem.')) ?? ''
 }
 
 /** The problem of a move graph, as `parseProblemContentEnvelope` reads it. */
