@@ -188,8 +188,9 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
   onKeyMove,
 }: AnalysisPanelProps & { found: ReviewAnalysis }) {
   const texts = useTexts()
-  const { keyMoves, keyMove, filter } = review
+  const { analysis, keyMoves, keyMove, filter } = review
   const { curve, isComplete, by, isUnguided } = found
+  const mayHaveMissed = by === 'quick' || (by === 'review' && !isComplete)
   const { winrateBlack, scoreLeadBlack } = curve.at(-1) ?? {}
   const points = useMemo(() => curvePoints(curve), [curve])
   const byPoints = filter.sort === 'scoreLoss'
@@ -214,7 +215,7 @@ const ReadyAnalysisView = observer(function ReadyAnalysisView({
       <p className="text-sm text-muted">{texts.reviewChooser(isComplete ? 'covered' : 'partial')}</p>
       {!keyMoves.length && <p className="text-sm text-muted">{texts.reviewChooser('empty')}</p>}
       {isUnguided && <p className="text-sm text-muted">{texts.coachReviewPhase('unsupported')}</p>}
-      {by === 'quick' && (
+      {mayHaveMissed && analysis?.state === 'ready' && (
         <Button
           kind="secondary"
           size="small"
