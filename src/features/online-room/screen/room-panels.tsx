@@ -177,7 +177,7 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
       className="mx-3 mb-2 flex flex-wrap items-center justify-end gap-2 px-3 py-2"
     >
       <p role="status" className="min-w-40 flex-1">
-        {requestLine(texts, request, say)}
+        <Phrase>{requestLine(texts, request, say)}</Phrase>
       </p>
       {request.canRespond && request.status === 'PENDING' ? (
         <div className="flex gap-2">
