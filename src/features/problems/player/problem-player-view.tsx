@@ -8,7 +8,6 @@ import { ActionBar } from '#ui/kit/card.tsx'
 import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { useTexts } from '#ui/texts.ts'
 import { aiSolveOf, useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
-import { SolutionControls } from '../board/solution-controls.tsx'
 import { countAttempt } from '../solve/attempt.ts'
 import { type ProblemHost, ProblemPlayer, type ProblemPlayerOptions } from './problem-player.ts'
 import { ProblemStage } from './problem-stage.tsx'
@@ -51,7 +50,6 @@ export const ProblemPlayerView = observer(function ProblemPlayerView(props: Prob
         player={player}
         name="challenge.problem"
         messageKey="challenge.rpg.message"
-        action={player.replay && !player.tryPlay && <SolutionControls player={player} replay={player.replay} />}
         top={header}
         bottom={
           <>

@@ -8,6 +8,7 @@ import { PracticeStage } from '#ui/kit/game/practice-stage.tsx'
 import { AiSolvePanel } from '../ai-solve/ai-solve-panel.tsx'
 import { ObjectiveStrip } from '../board/objective-strip.tsx'
 import { ProblemDialogue } from '../board/problem-dialogue.tsx'
+import { SolutionControls } from '../board/solution-controls.tsx'
 import { PlayerBoard, type PlayerBoardProps } from './player-board.tsx'
 
 export interface ProblemStageProps extends PlayerBoardProps {
@@ -56,9 +57,16 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
     action,
     ...board
   } = props
-  const { problem, shownAnswer, state, tryPlay, ai, line } = board.player
+  const { player } = board
+  const { problem, shownAnswer, state, tryPlay, replay, ai, line } = player
+  // Whoever is shown an answer has nothing else to do.
+  const answer = ai?.isOpen ? (
+    <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} />
+  ) : (
+    replay && !tryPlay && <SolutionControls player={player} replay={replay} />
+  )
   // The big tick or cross over the board says it already.
-  const isSaid = board.player.verdict?.title === message
+  const isSaid = player.verdict?.title === message
   const isWrong = shownAnswer.wrong || (state === 'mistaken' && !tryPlay)
   const place = useRef<HTMLDivElement>(null)
   const coachHeight = coachHeightIn(useBox(place))
@@ -76,7 +84,7 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
             </div>
           }
           board={<PlayerBoard {...board} />}
-          verdict={board.player.verdict}
+          verdict={player.verdict}
           bottom={bottom}
         >
           <ProblemDialogue
@@ -85,11 +93,9 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
             messageKey={messageKey}
             coachKey={coachKey}
             isSaid={isSaid}
-            isShowing={Boolean(ai?.isOpen || (board.player.replay && !tryPlay))}
-            tone={
-              isNotice || board.player.isInVain ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'
-            }
-            action={ai?.isOpen ? <AiSolvePanel ai={ai} moves={line} boardSize={problem.boardSize} /> : action}
+            isShowing={Boolean(answer)}
+            tone={isNotice || player.isInVain ? 'plain' : shownAnswer.solved ? 'right' : isWrong ? 'wrong' : 'plain'}
+            action={answer || action}
           />
         </PracticeStage>
       </CoachAvatarHeight>

@@ -17,7 +17,6 @@ import { PageBackground } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { aiSolveOf } from '../ai-solve/ai-solve-tool.tsx'
-import { SolutionControls } from '../board/solution-controls.tsx'
 import { FavouriteButton } from '../favourites/favourite-button.tsx'
 import type { ProblemPlayer } from '../player/problem-player.ts'
 import { ProblemStage } from '../player/problem-stage.tsx'
@@ -129,19 +128,15 @@ const Solving = observer(function Solving({
         )
       }
       action={
-        player.replay && !player.tryPlay ? (
-          <SolutionControls player={player} replay={player.replay} />
-        ) : (
-          <div className="flex items-center justify-center gap-3">
-            {session.isPerfect && (
-              <span className="flex items-center gap-1.5 font-semibold text-green">
-                <Sparkles aria-hidden className="size-5" />
-                {texts.perfect}
-              </span>
-            )}
-            <SolutionButton session={session} />
-          </div>
-        )
+        <div className="flex items-center justify-center gap-3">
+          {session.isPerfect && (
+            <span className="flex items-center gap-1.5 font-semibold text-green">
+              <Sparkles aria-hidden className="size-5" />
+              {texts.perfect}
+            </span>
+          )}
+          <SolutionButton session={session} />
+        </div>
       }
       bottom={<PracticeTools session={session} player={player} />}
     />
