@@ -387,17 +387,18 @@ export class PuzzleCourseCoach {
   async setAutomatic(isAutomatic: boolean): Promise<void> {
     if (this.isSaving || !this.isLoaded) return
     this.stopWaiting()
-    const before = this.state
     const answer = this.isOffering ? ({ lastOfferOutcome: isAutomatic ? 'enabled' : 'manual' } as const) : {}
-    const state = { ...before, automatic: isAutomatic, explicitlyDisabled: !isAutomatic, ...answer }
+    const choice = { automatic: isAutomatic, explicitlyDisabled: !isAutomatic, ...answer }
+    const state = { ...this.state, ...choice }
     // Switched off it is at once, switched on when it is kept.
-    if (!isAutomatic) this.state = { ...before, automatic: false }
+    if (!isAutomatic) this.state = { ...this.state, automatic: false }
     this.isSaving = true
     this.wanted = isAutomatic
     try {
       await this.store.save(state)
       runInAction(() => {
-        this.state = state
+        // A puzzle may have been solved meanwhile.
+        this.state = { ...this.state, ...choice }
         this.wanted = undefined
         this.isOffering = false
         this.isPaused = false
@@ -406,7 +407,7 @@ export class PuzzleCourseCoach {
       })
     } catch {
       runInAction(() => {
-        this.state = { ...before, automatic: false }
+        this.state = { ...this.state, automatic: false }
         this.say('saveFailed')
       })
     } finally {
