@@ -25,7 +25,7 @@ import { BeforeAnalysis } from '../guided/before-analysis.tsx'
 import { CoachButton } from '../guided/coach-button.tsx'
 import { GuidedReviewScreen } from '../guided/guided-review-screen.tsx'
 import type { GuidedGame } from '../guided/plan.ts'
-import { newReviewCoach } from '../guided/review-coach.ts'
+import { useReviewCoach } from '../guided/use-review-coach.ts'
 import type { ReviewShelf } from '../kept-review.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
@@ -128,23 +128,16 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
   const { analysis, found, mode, suggesting } = review
   const [above, setAbove] = useState<Above>()
   const [isList, setList] = useState(false)
-  const coach = useController((get) => newReviewCoach(get, game), game.id)
   const isAside = mode !== 'browse'
   useHoldBack(isAside, review.stepOut)
   const [isOpen, setOpen] = useState(false)
   const guided = analysis && found && gameToLead(game, found, analysis.analysisId)
   // Whoever wants to see one move, or what cost the most, or is busy with the board, is not led away from it.
   const isBusy = firstMove !== undefined || analysis?.isOutOfQuota || isAside || above
-  const begins = coach.wantsToLead && guided !== undefined && !isBusy
-  useEffect(() => {
-    if (begins) coach.open()
-  }, [begins, coach])
-  const isGuided = coach.isOpen || begins
-  const isLookedUp = analysis !== undefined && analysis.state !== 'lookingUp'
-  useEffect(() => {
-    if (isLookedUp) coach.prepare()
-  }, [isLookedUp, coach])
-  useHoldBack(isGuided, coach.close)
+  const [coach, isGuided] = useReviewCoach(game, {
+    mayBegin: guided !== undefined && !isBusy,
+    mayPrepare: analysis !== undefined && analysis.state !== 'lookingUp',
+  })
   // Whoever came for the analysis gets to see it, mistakes on the board; and everybody why there is none.
   const hasNews =
     analysis?.state === 'error' || analysis?.isOutOfQuota || (showsAnalysis && found !== undefined && !guided)
