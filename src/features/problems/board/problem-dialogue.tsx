@@ -61,7 +61,7 @@ export function ProblemDialogue({
   const words = message && say(message)
   return (
     <div className="dialogue-with-coach">
-      <div className="flex w-full flex-col items-center gap-1.5">
+      <div className="flex w-full flex-col items-center gap-1.5 [@container_practice-stage_(max-height:700px)]:gap-1">
         {prompt && (
           <Prompt text={prompt} className={isShowing ? '[@container_practice-stage_(max-height:880px)]:hidden' : ''} />
         )}
@@ -73,7 +73,7 @@ export function ProblemDialogue({
             className={classNames(
               isSaid
                 ? 'sr-only'
-                : 'flex items-center gap-2 rounded-lg px-4 py-1 font-semibold [@container_practice-stage_(max-height:700px)]:text-sm',
+                : 'flex items-center gap-2 rounded-lg px-4 py-1 font-semibold [@container_practice-stage_(max-height:700px)]:text-sm/tight',
               isShowing && '[@container_practice-stage_(max-height:700px)]:sr-only',
               tones[tone],
             )}
