@@ -2268,7 +2268,7 @@ export const ja: AppLocalizations = {
   goToTheStartingPosition: '開始局面へ',
   nextMove: '次の手',
   moveX: (moveNumber: number) => `${moveNumber}手目`,
-  exploreModePlayVariationsFreely: '検討モード：自由に変化を並べられます',
+  exploreModePlayVariationsFreely: '試し打ち中：自由に変化を並べられます',
   endTryPlay: '試し打ちを終了',
   gameReview: '対局の検討',
   gameAnalysis: '対局の解析',

@@ -2252,7 +2252,7 @@ export const ko: AppLocalizations = {
   goToTheStartingPosition: '시작 국면으로',
   nextMove: '다음 수',
   moveX: (moveNumber: number) => `${moveNumber}수`,
-  exploreModePlayVariationsFreely: '검토 모드: 자유롭게 변화를 놓아 보세요',
+  exploreModePlayVariationsFreely: '검토 중: 자유롭게 변화를 놓아 보세요',
   endTryPlay: '검토 종료',
   gameReview: '대국 복기',
   gameAnalysis: '대국 분석',

@@ -2222,7 +2222,7 @@ export const zh: AppLocalizations = {
   goToTheStartingPosition: '到开局',
   nextMove: '下一手',
   moveX: (moveNumber: number) => `第 ${moveNumber} 手`,
-  exploreModePlayVariationsFreely: '研究模式：随意摆变化',
+  exploreModePlayVariationsFreely: '试下中：随意摆变化',
   endTryPlay: '结束试下',
   gameReview: '对局复盘',
   gameAnalysis: '对局分析',

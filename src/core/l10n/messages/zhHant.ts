@@ -2222,7 +2222,7 @@ export const zhHant: AppLocalizations = {
   goToTheStartingPosition: '跳到開始局面',
   nextMove: '下一手',
   moveX: (moveNumber: number) => `第 ${moveNumber} 手`,
-  exploreModePlayVariationsFreely: '探索模式：自由擺變化',
+  exploreModePlayVariationsFreely: '試下中：自由擺變化',
   endTryPlay: '結束試下',
   gameReview: '對局覆盤',
   gameAnalysis: '對局分析',
