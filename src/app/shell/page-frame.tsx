@@ -16,6 +16,8 @@ export interface PageFrameProps {
   covered: boolean
   /** Set while the page is on its way out. */
   onLeft?: () => void
+  /** When it opens, another page still lies above it. */
+  comesUnder?: boolean
   isWideScreen: boolean
 }
 
@@ -35,7 +37,8 @@ function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
 }
 
 /** One open page in its place on the stack. */
-export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideScreen }: PageFrameProps) {
+export function PageFrame(props: PageFrameProps) {
+  const { page, isTab = false, isTop, covered, onLeft, comesUnder = false, isWideScreen } = props
   const router = useService(routerProvider)
   const screen = useMemo(() => router.open(page.address, page.payload), [router, page])
   const [element, setElement] = useState<HTMLElement | null>(null)
@@ -45,12 +48,15 @@ export function PageFrame({ page, isTab = false, isTop, covered, onLeft, isWideS
     () => ({ railShown: isWideScreen && isTab, contentLimited: isLimited }),
     [isWideScreen, isTab, isLimited],
   )
+  // Fading both in and out, the two would show what lies below them.
+  const [isUnder] = useState(comesUnder)
   const motion = screen?.isOpened ? 'slide' : screen?.isGame ? 'plain' : page.depth > 0 ? 'slide' : 'fade'
   const isLeaving = onLeft !== undefined
   return (
     <section
       className="page-frame page-background"
       data-motion={isTab ? undefined : motion}
+      data-under={isUnder || undefined}
       data-opened={screen?.isOpened || undefined}
       data-covered={covered || undefined}
       data-leaving={isLeaving || undefined}

@@ -71,6 +71,7 @@ export const PageStack = observer(function PageStack() {
           isTop={page === top}
           covered={page !== top && !leaving.includes(page)}
           onLeft={leaving.includes(page) ? () => forget(page) : undefined}
+          comesUnder={leaving.length > 0}
           isWideScreen={isWide}
         />
       ))}
