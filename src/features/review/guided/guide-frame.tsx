@@ -11,6 +11,7 @@ import { IconButton } from '#ui/kit/button.tsx'
 import { CoachFigure } from '#ui/kit/coach/coach-figure.tsx'
 import { SpeechBubble } from '#ui/kit/coach/speech-bubble.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { ReviewLayout } from '../workspace/review-layout.tsx'
@@ -105,7 +106,9 @@ const Voice = observer(function Voice({ speech, task, onCoach }: VoiceProps) {
       onTap={speech.replay}
       below={isTabletLandscape}
     >
-      <span className="line-clamp-3">{item.text}</span>
+      <span className="line-clamp-3">
+        <Phrase>{item.text}</Phrase>
+      </span>
     </SpeechBubble>
   )
   if (isTabletLandscape) {
