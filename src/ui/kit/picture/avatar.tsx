@@ -28,7 +28,7 @@ export function PlayerAvatar(props: PlayerAvatarProps) {
       data-key="player_avatar.fallback"
       className="grid size-full place-items-center bg-primary-soft text-on-primary-soft"
     >
-      {initial ? <span style={{ fontSize: size * 0.42 }}>{initial}</span> : <User size={size * 0.55} />}
+      {initial ? <span style={{ fontSize: size * 0.42 }}>{initial}</span> : <User className="size-[55%]" />}
     </span>
   )
   const fallbackPath = fallbackAsset?.trim()
