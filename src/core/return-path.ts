@@ -1,9 +1,11 @@
+import { parseUrl } from './net/hosts.ts'
+
 const home = 'http://home'
 
 /** Whether an address leads to a place in this app and nowhere else. */
 export function isOwnPath(address: string): boolean {
   // Read as a browser does, which takes "/\host" for another host's page, like "//host".
-  return address.startsWith('/') && URL.canParse(address, home) && new URL(address, home).origin === home
+  return address.startsWith('/') && parseUrl(address, home)?.origin === home
 }
 
 /** The page that asked for the sign-in, when the address names one of this app's own. */

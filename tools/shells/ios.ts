@@ -58,6 +58,8 @@ export async function completeIos(project: string, { versionName, versionCode, w
     [signing, `${signing} CODE_SIGN_ENTITLEMENTS = App/App.entitlements;${signer}`],
     ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${versionName};`],
     ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${versionCode};`],
+    // The first WebKit that knows all the page is written in.
+    ['IPHONEOS_DEPLOYMENT_TARGET = 15.0;', 'IPHONEOS_DEPLOYMENT_TARGET = 16.4;'],
   ])
   await drawPictures(`${project}/App/Assets.xcassets`)
 }

@@ -1,5 +1,6 @@
 import { Capacitor } from '@capacitor/core'
 import { provider } from '#core/container.ts'
+import { parseUrl } from '#core/net/hosts.ts'
 import { defaultWebHost } from '#core/net/web-origin.ts'
 import { type NativeChannel, nativeChannelsProvider } from '#core/platform/channels.ts'
 
@@ -40,7 +41,7 @@ class BrowserLinks implements AppLinks {
     if (this.isTaken) return undefined
     this.isTaken = true
     const [opened] = performance.getEntriesByType('navigation')
-    const path = opened && URL.canParse(opened.name) ? new URL(opened.name).pathname : ''
+    const path = parseUrl(opened?.name ?? '')?.pathname ?? ''
     return path.startsWith('/i/') ? `https://${defaultWebHost()}${path}` : undefined
   }
 

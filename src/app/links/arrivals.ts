@@ -1,5 +1,6 @@
 import { reaction } from 'mobx'
 import { type Get, provider } from '#core/container.ts'
+import { parseUrl } from '#core/net/hosts.ts'
 import { defaultWebHost } from '#core/net/web-origin.ts'
 import { clipboardProvider } from '#core/platform/clipboard.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
@@ -129,7 +130,7 @@ export class Arrivals {
     if (/^\/(play|watch)\//.test(place) || get(lifecycleProvider).state !== 'resumed') return undefined
     const text = (await get(clipboardProvider).readTextUnasked())?.trim()
     const isStillHere = pages.top.address === place && get(sessionControllerProvider).viewer === viewer
-    const isWatching = text !== undefined && URL.canParse(text) && new URL(text).searchParams.has('watch')
+    const isWatching = parseUrl(text ?? '')?.searchParams.has('watch')
     const route = isWatching ? undefined : appLinkToRoute(text, this.webHost)
     const last = get(lastRoomLinkProvider)
     if (!route?.startsWith('/play/')) last.route = undefined

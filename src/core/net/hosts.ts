@@ -1,8 +1,12 @@
 import { buildSettings } from './build-settings.ts'
 
 /** The URL, or undefined for a text that is none. */
-export function parseUrl(text: string): URL | undefined {
-  return URL.canParse(text) ? new URL(text) : undefined
+export function parseUrl(text: string, base?: string): URL | undefined {
+  try {
+    return new URL(text, base)
+  } catch {
+    return undefined
+  }
 }
 
 export function normalizeHost(host: string): string {

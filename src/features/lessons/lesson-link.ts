@@ -1,4 +1,5 @@
 import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
+import { parseUrl } from '#core/net/hosts.ts'
 import { resolveMediaUrl } from '#core/net/media-url.ts'
 import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import type { Navigation } from '#ui/navigation.ts'
@@ -37,7 +38,7 @@ function listOf(query: URLSearchParams): string {
 
 /** The page of the app that a link of a lesson means; undefined where there is none. */
 export function pageOfLessonLink(link: string, webOrigin: string): string | undefined {
-  const address = URL.canParse(link.trim(), webOrigin) ? resolveMediaUrl(link, webOrigin) : undefined
+  const address = parseUrl(link.trim(), webOrigin) ? resolveMediaUrl(link, webOrigin) : undefined
   if (!address) return undefined
   const { pathname, searchParams } = new URL(address)
   const path = pathIn(pathname)

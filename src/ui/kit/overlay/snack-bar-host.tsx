@@ -13,7 +13,9 @@ function lift(host: HTMLElement) {
   const edge = host.getBoundingClientRect().bottom
   const bar = host.firstElementChild!.getBoundingClientRect()
   const isInSight = (foot: Element) =>
-    foot.checkVisibility({ visibilityProperty: true }) && !foot.closest('[inert], [data-leaving]')
+    foot.getClientRects().length > 0 &&
+    getComputedStyle(foot).visibility === 'visible' &&
+    !foot.closest('[inert], [data-leaving]')
   let level = edge
   const boxes = [...document.querySelectorAll(feet)].filter(isInSight).map((foot) => foot.getBoundingClientRect())
   for (const { left, right, top, bottom } of boxes.sort((a, b) => b.bottom - a.bottom)) {
