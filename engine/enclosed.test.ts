@@ -38,3 +38,21 @@ test.each([
   expect(settleGroups(board, owners, BLACK)).toBe(races)
   expect(owners[pointAt(0, 5)]).toBeCloseTo(owner)
 })
+
+test('stones that are surely taken stay so while the rest of their group lives', () => {
+  const { board, owners } = draw(`
+    . X . X . O O O X
+    X . . X O . O X .
+    X X X O O . O X X
+    . X O O . O X . X
+    . . X O O O X X .
+    O X X X O O O X .
+    X X X X X O X X X
+    O O O O X O O X .
+    . . . O X O O O X`)
+  const taken = pointAt(2, 4)
+  for (let point = 0; point < POINTS; point++) if (board.chain[point] === board.chain[taken]) owners[point] = -0.95
+  settleGroups(board, owners, WHITE)
+  expect(owners[taken]).toBeCloseTo(-0.95)
+  expect(owners[pointAt(0, 1)]).toBeCloseTo(0.95)
+})

@@ -59,7 +59,10 @@ export function findVital(board: Board, owners: Float32Array, toMove: number): V
 export function settleGroups(board: Board, owners: Float32Array, toMove: number): boolean {
   const trial = new Trial(board)
   const give = ({ stones, free }: Enclosure, colour: number) => {
-    for (const point of [...stones, ...free]) owners[point] = colour === BLACK ? SURELY : -SURELY
+    // Of several chains some may be taken although the rest lives.
+    const isOne = stones.every((stone) => board.chain[stone] === board.chain[stones[0]!])
+    const inDoubt = [...stones, ...free].filter((point) => isOne || Math.abs(owners[point]!) < SAFE)
+    for (const point of inDoubt) owners[point] = colour === BLACK ? SURELY : -SURELY
   }
   let dying: Enclosure[] = []
   for (const group of listDoubtful(board, owners)) {
