@@ -1,12 +1,10 @@
 import { fatesOf, groupAmong, leastForGroup } from '#core/engine/fates.ts'
+import { mostStops } from '#core/engine/judged-move.ts'
 import type { ReplayedGame } from '#core/go/game-replay.ts'
 import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
 import type { judgeMove } from './review.ts'
 
 type KeyMove = ReturnType<typeof judgeMove>
-
-/** So many mistakes of each side are looked into: a coach stops at no more. */
-const mostOfSide = 4
 
 const pointOf = ({ row, col }: Pick<KeyMove, 'row' | 'col'>): BoardPoint | undefined =>
   row === null || col === null ? undefined : { column: col, row }
@@ -21,7 +19,7 @@ export async function withKeyPoints(
     keyMoves
       .filter(({ color, scoreLoss }) => color === side && (scoreLoss ?? 0) >= leastForGroup)
       .sort((a, b) => b.scoreLoss! - a.scoreLoss!)
-      .slice(0, mostOfSide),
+      .slice(0, mostStops),
   )
   const told: object[] = []
   for (const keyMove of keyMoves) {

@@ -244,7 +244,7 @@ export const judgeMove = (
   winrateLoss: orNone(winrate),
   scoreLoss: orNone(score),
   severity: severity?.toUpperCase(),
-  ...explain(moveNumber, boardSize, positions, evaluations),
+  ...explain(moveNumber, score, boardSize, positions, evaluations),
 })
 
 const shownCandidates = 3
@@ -252,6 +252,7 @@ const shownCandidates = 3
 /** What would have been better than a move, what it allowed, and what there was to see. */
 function explain(
   moveNumber: number,
+  score: number | null,
   boardSize: number,
   positions: readonly GamePosition[],
   evaluations: readonly Evaluation[],
@@ -260,14 +261,15 @@ function explain(
   const before = evaluations[moveNumber - 1]!.analysis
   const [answer] = evaluations[moveNumber]!.analysis.moves
   const detail = classifyKeyMove(
-    { color, point: positions[moveNumber]!.move!.point, candidates: before.moves },
+    { color, point: positions[moveNumber]!.move!.point, candidates: before.moves, scoreLoss: score ?? undefined },
     { board, earlier: earlier?.board, lastPoint: last?.point },
   )
   const isUseful = before.moves[0]?.points[0] !== undefined
   return {
     reasonCode: categoryOf(detail, boardSize, moveNumber) ?? null,
     suggestedAction: isUseful ? 'PRACTICE_VARIATION' : 'REVIEW_POSITION',
-    mistakeType: mistakeTypes[detail.kind],
+    // Apps take an only move for a single one.
+    mistakeType: mistakeTypes[detail.kind === 'onlyMove' && detail.bestArea.length > 1 ? 'general' : detail.kind],
     candidates: before.moves.slice(0, shownCandidates).map((move) => candidateOf(move, color, before)),
     punishLine: answer ? lineOf(answer.points, opponentOf(color)) : [],
     marks: {

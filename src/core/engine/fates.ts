@@ -1,7 +1,6 @@
 import type { GamePosition } from '../go/game-position.ts'
-import { type BoardPoint, pointNumber } from '../go/stone.ts'
+import { type BoardPoint, pointDistance, pointNumber } from '../go/stone.ts'
 import type { Line } from './analysis.ts'
-import { pointDistance } from './key-move.ts'
 import { leadFor } from './review-formulas.ts'
 
 /** The stones whose life a mistake has decided. */

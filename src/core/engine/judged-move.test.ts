@@ -69,7 +69,9 @@ test('a mistake is told from others by where the better moves were', () => {
   const kindOf = (move: JudgedMove) => classifyKeyMove(move, { board }).kind
   expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongArea')
   expect(kindOf(mistakeWith(at(7, 7), [6, 6, 5], [6, 5, 4.5], [5, 6, 4], [2, 2, 0]))).toBe('wrongPoint')
-  expect(kindOf(mistakeWith(at(0, 0), [6, 6, 5], [2, 2, -3], [3, 2, -4]))).toBe('onlyMove')
+  const onlyMove = mistakeWith(at(0, 0), [6, 6, 5], [2, 2, -3], [3, 2, -4])
+  expect(kindOf(onlyMove)).toBe('onlyMove')
+  expect(kindOf({ ...onlyMove, scoreLoss: 7 })).toBe('wrongArea')
   expect(kindOf(mistakeWith(at(6, 6), [6, 5, 5], [6, 6, 4]))).toBe('general')
   const [first, ...rest] = mistakeWith(at(0, 0), [6, 6, 5]).candidates
   expect(kindOf({ ...mistakeWith(at(0, 0)), candidates: [{ ...first!, visits: 19 }, ...rest] })).toBe('insufficient')
@@ -90,10 +92,11 @@ test('stones in atari that the mistake left behind are marked', () => {
   expect(detail).toMatchObject({ kind: 'missedUrgent', savable: [at(2, 2), at(3, 2)], endangered: [] })
 })
 
-test('a point that is missed again and again is one mistake, where it was worth most', () => {
+test('a point that is missed again and again is one mistake, where it lost the game or was worth most', () => {
   const missing = (moveNumber: number, scoreLoss: number, point: BoardPoint): JudgedMove => ({
     ...mistakeWith(point, [6, 6, 5]),
     moveNumber,
+    after: { winrateBlack: 0.58 },
     winrateLoss: 0.02,
     scoreLoss,
     grade: 'mistake',
@@ -103,6 +106,8 @@ test('a point that is missed again and again is one mistake, where it was worth 
       .filter(isMistake)
       .map(({ moveNumber }) => moveNumber)
   expect(named(missing(1, 4, at(0, 0)), missing(3, 9, at(1, 0)), missing(5, 6, at(2, 0)))).toEqual([3])
+  const losing = { ...missing(5, 6, at(2, 0)), after: { winrateBlack: 0.1 } }
+  expect(named(missing(1, 9, at(0, 0)), losing, missing(7, 9, at(3, 0)))).toEqual([5])
   const taken = { ...missing(2, 0, at(6, 6)), color: 'white' as const, grade: 'good' as const }
   expect(named(missing(1, 4, at(0, 0)), taken, missing(3, 9, at(1, 0)))).toEqual([1, 3])
 })

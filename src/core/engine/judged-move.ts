@@ -90,19 +90,20 @@ export function gradeOf(boardSize: number, winrateLoss: number, scoreLoss = 0): 
 }
 
 /**
- * Who misses a point again and again has made one mistake: it keeps its name where it was worth most. Moves that were taken
- * over from another game are nobody's.
+ * Who misses a point again and again has made one mistake: it keeps its name where the game last turned with it, else where it
+ * was worth most. Moves that were taken over from another game are nobody's.
  */
 export function judgeTogether(moves: readonly JudgedMove[], copiedMoves = 0): readonly JudgedMove[] {
   const judged = moves.map((move) => ({ ...move, excluded: move.moveNumber <= copiedMoves }))
   const missed = new Map<string, number>()
+  const weightOf = (move: JudgedMove) => (turnsGame(move) ? Number.POSITIVE_INFINITY : worth(move))
   for (const [index, move] of judged.entries()) {
     const { color, point } = move
     const best = bestPointOf(move)
     if (best && isMistake(move)) {
       const key = keyOf(color, best)
       const earlier = missed.get(key)
-      const isWorse = earlier === undefined || worth(move) > worth(judged[earlier]!)
+      const isWorse = earlier === undefined || weightOf(move) >= weightOf(judged[earlier]!)
       const lesser = isWorse ? earlier : index
       if (lesser !== undefined) judged[lesser] = { ...judged[lesser]!, grade: 'inaccuracy' }
       if (isWorse) missed.set(key, index)
@@ -124,16 +125,21 @@ export const worstMistakes = <Move extends JudgedMove>(moves: readonly Move[], s
     .filter((move) => isMistake(move) && (!side || move.color === side))
     .sort((a, b) => worth(b) - worth(a) || a.moveNumber - b.moveNumber)
 
-/** Who has less than this chance has as good as lost. */
-const hope = 1 / 3
+/** At so many mistakes of a player a coach stops. */
+export const mostStops = 4
+
+/** Whether its side was at least even before a move, and is behind after it. */
+function turnsGame({ color, before, after }: JudgedMove): boolean {
+  const isBehind = ({ winrateBlack = 0.5 }: Outlook) => winRateFor(color, winrateBlack) < 0.5
+  return !isBehind(before) && isBehind(after)
+}
 
 /**
  * The moves that deserve a closer look: the one that lost the game, then the worst mistakes. What the engine itself would have
  * played is among them where the chances fell with it all the same.
  */
 export function suspectsAmong(boardSize: number, moves: readonly JudgedMove[], side?: StoneColor): JudgedMove[] {
-  const hasHope = (color: StoneColor, { winrateBlack = 0.5 }: Outlook) => winRateFor(color, winrateBlack) >= hope
-  const losing = moves.findLast(({ color, before, after }) => hasHope(color, before) && !hasHope(color, after))
+  const losing = moves.findLast(turnsGame)
   const byFall = moves.map((move) => {
     if (!isBestMove(move) || !isOpen(boardSize, move.before)) return move
     const { winrateLoss = 0, scoreLoss } = lossesBetween(move.color, move.before, move.after)

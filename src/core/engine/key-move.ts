@@ -3,7 +3,7 @@ import type { JudgedMove } from '#core/engine/judged-move.ts'
 import { gamePhaseOf, leadFor } from '#core/engine/review-formulas.ts'
 import { type BoardGroup, boardGroups } from '#core/go/board-groups.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
-import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
+import { type BoardPoint, pointDistance, type StoneColor, samePoint } from '#core/go/stone.ts'
 
 /** What kind of mistake it was; `insufficient` when the engine hasn't looked closely enough to say. */
 export type MistakeKind = 'insufficient' | 'onlyMove' | 'wrongArea' | 'wrongPoint' | 'missedUrgent' | 'general'
@@ -34,10 +34,6 @@ export interface ReviewKeyPoint {
 
 const noMarks = { capturable: [], savable: [], endangered: [] }
 
-/** How far apart, as a king walks. */
-export const pointDistance = (a: BoardPoint, b: BoardPoint): number =>
-  Math.max(Math.abs(a.column - b.column), Math.abs(a.row - b.row))
-
 /** Points so far apart lie in different areas of the board. */
 export const otherArea = (boardSize: number): number => (boardSize < 19 ? 3 : 4)
 
@@ -63,7 +59,12 @@ interface Situation {
 }
 
 export function classifyKeyMove(
-  { color, point: played, candidates }: Pick<JudgedMove, 'color' | 'point' | 'candidates'>,
+  {
+    color,
+    point: played,
+    candidates,
+    scoreLoss = lostElsewhere,
+  }: Pick<JudgedMove, 'color' | 'point' | 'candidates' | 'scoreLoss'>,
   situation: Situation,
 ): KeyMoveDetail {
   const detail = { kind: 'insufficient', bestArea: [], ...noMarks } as const
@@ -76,9 +77,9 @@ export function classifyKeyMove(
     leadFor(color, best.scoreLeadBlack!) - leadFor(color, scoreLeadBlack)
   const isInArea = (candidate: Line) => behindBest(candidate) <= 1.5
   const bestArea = reliable.filter(isInArea).map(({ points }) => points[0]!)
-  const others = reliable.filter((candidate) => !isInArea(candidate))
-  const isOnlyMove =
-    reliable.length > 2 && bestArea.length < 3 && others.every((candidate) => behindBest(candidate) >= lostElsewhere)
+  // The mistake itself is known better than what was never played.
+  const lost = [scoreLoss, ...reliable.filter((candidate) => !isInArea(candidate)).map(behindBest)]
+  const isOnlyMove = reliable.length > 2 && bestArea.length < 3 && lost.every((points) => points >= lostElsewhere)
   return {
     ...detail,
     kind: kindOf(played, bestArea, isOnlyMove, color, situation),

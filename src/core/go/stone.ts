@@ -36,6 +36,10 @@ export function samePoint(a: BoardPoint, b: BoardPoint): boolean {
   return a.column === b.column && a.row === b.row
 }
 
+/** How far apart, as a king walks. */
+export const pointDistance = (a: BoardPoint, b: BoardPoint): number =>
+  Math.max(Math.abs(a.column - b.column), Math.abs(a.row - b.row))
+
 /** The same where either may be a pass. */
 export const isSamePlace = (a: BoardPoint | undefined, b: BoardPoint | undefined): boolean =>
   a?.column === b?.column && a?.row === b?.row

@@ -1,12 +1,19 @@
 import type { EngineAnalysis, Outlook } from '#core/engine/analysis.ts'
 import { fatesOf, leastForGroup } from '#core/engine/fates.ts'
 import { judgeClosely, lookAt } from '#core/engine/judge-game.ts'
-import { betterLines, type JudgedMove, judgeMove, suspectsAmong, worstMistakes } from '#core/engine/judged-move.ts'
+import {
+  betterLines,
+  type JudgedMove,
+  judgeMove,
+  mostStops,
+  suspectsAmong,
+  worstMistakes,
+} from '#core/engine/judged-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import { handicapPoints, handicapPointsBySize } from '#core/go/handicap.ts'
-import { pointNumber } from '#core/go/stone.ts'
+import { pointNumber, type StoneColor } from '#core/go/stone.ts'
 import { type PlayedGame, type ReviewAnalysis, reviewOf, type Swing } from './analysis.ts'
 
 /** More positions are only looked at where the game turns. */
@@ -16,8 +23,6 @@ const swingOfWinrate = 0.03
 const swingOfPoints = 3
 /** So many of the worst moves are looked at again, after the one that lost the game the player's own first. */
 const closerLooks = 8
-/** At so many mistakes a coach stops. */
-export const mostStops = 4
 
 /** A game that the engine's board can't set up. */
 class UnknownSetup extends Error {
@@ -80,7 +85,8 @@ export async function reviewOnDevice(
   // The coach stops at these, and tells whose stones they have cost.
   const findOwners = async ({ moves, toPlay }: GamePosition) =>
     (await table.ask({ ...record, moves }, (engine) => engine.ownership(toPlay)))?.values
-  for (const move of worstMistakes(moves, game.viewer).slice(0, mostStops)) {
+  const sides: readonly StoneColor[] = game.viewer ? [game.viewer] : ['black', 'white']
+  for (const move of sides.flatMap((side) => worstMistakes(moves, side).slice(0, mostStops))) {
     if (isStopped()) break
     const [better] = betterLines(move)
     if (!better || (move.scoreLoss ?? 0) < leastForGroup) continue

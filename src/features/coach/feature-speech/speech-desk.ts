@@ -1,5 +1,4 @@
-import { pointDistance } from '#core/engine/key-move.ts'
-import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, pointDistance, type StoneColor } from '#core/go/stone.ts'
 import type { JsonMap } from '#core/json.ts'
 import type { FeatureAssertionRecord } from '#core/position-features/assertion.ts'
 import { type RuntimePosition, runtimePositionKey } from '#core/position-features/runtime-position.ts'

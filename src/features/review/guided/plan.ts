@@ -1,19 +1,17 @@
 import type { Line } from '#core/engine/analysis.ts'
-import { betterLines, type JudgedMove, worstMistakes } from '#core/engine/judged-move.ts'
+import { betterLines, type JudgedMove, mostStops, worstMistakes } from '#core/engine/judged-move.ts'
 import {
   categoryOf,
   classifyKeyMove,
   type MistakeCategory,
   nearestPoints,
-  pointDistance,
   type ReviewKeyPoint,
 } from '#core/engine/key-move.ts'
 import { type GamePosition, positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
-import { type BoardPoint, isSamePlace, type StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace, pointDistance, type StoneColor } from '#core/go/stone.ts'
 import { topicsOnBoard } from '#features/coach/speech/game-lines.ts'
 import type { ReviewAnalysis } from '../analysis.ts'
-import { mostStops } from '../device-review.ts'
 import type { GameReviewSummary } from '../summary.ts'
 import { type Why, whyOf } from '../why.ts'
 import { keyPointsOf, type Missed } from './key-points.ts'
