@@ -11,7 +11,7 @@ export interface Database {
   /**
    * Every query made while the work runs takes part, whoever makes it, and on whichever schema; a transaction within a
    * transaction joins it.
-   * A patient one lets each of them take its time: nobody waits for it but the server that starts.
+   * A patient one lets each of them take its time: no player should wait for it.
    */
   transaction<T>(work: () => Promise<T>, isPatient?: boolean): Promise<T>
   /** Does something once what was written is kept: now, or when the transaction around it is committed. */

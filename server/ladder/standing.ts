@@ -30,6 +30,9 @@ export async function standingOf({ database }: Region, playerId: string): Promis
   return standing ?? beginning
 }
 
+/** While it is written for them, they can't sign in or end a game. */
+const carriedAtOnce = 1000
+
 /** Nobody begins a new ladder lower than they stood on the last one. The first server that brings it does this for all players. */
 export async function carryClimbs({ database }: Region): Promise<void> {
   const { id, groups } = currentRelease()
@@ -37,15 +40,19 @@ export async function carryClimbs({ database }: Region): Promise<void> {
       select distinct on (player_id) player_id, least(highest_passed, $2) as passed, reached_at, is_hasty
       from ladder_standings last where not exists (
         select from ladder_standings where player_id = last.player_id and release_id = $1)
-      order by player_id, reached_at desc
+      order by player_id, reached_at desc limit $3
     ), progress as (
       insert into ladder_progress (player_id, release_id, group_no, passed)
       select player_id, $1, group_no, true from carried, generate_series(1, passed) as group_no
       on conflict do nothing
+    ), standings as (
+      insert into ladder_standings (player_id, release_id, highest_passed, reached_at, is_hasty)
+      select player_id, $1, passed, reached_at, is_hasty from carried on conflict do nothing
     )
-    insert into ladder_standings (player_id, release_id, highest_passed, reached_at, is_hasty)
-    select player_id, $1, passed, reached_at, is_hasty from carried on conflict do nothing`
-  await database.transaction(() => database.query(carry, [id, groups.length]), true)
+    select 1 from carried`
+  for (let carried = carriedAtOnce; carried === carriedAtOnce; ) {
+    carried = (await database.query(carry, [id, groups.length, carriedAtOnce])).length
+  }
 }
 
 /** Works out anew how far a player has come, from the groups up to the first that is not passed. */

@@ -57,35 +57,40 @@ async function countRace({ database }: Region, seasonKey: string): Promise<void>
   await database.query(count, [seasonKey])
 }
 
-/** Counts the race of this month once a day, and crowns the champions of the last one when it is over. */
+/**
+ * Counts the race of this month once a day, and crowns the champions of the last one when it is over. In a large region
+ * that takes a while: no player should wait for it.
+ */
 export async function keepRaces(region: Region): Promise<void> {
-  const { database } = region
   const season = currentSeason()
-  const last = seasonBefore(season)
-  const { date } = businessDay()
-  const known = await database.query<{ season_key: string; is_over: boolean }>(
-    `select season_key, is_over from title_days where (season_key = $1 and day = $3) or (season_key = $2 and is_over)`,
-    [season, last, date],
-  )
-  if (known.length === 2) return
-  await database.transaction(async () => {
-    await database.hold('title races')
-    const note = `insert into title_days (season_key, day, is_over) values ($1, $2, $3)
-      on conflict (season_key) do update set day = excluded.day, is_over = excluded.is_over
-      where not title_days.is_over and (excluded.is_over or title_days.day < excluded.day) returning 1`
-    if ((await database.query(note, [season, date, false])).length > 0) await countRace(region, season)
-    if ((await database.query(note, [last, date, true])).length === 0) return
-    await countRace(region, last)
+  await keepRace(region, season, false)
+  await keepRace(region, seasonBefore(season), true)
+}
+
+/** A transaction for each race: its players stay locked until it is kept. */
+function keepRace(region: Region, seasonKey: string, isOver: boolean): Promise<void> {
+  const { database } = region
+  return database.transaction(async () => {
+    // Another process that counts the same race holds this row.
+    const noted = await database.query(
+      `insert into title_days (season_key, day, is_over) values ($1, $2, $3)
+       on conflict (season_key) do update set day = excluded.day, is_over = excluded.is_over
+       where not title_days.is_over and (excluded.is_over or title_days.day < excluded.day) returning 1`,
+      [seasonKey, businessDay().date, isOver],
+    )
+    if (noted.length === 0) return
+    await countRace(region, seasonKey)
+    if (!isOver) return
     const champions = await database.query<{ player_id: string; division: string }>(
       'select player_id, division from title_races where season_key = $1 and position = 1 and net_wins > 0',
-      [last],
+      [seasonKey],
     )
     for (const { player_id: playerId, division } of champions) {
       await database.query(
         `insert into title_awards (id, player_id, title_id, season_key, division)
          values ($1, $2, 'T_CHAMPION', $3, $4) on conflict do nothing`,
-        [ulid(), playerId, last, division],
+        [ulid(), playerId, seasonKey, division],
       )
     }
-  })
+  }, true)
 }

@@ -4,6 +4,7 @@ import { newSeatedPlayer } from '../../testing/players.ts'
 import { testServer } from '../../testing/test-server.ts'
 import { settleRatings } from '../strength.ts'
 import { type CountedGame, progressOf } from './lifetime.ts'
+import { keepRaces } from './races.ts'
 
 const server = testServer({ housePlayers: false })
 
@@ -77,9 +78,12 @@ test('who plays ten people wins a title, wears it, and is the champion when the 
     const [winner, loser] = await Promise.all(sides)
     await settleRatings(home, [winner!, loser!], { recordId: id, reason: 'RESIGN', moveCount: 120 })
   }
-  // The server has counted this day's race already.
-  await home.database.query('delete from title_days')
-  const titles = async () => (await ann.ask(`query myTitles { myTitles ${selection} }`)).data
+  const titles = async () => {
+    // The server has counted this day's race already.
+    await home.database.query('delete from title_days')
+    await keepRaces(home)
+    return (await ann.ask(`query myTitles { myTitles ${selection} }`)).data
+  }
 
   const first = await titles()
   const won = first.items.filter((item: { awardId?: string }) => item.awardId)
@@ -100,7 +104,6 @@ test('who plays ten people wins a title, wears it, and is the champion when the 
 
   // As if all of it had been last month.
   await home.database.query(`update rating_changes set occurred_at = date_trunc('month', now()) - interval '10 days'`)
-  await home.database.query('delete from title_days')
   const next = await titles()
   expect(next.championCount).toBe(1)
   expect((await wear(next.unseenAwardIds[0])).data.worn).toMatchObject({ kind: 'CHAMPION', current: true })

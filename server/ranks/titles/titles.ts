@@ -4,7 +4,7 @@ import { type Context, signedIn } from '../../context.ts'
 import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { type CountedGame, isWon, type Progress, progressOf } from './lifetime.ts'
-import { currentSeason, gamesNeeded, isCounted, keepRaces, opponentsNeeded, type Race, seasonBefore } from './races.ts'
+import { currentSeason, gamesNeeded, isCounted, opponentsNeeded, type Race, seasonBefore } from './races.ts'
 
 /** A row of the table `title_awards`. */
 interface Award {
@@ -103,7 +103,6 @@ async function count({ database }: Region, playerId: string): Promise<void> {
 
 async function titlesOf(region: Region, playerId: string) {
   const { database } = region
-  await keepRaces(region)
   await count(region, playerId)
   const [awards, [progress], [race], [player]] = [
     await database.query<Award>('select * from title_awards where player_id = $1 order by awarded_at, id', [playerId]),
