@@ -49,7 +49,7 @@ const refutationShown = 4000
 export function boardOfStep({ boardSize, stones }: LessonContent, { board }: LessonSegment) {
   return {
     size: board?.size ?? boardSize,
-    stones: (board?.stones.length ?? 0) > 0 ? board!.stones : board ? [] : stones,
+    stones: board?.stones ?? stones,
   }
 }
 

@@ -26,11 +26,8 @@ export class TeachingJournal {
   async listTeachingRecords(scope: string): Promise<{ records: readonly TeachingRecord[]; skipped: number }> {
     const folder = teachingJournalFolder(scope)
     const names = (await this.files.list(folder)).filter((name) => name.endsWith(ending))
-    const records: TeachingRecord[] = []
-    for (const name of names) {
-      const record = await this.readRecord(`${folder}/${name}`, scope).catch(() => undefined)
-      if (record) records.push(record)
-    }
+    const read = names.map((name) => this.readRecord(`${folder}/${name}`, scope).catch(() => undefined))
+    const records = (await Promise.all(read)).filter((record) => record !== undefined)
     records.sort((a, b) => (a.id < b.id ? 1 : -1))
     return { records, skipped: names.length - records.length }
   }
