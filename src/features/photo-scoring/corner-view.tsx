@@ -73,9 +73,17 @@ function PhotoWithHandles({ photo, quad, isUsable, onChange }: HandlesProps) {
   }, [photo])
 
   const fit = view.width > 0 && view.height > 0 && fitPhotoToView(view, photo)
+  // Phones don't all tell how far a finger moved.
+  const finger = useRef({ x: 0, y: 0 })
+  const take = (event: PointerEvent) => {
+    event.currentTarget.setPointerCapture(event.pointerId)
+    finger.current = { x: event.clientX, y: event.clientY }
+  }
   const drag = (index: number) => (event: PointerEvent) => {
     if (!fit || !event.currentTarget.hasPointerCapture(event.pointerId)) return
-    const by = { x: event.movementX / fit.scale, y: event.movementY / fit.scale }
+    const { clientX: x, clientY: y } = event
+    const by = { x: (x - finger.current.x) / fit.scale, y: (y - finger.current.y) / fit.scale }
+    finger.current = { x, y }
     onChange(dragCorner(quad, index, by, photo))
   }
   return (
@@ -118,7 +126,7 @@ function PhotoWithHandles({ photo, quad, isUsable, onChange }: HandlesProps) {
                 data-key={`photo_scoring.corner.${index}`}
                 className="absolute grid size-12 touch-none place-items-center"
                 style={{ left: x - 24, top: y - 24 }}
-                onPointerDown={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
+                onPointerDown={take}
                 onPointerMove={drag(index)}
               >
                 <span className="size-8 rounded-full border-2 border-white bg-blue/40 shadow-md" />
