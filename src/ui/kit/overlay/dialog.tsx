@@ -1,16 +1,13 @@
 import { type ReactNode, useState } from 'react'
 import { type LateCode, LateView } from './late-view.tsx'
+import type { Closing } from './overlay.ts'
 import { dialogView, sheetView } from './overlay-views.ts'
 
-export interface DialogProps {
-  open: boolean
-  onClose: () => void
+export interface DialogProps extends Closing {
   title: ReactNode
   children?: ReactNode
   /** Buttons at the foot, the main one last. */
   actions?: ReactNode
-  /** `false`: only its own buttons close it. */
-  dismissible?: boolean
   'data-key'?: string
 }
 

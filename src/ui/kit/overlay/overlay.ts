@@ -1,31 +1,32 @@
 import { useHoldBack } from '#ui/navigation.ts'
 import { isCovered, usePageElement } from '#ui/page-element.ts'
 
+export interface Closing {
+  open: boolean
+  onClose: () => void
+  /** `false`: a tap beside it does nothing. Going back closes it all the same. */
+  dismissible?: boolean
+  /** What was asked for is being sent: nothing closes it. */
+  busy?: boolean | undefined
+}
+
 /**
  * How overlays of the page behave: they open inside its element, going back closes them, and the Escape key that is meant for the page
  * on top leaves those of covered pages alone.
  */
-export function usePageOverlay({
-  open,
-  onClose,
-  dismissible = true,
-}: {
-  open: boolean
-  onClose: () => void
-  dismissible?: boolean
-}) {
+export function usePageOverlay({ open, onClose, dismissible = true, busy = false }: Closing) {
   const page = usePageElement()
   useHoldBack(open, () => {
-    if (dismissible) onClose()
+    if (!busy) onClose()
   })
   return {
     container: page ?? undefined,
     onOpenChange(open: boolean, { reason, event }: { reason: string; event: Event }) {
-      if (open || isCovered(page)) return
-      const asked = reason === 'close-press' || reason === 'imperative-action'
-      if (!dismissible && !asked) return
+      if (open || busy || isCovered(page)) return
+      const isBeside = reason === 'outside-press'
+      if (isBeside && !dismissible) return
       onClose()
-      if (reason === 'outside-press') pressRail(event)
+      if (isBeside) pressRail(event)
     },
   }
 }
