@@ -51,7 +51,11 @@ test('the coach leads somebody new from the first stone to the first game', asyn
 
   // Who solves a problem in between has not learnt yet how a game ends.
   await keyed(page, 'home.open_problems').tap()
-  await keyed(page, 'daily.slot.0').tap()
+  const { x, y } = (await keyed(page, 'daily.slot.0').boundingBox())!
+  await page.touchscreen.tap(x + 60, y + 60)
+  // The second of two quick taps answers no question that nobody has read.
+  await page.waitForTimeout(150)
+  await page.touchscreen.tap(x + 60, y + 60)
   await solve(page, 'challenge.problem.board', await given(0))
   await page.goBack()
   await page.goBack()

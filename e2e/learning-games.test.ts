@@ -69,6 +69,6 @@ test('a capture game is lost, completes the lesson, begins again, and is left', 
   await status.getByText('Your move').waitFor()
   await result.waitFor({ state: 'hidden' })
   await lose()
-  await keyed(page, 'capture.close').tap()
+  await page.goBack()
   await page.locator('[data-key="learn.node.8"][data-status="completed"]:visible').waitFor()
 })

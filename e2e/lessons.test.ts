@@ -27,7 +27,8 @@ test('a guest learns, errs everywhere once, registers, and has lost nothing', as
   for (const [index, slug] of ['forest-01', 'forest-02', 'forest-03'].entries()) {
     await page.waitForURL(`**/learn/play/${slug}`)
     await playLesson(page, slug, { wrongFirst: true })
-    await keyed(page, index < 2 ? 'lesson-complete-next' : 'lesson-complete-leave').tap()
+    if (index < 2) await keyed(page, 'lesson-complete-next').tap()
+    else await page.goBack()
   }
   await page.waitForURL('**/learn')
   for (const slot of [1, 2, 3]) await isDone(page, slot)

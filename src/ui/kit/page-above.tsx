@@ -28,7 +28,7 @@ export function PageAbove({ above, children }: PageAboveProps) {
         {children}
       </div>
       {last && (
-        <div className="page-above" data-leaving={isLeaving || undefined} inert={isLeaving}>
+        <div className="page-above settling" data-leaving={isLeaving || undefined} inert={isLeaving}>
           {last}
         </div>
       )}
