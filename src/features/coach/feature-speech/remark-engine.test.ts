@@ -105,6 +105,18 @@ test('a moment is spoken of once, until the line of play is another', async () =
   expect([await again({}), await again({}), await again({ branch: 'main.1' })]).toEqual([true, false, true])
 })
 
+test('the same is not said twice in a row, but again after a moment with nothing to say', async () => {
+  const { hear, speech } = setUp()
+  const passes = (['white', 'black'] as const).map((color) => ({ color }))
+  const isSaid = async (turn: number, column = 4) => {
+    speech.stopSpeaking()
+    const moves = [...testPosition.moves, ...Array.from({ length: 10 * turn }, () => passes).flat()]
+    const changes = { once: `0:${turn}`, position: { ...testPosition, moves }, near: { column, row: 1 } }
+    return (await hear(changes)) !== undefined
+  }
+  expect([await isSaid(0), await isSaid(1), await isSaid(2, 8), await isSaid(3)]).toEqual([true, false, false, true])
+})
+
 test('a capture is praised where the move deserves it', async () => {
   const text = 'ee aa ba gg ab gc'
   const moves = text.split(' ').map((name, index) => ({

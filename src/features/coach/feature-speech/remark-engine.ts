@@ -126,7 +126,11 @@ export class CoachRemarkEngine {
     } as const
     if (!(await desk.mayAnswer(question))) return undefined
     const known = active.hasTechniques ? await evidence.look(position) : undefined
-    return desk.answer({ ...question, memory: this.memory, strengthIndex: strengthIndex(), evidence: known, near })
+    const answer = { ...question, memory: this.memory, strengthIndex: strengthIndex(), evidence: known, near }
+    const found = await desk.answer(answer)
+    // After a moment with nothing to say, the last remark may be made once more.
+    if (!found && question.request.generation === this.count) this.lastRemark = ''
+    return found
   }
 }
 
