@@ -22,20 +22,6 @@ export const trainingTexts = {
     zhCn: '已加入「失误练习」',
     zhTw: '已加入「失誤練習」',
   },
-  repeatedMistake: {
-    en: "That's the move from your game.",
-    ja: 'それは対局で打った手です。',
-    ko: '대국에서 둔 바로 그 수예요.',
-    zhCn: '这就是你实战下的那一手。',
-    zhTw: '這就是你實戰下的那一手。',
-  },
-  losesTooMuch: {
-    en: 'That move still loses too much.',
-    ja: 'その手もまだ損が大きいです。',
-    ko: '그 수도 아직 손해가 커요.',
-    zhCn: '这手还是亏得太多。',
-    zhTw: '這手還是虧得太多。',
-  },
   couldNotJudge: {
     en: "That move couldn't be checked. Try again.",
     ja: 'その手を判定できませんでした。もう一度お試しください。',
