@@ -409,7 +409,7 @@ export class CoachPlayController {
 
   private async lookForHint(isCurrent: () => boolean) {
     const { game, record, services } = this
-    const search = this.hint.run(() => findHints(services.engine, game, record.playerColor))
+    const search = this.hint.run((signal) => findHints(services.engine, game, record.playerColor, signal))
     this.coach.say('hintRequested', 'hint_pending')
     const outcome = await search
     if (!isCurrent()) return

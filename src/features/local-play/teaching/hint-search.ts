@@ -18,14 +18,14 @@ export class HintSearch {
   }
 
   /** Tells what came of it. A search that takes too long has found nothing. */
-  async run(look: () => Promise<readonly Line[]>): Promise<'found' | 'nothing' | 'cancelled'> {
+  async run(look: (signal: AbortSignal) => Promise<readonly Line[]>): Promise<'found' | 'nothing' | 'cancelled'> {
     const search = new AbortController()
     const { signal } = search
     const timer = setTimeout(() => search.abort('late'), longest)
     signal.addEventListener('abort', this.interrupt)
     this.running = search
     this.stage = 'running'
-    const found = await look().catch(() => [])
+    const found = await look(signal).catch(() => [])
     clearTimeout(timer)
     if (this.running !== search) return 'cancelled'
     runInAction(() => {

@@ -15,5 +15,16 @@ test.each([
     scoreLeadBlack: leads[played.at(-1)?.column ?? 0],
   })
   const table = testTable({ judge }).newTable()
-  expect(await findHints(table, gameOf(testRecord()), 'black')).toHaveLength(shown)
+  expect(await findHints(table, gameOf(testRecord()), 'black', new AbortController().signal)).toHaveLength(shown)
+})
+
+test('a hint that is given up ends with the search that runs', async () => {
+  const search = new AbortController()
+  const judge = () => {
+    search.abort()
+    return { moves: [candidate(0, 2), candidate(1, 2), candidate(2, 2)] }
+  }
+  const { newTable, calls } = testTable({ judge })
+  await findHints(newTable(), gameOf(testRecord()), 'black', search.signal)
+  expect(calls.filter((call) => call.startsWith('analyse'))).toHaveLength(1)
 })

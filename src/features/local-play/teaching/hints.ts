@@ -10,11 +10,12 @@ const mostCandidates = 3
 /** So many points less than the best move are no advice any more. */
 const worthLess = 5
 
-/** Good moves for the player, best first; none that the rules refuse. */
+/** Good moves for the player, best first; none that the rules refuse. Once they are not wanted any more it looks no further. */
 export async function findHints(
   table: EngineTable,
   { record, board }: LocalGame,
   player: StoneColor,
+  signal: AbortSignal,
 ): Promise<readonly Line[]> {
   const analysis = await table.ask(record, (engine) => engine.analyse(player, visits, mostCandidates))
   const [best, ...others] = (analysis?.moves ?? [])
@@ -24,6 +25,7 @@ export async function findHints(
   const good = [best]
   // The engine names as many moves as it is asked for, and has hardly a guess of the others: what follows them tells.
   for (const line of others) {
+    if (signal.aborted) break
     const moves = [...record.moves, { color: player, point: line.points[0] }]
     const { scoreLeadBlack = 0 } = (await lookAt(table, { ...record, moves }, moves.length)) ?? line
     if (leadFor(player, (best.scoreLeadBlack ?? 0) - scoreLeadBlack) < worthLess) good.push(line)
