@@ -1,3 +1,5 @@
+import { observer } from 'mobx-react-lite'
+import { useLayoutEffect, useRef } from 'react'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { CoachAvatarHeight, CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
@@ -7,9 +9,18 @@ interface CoachPlaceProps {
   tappable?: boolean
 }
 
-/** Where the coach stands in a game. It is as high whatever they say, so that the board keeps its place. */
-export function CoachPlace({ speech, tappable = true }: CoachPlaceProps) {
+/**
+ * Where the coach stands in a game. It is as high whatever they say, so that the board keeps its place; only in large text
+ * a long line makes more room, for good.
+ */
+export const CoachPlace = observer(function CoachPlace({ speech, tappable = true }: CoachPlaceProps) {
   const { height, isTabletLandscape } = useScreenLayout()
+  const place = useRef<HTMLDivElement>(null)
+  const { currentItem } = speech
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each line is measured.
+  useLayoutEffect(() => {
+    if (place.current) place.current.style.minHeight = `${place.current.offsetHeight}px`
+  }, [currentItem])
   if (isTabletLandscape) {
     return (
       <CoachAvatarHeight value={Math.min(360, height - 470)}>
@@ -17,10 +28,11 @@ export function CoachPlace({ speech, tappable = true }: CoachPlaceProps) {
       </CoachAvatarHeight>
     )
   }
-  const [avatarSize, place] = height < 720 ? [64, 'h-24 text-sm'] : height < 880 ? [88, 'h-28'] : [120, 'h-34']
+  const [avatarSize, room] =
+    height < 720 ? [64, 'min-h-24 text-sm'] : height < 880 ? [88, 'min-h-28'] : [120, 'min-h-34']
   return (
-    <div className={`flex items-end px-3 ${place}`}>
+    <div ref={place} className={`flex items-end px-3 ${room}`}>
       <CoachSpeechPanel speech={speech} avatarSize={avatarSize} tappable={tappable} className="w-full" />
     </div>
   )
-}
+})
