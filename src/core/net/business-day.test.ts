@@ -34,15 +34,20 @@ it('is asked for while somebody looks: at first, at the reset and on the return 
   expect(sent.length).toBe(3)
 })
 
-it('comes with the network when the first answer was lost', async () => {
-  const { day, reconnection } = setUp('2026-03-01T13:00:00Z', 1)
+it.each([
+  ['the network', ({ reconnection }: ReturnType<typeof setUp>) => reconnection.emit()],
+  ['somebody who looks again', ({ day }: ReturnType<typeof setUp>) => void autorun(() => day.value)],
+])('comes with %s when the first answer was lost', async (_, happen) => {
+  const opened = setUp('2026-03-01T13:00:00Z', 1)
+  const { day } = opened
   const leave = autorun(() => day.value)
   await vi.advanceTimersByTimeAsync(1000)
-  expect(day.value).toBeUndefined()
-  reconnection.emit()
-  await vi.advanceTimersByTimeAsync(1000)
-  expect(day.value?.date).toBe('2026-03-01')
+  expect([day.value, day.hasFailed]).toEqual([undefined, true])
   leave()
+  happen(opened)
+  autorun(() => day.value)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect([day.value?.date, day.hasFailed]).toEqual(['2026-03-01', false])
 })
 
 it('asks ever more seldom when the device clock runs ahead', async () => {

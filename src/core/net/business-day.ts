@@ -73,6 +73,7 @@ export class CurrentBusinessDay {
       this.awaitReset(day.nextResetAt.getTime() - Date.now())
       runInAction(() => {
         this.value = day
+        this.hasFailed = false
       })
     } catch {
       // Whoever watches keeps the last one until the network is back, or the player.
