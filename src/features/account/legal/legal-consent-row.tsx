@@ -20,6 +20,7 @@ export const LegalConsentRow = observer(function LegalConsentRow({ consent, enab
     <button
       type="button"
       className="font-semibold text-primary underline underline-offset-3"
+      disabled={!enabled}
       onClick={() => navigation.push('/legal')}
     >
       {label}
