@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
-import { accessToken, testBackend } from '#core/net/test-backend.ts'
+import { accessToken, noAnswer, testBackend } from '#core/net/test-backend.ts'
 import { changePassword, PasswordChangeForm } from './password-change.ts'
 
 describe('the form', () => {
@@ -28,10 +28,11 @@ describe('the form', () => {
     expect(change).toHaveBeenCalledExactlyOnceWith(' old ', ' 234567 ')
   })
 
-  it('tells of a failure', async () => {
-    expect((await submit('play-go-today', 'play-go-today', Promise.reject(new Error('No')))).told).toBe(
-      'passwordChangeFailed',
-    )
+  it.each([
+    [new Error('No'), 'passwordChangeFailed'],
+    [noAnswer, 'cantConnectCheckYourConnectionAnd'],
+  ])('tells why it failed: %s', async (error, message) => {
+    expect((await submit('play-go-today', 'play-go-today', Promise.reject(error))).told).toBe(message)
   })
 })
 

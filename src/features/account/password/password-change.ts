@@ -3,7 +3,7 @@ import { FormatError, jsonMapOrEmpty, optionalText } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { loudGql } from '#core/net/document.ts'
-import { explain, isOffline } from '#core/net/explain.ts'
+import { explain } from '#core/net/explain.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { Task } from '#core/task.ts'
 import { newPasswordFault } from '../field-faults.ts'
@@ -58,8 +58,7 @@ export class PasswordChangeForm {
     if (fault) return fault
     if (await this.saving.run(() => this.change(this.current, this.next))) return 'passwordChanged'
     const { error } = this.saving
-    // The app itself tells of a lost connection.
-    if (error === undefined || isOffline(error)) return undefined
+    if (error === undefined) return undefined
     return explain(error, { PASSWORD_TOO_EASY: accountTexts.passwordTooEasy }, 'passwordChangeFailed')
   }
 }
