@@ -1,11 +1,14 @@
 import { describe, expect, it } from 'vitest'
 import { gameRulePreferences } from '#core/go/rules.ts'
+import type { ApiFailure } from '#core/net/failure.ts'
 import { refusal, type TestAnswer, testBackend } from '#core/net/test-backend.ts'
+import { TransportFailure } from '#core/net/transport.ts'
 import type { Preferences } from '#core/platform/preferences.ts'
 import { byteSizeText } from './ai-resources.ts'
 import { BoardAppearanceNotifier } from './board-appearance.ts'
 import { reportReference } from './error-report-page.tsx'
 import { parseRulePreference, preferenceWireName, RuleChoice } from './rule-choice.ts'
+import { UserSettingsService } from './user-settings.ts'
 
 it('reads every way to write a rule preference', () => {
   expect(gameRulePreferences.map((preference) => parseRulePreference(preferenceWireName(preference)))).toEqual(
@@ -66,6 +69,19 @@ it.each([
   [1_048_575, '1024.0 KB'],
   [1_048_576, '1.0 MB'],
 ])('%i bytes are %s', (bytes, text) => expect(byteSizeText(bytes)).toBe(text))
+
+it('tells when the account does not get a setting, and asks for them quietly', async () => {
+  const { api } = testBackend(() => {
+    throw new TransportFailure('connectionError', 'No route')
+  })
+  const settings = new UserSettingsService(api)
+  const told: ApiFailure[] = []
+  api.apiFailures.listen((failure) => told.push(failure))
+  await expect(settings.fetch()).rejects.toThrow('No route')
+  expect(told).toEqual([])
+  await expect(settings.update({ autoAdvanceInProblems: false })).rejects.toThrow('No route')
+  expect(told).toMatchObject([{ kind: 'network' }])
+})
 
 it('tells a report by the end of its id', () => {
   expect(reportReference('01hzxyabcdefghjkmnpqrstvwx')).toBe('STVWX'.padStart(6, 'R'))

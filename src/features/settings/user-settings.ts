@@ -1,7 +1,7 @@
 import { provider } from '#core/container.ts'
 import { jsonMapOrEmpty, optionalFlag, optionalInt, optionalText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql, type Operation } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 
 /** Settings that the account keeps, so that they follow the player to another device; with the server's words. */
@@ -16,7 +16,7 @@ export interface UserSettings {
 const fields = 'version rulePreference autoAdvanceInProblems problemMovePlacementMode onlineMovePlacementMode'
 
 const userSettings = gql`query userSettings { userSettings { ${fields} } }`
-const updateUserSettings = gql`
+const updateUserSettings = loudGql`
   mutation updateUserSettings($input: UpdateUserSettingsInput!) { updateUserSettings(input: $input) { ${fields} } }`
 
 function parseUserSettings(value: unknown): UserSettings {
@@ -35,14 +35,21 @@ export class UserSettingsService {
   constructor(private readonly api: ApiClient) {}
 
   fetch(): Promise<UserSettings> {
-    return runGraphQlRequest(this.api, userSettings, { parse: parseUserSettings })
+    return this.ask(userSettings)
   }
 
-  /** Changes a fresh copy: the server refuses a change that was made to an old one. */
+  /**
+   * Changes a fresh copy: the server refuses a change that was made to an old one. The player hears when the account does
+   * not get it.
+   */
   async update(change: Partial<Omit<UserSettings, 'version'>>): Promise<UserSettings> {
-    const { version: expectedVersion, ...settings } = await this.fetch()
+    const { version: expectedVersion, ...settings } = await this.ask({ ...userSettings, isLoud: true })
     const input = { ...settings, ...change, expectedVersion }
     return runGraphQlRequest(this.api, updateUserSettings, { variables: { input }, parse: parseUserSettings })
+  }
+
+  private ask(operation: Operation): Promise<UserSettings> {
+    return runGraphQlRequest(this.api, operation, { parse: parseUserSettings })
   }
 }
 
