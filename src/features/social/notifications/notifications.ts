@@ -1,7 +1,7 @@
 import { provider } from '#core/container.ts'
 import { isJsonMap, jsonMapOrEmpty, optionalList, optionalTextForm, readMap, textForm } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import type { ListPart } from '#core/net/list-part.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 
@@ -19,14 +19,14 @@ export interface AppNotification {
   readonly readAt?: string | undefined
 }
 
-const notifications = gql`query notifications($first: Int!, $after: String) {
+const notifications = loudGql`query notifications($first: Int!, $after: String) {
   notifications(first: $first, after: $after) {
     nodes { id type title body action { type entityId } readAt createdAt expiresAt } nextCursor unreadCount
   }
 }`
 const markNotificationRead = gql`
   mutation markNotificationRead($id: ID!) { markNotificationRead(id: $id) { ok } }`.changes('notifications', 'home')
-const markAllNotificationsRead = gql`
+const markAllNotificationsRead = loudGql`
   mutation markAllNotificationsRead { markAllNotificationsRead { ok } }`.changes('notifications', 'home')
 
 function parseNotification(value: unknown): AppNotification {
