@@ -1,5 +1,6 @@
 import { reaction } from 'mobx'
 import type { Get } from '#core/container.ts'
+import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { coachAppearances } from '#ui/kit/coach/appearance.ts'
 import { type ChosenClothes, coachOutfitsProvider } from '#ui/kit/coach/outfits.ts'
@@ -24,8 +25,15 @@ export function followWardrobe(get: Get): () => void {
     return isSameLoadout(loadout, appearance.defaultLoadout) ? undefined : { catalog, loadout }
   }
   outfits.askFor(findChosen)
-  return reaction(
-    () => session.viewer?.id,
-    () => outfits.forget(),
-  )
+  const stops = [
+    reaction(
+      () => session.viewer?.id,
+      () => outfits.forget(),
+    ),
+    // Only what did not come is asked for again.
+    get(reconnectionProvider).listen(() => outfits.changes.emit()),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
 }
