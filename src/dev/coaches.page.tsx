@@ -47,6 +47,7 @@ import { ChoiceChips, SegmentedControl } from '#ui/kit/fields/choice.tsx'
 import { SwitchRow } from '#ui/kit/fields/switch-row.tsx'
 import { ActionTile, CircleIconButton, StepChip } from '#ui/kit/game/battle-buttons.tsx'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
+import { RemoteImage } from '#ui/kit/picture/remote-image.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { Stage } from './stage.tsx'
@@ -428,6 +429,15 @@ function Tiles() {
   )
 }
 
+const served = (name: string) => `${location.origin}/assets/coach/${name}.png`
+
+/** Coaches whose pictures the backend has; where one doesn't come, the app's own stands in, or nobody's. */
+const servedCoaches = [
+  { id: 'new', portraitAsset: '', avatarUrl: served('coach_atlas') },
+  { id: 'new', portraitAsset: 'assets/coach/coach_mia.png', avatarUrl: served('lost') },
+  { id: 'new', portraitAsset: '', avatarUrl: served('lost') },
+]
+
 function Figures() {
   const [expression, setExpression] = useState<CoachExpression>('greeting')
   const [talking, setTalking] = useState(false)
@@ -457,6 +467,20 @@ function Figures() {
             className="rounded-full"
           />
         ))}
+      </div>
+      <SectionTitle>Portraits of the backend; the last one is not kept on the device</SectionTitle>
+      <div className="flex flex-wrap gap-4">
+        {servedCoaches.map((coach) => (
+          <CoachFigure
+            key={`${coach.portraitAsset}${coach.avatarUrl}`}
+            coach={coach}
+            size={96}
+            className="rounded-full"
+          />
+        ))}
+        <span className="size-24 overflow-hidden rounded-full">
+          <RemoteImage src={served('coach_ethan')} useAppCache={false} />
+        </span>
       </div>
       <SectionTitle>Figures</SectionTitle>
       <div className="flex flex-wrap">
