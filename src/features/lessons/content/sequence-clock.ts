@@ -8,6 +8,8 @@ interface Playback {
   readonly revealing?: boolean
   /** Without it the first board stays until somebody leads on. */
   readonly autoAdvance?: boolean
+  /** The board to begin with. */
+  readonly from?: number
 }
 
 /** Shows the boards of a sequence one after the other. Those that follow a voice wait for it. */
@@ -32,19 +34,20 @@ export class SequenceClock {
     return this.endsAt === undefined ? 0 : Math.max(0, this.endsAt - performance.now())
   }
 
-  play(sequence: LessonBoardSequence | undefined, { revealing = false, autoAdvance = true }: Playback = {}): void {
+  play(sequence: LessonBoardSequence | undefined, playback: Playback = {}): void {
+    const { revealing = false, autoAdvance = true, from = 0 } = playback
     this.stop()
     if (!sequence || sequence.frames.length === 0) return
     const interval = clamp(sequence.intervalMs, 400, 10_000)
     const last = sequence.frames.length - 1
     const beatDriven = isBeatDriven(sequence)
-    if (!beatDriven && last > 0) this.endsAt = performance.now() + interval * last
+    if (!beatDriven && last > from) this.endsAt = performance.now() + interval * (last - from)
     this.revealing = revealing
     this.finished = false
-    this.frame = 0
+    this.frame = from
     this.followsVoice = beatDriven || !autoAdvance
     if (this.followsVoice) return
-    if (last === 0) this.finish()
+    if (last === from) this.finish()
     else this.timer = setInterval(() => this.tick(last), interval)
   }
 

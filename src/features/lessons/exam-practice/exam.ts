@@ -35,11 +35,12 @@ export class Exam {
 
   start(): () => void {
     void this.load()
+    const stopVoice = this.voice.start()
     return () => {
       this.loads.cancel()
       this.handing.leave()
       this.close()
-      this.voice.narrator.close()
+      stopVoice()
     }
   }
 
@@ -84,7 +85,7 @@ export class Exam {
 
   private close() {
     this.stopPlayer()
-    this.voice.narrator.stop()
+    this.voice.stop()
     this.stopPlayer = () => {}
     this.player = undefined
     this.item = undefined
@@ -136,7 +137,7 @@ export class Exam {
   }
 
   hush(): void {
-    this.voice.narrator.stop()
+    this.voice.stop()
   }
 
   mute(): void {

@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { CoachPicker } from '#features/coach/coach-picker.tsx'
@@ -120,6 +120,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
   const texts = useTexts()
   const say = useSay()
   const [isChoosing, setChoosing] = useState(false)
+  useEffect(() => practice.hold(isChoosing), [practice, isChoosing])
   const { step, question, clock, sequence, isExplaining, tone } = play
   const remark = speech.currentItem
   const praise = tone === 'right' && (play.feedbackText || (remark?.event === 'answerCorrect' && remark.text))
@@ -132,10 +133,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
         coach={{
           'data-key': 'lessonPractice.coach',
           coach: speech.profile,
-          onCoachTap: () => {
-            practice.stay()
-            setChoosing(true)
-          },
+          onCoachTap: () => setChoosing(true),
           progress,
           text: praise || say(play.caption),
           solvedLine: praise ? texts.correctBang : undefined,
@@ -153,7 +151,7 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
               : 'lessonQuestion.board',
         }}
         onBoardTap={play.tap}
-        {...tryPlayOf(play)}
+        {...tryPlayOf(play, practice)}
         {...choicesOf(play, practice.language)}
         accessory={
           isExplaining &&

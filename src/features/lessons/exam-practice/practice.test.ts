@@ -3,6 +3,7 @@ import { Narrator } from '#core/narrator.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
+import { TestLifecycle } from '#features/coach/speech/test-coach.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import { LearningProgressStore } from '../data/progress.ts'
 import { lessonReadingTime } from '../player/coach-pages.ts'
@@ -38,6 +39,7 @@ const lesson = readLessonContent({ slug: 'l', sections: [{ segments }] })
 function device() {
   const progress = new LearningProgressStore(memoryPreferences(), memoryFiles(), { playerId: 'ken' })
   const waiting: PracticeAnswer[] = []
+  const lifecycle = new TestLifecycle()
   const open = async (told?: PracticeVerdicts) => {
     const practice = new Practice('l', 'en', {
       learn: { loadLesson: async () => lesson },
@@ -61,6 +63,7 @@ function device() {
         new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
         () => ({ coachId: 'mia' }),
         'en',
+        lifecycle,
       ),
     })
     practice.start()

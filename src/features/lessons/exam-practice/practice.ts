@@ -50,7 +50,10 @@ export class Practice {
   private readonly loads = new CurrentRun()
   readonly autoNext = new AutoNext(
     () => this.next(),
-    (waited) => this.services.coach.isSpeaking && waited < patience,
+    (waited) => {
+      const { coach, voice } = this.services
+      return !voice.isAttended || (coach.isSpeaking && waited < patience)
+    },
   )
 
   constructor(
@@ -66,16 +69,15 @@ export class Practice {
   }
 
   start() {
-    const { coach, sounds, progress } = this.services
-    const stopCoach = coach.start()
+    const { coach, sounds, progress, voice } = this.services
+    const stops = [coach.start(), voice.start(this.speakAnew)]
     sounds.prewarm('stonePlace', 'capture', 'correct', 'wrong')
     void this.load()
     return () => {
       this.loads.cancel()
       this.leave()
-      stopCoach()
+      for (const stop of stops) stop()
       coach.hush()
-      this.services.voice.narrator.close()
       void progress.flush().catch(() => {})
     }
   }
@@ -247,8 +249,12 @@ export class Practice {
   explain(): void {
     const { play, services } = this
     this.stay()
-    play?.explain()
-    if (play?.isExplaining && !this.isMuted) services.voice.reveal(play)
+    if (play?.explain() && !this.isMuted) services.voice.explain(play)
+  }
+
+  private speakAnew() {
+    const { play, services } = this
+    if (play?.isExplaining && !this.isMuted) services.voice.explain(play)
   }
 
   /** Looks at one board of the answer for as long as one likes. */
@@ -262,10 +268,15 @@ export class Practice {
     this.play?.toggleTryPlay()
   }
 
+  /** Something lies over the exercise: it waits. */
+  hold(isHeld: boolean): void {
+    this.services.voice.hold(isHeld)
+  }
+
   /** Somebody looks for something else: nothing goes on meanwhile. */
-  stay(): void {
+  private stay(): void {
     this.autoNext.clear()
-    this.services.voice.narrator.stop()
+    this.services.voice.stop()
   }
 
   private sound(effect: SoundEffect) {
@@ -275,6 +286,6 @@ export class Practice {
   toggleMuted(): void {
     this.isMuted = !this.isMuted
     this.services.coach.mute(this.isMuted)
-    if (this.isMuted) this.services.voice.narrator.stop()
+    if (this.isMuted) this.services.voice.stop()
   }
 }

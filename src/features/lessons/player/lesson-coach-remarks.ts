@@ -4,7 +4,6 @@ import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { type CoachEvent, type CoachFactAuthority, coachEvents } from '#features/coach/speech/vocabulary.ts'
 import type { LessonContent } from '../content/lesson.ts'
-import { type Speaker, speakerOf } from './question-voice.ts'
 
 /** What a coach hears of a lesson, and how the app knows it. */
 const evidence = {
@@ -27,16 +26,13 @@ export async function fitCoach({ choice, coach }: CoachSpeechController, { coach
   if (stand) await choice.selectCoach(stand.id, { persist: false })
 }
 
-/** The coach of a lesson: who reads it out, and what they say of their own accord. */
+/** What the coach of a lesson says of their own accord. */
 export class LessonCoach {
   private sequence = 0
   private isRead = false
   private readonly coordinator: CoachSpeechCoordinator
 
-  constructor(
-    readonly speech: CoachSpeechController,
-    private readonly voice: () => string | undefined,
-  ) {
+  constructor(readonly speech: CoachSpeechController) {
     this.coordinator = new CoachSpeechCoordinator(speech)
   }
 
@@ -55,11 +51,6 @@ export class LessonCoach {
 
   fit(lesson: LessonContent): Promise<void> {
     return fitCoach(this.speech, lesson)
-  }
-
-  /** Whose recordings are looked for. */
-  get speaker(): Speaker {
-    return { ...speakerOf(this.speech), voice: this.voice() }
   }
 
   /** Something is heard, or stands there to be read. */
@@ -89,6 +80,4 @@ export class LessonCoach {
   }
 }
 
-/** `voice`: the one that the player has chosen for a lesson. */
-export const newLessonCoach = (get: Get, voice: () => string | undefined = () => undefined) =>
-  new LessonCoach(get(coachSpeechControllerFor('learning')), voice)
+export const newLessonCoach = (get: Get) => new LessonCoach(get(coachSpeechControllerFor('learning')))

@@ -1,7 +1,6 @@
 import { GitBranch, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, useEffect, useState } from 'react'
-import { newNarrator } from '#core/narrator.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { preferencesProvider } from '#core/platform/preferences.ts'
@@ -18,7 +17,6 @@ import { learningProgressProvider } from '../data/progress.ts'
 import { LessonCompleteDialog } from '../lesson-complete-dialog.tsx'
 import { openLessonLink } from '../lesson-link.ts'
 import { lessonTexts, stepHeading } from '../texts.ts'
-import { lessonReadingTime } from './coach-pages.ts'
 import { boardStateOf } from './lesson-board-state.ts'
 import { LessonBody } from './lesson-body.tsx'
 import { type LessonCoach, newLessonCoach } from './lesson-coach-remarks.ts'
@@ -28,7 +26,7 @@ import { type LessonHost, LessonPlayer } from './lesson-player.ts'
 import { choicesOf, hintToolOf, toolsOf, tryPlayOf } from './lesson-step-props.ts'
 import { VoiceChoice } from './lesson-voices.ts'
 import { NarrationRow } from './narration-row.tsx'
-import { speakerOf } from './question-voice.ts'
+import { newQuestionVoice, speakerOf } from './question-voice.ts'
 import type { StepPlay } from './step-play.ts'
 import { WalkView } from './walk-view.tsx'
 
@@ -51,12 +49,12 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
     const learn = get(learnRepositoryProvider)
     const progress = get(learningProgressProvider)
     const say = get(snackBarsProvider).show
-    const coach = newLessonCoach(get, () => voices?.chosen)
+    const coach = newLessonCoach(get)
     const hints = new LessonHelp('hint', get(apiClientProvider), say)
     const services = {
       learn,
       progress,
-      narrator: newNarrator(get, { readingTime: lessonReadingTime, findClip: (clip) => learn.findAudio(clip) }),
+      voice: newQuestionVoice(get, 'learning', locale, () => voices?.chosen),
       sounds: get(soundEffectsProvider),
       coach,
       help: hints,
@@ -224,7 +222,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
       board={boardStateOf(play)}
       onBoardTap={play.tap}
       celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
-      {...tryPlayOf(play)}
+      {...tryPlayOf(play, player)}
       {...choicesOf(play, language)}
       tools={
         play.isQuestion ? { ...onward, ...toolsOf(play, player), ...hintToolOf(play, player.hint, hints) } : undefined

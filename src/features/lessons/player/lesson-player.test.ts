@@ -4,14 +4,15 @@ import { en } from '#core/l10n/messages/en.ts'
 import { sayIn } from '#core/l10n/say.ts'
 import { Narrator } from '#core/narrator.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import type { LifecycleState } from '#core/platform/lifecycle.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
+import { TestLifecycle } from '#features/coach/speech/test-coach.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import { type LessonCompletion, parseLearnCourse } from '../data/course.ts'
 import { layoutLearnCourse } from '../data/course-layout.ts'
 import { LearningProgressStore } from '../data/progress.ts'
 import { lessonReadingTime } from './coach-pages.ts'
 import { type LessonHost, LessonPlayer } from './lesson-player.ts'
+import { QuestionVoice } from './question-voice.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-05T10:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
@@ -101,7 +102,7 @@ const told: LessonCompletion = { state: 'COMPLETED', nextSlug: 'second', newlyUn
 function device() {
   const preferences = memoryPreferences()
   const files = memoryFiles()
-  const lifecycle = { state: 'resumed' as LifecycleState, listen: () => () => {} }
+  const lifecycle = new TestLifecycle()
   const said: string[] = []
   const complete = vi.fn(async (): Promise<LessonCompletion | undefined> => told)
   const coach = {
@@ -113,7 +114,6 @@ function device() {
     endReminder: () => {},
     mute: () => {},
     isSpeaking: false,
-    speaker: { coachId: 'mia' },
   }
   const open = async (...segments: readonly JsonMap[]) => openFor({}, ...segments)
   const openFor = async (host: LessonHost, ...segments: readonly JsonMap[]) => {
@@ -126,7 +126,12 @@ function device() {
         complete,
       },
       progress: new LearningProgressStore(preferences, files, { playerId: 'ken' }),
-      narrator: new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
+      voice: new QuestionVoice(
+        new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
+        () => ({ coachId: 'mia' }),
+        'en',
+        lifecycle,
+      ),
       sounds: { play: () => {}, prewarm: () => {} },
       coach,
       help: { ask: async () => true },
@@ -164,11 +169,14 @@ test('nothing goes on while the app is out of sight or something lies over the l
   await vi.advanceTimersByTimeAsync(60_000)
   expect(id()).toBe('read')
   player.hold(false)
-  lifecycle.state = 'paused'
+  lifecycle.become('paused')
   await vi.advanceTimersByTimeAsync(60_000)
   expect(id()).toBe('read')
-  lifecycle.state = 'resumed'
-  await vi.advanceTimersByTimeAsync(1000)
+  lifecycle.become('resumed')
+  // The rest of it is still to be read.
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(id()).toBe('read')
+  await vi.advanceTimersByTimeAsync(2000)
   expect(id()).toBe('watch')
 })
 

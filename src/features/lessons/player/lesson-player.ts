@@ -2,7 +2,6 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { Alarm, pause } from '#core/alarm.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { Sayable } from '#core/l10n/say.ts'
-import type { Narrator } from '#core/narrator.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import { contentLanguageOf, isBattle, textIn } from '../content/lesson.ts'
@@ -15,7 +14,7 @@ import { AutoNext } from './auto-next.ts'
 import { lessonReadingTime } from './coach-pages.ts'
 import type { LessonCoach } from './lesson-coach-remarks.ts'
 import type { LessonHelp } from './lesson-help.ts'
-import { QuestionVoice, voicePatience } from './question-voice.ts'
+import type { QuestionVoice } from './question-voice.ts'
 import type { StepPlay } from './step-play.ts'
 import { StepWalk, type WalkRecord } from './step-walk.ts'
 
@@ -36,12 +35,9 @@ export interface LessonSounds {
 export interface LessonPlayerServices {
   readonly learn: Pick<LearnRepository, 'loadLesson' | 'loadCourse' | 'prepareLesson' | 'complete'>
   readonly progress: Pick<LearningProgressStore, 'load' | 'of' | 'keyOf' | 'save' | 'flush'>
-  readonly narrator: Narrator
+  readonly voice: QuestionVoice
   readonly sounds: LessonSounds
-  readonly coach: Pick<
-    LessonCoach,
-    'begin' | 'fit' | 'start' | 'tell' | 'isSpeaking' | 'hush' | 'endReminder' | 'mute' | 'speaker'
-  >
+  readonly coach: Pick<LessonCoach, 'begin' | 'fit' | 'start' | 'tell' | 'isSpeaking' | 'hush' | 'endReminder' | 'mute'>
   readonly help: Pick<LessonHelp, 'ask'>
   readonly lifecycle: Lifecycle
   readonly say: (what: Sayable) => void
@@ -81,15 +77,13 @@ export class LessonPlayer {
   isVoiceMissing = false
 
   private isTold = false
-  private isHeld = false
   private isNudged = false
-  private readonly voice: QuestionVoice
   /** What follows by itself belongs to one step, and ends with it. */
   readonly autoNext = new AutoNext(
     () => this.next(),
     (waited) => {
-      const { coach, lifecycle } = this.services
-      return this.isHeld || lifecycle.state !== 'resumed' || (coach.isSpeaking && waited < speechPatience)
+      const { coach, voice } = this.services
+      return !voice.isAttended || (coach.isSpeaking && waited < speechPatience)
     },
   )
   private readonly nudgeAlarm = new Alarm()
@@ -100,34 +94,34 @@ export class LessonPlayer {
     private readonly services: LessonPlayerServices,
     private readonly host: LessonHost = {},
   ) {
-    const language = contentLanguageOf(locale)
-    this.voice = new QuestionVoice(services.narrator, () => services.coach.speaker, language)
-    makeAutoObservable<this, 'services' | 'voice' | 'host'>(
+    makeAutoObservable<this, 'services' | 'host'>(
       this,
-      { slug: false, locale: false, walk: false, services: false, voice: false, host: false },
+      { slug: false, locale: false, walk: false, services: false, host: false },
       { autoBind: true, deep: false },
     )
     const sounds = { play: this.sound }
     const answers = { closed: this.endQuestion, mistaken: this.comfort, acted: this.act }
-    this.walk = new StepWalk(language, { sounds, ...answers, keep: this.keep }, 'lesson')
+    this.walk = new StepWalk(contentLanguageOf(locale), { sounds, ...answers, keep: this.keep }, 'lesson')
   }
 
   start() {
-    const { lifecycle, narrator, coach, sounds, progress } = this.services
+    const { lifecycle, voice, coach, sounds, progress } = this.services
     void this.load()
     sounds.prewarm('stonePlace', 'capture', 'correct', 'wrong')
     const stops = [
       coach.start(),
+      voice.start(this.speakAnew),
       lifecycle.listen(this.followSight),
       reaction(() => this.play?.question?.hasBegun, this.waitForMove),
-      reaction(() => this.play?.isExplained, this.explainAloud),
-      reaction(() => `${coach.speaker.coachId} ${coach.speaker.voice ?? ''}`, this.changeVoice),
+      reaction(
+        () => this.play?.isExplained,
+        (isExplained) => isExplained && voice.explain(this.play!),
+      ),
     ]
     return () => {
       for (const stop of stops) stop()
       this.walk.loads.cancel()
       this.leaveStep()
-      narrator.close()
       void progress.flush().catch(() => {})
     }
   }
@@ -195,7 +189,7 @@ export class LessonPlayer {
   private leaveStep() {
     this.autoNext.clear()
     this.nudgeAlarm.clear()
-    this.services.narrator.stop()
+    this.services.voice.stop()
     this.services.coach.hush()
     this.play?.end()
   }
@@ -274,63 +268,47 @@ export class LessonPlayer {
   private narrate() {
     const { play, language } = this.walk
     if (!play || play.isQuestion) return
-    const { narrator, coach } = this.services
+    const { voice, coach } = this.services
     const { lesson, step, clock } = play
     const { isMuted: muted, host } = this
     const courseFlow = host.finished !== undefined
     coach.hush()
-    const { tracks, incomplete } = buildNarrationScript(lesson, step, {
-      language,
-      muted,
-      courseFlow,
-      ...coach.speaker,
-    })
+    const { tracks, incomplete } = buildNarrationScript(lesson, step, { ...voice.telling, muted, courseFlow })
     clock.play(step.boardSequence)
     this.isVoiceMissing = incomplete
-    if (incomplete) return narrator.stop()
+    if (incomplete) return voice.stop()
     const lines: readonly Pick<NarrationTrack, 'url' | 'text' | 'frameIndex'>[] =
       tracks.length > 0 ? tracks : [{ url: '', text: textIn(step.body, language) }]
-    narrator.play(
-      lines.map(({ url, text }) => ({ text, ...(url && { clip: url }) })),
-      {
-        onLine: (line) => {
-          const { frameIndex } = lines[line]!
-          if (frameIndex !== undefined) clock.show(frameIndex)
-        },
-        onEnd: () => {
-          if (!host.isReview && !this.isVoiceMissing) this.autoNext.after(Math.max(clock.remaining, leastPause))
-        },
-        ...(courseFlow && { onFailure: this.missVoice }),
-        patience: voicePatience,
+    voice.say(lines, {
+      onLine: (line) => {
+        const { frameIndex } = lines[line]!
+        if (frameIndex !== undefined) clock.show(frameIndex)
       },
-    )
-    // Somebody else was chosen to read it, and waits for the dialog to close.
-    if (this.isHeld) narrator.pause()
+      onEnd: () => {
+        if (!host.isReview && !this.isVoiceMissing) this.autoNext.after(Math.max(clock.remaining, leastPause))
+      },
+      ...(courseFlow && { onFailure: this.missVoice }),
+    })
   }
 
   private missVoice() {
     this.isVoiceMissing = true
   }
 
-  private changeVoice() {
-    if (this.play?.isQuestion) this.services.narrator.stop()
-    else this.replay()
-  }
-
-  private explainAloud() {
+  private speakAnew() {
     const { play } = this
-    if (play?.isExplained) this.voice.explain(play.lesson, play.step)
-    else if (play?.isQuestion) this.services.narrator.stop()
+    if (!play?.isQuestion) this.replay()
+    else if (play.isExplaining && !play.tryPlay) this.services.voice.explain(play)
   }
 
   /** How far the line that is read has come, from 0 to 1; undefined while nothing is read. */
   get spoken(): number | undefined {
-    return this.services.narrator.progress
+    return this.services.voice.narrator.progress
   }
 
   /** The voice that reads the lesson out is heard. */
   get isTalking(): boolean {
-    return this.services.narrator.isHeard
+    return this.services.voice.narrator.isHeard
   }
 
   /** From the first board on. */
@@ -349,7 +327,7 @@ export class LessonPlayer {
   }
 
   private stayHere() {
-    this.services.narrator.stop()
+    this.services.voice.stop()
     this.autoNext.clear()
   }
 
@@ -359,7 +337,7 @@ export class LessonPlayer {
 
   toggleMuted(): void {
     this.isMuted = !this.isMuted
-    this.services.narrator.setMuted(this.isMuted)
+    this.services.voice.narrator.setMuted(this.isMuted)
     this.services.coach.mute(this.isMuted)
   }
 
@@ -392,7 +370,7 @@ export class LessonPlayer {
   }
 
   retry(): void {
-    this.autoNext.clear()
+    this.stayHere()
     this.play?.retry()
     this.waitForMove()
   }
@@ -404,16 +382,16 @@ export class LessonPlayer {
   /** Plays the answer, and stops when asked again. */
   explain(): void {
     const { play } = this
-    this.autoNext.clear()
-    play?.explain()
-    if (!play?.clock.followsVoice) return
-    if (play.isExplaining) this.voice.reveal(play)
-    else this.services.narrator.stop()
+    this.stayHere()
+    // A single board is the last one, where its words are said anyway.
+    if (play?.explain() && !play.isExplained) this.services.voice.explain(play)
   }
 
   toggleTryPlay(): void {
+    const { play } = this
     this.stayHere()
-    this.play?.toggleTryPlay()
+    play?.toggleTryPlay()
+    if (play) this.services.voice.goOn(play)
   }
 
   // Waiting
@@ -428,10 +406,10 @@ export class LessonPlayer {
   }
 
   private nudge() {
-    const { coach, lifecycle } = this.services
+    const { coach, voice, lifecycle } = this.services
     const { play } = this
     if (!play?.question || play.question.isClosed || this.isNudged || lifecycle.state !== 'resumed') return
-    if (coach.isSpeaking || this.isHeld || play.tryPlay) return this.nudgeAlarm.set(1000, this.nudge)
+    if (coach.isSpeaking || voice.isHeld || play.tryPlay) return this.nudgeAlarm.set(1000, this.nudge)
     this.isNudged = true
     coach.tell('interactionIdle', play.step.id, true)
   }
@@ -444,14 +422,12 @@ export class LessonPlayer {
 
   /** Something lies over the lesson: it waits. */
   hold(isHeld: boolean): void {
-    this.isHeld = isHeld
+    this.services.voice.hold(isHeld)
     this.followSight()
   }
 
   private followSight() {
-    const { narrator, lifecycle, progress } = this.services
-    if (this.isHeld || lifecycle.state !== 'resumed') narrator.pause()
-    else narrator.resume()
+    const { lifecycle, progress } = this.services
     if (lifecycle.state === 'resumed') {
       this.waitForMove()
       return

@@ -5,14 +5,17 @@ import type { LessonHelp } from './lesson-help.ts'
 import type { StepPlay } from './step-play.ts'
 
 /** The bar beside moves that are only tried. */
-export const tryPlayOf = ({ tryPlay, lastTryRefused, endTryPlay }: StepPlay): Pick<LessonBodyProps, 'tryPlay'> => ({
+export const tryPlayOf = (
+  { tryPlay, lastTryRefused }: StepPlay,
+  player: Pick<Asked, 'toggleTryPlay'>,
+): Pick<LessonBodyProps, 'tryPlay'> => ({
   tryPlay: tryPlay && {
     colorToMove: tryPlay.toPlay,
     hasMoves: tryPlay.moves.length > 0,
     lastTryRefused,
     onUndo: tryPlay.undo,
     onReset: tryPlay.reset,
-    onExit: endTryPlay,
+    onExit: player.toggleTryPlay,
   },
 })
 

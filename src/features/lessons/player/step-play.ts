@@ -174,26 +174,30 @@ export class StepPlay {
     return this.clock.revealing
   }
 
-  /** The answer was shown to its end, where its explanation stands. A voice that has led there has given it. */
+  /** By themselves the boards of the answer have come to the last one, where its explanation stands. */
   get isExplained(): boolean {
-    const { question, clock, sequence } = this
-    if (clock.revealing) return !clock.followsVoice && clock.frame + 1 === sequence?.frames.length
-    return question?.isClosed === true && !question.isEarned
+    const { clock, sequence } = this
+    return clock.revealing && !clock.followsVoice && clock.frame + 1 === sequence?.frames.length
   }
 
   /**
-   * Plays the answer, and stops when asked again. Beside an exercise it is only looked at: that is still to be solved. In a
-   * lesson the boards follow each other by themselves, elsewhere whoever explains them leads on.
+   * Shows the answer, and no more of it when asked again: answers which. Beside an exercise it is only looked at: that is
+   * still to be solved. In a lesson the boards follow each other by themselves, elsewhere whoever explains them leads on.
    */
-  explain(): void {
+  explain(): boolean {
+    this.endTryPlay()
     if (this.clock.revealing) {
       this.clock.reset()
-      return
+      return false
     }
-    this.endTryPlay()
     if (this.place !== 'exercise') this.question?.reveal()
     this.answer = this.boardsOfAnswer
-    this.clock.play(this.answer, { revealing: true, autoAdvance: this.place === 'lesson' })
+    this.showAnswer()
+    return true
+  }
+
+  private showAnswer(from = 0) {
+    this.clock.play(this.answer, { revealing: true, autoAdvance: this.place === 'lesson', from })
   }
 
   private get boardsOfAnswer(): LessonBoardSequence | undefined {
@@ -227,11 +231,12 @@ export class StepPlay {
 
   /** Whoever wants to know what happens otherwise can find out, until they have seen enough. */
   toggleTryPlay(): void {
+    const { question, board, lesson, step, clock, place } = this
     if (this.tryPlay) {
       this.endTryPlay()
+      if (clock.revealing && !clock.finished) this.showAnswer(clock.frame)
       return
     }
-    const { question, board, lesson, step, clock, place } = this
     const player = question?.player ?? 'black'
     const isAside = place === 'exercise'
     if (isAside) clock.reset()

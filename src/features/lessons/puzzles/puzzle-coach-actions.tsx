@@ -7,15 +7,20 @@ interface PuzzleCoachActionsProps {
   readonly coach: PuzzleCourseCoach
   /** The page itself has nothing against it. */
   readonly isAllowed: boolean
+  /** While the player looks around, nobody leads on. */
+  readonly isExploring: boolean
 }
 
 /** What the player can answer to the coach of a set of puzzles. */
-export const PuzzleCoachActions = observer(function PuzzleCoachActions({ coach, isAllowed }: PuzzleCoachActionsProps) {
+export const PuzzleCoachActions = observer(function PuzzleCoachActions(props: PuzzleCoachActionsProps) {
+  const { coach, isAllowed, isExploring } = props
   const texts = useTexts()
   const actions = [
     coach.isOffering && { key: 'enable', label: texts.enableAuto, run: () => coach.setAutomatic(true) },
     coach.isOffering && { key: 'manual-next', label: texts.nextManually, run: coach.moveOnByHand },
-    !coach.isOffering && coach.canResume && { key: 'resume', label: texts.resumeAuto, run: coach.resume },
+    !coach.isOffering &&
+      coach.canResume &&
+      !isExploring && { key: 'resume', label: texts.resumeAuto, run: coach.resume },
     !coach.isOffering &&
       coach.status === 'saveFailed' && { key: 'retry-save', label: texts.lessonRetrySave, run: coach.retrySave },
   ].filter((action) => action !== false)

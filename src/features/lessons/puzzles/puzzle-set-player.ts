@@ -67,8 +67,6 @@ export class PuzzleSetPlayer {
   isFinished = false
   /** Something is being saved before it goes on. */
   isBusy = false
-  /** The page around it wants no taps now. */
-  isHeld = false
 
   private isTold = false
 
@@ -105,13 +103,13 @@ export class PuzzleSetPlayer {
   }
 
   start() {
-    const { lifecycle, sounds, progress, speech } = this.services
+    const { lifecycle, sounds, progress, speech, voice } = this.services
     void this.load()
     sounds.prewarm('stonePlace', 'capture', 'correct', 'wrong')
     const stops = [
       this.coach.start(),
-      lifecycle.listen((state) => state !== 'resumed' && this.hush()),
-      reaction(() => this.play?.isExplained, this.explainAloud),
+      voice.start(this.speak),
+      lifecycle.listen((state) => state !== 'resumed' && this.coach.pause()),
       reaction(() => this.isMuted, this.mute, { fireImmediately: true }),
       reaction(
         () => this.movesOnBoard,
@@ -122,7 +120,6 @@ export class PuzzleSetPlayer {
       for (const stop of stops) stop()
       this.walk.loads.cancel()
       this.leaveStep()
-      this.services.voice.narrator.close()
       speech.setMuted(false)
       void progress.flush().catch(() => {})
     }
@@ -135,8 +132,18 @@ export class PuzzleSetPlayer {
   /** Nothing else is going on here. */
   private get canAct(): boolean {
     const { play, set, services } = this
-    if (!play || play.tryPlay || play.isExplaining || this.isBusy || this.isFinished || this.isHeld) return false
-    return services.lifecycle.state === 'resumed' && (set.isSessionCurrent?.() ?? true)
+    if (!play || this.isExploring || this.isBusy || this.isFinished) return false
+    return services.voice.isAttended && (set.isSessionCurrent?.() ?? true)
+  }
+
+  /** The player looks at the answer, or tries moves: nobody is led on from there. */
+  get isExploring(): boolean {
+    return this.play?.tryPlay !== undefined || this.play?.isExplaining === true
+  }
+
+  /** Something lies over the page, which takes no taps now. */
+  get isHeld(): boolean {
+    return this.services.voice.isHeld
   }
 
   /** Everything is solved, and is looked at again. */
@@ -176,13 +183,16 @@ export class PuzzleSetPlayer {
       hasResults: this.set.showResults !== undefined,
       wasDone: hasPassed(step),
     })
-    this.ask()
+    this.speak()
   }
 
-  /** Reads the question out, unless it is fought out. */
-  private ask() {
+  /** Says what belongs to what stands there: what is asked, or its answer. */
+  private speak() {
     const { play } = this
-    if (play?.question && !isBattle(play.step)) this.services.voice.ask(play.lesson, play.step)
+    const { voice } = this.services
+    if (!play?.question || play.tryPlay || isBattle(play.step)) return
+    if (play.question.isClosed) voice.explain(play)
+    else voice.ask(play.lesson, play.step)
   }
 
   /** Whoever wants quiet isn't led on either. */
@@ -200,23 +210,18 @@ export class PuzzleSetPlayer {
     speech.setMuted(isMuted)
     // The boards of an answer go on, read or heard.
     if (this.play?.isExplaining) return
-    voice.narrator.stop()
-    if (!isMuted && !this.play?.question?.isClosed) this.ask()
+    voice.stop()
+    if (!isMuted) this.speak()
   }
 
-  private explainAloud() {
-    const { play } = this
-    if (play?.isExplained) this.services.voice.explain(play.lesson, play.step)
-  }
-
-  /** Whoever looks away, or goes, is neither spoken to nor led on. */
+  /** Whoever goes is neither spoken to nor led on. */
   hush(): void {
     this.coach.pause()
     this.silence()
   }
 
   private silence() {
-    this.services.voice.narrator.stop()
+    this.services.voice.stop()
     this.services.speech.stopSpeaking()
   }
 
@@ -304,6 +309,7 @@ export class PuzzleSetPlayer {
       await this.flush()
     })
     if (!isDone) return this.services.snackBars.show('couldNotSaveYourLearningProgress')
+    this.services.voice.stop()
     this.coach.complete()
     set.showResults?.(this.walk.counts)
   }
@@ -312,7 +318,7 @@ export class PuzzleSetPlayer {
 
   private act() {
     this.coach.acted()
-    this.services.voice.narrator.stop()
+    this.services.voice.stop()
     this.ai?.close()
   }
 
@@ -333,15 +339,16 @@ export class PuzzleSetPlayer {
     if (!isEarned) return
     const { sounds, voice } = this.services
     sounds.play('correct')
-    voice.explain(play.lesson, play.step)
+    voice.explain(play)
     this.celebrationCount += 1
   }
 
   retry(): void {
     this.ai?.close()
     this.coach.retried()
+    this.services.voice.stop()
     this.play?.retry()
-    this.ask()
+    this.speak()
   }
 
   async hint(): Promise<void> {
@@ -356,9 +363,9 @@ export class PuzzleSetPlayer {
     const isGranted = play.isExplaining || (await services.explanations.ask(play.lesson, play.step))
     if (!isGranted || play !== this.play) return
     this.coach.explored()
-    play.explain()
-    if (play.isExplaining) services.voice.reveal(play)
-    else services.voice.narrator.stop()
+    this.ai?.close()
+    services.voice.stop()
+    if (play.explain()) services.voice.explain(play)
   }
 
   /** Who reads on is not led away. */
@@ -368,10 +375,13 @@ export class PuzzleSetPlayer {
   }
 
   toggleTryPlay(): void {
-    const { play } = this
+    const { play, services } = this
+    if (!play) return
     this.coach.explored()
-    if (play?.tryPlay) this.ai?.close()
-    play?.toggleTryPlay()
+    services.voice.stop()
+    if (play.tryPlay) this.ai?.close()
+    play.toggleTryPlay()
+    services.voice.goOn(play)
   }
 
   /** What was played from the puzzle's own position on, for the engine. */
@@ -393,7 +403,7 @@ export class PuzzleSetPlayer {
   }
 
   hold(isHeld: boolean): void {
-    this.isHeld = isHeld
-    if (isHeld) this.hush()
+    this.services.voice.hold(isHeld)
+    if (isHeld) this.coach.pause()
   }
 }

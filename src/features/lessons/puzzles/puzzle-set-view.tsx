@@ -230,8 +230,8 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           title: texts.solvingFeedback(question?.hasErred ? 'recovered' : 'correct'),
         }}
         // Not what stands in the bubble already.
-        status={isTold && !play.isExplaining && !play.tryPlay && status !== told ? status : undefined}
-        {...tryPlayOf(play)}
+        status={isTold && !player.isExploring && status !== told ? status : undefined}
+        {...tryPlayOf(play, player)}
         {...choicesOf(play, language)}
         accessory={
           <>
@@ -242,7 +242,11 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
               </div>
             )}
             {ai?.isOpen && <AiSolvePanel ai={ai} moves={player.movesOnBoard} boardSize={board.boardSize} />}
-            <PuzzleCoachActions coach={coach} isAllowed={!player.isBusy && !player.isHeld} />
+            <PuzzleCoachActions
+              coach={coach}
+              isAllowed={!player.isBusy && !player.isHeld}
+              isExploring={player.isExploring}
+            />
           </>
         }
         tools={{

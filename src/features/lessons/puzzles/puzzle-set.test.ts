@@ -1,15 +1,16 @@
+import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { Narrator } from '#core/narrator.ts'
 import { memoryFiles } from '#core/platform/files.ts'
-import type { LifecycleState } from '#core/platform/lifecycle.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { TestVoicePlayer } from '#core/platform/test-voice-player.ts'
-import { testCoach, testLine } from '#features/coach/speech/test-coach.ts'
+import { TestLifecycle, testCoach, testLine } from '#features/coach/speech/test-coach.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import { LearningProgressStore } from '../data/progress.ts'
+import { tryPlayOf } from '../player/lesson-step-props.ts'
 import { QuestionVoice } from '../player/question-voice.ts'
 import { type AutoAdvance, AutoAdvanceStore, newAutoAdvance, shouldOfferAutoAdvance } from './auto-advance.ts'
-import { type PuzzleSet, PuzzleSetPlayer } from './puzzle-set-player.ts'
+import { type PuzzleSet, PuzzleSetPlayer, type PuzzleSetServices } from './puzzle-set-player.ts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date('2027-01-05T10:00:00Z') }))
 afterEach(() => void vi.useRealTimers())
@@ -73,7 +74,9 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
   const segments = (ids.length > 0 ? ids : ['a', 'b']).map(puzzle)
   const lesson = readLessonContent({ slug: 'l', sections: [{ segments }] })
   const preferences = memoryPreferences()
-  const lifecycle = { state: 'resumed' as LifecycleState, listen: () => () => {} }
+  const lifecycle = new TestLifecycle()
+  const speaker = observable({ coachId: 'mia' })
+  const ai = { close: vi.fn(), follow: () => {}, open: async () => true, isOpen: false }
   const finished = vi.fn(async () => {})
   const showResults = vi.fn()
   const sound = new TestVoicePlayer()
@@ -87,7 +90,8 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
     progress: new LearningProgressStore(preferences, memoryFiles(), { playerId: 'ken' }),
     autoAdvance: new AutoAdvanceStore(preferences, 'ken'),
     sounds: { play: () => {}, prewarm: () => {} },
-    voice: new QuestionVoice(new Narrator(() => sound), () => ({ coachId: 'mia' }), 'en'),
+    voice: new QuestionVoice(new Narrator(() => sound), () => speaker, 'en', lifecycle),
+    newAi: () => ai as unknown as ReturnType<NonNullable<PuzzleSetServices['newAi']>>,
     hints: { ask: async () => true },
     explanations: { ask: async () => true },
     lifecycle,
@@ -96,7 +100,9 @@ async function open(more: Partial<PuzzleSet> = {}, ...ids: readonly string[]) {
   })
   player.start()
   await vi.advanceTimersByTimeAsync(0)
-  return { player, preferences, finished, showResults, lifecycle, sound, show, at: () => player.play?.step.id }
+  const chooseCoach = (coachId: string) => runInAction(() => Object.assign(speaker, { coachId }))
+  const at = () => player.play?.step.id
+  return { player, preferences, finished, showResults, lifecycle, sound, show, ai, chooseCoach, at }
 }
 
 /** Its first puzzle can be heard. */
@@ -269,15 +275,20 @@ test('a solution that was shown waits to be understood, and stays one that was s
   expect(player.walk.counts).toEqual({ independent: 0, withHints: 0, revealed: 1 })
 })
 
+/** Nine boards lead to the answer, and what is said at the last one can be heard. */
+const shown = {
+  load: async () => {
+    const frame = (x: number) => ({ board: { size: 5, stones: [{ x, y: 2 }] }, body: 'Look.' })
+    const answerRevealSequence = { intervalMs: 400, frames: [...Array(9).keys()].map(frame) }
+    const step = { ...puzzle('a'), correctText: 'There.', media: [{ assetId: 'said', role: 'correct' }] }
+    const segments = [{ ...step, question: { ...step.question, answerRevealSequence } }, puzzle('b')]
+    const media = [{ id: 'said', variants: { en: { href: 'said' } } }]
+    return readLessonContent({ slug: 'l', media, sections: [{ segments }] })
+  },
+}
+
 test('the boards of an answer follow what is said of them, to the end', async () => {
-  const frame = (x: number) => ({ board: { size: 5, stones: [{ x, y: 2 }] }, body: 'Look.' })
-  const answerRevealSequence = { intervalMs: 400, frames: [...Array(9).keys()].map(frame) }
-  const step = { ...puzzle('a'), correctText: 'There.', media: [{ assetId: 'said', role: 'correct' }] }
-  const segments = [{ ...step, question: { ...step.question, answerRevealSequence } }, puzzle('b')]
-  const media = [{ id: 'said', variants: { en: { href: 'said' } } }]
-  const { player, sound, at } = await open({
-    load: async () => readLessonContent({ slug: 'l', media, sections: [{ segments }] }),
-  })
+  const { player, sound, at } = await open(shown)
   await player.explain()
   await vi.advanceTimersByTimeAsync(1000)
   expect(player.play!.clock.frame).toBe(0)
@@ -290,6 +301,71 @@ test('the boards of an answer follow what is said of them, to the end', async ()
   await vi.advanceTimersByTimeAsync(1000)
   sound.end()
   expect([player.play!.clock.finished, at()]).toEqual([true, 'a'])
+})
+
+test('the boards of an answer wait for whoever looks away, and go on', async () => {
+  const { player, lifecycle, chooseCoach } = await open(shown)
+  await player.explain()
+  await vi.advanceTimersByTimeAsync(2 * 1600)
+  const waits: readonly (readonly [away: () => void, back: () => void])[] = [
+    [() => lifecycle.become('paused'), () => lifecycle.become('resumed')],
+    [() => player.hold(true), () => player.hold(false)],
+    [player.toggleTryPlay, player.toggleTryPlay],
+  ]
+  for (const [away, back] of waits) {
+    const { frame } = player.play!.clock
+    away()
+    // Another coach goes on where the one before was.
+    chooseCoach(`coach ${frame}`)
+    await vi.advanceTimersByTimeAsync(20_000)
+    expect(player.play!.clock.frame).toBe(frame)
+    back()
+    await vi.advanceTimersByTimeAsync(1600)
+    expect(player.play!.clock.frame).toBe(frame + 1)
+  }
+})
+
+test('what there is to say of a choice is said once, to its end', async () => {
+  const question = { prompt: 'a', choices: [{ id: 'right', text: 'Yes', correct: true }] }
+  const load = async () => {
+    const { segments, media } = await recorded.load()
+    const [asked] = readLessonContent({ slug: 'l', sections: [{ segments: [{ ...puzzle('a'), question }] }] }).segments
+    return { ...readLessonContent({ slug: 'l' }), media, segments: [{ ...segments[0]!, question: asked!.question }] }
+  }
+  const { player, sound } = await open({ load })
+  const said = vi.spyOn(sound, 'play')
+  await player.explain()
+  sound.begin()
+  await vi.advanceTimersByTimeAsync(500)
+  expect([said.mock.calls, sound.source]).toEqual([[['correct']], 'correct'])
+})
+
+test('whoever has seen enough of an answer hears no more of it', async () => {
+  const { player, sound } = await open(shown)
+  await player.explain()
+  await player.explain()
+  expect([player.play!.isExplaining, sound.source]).toEqual([false, undefined])
+})
+
+test('moves are tried in peace, and the engine leaves with them', async () => {
+  const { player, sound, ai } = await open(recorded)
+  expect(sound.source).toBe('question')
+  await player.askAi()
+  expect([player.isExploring, sound.source]).toEqual([true, undefined])
+  ai.close.mockClear()
+  tryPlayOf(player.play!, player).tryPlay!.onExit()
+  expect([player.isExploring, ai.close.mock.calls.length]).toEqual([false, 1])
+})
+
+test('a newly chosen coach asks what stands there', async () => {
+  const { player, sound, chooseCoach } = await open(recorded)
+  player.play!.tap(0, 0)
+  expect(sound.source).toBeUndefined()
+  player.hold(true)
+  chooseCoach('')
+  player.hold(false)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(sound.source).toBe('question')
 })
 
 test('when somebody else plays here, nothing is saved and nothing goes on', async () => {
