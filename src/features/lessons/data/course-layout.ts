@@ -162,7 +162,6 @@ function named(slot: CourseSlot, lessonLabel: string | undefined): CourseSlot | 
     ...slot,
     label,
     icon: learnTreeIconFor(label, slot.slot, slot.icon),
-    highlighted: false,
     nodeType: isExam ? 'exam' : 'lesson',
     examId: isExam ? slot.examId?.trim() || graduation : slot.examId,
   }

@@ -32,7 +32,8 @@ test.each([
 const layout = (payload: JsonMap) => {
   const { sections } = layoutLearnCourse(parseLearnCourse(payload), 'Course')
   return sections.map(
-    ({ title, rows }) => `${title}: ${rows.map((row) => row.map(({ label }) => label).join('+')).join(' ')}`,
+    ({ title, rows }) =>
+      `${title}: ${rows.map((row) => row.map(({ label, highlighted }) => label + (highlighted ? '!' : '')).join('+')).join(' ')}`,
   )
 }
 const lessons = (...numbers: readonly number[]) =>
@@ -56,12 +57,12 @@ test('lessons stand beside each other, exams and stages by themselves', () => {
 test('a way that the server draws goes before one that follows from the lessons', () => {
   const rows = [
     [
-      { slot: 2, label: 'Two' },
+      { slot: 2, label: 'Two', highlighted: true },
       { slot: 0, label: 'None' },
     ],
     [{ slot: 9 }],
   ]
-  expect(layout({ lessons: lessons(2), learningTreeSections: [{ title: 'Here', rows }] })).toEqual(['Here: 2'])
+  expect(layout({ lessons: lessons(2), learningTreeSections: [{ title: 'Here', rows }] })).toEqual(['Here: 2!'])
   expect(layout({ lessons: lessons(2), learningTreeSections: [{ rows: [[{ slot: 0 }]] }] })).toEqual(['Course: 2'])
 })
 

@@ -105,10 +105,12 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
   const { next, practiceSlug } = player.onward
   const replace = (path: string, payload?: unknown) => after(() => replacePage(navigation, path, payload, '/learn'))
   const practise = practiceHref
-    ? after(() => openLessonLink(navigation, practiceHref))
+    ? () => openLessonLink(navigation, practiceHref)
     : practiceSlug && replace(lessonRoute('lesson-practice', practiceSlug))
   const { speech } = coach
+  // It recommends to practise.
   const farewell = player.isEndShown &&
+    practise &&
     speech.currentItem?.event === 'lessonCompleted' && {
       coach: speech.profile,
       name: nameOfCoach(speech.profile, locale),
@@ -140,7 +142,7 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
         {...counts}
         coach={farewell || undefined}
         unlocks={player.completion?.newlyUnlockedPractice}
-        onOpenUnlock={({ unlockId }) => replace(`/learn/practice/${unlockId}`)()}
+        onOpenUnlock={({ unlockId }) => navigation.push(`/learn/practice/${unlockId}`)}
         onNext={next && replace(next.path, { title: next.title })}
         onPractise={practise || undefined}
         onLeave={after(() => navigation.back('/learn'))}
@@ -175,13 +177,7 @@ interface LessonStepProps {
   readonly onCoach: () => void
 }
 
-const coachsWords = {
-  none: 'interactionIdle',
-  right: 'answerCorrect',
-  wrong: 'wrongMove',
-  tryAgain: undefined,
-  revealed: undefined,
-} as const
+const coachsWords = { right: 'answerCorrect', wrong: 'wrongMove', tryAgain: undefined, revealed: undefined } as const
 
 /** One step: what is said, what lies on the board, and what can be done. */
 const LessonStep = observer(function LessonStep({ player, play, coach, hints, header, onCoach }: LessonStepProps) {
@@ -195,9 +191,10 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
   useEffect(() => {
     if (play.isQuestion && !hints.quota) void hints.load()
   }, [play, hints])
-  // The coach nudges, or speaks where the lesson has no words for an answer.
-  const isMissing = question?.feedback === undefined || !play.feedbackText
-  const isCoachs = remark && !play.tryPlay && isMissing && remark.event === coachsWords[question?.feedback ?? 'none']
+  // The coach nudges, whatever was answered before, or speaks where the lesson has no words for an answer.
+  const isNudge = remark?.event === 'interactionIdle' && !question?.isClosed
+  const isAnswer = question?.feedback && !play.feedbackText && remark?.event === coachsWords[question.feedback]
+  const isCoachs = remark && !play.tryPlay && (isNudge || isAnswer)
   const onward = {
     onNext: player.canAdvance ? player.next : undefined,
     nextLabel: isLastStep ? texts.finishLesson : texts.next,
@@ -212,7 +209,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
         coach: speech.profile,
         onCoachTap: onCoach,
         text: isCoachs ? remark.text : say(play.caption),
-        tone,
+        tone: isNudge ? 'plain' : tone,
         expression: speech.expression,
         speaking: player.isTalking || speech.isTalking,
         spoken: isCoachs ? undefined : () => player.spoken,

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { pause } from '#core/alarm.ts'
 import type { JsonMap } from '#core/json.ts'
 import { en } from '#core/l10n/messages/en.ts'
 import { sayIn } from '#core/l10n/say.ts'
@@ -337,6 +338,31 @@ test('the coach hears how a lesson goes, and of its end once it counts', async (
   player.next()
   await vi.advanceTimersByTimeAsync(0)
   expect(said).toEqual(['lessonStarted', 'segmentStarted', 'answerCorrect', 'lessonCompleted'])
+})
+
+test('nobody waits for what the server says to the end, and it is told as long as the page is there', async () => {
+  const { open, said, complete } = device()
+  complete.mockImplementation(async () => {
+    await pause(3000)
+    return { ...told, newlyUnlockedPractice: [{ unlockId: 'u', title: 'Nets' }] }
+  })
+  const finish = async () => {
+    const { player, stop } = await open(point)
+    player.play!.tap(2, 2)
+    player.next()
+    await vi.advanceTimersByTimeAsync(500)
+    expect([player.isEndShown, player.completion]).toEqual([true, undefined])
+    return { player, stop }
+  }
+  const { player, stop } = await finish()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([player.completion?.newlyUnlockedPractice.length, said.at(-1)]).toEqual([1, 'lessonCompleted'])
+  stop()
+
+  const gone = await finish()
+  gone.stop()
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([gone.player.completion, said.at(-1)]).toEqual([undefined, 'answerCorrect'])
 })
 
 test('who looks back is not led on', async () => {

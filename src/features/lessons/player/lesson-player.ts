@@ -24,7 +24,7 @@ const leastPause = 800
 const speechPatience = 15_000
 const celebrationTime = 1200
 const nudgeAfter = 30_000
-/** What the server says to a finished lesson belongs to its end, but nobody waits long for it. */
+/** What the server says to a finished lesson belongs to its end. Whoever waits for it longer sees the end before. */
 const answerPatience = 500
 
 export interface LessonSounds {
@@ -227,16 +227,18 @@ export class LessonPlayer {
     this.walk.save()
     // Should the app end now, both are on their way.
     void progress.flush().catch((error: unknown) => console.warn(`${error}`))
-    const told = learn.complete({ slug: this.slug, lastStep: this.walk.steps.length - 1 }).catch((error: unknown) => {
-      console.warn(`A finished lesson is not told: ${error}`)
-      return undefined
-    })
-    const completion = await Promise.race([told, pause(answerPatience)])
-    runInAction(() => {
-      if (completion) {
+    const isHere = this.walk.loads.begin()
+    const hear = (completion: LessonCompletion | undefined) => {
+      if (!completion || !isHere()) return
+      runInAction(() => {
         this.completion = completion
-        coach.tell('lessonCompleted', this.slug, true)
-      }
+      })
+      coach.tell('lessonCompleted', this.slug, true)
+    }
+    const told = learn.complete({ slug: this.slug, lastStep: this.walk.steps.length - 1 })
+    const heard = told.then(hear).catch((error: unknown) => console.warn(`A finished lesson is not told: ${error}`))
+    await Promise.race([heard, pause(answerPatience)])
+    runInAction(() => {
       this.isEndShown = true
     })
   }

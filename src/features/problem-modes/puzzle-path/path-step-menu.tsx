@@ -21,7 +21,7 @@ export const PathStepMenu = observer(function PathStepMenu({ session, release }:
   const anchor = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState<boolean>()
   const { group, groupCount, completedGroups, isDone, step } = session
-  const hasChoice = (isDone && groupCount > 0) || session.isUnkept
+  const hasChoice = groupCount > 0 || session.isUnkept
   const nameOf = (shown: number | undefined) =>
     shown === undefined ? own.lesson : texts.joinedByDot(texts.practice, texts.groupX(shown + 1))
   const entryOf = (shown: number | undefined) => ({
@@ -33,7 +33,8 @@ export const PathStepMenu = observer(function PathStepMenu({ session, release }:
       </span>
     ),
     icon: <Check aria-hidden className={shown === group ? undefined : 'invisible'} />,
-    disabled: shown === group,
+    // The practice opens with the end of the lesson.
+    disabled: shown === group || (shown !== undefined && !isDone),
     onSelect: () => void session.change(shown, release),
   })
   return (

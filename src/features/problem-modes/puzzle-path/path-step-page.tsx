@@ -79,7 +79,7 @@ const StepPlay = observer(function StepPlay({ step, group }: { step: MapStep; gr
   const title = step.node.title ?? ''
   const leave = () => navigation.back('/puzzle-path')
   if (!set) {
-    return <StepFrame title={title} hasFailed={session.hasFailed} onRetry={() => void session.open(session.group)} />
+    return <StepFrame title={title} hasFailed={session.hasFailed} onRetry={session.retry} />
   }
   const isPractice = session.group !== undefined
   const again = session.hasNewGroups ? texts.practiceNextGroup : texts.pathPracticeAgain
