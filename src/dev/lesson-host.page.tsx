@@ -6,6 +6,7 @@ import { Stage } from './stage.tsx'
 
 const query = new URLSearchParams(location.search)
 const show = query.get('show')
+const link = query.get('link') ?? undefined
 
 const stones = [
   { x: 4, y: 4, color: 'white' },
@@ -56,12 +57,16 @@ const hosts = {
 
 /**
  * A lesson that somebody else opens than the course: "?lesson-host&show=review" is looked at again, with "course" all of it
- * is answered and heard, in a voice that one can choose.
+ * is answered and heard, in a voice that one can choose. "&link=/en/problems?difficulty=3" is what it recommends at its end.
  */
 export default function LessonHostPage() {
   return (
     <Stage container={container}>
-      <LessonPlayerPage slug="sample" host={hosts[show === 'review' ? 'review' : 'course']} />
+      <LessonPlayerPage
+        slug="sample"
+        practiceHref={link}
+        host={link ? undefined : hosts[show === 'review' ? 'review' : 'course']}
+      />
     </Stage>
   )
 }
