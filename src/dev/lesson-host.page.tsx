@@ -33,6 +33,12 @@ const lesson = readLessonContent({
           id: 'ask',
           board: { size: 9, stones },
           correctText: 'Taken.',
+          frozenFeatureSpeech: {
+            text: 'It had one liberty left. Now Black has four.',
+            sentences: ['It had one liberty left.', 'Now Black has four.'],
+            phase: 'AFTER_REVEAL',
+            audioMode: 'TEXT_ONLY',
+          },
           question: { prompt: 'Black to play. Take the stone.', correctPoints: [{ x: 4, y: 5 }] },
         },
       ],

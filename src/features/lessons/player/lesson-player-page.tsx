@@ -184,7 +184,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
   const texts = useTexts()
   const own = useOwnTexts(lessonTexts)
   const say = useSay()
-  const { step, question, clock, sequence, tone } = play
+  const { step, question, clock, sequence, tone, sentence } = play
   const { speech } = coach
   const { stepIndex, isLastStep, language } = player.walk
   const remark = speech.currentItem
@@ -208,7 +208,8 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
       coach={{
         coach: speech.profile,
         onCoachTap: onCoach,
-        text: isCoachs ? remark.text : say(play.caption),
+        text: play.remark[sentence] ?? (isCoachs ? remark.text : say(play.caption)),
+        sentences: { index: sentence, count: play.remark.length, onGo: play.readSentence },
         tone: isNudge ? 'plain' : tone,
         expression: speech.expression,
         speaking: player.isTalking || speech.isTalking,
@@ -218,6 +219,8 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
       }}
       board={boardStateOf(play)}
       onBoardTap={play.tap}
+      // Beside what was written about the solved position.
+      status={play.remark.length > 0 ? play.feedbackText : undefined}
       celebration={{ celebrationCount: question?.isEarned ? player.celebrationCount : 0, title: texts.correctBang }}
       {...tryPlayOf(play, player)}
       {...choicesOf(play, language)}

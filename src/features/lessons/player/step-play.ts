@@ -158,9 +158,9 @@ export class StepPlay {
 
   /** What was written about the solved position, to be read sentence by sentence. */
   get remark(): readonly string[] {
-    const { question, clock } = this
+    const { question, clock, tryPlay } = this
     const speech = this.step.frozenFeatureSpeech
-    const isOver = question?.isClosed && (!clock.revealing || clock.finished)
+    const isOver = question?.isClosed && !tryPlay && (!clock.revealing || clock.finished)
     const isWritten = speech?.phase === 'AFTER_REVEAL' && speech.audioMode === 'TEXT_ONLY' && speech.text !== ''
     return isOver && isWritten ? speech.sentences : []
   }

@@ -195,15 +195,17 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
           confirm: texts.aiSolveSignIn,
           confirmKey: 'problems.aiSolve.dialogAction',
         })
-  // What the player has found alone is celebrated in the same words.
   const isCelebrated = question?.isEarned && question.quality === 'independent'
-  const isPraise = isCelebrated && (coach.status === 'correct' || coach.status === 'recovered')
-  const isTold = coach.countdown !== undefined || (coach.status && !isPraise)
+  const celebration = texts.solvingFeedback(question?.hasErred ? 'recovered' : 'correct')
   const status = say(statusOf(coach))
   const isBlamed = blames.includes(coach.status) && play.tone === 'wrong' && !play.feedbackText
   const isHinted = question?.usedHint && !question.feedback && !textIn(step.hintText, language)
-  const ownWords = (play.tone === 'right' && coach.praise) || (isBlamed && status) || (isHinted && accessory?.text)
+  const isPraised = play.tone === 'right' && !play.feedbackText
+  const ownWords = (isPraised && coach.praise) || (isBlamed && status) || (isHinted && accessory?.text)
   const told = remark[sentence] ?? (ownWords || say(play.caption))
+  // Not what stands in the bubble already, or is celebrated in the same words.
+  const isNew = status !== told && !(isCelebrated && status === celebration)
+  const isTold = coach.status !== undefined || coach.countdown !== undefined
   const board = boardStateOf(play, true)
   return (
     <>
@@ -227,10 +229,9 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         onBoardTap={play.tap}
         celebration={{
           celebrationCount: isCelebrated ? player.celebrationCount : 0,
-          title: texts.solvingFeedback(question?.hasErred ? 'recovered' : 'correct'),
+          title: celebration,
         }}
-        // Not what stands in the bubble already.
-        status={isTold && !player.isExploring && status !== told ? status : undefined}
+        status={isTold && isNew && !player.isExploring ? status : undefined}
         {...tryPlayOf(play, player)}
         {...choicesOf(play, language)}
         accessory={
