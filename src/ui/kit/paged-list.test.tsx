@@ -3,8 +3,11 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { act } from 'react'
 import { createRoot, type Root } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { en } from '#core/l10n/messages/en.ts'
 import type { ListPart } from '#core/net/list-part.ts'
+import { LanguageScope } from '#ui/texts.ts'
 import { type PagedListState, usePagedList } from './paged-list.ts'
+import { PagedList } from './paged-list-view.tsx'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
@@ -14,6 +17,19 @@ interface Call {
   answer(items: string[], next?: string): Promise<void>
   fail(): Promise<void>
 }
+
+/** Tells the list whether its end is near. */
+let tellOfEnd: (changes: { isIntersecting: boolean }[]) => void
+vi.stubGlobal(
+  'IntersectionObserver',
+  class {
+    constructor(tell: typeof tellOfEnd) {
+      tellOfEnd = tell
+    }
+    observe() {}
+    disconnect() {}
+  },
+)
 
 let list: PagedListState<string>
 let calls: Call[]
@@ -36,7 +52,7 @@ function List({ filter }: { filter: string }) {
       }),
     keyOf,
   })
-  return null
+  return <PagedList list={list} keyOf={keyOf} row={keyOf} empty={null} />
 }
 
 /** Makes a change and lets everything run that follows from it, however slow the machine. */
@@ -54,7 +70,9 @@ beforeEach(() => {
     settle(() =>
       root.render(
         <QueryClientProvider client={client}>
-          <List filter={filter} />
+          <LanguageScope value={{ locale: 'en', texts: en }}>
+            <List filter={filter} />
+          </LanguageScope>
         </QueryClientProvider>,
       ),
     )
@@ -104,4 +122,12 @@ test('an answer to the filter before does not land under the new one', async () 
   await calls[1]!.answer(['new'])
   await calls[0]!.answer(['old'])
   expect(list.items).toEqual(['new'])
+})
+
+test('a list goes on where the end has left and come near again at once', async () => {
+  await show('all')
+  await calls[0]!.answer(['a'], 'after a')
+  await settle(() => tellOfEnd([{ isIntersecting: false }, { isIntersecting: true }]))
+  await calls[1]!.answer(['b'])
+  expect(list.items).toEqual(['a', 'b'])
 })
