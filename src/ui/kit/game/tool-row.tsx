@@ -1,6 +1,6 @@
 import './tool-row.css'
 import { Ellipsis } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { classNames } from '../class-names.ts'
 import { ListRow } from '../list.tsx'
@@ -42,6 +42,29 @@ interface ToolRowProps {
 
 const mostInRow = 6
 
+/** However many tools there are and however large the text is: the names get smaller until all are in sight and whole. */
+function useNamesThatFit(row: RefObject<HTMLElement | null>, names: string) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another name may be longer.
+  useLayoutEffect(() => {
+    const element = row.current!
+    const fits = () => {
+      const { right } = element.getBoundingClientRect()
+      return [...element.querySelectorAll<HTMLElement>('.tool > span')].every((name) => {
+        const tool = name.parentElement!
+        return name.offsetWidth <= tool.offsetWidth && tool.getBoundingClientRect().right <= right + 1
+      })
+    }
+    const observer = new ResizeObserver(() => {
+      for (let percent = 100; percent >= 40; percent -= 5) {
+        element.style.setProperty('--names', `${percent / 100}`)
+        if (fits()) return
+      }
+    })
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [row, names])
+}
+
 /** The tools under a board. */
 export function ToolRow({ tools, more, afterMore = [], labels = true, className, 'data-key': dataKey }: ToolRowProps) {
   const texts = useTexts()
@@ -52,37 +75,37 @@ export function ToolRow({ tools, more, afterMore = [], labels = true, className,
     label: texts.more,
     run: () => setOpen(true),
   }
-  const all = [...tools, openMore, ...afterMore].filter(Boolean)
+  const all = [...tools, openMore, ...afterMore].filter((tool) => tool !== undefined && tool !== false)
+  const row = useRef<HTMLDivElement>(null)
+  useNamesThatFit(row, all.map(({ label }) => label).join())
   return (
     <div
+      ref={row}
       data-key={dataKey}
       data-wraps={(more && all.length > mostInRow) || undefined}
       className={classNames('tool-row', className)}
     >
-      {all.map(
-        (tool) =>
-          tool && (
-            <button
-              key={tool.key}
-              type="button"
-              data-key={tool.key}
-              className="tool"
-              disabled={!tool.run}
-              aria-pressed={tool.on}
-              data-on={tool.on || undefined}
-              data-main={tool.main || undefined}
-              data-danger={tool.danger || undefined}
-              onClick={() => tool.run?.()}
-            >
-              {tool.icon}
-              <span className={labels ? undefined : 'sr-only'}>
-                <span>{tool.label}</span>
-                {tool.otherLabel && <span aria-hidden>{tool.otherLabel}</span>}
-              </span>
-              {tool.badge !== undefined && <small data-key={`${tool.key}-badge`}>{tool.badge}</small>}
-            </button>
-          ),
-      )}
+      {all.map((tool) => (
+        <button
+          key={tool.key}
+          type="button"
+          data-key={tool.key}
+          className="tool"
+          disabled={!tool.run}
+          aria-pressed={tool.on}
+          data-on={tool.on || undefined}
+          data-main={tool.main || undefined}
+          data-danger={tool.danger || undefined}
+          onClick={() => tool.run?.()}
+        >
+          {tool.icon}
+          <span className={labels ? undefined : 'sr-only'}>
+            <span>{tool.label}</span>
+            {tool.otherLabel && <span aria-hidden>{tool.otherLabel}</span>}
+          </span>
+          {tool.badge !== undefined && <small data-key={`${tool.key}-badge`}>{tool.badge}</small>}
+        </button>
+      ))}
       {more && (
         <Sheet
           open={isOpen}
