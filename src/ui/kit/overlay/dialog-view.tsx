@@ -3,7 +3,8 @@ import { Phrase } from '../phrase.tsx'
 import type { DialogProps } from './dialog.tsx'
 import { usePageOverlay } from './overlay.ts'
 
-export default function DialogView({ open, title, children, actions, 'data-key': dataKey, ...closing }: DialogProps) {
+export default function DialogView(props: DialogProps) {
+  const { open, title, label, children, actions, 'data-key': dataKey, ...closing } = props
   const { container, onOpenChange } = usePageOverlay({ open, ...closing })
   return (
     <Base.Root open={open} onOpenChange={onOpenChange}>
@@ -11,7 +12,11 @@ export default function DialogView({ open, title, children, actions, 'data-key':
         {/* Also over another dialog, or the two would look like one. */}
         <Base.Backdrop forceRender className="overlay-shade" />
         <Base.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6">
-          <Base.Popup data-key={dataKey} className="dialog raised">
+          <Base.Popup
+            data-key={dataKey}
+            className="dialog raised"
+            {...(label && { 'aria-label': label, 'aria-labelledby': undefined })}
+          >
             <Base.Title className="font-display text-xl font-semibold text-balance">
               <Phrase>{title}</Phrase>
             </Base.Title>

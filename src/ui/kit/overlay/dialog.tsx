@@ -5,6 +5,8 @@ import { dialogView, sheetView } from './overlay-views.ts'
 
 export interface DialogProps extends Closing {
   title: ReactNode
+  /** What a screen reader says when it opens, if that is more than the title. */
+  label?: string | undefined
   children?: ReactNode
   /** Buttons at the foot, the main one last. */
   actions?: ReactNode
