@@ -108,7 +108,7 @@ function GradeTile({
     >
       <span className="font-semibold tabular-nums">{label}</span>
       <span className="text-sm text-muted">{count}</span>
-      {progressKnown && totalCount > 0 && (
+      {progress && totalCount > 0 && (
         <span className="mt-1.5 block">
           <AccentProgressBar value={solvedCount / totalCount} height={4} label={progress} />
         </span>

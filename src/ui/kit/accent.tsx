@@ -52,7 +52,7 @@ export function AccentProgressBar({
 }: {
   value: number
   height?: number
-  label?: string
+  label: string
   accent?: AccentKind
 }) {
   const share = Number.isNaN(value) ? 0 : clamp(value)
