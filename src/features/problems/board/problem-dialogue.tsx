@@ -1,6 +1,6 @@
 import './problem-dialogue.css'
 import { Check, X } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { Problem } from '#core/problems/problem.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
@@ -32,6 +32,17 @@ function Prompt({ text, className }: { text: string; className: string }) {
   )
 }
 
+/** What has wrapped out of sight takes no keys either: they would push it in, and the question out. */
+function useInSight(place: RefObject<HTMLElement | null>): boolean {
+  const [isInSight, setInSight] = useState(true)
+  useEffect(() => {
+    const observer = new IntersectionObserver((changes) => setInSight(changes.at(-1)!.isIntersecting))
+    observer.observe(place.current!)
+    return () => observer.disconnect()
+  }, [place])
+  return isInSight
+}
+
 /** What is asked, what has come of the last move, and what the coach says to it. */
 export function ProblemDialogue({
   problem,
@@ -59,6 +70,8 @@ export function ProblemDialogue({
   const prompt = problemPrompt(problem, useAppLocale())
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
   const words = message && say(message)
+  const coach = useRef<HTMLDivElement>(null)
+  const hasCoach = useInSight(coach)
   return (
     <div className="dialogue-with-coach">
       <div className="flex w-full flex-col items-center gap-1.5 [@container_practice-stage_(max-height:700px)]:gap-1">
@@ -87,7 +100,7 @@ export function ProblemDialogue({
         )}
         {action}
       </div>
-      <div data-key={coachKey} className="mt-auto w-full">
+      <div ref={coach} data-key={coachKey} className="mt-auto w-full" inert={!hasCoach}>
         <CoachSpeechPanel speech={speech} avatarSize={64} />
       </div>
     </div>
