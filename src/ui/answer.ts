@@ -87,7 +87,7 @@ export function together<const Parts extends readonly Part[]>(...parts: Parts): 
 export function useSnapshot<T>(snapshots: Snapshots<T>): T | undefined {
   const scope = use(SessionScope)
   // Its end draws the view anew.
-  useAnswer(['snapshot', snapshots.name], async () => (await snapshots.read(scope)) !== undefined)
+  useAnswer(['snapshot', snapshots.prefix], async () => (await snapshots.read(scope)) !== undefined)
   return snapshots.cached(scope)
 }
 

@@ -21,8 +21,9 @@ export class Snapshots<T> {
     private readonly form: SnapshotForm<T>,
   ) {}
 
-  get name(): string {
-    return this.form.name
+  /** Tells them from all others. */
+  get prefix(): string {
+    return this.form.prefix
   }
 
   /** What this run has read or written already. */
@@ -59,6 +60,7 @@ export class Snapshots<T> {
   }
 
   private quietly(what: string, act: () => Promise<void>): Promise<void> {
-    return this.inTurn(act).catch((error: unknown) => console.warn(`${this.name} snapshot ${what} failed: ${error}`))
+    const { name } = this.form
+    return this.inTurn(act).catch((error: unknown) => console.warn(`${name} snapshot ${what} failed: ${error}`))
   }
 }
