@@ -1,7 +1,6 @@
 import { ChevronRight, Flame, Grid3x3, LogIn, Percent, Puzzle, Trophy } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { ReactNode } from 'react'
-import { currentBusinessDay } from '#core/net/business-day.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { useGoldBalance, useGoldFeatures, useLearningDays } from '#features/gold/use-gold.ts'
 import { rankLabel } from '#features/ranks/rank.ts'
@@ -14,9 +13,7 @@ import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { HomeDashboard } from './dashboard.ts'
-import { Steady } from './steady.tsx'
 import { homeTexts } from './texts.ts'
-import type { HomeDaily } from './use-home.ts'
 
 /** Where the player stands, in four numbers. */
 export function ProgressStats({ numbers }: { numbers: HomeDashboard }) {
@@ -65,34 +62,18 @@ function StatTile({ icon, accent, value, label }: StatTileProps) {
   )
 }
 
-/** How many days the player has kept at it, and what would make it one more. */
-export const StreakTile = observer(function StreakTile({
-  streak,
-  daily,
-}: {
-  streak: number | undefined
-  daily: HomeDaily
-}) {
+/** How many days the player has kept at it. */
+export const StreakTile = observer(function StreakTile({ streak }: { streak: number | undefined }) {
   const texts = useTexts()
   const navigation = useNavigation()
   const days = useLearningDays()
-  const today = useService(currentBusinessDay).value?.date
   const own = useOwnTexts(homeTexts)
-  const solved = daily.card?.solvedCount ?? 0
   const title =
     streak && streak > 1
       ? own.xDaysInARow.replace('{days}', `${streak}`)
       : streak === 1
         ? own.firstDay
         : texts.learningStreak
-  const oneMore = own.oneMakesItX.replace('{days}', `${(streak ?? 0) + 1}`)
-  const advice = () => {
-    if (streak === 0) return own.solveOneToBegin
-    if (solved > 0 && solved < 8) return own.xMoreToday.replace('{count}', `${8 - solved}`)
-    if (!days.data || !today) return days.state === 'failed' && texts.keepYourStreakGoing
-    if (days.data.recentActivity.has(today)) return own.todayCounts
-    return days.data.streakFreeze?.isProtected ? texts.protected : oneMore
-  }
   return (
     <PressableSurface
       data-key="home.streak"
@@ -104,9 +85,7 @@ export const StreakTile = observer(function StreakTile({
       </span>
       <span className="min-w-0 flex-1">
         <span className="block font-display text-lg font-semibold">{title}</span>
-        <span className="block text-sm text-muted">
-          <Steady as={oneMore}>{advice()}</Steady>
-        </span>
+        {days.data?.streakFreeze?.isProtected && <span className="block text-sm text-muted">{texts.protected}</span>}
       </span>
       <ChevronRight aria-hidden className="size-5 flex-none text-muted rtl:rotate-180" />
     </PressableSurface>
