@@ -19,7 +19,7 @@ const doors = {
   mailFromAnywhere: { times: 20, minutes: 60 },
   /** Codes for new accounts: the app says that it goes on tomorrow. */
   newAccountMail: { times: 20, minutes: 24 * 60 },
-  newAccountMailFromNetwork: { times: 2000, minutes: 24 * 60 },
+  newAccountMailFromNetwork: { times: 300, minutes: 60 },
   newAccountMailFromAnywhere: { times: 100, minutes: 24 * 60 },
   proof: { times: 10, minutes: 15 },
   register: { times: 300, minutes: 60 },
