@@ -2,10 +2,12 @@ import fs, { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs
 import promises from 'node:fs/promises'
 import { get, request } from 'node:http'
 import { syncBuiltinESMExports } from 'node:module'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { brotliDecompressSync, gunzipSync } from 'node:zlib'
 import { describe, expect, test, vi } from 'vitest'
+import { startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
 const dist = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
@@ -148,6 +150,23 @@ describe('operations', () => {
     expect(status).toBe(204)
     expect(headers['access-control-allow-origin']).toBe(allowed ? origin : undefined)
   })
+})
+
+test('a server that ends answers what it is being asked, and then lets go of the connection', async () => {
+  const ending = await startTestServer()
+  const socket = connect(ending.home.port)
+  const question = JSON.stringify({ query: '{ businessDay { date } }' })
+  const head = `POST /graphql HTTP/1.1\r\nHost: here\r\nContent-Type: application/json\r\nContent-Length: ${question.length}\r\n\r\n`
+  socket.write(head)
+  await new Promise((asked) => setTimeout(asked, 50))
+  const begin = performance.now()
+  const closed = ending.close()
+  await new Promise((asked) => setTimeout(asked, 50))
+  socket.write(`${question}${head}${question}${head}${question}`)
+  const answers = Buffer.concat(await socket.toArray()).toString()
+  expect(answers.match(/"date"/g)).toHaveLength(2)
+  await closed
+  expect(performance.now() - begin).toBeLessThan(2000)
 })
 
 test("the pages run no code and open no connection but their own, and in nobody else's frame", async () => {

@@ -30,6 +30,8 @@ const answerTime = 5000
 export async function serveRegion(region: Region, operations: Operations, pages: readonly Page[]): Promise<Listening> {
   const server = createServer((request, response) => {
     const context = { region, client: clientOf(request, region.settings) }
+    // Or whoever always has one more question would be served until the process ends, and cut off in one.
+    if (!server.listening) response.setHeader('Connection', 'close')
     asker
       .run(groupsOf(context), () => answer(context, operations, pages, request, response))
       .catch((error: unknown) => refuse(response, error))
