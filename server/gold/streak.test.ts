@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { streakOf } from './streak.ts'
+import { learn, streakOf } from './streak.ts'
 
 const today = '2027-03-02'
 
@@ -22,4 +22,35 @@ test.each([
 test('a day that was covered joins the days around it, and is none of learning', () => {
   const days = ['03-02', '03-01', '02-28'].map((day) => ({ day: `2027-${day}`, isProtected: day === '03-01' }))
   expect(streakOf(days, today)).toMatchObject({ length: 2, state: 'DONE' })
+})
+
+/** Days of March from the first on: "x" learnt, "c" covered by a card, "." neither. */
+const march = (row: string) =>
+  [...row]
+    .map((mark, index) => ({ day: `2027-03-${String(index + 1).padStart(2, '0')}`, isProtected: mark === 'c', mark }))
+    .filter(({ mark }) => mark !== '.')
+    .map(({ day, isProtected }) => ({ day, isProtected }))
+    .toReversed()
+
+test.each([
+  ['the next day', 'xx', 3, 0, 'xxx', 0, [3]],
+  ['after a day that a card covers', 'xx', 4, 1, 'xxcx', 0, [3]],
+  ['after more than the cards cover', 'xx', 5, 1, 'xx..x', 1, []],
+  ['late, between others', 'xx.xx', 3, 2, 'xxxxx', 2, [3]],
+  ['late, for a day that a card was spent on', 'xxcx', 3, 2, 'xxxx', 3, [3]],
+  ['late, after a new row has begun: a card covers what is left of the gap', 'xx..xx', 3, 1, 'xxxcxx', 0, [3]],
+  ['late, where too much is left of the gap', 'xx...xx', 3, 1, 'xxx..xx', 1, [3]],
+  ['late, in a row that has ended since', 'xx..x...x', 3, 2, 'xxx.x...x', 2, [3]],
+  ['before all others', '..xx', 1, 0, 'x.xx', 0, []],
+])('learning is noted %s', (_, row, day, cards, expected, left, milestones) => {
+  const days = march(row)
+  const noted = march(`${'.'.repeat(day - 1)}x`)[0]!
+  const change = learn(days, noted.day, cards)
+  const after = [
+    ...days.filter((other) => other.day !== noted.day),
+    noted,
+    ...change.covered.map((each) => ({ day: each, isProtected: true })),
+  ]
+  expect(after.sort((one, other) => other.day.localeCompare(one.day))).toEqual(march(expected))
+  expect([cards - change.cardsSpent, change.milestones]).toEqual([left, milestones])
 })

@@ -33,6 +33,14 @@ export interface Streak {
 
 const dayAfter = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10)
 
+/** The first of these days, as far as they follow each other: 1 to later ones, -1 to earlier ones. */
+function inRow(days: readonly LearningDay[], step: 1 | -1): readonly LearningDay[] {
+  const end = days.findIndex(({ day }, index) => day !== dayAfter(days[0]!.day, step * index))
+  return end < 0 ? days : days.slice(0, end)
+}
+
+const learntIn = (days: readonly LearningDay[]) => days.filter(({ isProtected }) => !isProtected).length
+
 /** The streak that ends with the newest of these days; they are told from the newest on. */
 export function streakOf(days: readonly LearningDay[], today: string, cards = 0): Streak {
   const newest = days[0]?.day
@@ -42,10 +50,42 @@ export function streakOf(days: readonly LearningDay[], today: string, cards = 0)
     missed.push(day)
   }
   if (!newest || missed.length > cards) return { length: 0, state: 'NONE', missed: [] }
-  const inRow = days.findIndex(({ day }, index) => day !== dayAfter(newest, -index))
-  const length = days.slice(0, inRow < 0 ? days.length : inRow).filter(({ isProtected }) => !isProtected).length
   const state = newest >= today ? 'DONE' : missed.length < cards ? 'PROTECTED' : 'AT_RISK'
-  return { length, state, missed }
+  return { length: learntIn(inRow(days, -1)), state, missed }
+}
+
+export interface Learnt {
+  /** Days before and after it that cards cover now. */
+  readonly covered: readonly string[]
+  /** Fewer than none where one comes back. */
+  readonly cardsSpent: number
+  /** Lengths that the row may have reached by it. */
+  readonly milestones: readonly number[]
+}
+
+/**
+ * What a day of learning changes. The server may hear of it days later, and then it counts as if it had heard in time: a
+ * card that was spent on it comes back, even if as many as can be bought are held again, and the days around it join.
+ */
+export function learn(days: readonly LearningDay[], day: string, cards: number): Learnt {
+  const earlier = days.filter((other) => other.day < day)
+  const later = days.filter((other) => other.day > day)
+  const cardsBack = days.length - earlier.length - later.length
+  // A row that has ended since is worth no card.
+  const held = inRow(later, -1).length === later.length ? cards + cardsBack : 0
+  const after = streakOf([{ day, isProtected: false }], later.at(-1)?.day ?? day, held)
+  const goesOn = after.state !== 'NONE'
+  const before = streakOf(earlier, day, goesOn ? held - after.missed.length : 0)
+  const covered = [...before.missed, ...after.missed]
+  const rows = [before.length, goesOn ? learntIn(inRow(later.toReversed(), 1)) : 0] as const
+  const length = rows[0] + 1 + rows[1]
+  return {
+    covered,
+    cardsSpent: covered.length - cardsBack,
+    milestones: Object.keys(milestones)
+      .map(Number)
+      .filter((reached) => reached > Math.max(...rows) && reached <= length),
+  }
 }
 
 /** The newest first. */
@@ -57,29 +97,31 @@ async function daysOf({ database }: Region, playerId: string): Promise<readonly 
   )
 }
 
-/** A player has learned something today, by the day where they are: the first time of a day makes the streak longer, with cards for the days missed. */
-export async function noteLearning(region: Region, playerId: string, today: string): Promise<void> {
+/** A player has learned something on a day, by the calendar where they are. Each day counts once. */
+export async function noteLearning(region: Region, playerId: string, day: string): Promise<void> {
   const { database } = region
-  // Who travels west comes back to the day before.
-  const isNoted = () =>
-    database.query('select 1 from learning_days where player_id = $1 and day >= $2', [playerId, today])
-  if ((await isNoted()).length > 0) return
+  const isNoted = async () => {
+    const noted = 'select 1 from learning_days where player_id = $1 and day = $2 and not is_protected'
+    return (await database.query(noted, [playerId, day])).length > 0
+  }
+  if (await isNoted()) return
   await database.transaction(async () => {
     const { protection_cards: cards } = await lockWallet(region, playerId)
-    if ((await isNoted()).length > 0) return
-    const { length, missed } = streakOf(await daysOf(region, playerId), today, cards)
+    if (await isNoted()) return
+    const { covered, cardsSpent, milestones } = learn(await daysOf(region, playerId), day, cards)
     await database.query(
       `insert into learning_days (player_id, day, is_protected)
-       select $1, day, day <> $2::date from unnest($3::date[]) as day`,
-      [playerId, today, [...missed, today]],
+       select $1, day, day <> $2::date from unnest($3::date[]) as day
+       on conflict (player_id, day) do update set is_protected = false`,
+      [playerId, day, [...covered, day]],
     )
-    if (missed.length > 0) {
+    if (cardsSpent !== 0) {
       await database.query('update gold_wallets set protection_cards = protection_cards - $2 where player_id = $1', [
         playerId,
-        missed.length,
+        cardsSpent,
       ])
     }
-    await reach(region, playerId, length + 1)
+    for (const reached of milestones) await reach(region, playerId, reached)
   })
 }
 

@@ -99,9 +99,28 @@ test('at midnight new problems come, and whoever is in the middle of one may fin
   const second = await slotOf(before.editionId, 1, player)
   vi.setSystemTime(new Date('2027-03-01T18:00:00Z'))
   expect((await slotOf(before.editionId, 1)).code).toBe('DAILY_PROBLEM_EDITION_CHANGED')
-  // Solved in time, but without a network.
-  const traveller = await newPlayer(server.home)
-  expect((await answer(traveller, before.editionId, 1, second)).data.progress.solvedMask).toBe(2)
+})
+
+test('what was solved without a network counts for its own day, whenever it is told', async () => {
+  const noon = (day: number) => new Date(`2027-03-${day}T12:00:00Z`)
+  vi.useFakeTimers({ toFake: ['Date'], now: noon(17) })
+  const player = await newPlayer(server.home)
+  const learnt = async () => {
+    const summary = 'query learningSummary { learningSummary { streakDays recentActivity { day } } }'
+    const { data } = await ask(server.home, summary, {}, player)
+    return [data.streakDays, data.recentActivity.map(({ day }: { day: string }) => day.slice(-2)).join(' ')]
+  }
+  vi.setSystemTime(noon(10))
+  await complete(player, (await today(player)).editionId, 0)
+  vi.setSystemTime(noon(11))
+  const { editionId } = await today(player)
+  const [one, other] = [await slotOf(editionId, 1, player), await slotOf(editionId, 2, player)]
+  vi.setSystemTime(noon(12))
+  expect((await answer(player, editionId, 1, one)).data.progress.solvedMask).toBe(2)
+  expect(await learnt()).toEqual([2, '11 10'])
+  vi.setSystemTime(noon(17))
+  expect((await answer(player, editionId, 2, other)).data.progress.solvedMask).toBe(6)
+  expect(await learnt()).toEqual([0, '11 10'])
 })
 
 test('it is the day where the player is that counts', async () => {

@@ -255,6 +255,8 @@ export const mutations = {
         moveCount: input.answerPath.length,
         durationMs,
         usedHelp: input.usedHelp,
+        // Solved without a network, it may be told on a later one.
+        day: edition.date,
       })
       return { alreadyCompleted: false, progress: progressAnswer(edition.id, after) }
     })

@@ -15,6 +15,8 @@ export interface Attempt {
   readonly durationMs: number
   /** With a hint or the solution: it counts, but a mistake is not mended by it. */
   readonly usedHelp?: boolean | null | undefined
+  /** The day that it counts for, where that is not the one on which the server hears of it. */
+  readonly day?: string
 }
 
 const aDay = 86_400_000
@@ -23,9 +25,9 @@ const aDay = 86_400_000
 const comebacks = [3, 7]
 
 /** A solved problem is paid once, one of the day each day. */
-async function reward(region: Region, { playerId, problemId, source }: Attempt, { date }: Day): Promise<void> {
-  await noteLearning(region, playerId, date)
-  if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${date}.${problemId}`)
+async function reward(region: Region, { playerId, problemId, source, day }: Attempt, today: string): Promise<void> {
+  await noteLearning(region, playerId, day ?? today)
+  if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${day ?? today}.${problemId}`)
   else await earn(region, playerId, source === 'LADDER' ? 'ladder-problem' : 'problem', problemId)
 }
 
@@ -88,7 +90,7 @@ export async function recordAttempt(
          review_at = excluded.review_at`,
       [playerId, problemId, isRight, now, inReview, step, at],
     )
-    if (isRight) await reward(region, attempt, today)
+    if (isRight) await reward(region, attempt, today.date)
     const isWaiting = inReview && (!at || at <= now)
     return { reviewRemoved: before?.in_review === true && isRight && step > before.review_step && !isWaiting }
   })
