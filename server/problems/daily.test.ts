@@ -96,7 +96,6 @@ test('at midnight new problems come, and whoever is in the middle of one may fin
     slots.map(({ preview }: { preview: object }) => JSON.stringify(preview))
   expect(problems(after).some((problem: string) => problems(before).includes(problem))).toBe(false)
   expect((await complete(player, before.editionId, 0)).data.progress.solvedMask).toBe(1)
-  const second = await slotOf(before.editionId, 1, player)
   vi.setSystemTime(new Date('2027-03-01T18:00:00Z'))
   expect((await slotOf(before.editionId, 1)).code).toBe('DAILY_PROBLEM_EDITION_CHANGED')
 })

@@ -89,6 +89,24 @@ test.each<[name: string, answer: TestAnswer, isDropped: boolean]>([
   expect(server.done).toEqual(isDropped ? [2] : [1, 2])
 })
 
+test('what a full device does not keep is said to be so, and goes out all the same', async () => {
+  const { server, openStages, files, reconnection, openWindow } = world()
+  const window = openWindow()
+  const stop = window.start()
+  const stages = openStages(window)
+  server.isAway = true
+  await stages.add({ stage: 1 })
+  expect(stages.isKept).toBe(true)
+  vi.spyOn(files, 'write').mockRejectedValue(new DOMException('Full', 'QuotaExceededError'))
+  await stages.add({ stage: 2 })
+  expect([stages.waiting.length, stages.isKept]).toEqual([2, false])
+  server.isAway = false
+  reconnection.emit()
+  await settle()
+  expect([server.done, stages.isKept]).toEqual([[1, 2], true])
+  stop()
+})
+
 test('two windows lose nothing of each other, and each hears its own answers', async () => {
   const { server, openStages, reconnection, openWindow } = world()
   server.isAway = true

@@ -20,6 +20,8 @@ interface Letter {
   /** The whole request, so that it also arrives when another version of the app sends it. */
   readonly operation: Operation
   readonly variables: JsonMap
+  /** The device did not take it: it goes out only while the app is open. */
+  readonly isUnkept?: true
 }
 
 /** What has become of something that was done. */
@@ -98,27 +100,47 @@ export class Outbox<Input, Answer> {
     return this.run !== undefined && this.queue.length > 0
   }
 
+  /** Whether all that waits also lies on the device, and outlives the app. */
+  get isKept(): boolean {
+    return !this.queue.some(({ isUnkept }) => isUnkept)
+  }
+
   /**
-   * Keeps what was done and sends it. Answers with what has become of it, or with nothing while it waits. The same key
-   * stands for the same thing.
+   * Keeps what was done and begins to send it. Done once it lies on the device: only then may the device note by itself
+   * that it was done, or it would be done here and nowhere else. The same key stands for the same thing.
    */
-  async add(input: Input, key = newIdempotencyKey()): Promise<Settled<Input, Answer> | undefined> {
+  async keep(input: Input, key = newIdempotencyKey()): Promise<void> {
     const { playerId, sending } = this
     if (!playerId || !sending) throw new Error(`Nobody can be named who did this: ${this.name}`)
+    let written: Promise<unknown> | undefined
     if (!this.queue.some((letter) => letter.key === key)) {
       const { operation, variables = withKey } = sending
       const letter = { playerId, key, input, operation, variables: variables(input, key) }
       this.letters = [...this.letters, letter]
       this.own.add(key)
-      // It is sent also where it can't be kept.
-      void this.change(playerId, (kept) => [...kept, letter]).catch(() => {})
+      written = this.change(playerId, (kept) => [...kept, letter]).catch(() => this.markUnkept(letter))
     }
+    void this.retry()
+    await written
+  }
+
+  /** It is sent all the same. */
+  private markUnkept(letter: Letter) {
+    this.letters = this.letters.map((each) => (each === letter ? { ...letter, isUnkept: true } : each))
+  }
+
+  /** The same, and answers with what has become of it, or with nothing while it waits. */
+  async add(input: Input, key = newIdempotencyKey(), onKept?: () => void): Promise<Settled<Input, Answer> | undefined> {
     let settled: Settled<Input, Answer> | undefined
     const stop = this.settled.listen((event) => {
       if (event.key === key) settled = event
     })
-    await this.retry()
-    stop()
+    try {
+      const kept = this.keep(input, key).then(onKept)
+      await Promise.all([kept, this.retry()])
+    } finally {
+      stop()
+    }
     return settled
   }
 

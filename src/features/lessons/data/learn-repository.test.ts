@@ -34,7 +34,7 @@ function setUp(answers: Record<string, unknown>, files = memoryFiles()) {
     sent,
     files,
     stored,
-    learn: new LearnRepository(api, stored, { add }, { add: async () => undefined }, preferences),
+    learn: new LearnRepository(api, stored, { add }, { keep: async () => {} }, preferences),
   }
 }
 

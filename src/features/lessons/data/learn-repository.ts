@@ -98,7 +98,7 @@ export class LearnRepository {
     private readonly api: ApiClient,
     private readonly stored: LearnOfflineStore,
     private readonly completions: Pick<Outbox<FinishedLesson, LessonCompletion>, 'add'>,
-    private readonly mapCompletions: Pick<Outbox<FinishedMapLesson, void>, 'add'>,
+    private readonly mapCompletions: Pick<Outbox<FinishedMapLesson, void>, 'keep'>,
     private readonly preferences: Pick<Preferences, 'readText' | 'remove'>,
   ) {}
 
@@ -178,10 +178,13 @@ export class LearnRepository {
     await this.loadLesson(slug, locale).catch(() => {})
   }
 
-  /** Tells the server, which opens what comes next. Undefined while it waits for the network. */
-  async complete(lesson: FinishedLesson): Promise<LessonCompletion | undefined> {
+  /**
+   * Tells the server, which opens what comes next. Undefined while it waits for the network. What the device notes of it
+   * by itself waits for `onKept`.
+   */
+  async complete(lesson: FinishedLesson, onKept?: () => void): Promise<LessonCompletion | undefined> {
     // Done twice while it waits, it is told once.
-    const settled = await this.completions.add(lesson, lesson.slug)
+    const settled = await this.completions.add(lesson, lesson.slug, onKept)
     this.older ??= this.sendOlderQueue().catch(() => {})
     if (settled?.refusal) throw settled.refusal
     return settled?.answer
@@ -198,9 +201,9 @@ export class LearnRepository {
     await this.preferences.remove(olderQueue)
   }
 
-  /** A step of a map is done. Without a network it waits as well. */
+  /** A step of a map is done. Without a network it waits as well, and lies on the device when this is over. */
   async completeOnMap(lesson: FinishedMapLesson): Promise<void> {
-    await this.mapCompletions.add(lesson, `${lesson.releaseId} ${lesson.nodeKey} ${lesson.lessonSlug}`)
+    await this.mapCompletions.keep(lesson, `${lesson.releaseId} ${lesson.nodeKey} ${lesson.lessonSlug}`)
   }
 
   /** A recording: the device's own copy, else its whole address. */

@@ -10,6 +10,7 @@ import { TestLifecycle } from '#features/coach/speech/test-coach.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import { type LessonCompletion, parseLearnCourse } from '../data/course.ts'
 import { layoutLearnCourse } from '../data/course-layout.ts'
+import type { FinishedLesson } from '../data/learn-repository.ts'
 import { LearningProgressStore } from '../data/progress.ts'
 import { lessonReadingTime } from './coach-pages.ts'
 import { type LessonHost, LessonPlayer } from './lesson-player.ts'
@@ -105,7 +106,10 @@ function device() {
   const files = memoryFiles()
   const lifecycle = new TestLifecycle()
   const said: string[] = []
-  const complete = vi.fn(async (): Promise<LessonCompletion | undefined> => told)
+  const complete = vi.fn(async (_: FinishedLesson, onKept?: () => void): Promise<LessonCompletion | undefined> => {
+    onKept?.()
+    return told
+  })
   const coach = {
     begin: async () => {},
     fit: async () => {},
@@ -159,7 +163,7 @@ test('what is read goes on by itself, board by board, and ends with the lesson',
     await vi.advanceTimersByTimeAsync(1000)
   }
   expect(seen).toEqual(['0 One.', '1 Two.', '- Read this.', 'finished'])
-  expect(complete).toHaveBeenCalledWith({ slug: 'first', lastStep: 1 })
+  expect(complete).toHaveBeenCalledWith({ slug: 'first', lastStep: 1 }, expect.any(Function))
   expect(player.onward).toMatchObject({ next: { path: '/learn/play/second' }, practiceSlug: 'first-more' })
 })
 

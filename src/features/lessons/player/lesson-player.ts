@@ -224,9 +224,10 @@ export class LessonPlayer {
     const { progress, learn, coach } = this.services
     this.leaveStep()
     this.isFinished = true
-    this.walk.save()
-    // Should the app end now, both are on their way.
-    void progress.flush().catch((error: unknown) => console.warn(`${error}`))
+    const save = () => {
+      this.walk.save()
+      void progress.flush().catch((error: unknown) => console.warn(`${error}`))
+    }
     const isHere = this.walk.loads.begin()
     const hear = (completion: LessonCompletion | undefined) => {
       if (!completion || !isHere()) return
@@ -235,8 +236,11 @@ export class LessonPlayer {
       })
       coach.tell('lessonCompleted', this.slug, true)
     }
-    const told = learn.complete({ slug: this.slug, lastStep: this.walk.steps.length - 1 })
-    const heard = told.then(hear).catch((error: unknown) => console.warn(`A finished lesson is not told: ${error}`))
+    const told = learn.complete({ slug: this.slug, lastStep: this.walk.steps.length - 1 }, save)
+    const heard = told.then(hear).catch((error: unknown) => {
+      console.warn(`A finished lesson is not told: ${error}`)
+      save()
+    })
     await Promise.race([heard, pause(answerPatience)])
     runInAction(() => {
       this.isEndShown = true

@@ -62,8 +62,9 @@ async function takeOver(preferences: Preferences, playerId: string, box: LadderC
   if (!kept.some(isOwn)) return
   for (const completion of kept.filter(isOwn)) {
     const { playerId: _, idempotencyKey, ...input } = completion
-    void box.add(input as unknown as LadderCompletion, String(idempotencyKey))
+    await box.keep(input as unknown as LadderCompletion, String(idempotencyKey))
   }
+  if (!box.isKept) return
   const others = kept.filter((completion) => !isOwn(completion))
   await preferences.write(
     earlierKey,

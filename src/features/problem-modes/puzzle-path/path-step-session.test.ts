@@ -38,3 +38,21 @@ it('stays where it is until what was played is kept', async () => {
   await session.change(1, async () => true)
   expect([session.group, session.visit]).toEqual([1, 2])
 })
+
+it('is done on this device only once the word to the server is kept', async () => {
+  const progress = new PathProgress(memoryPreferences(), memoryFiles(), { playerId: 'lin' })
+  const node = { key: 'n', lessonSlug: 'a', teachingLessonSlugs: ['a'], state: 'AVAILABLE', sequence: 1 }
+  const step = { key: 'k', map: { slug: 'm', releaseId: 'r' }, node } as unknown as MapStep
+  let keepWord = () => {}
+  const completeOnMap = () => new Promise<void>((kept) => (keepWord = kept))
+  const learn = { completeOnMap, loadMapLesson: async () => ({}) as never }
+  const session = new PathStepSession(step, 'en', { progress, learn, snackBars: { show: () => {} } })
+  session.start()
+  await expect.poll(() => session.set).toBeDefined()
+  const finished = session.set!.finished(3)
+  await new Promise((later) => setTimeout(later, 20))
+  expect([session.isDone, (await progress.completed('en')).size]).toEqual([false, 0])
+  keepWord()
+  await finished
+  expect([session.isDone, (await progress.completed('en')).has('k')]).toEqual([true, true])
+})

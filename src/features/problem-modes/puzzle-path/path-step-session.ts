@@ -172,12 +172,11 @@ export class PathStepSession {
       finished: async (lastStep) => {
         if (!(await this.ensureKept())) throw new Error('Teaching selection could not be saved')
         if (group !== undefined) return this.completeGroup(group)
-        const kept = own.endTeaching(lessonSlug).then(() => services.progress.complete(step, locale))
-        // The server hears of it as soon as there is a network, also if the app ends now.
-        services.learn
+        await services.learn
           .completeOnMap({ ...lesson, lastStep })
           .catch((error: unknown) => console.warn(`A step of the path is not told: ${error}`))
-        await kept
+        await own.endTeaching(lessonSlug)
+        await services.progress.complete(step, locale)
         runInAction(() => {
           this.isDone = true
         })
