@@ -32,16 +32,18 @@ export interface AnswerOptions<T> {
  * Shows something that the backend knows, kept and shared between pages:
  *
  *     const rating = useAnswer(['rating'], () => ratings.myRating())
+ *
+ * Where something else stands in for an answer that is late, `renew` puts the answer in its place.
  */
 export function useAnswer<T>(
   key: AnswerKey,
-  load: (signal: AbortSignal) => Promise<T>,
+  load: (signal: AbortSignal, renew: (answer: T) => void) => Promise<T>,
   { enabled = true, placeholder, again }: AnswerOptions<T> = {},
 ): Answer<T> {
   const scope = use(SessionScope)
   const query = useQuery({
     queryKey: [scope, ...key],
-    queryFn: ({ signal }) => load(signal),
+    queryFn: ({ signal, client, queryKey }) => load(signal, (answer) => client.setQueryData(queryKey, answer)),
     enabled,
     refetchInterval: again && (({ state }) => again(state.data)),
   })

@@ -7,8 +7,9 @@ import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { fill } from '#features/coach/words/fill.ts'
 import { CourseProgress } from '#features/learn/tree/learning-tree.ts'
-import { learnRepositoryProvider, lessonRouteFor } from '#features/lessons/data/learn-repository.ts'
+import { lessonRouteFor } from '#features/lessons/data/learn-repository.ts'
 import { learningProgressProvider } from '#features/lessons/data/progress.ts'
+import { useCourse } from '#features/lessons/data/use-course.ts'
 import { teachingJournalProvider } from '#features/local-play/teaching/teaching-journal.ts'
 import { gameOf } from '#features/local-play/teaching/teaching-record.ts'
 import { trainingStoresProvider } from '#features/local-play/training/data/training-store.ts'
@@ -19,7 +20,7 @@ import { PressableSurface } from '#ui/kit/pressable.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { usePageReturn } from '#ui/page-element.ts'
 import { Services, useService } from '#ui/services.ts'
-import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useSay } from '#ui/texts.ts'
 import { type FirstStep, firstLessons, nextFirstStep } from './first-step.ts'
 import Teacher from './teacher.tsx'
 import { firstStepTexts } from './texts.ts'
@@ -31,7 +32,6 @@ interface FirstStepCardProps {
 
 /** The coach takes somebody new by the hand: first lessons, then a game. */
 const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardProps) {
-  const texts = useTexts()
   const say = useSay()
   const locale = useAppLocale()
   const navigation = useNavigation()
@@ -39,7 +39,7 @@ const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardPr
   const { viewer } = useService(sessionControllerProvider)
   const { profile } = useCoachSpeech('home')
   const trainee = useTrainee()
-  const course = useAnswer(['course', locale], () => get(learnRepositoryProvider).loadCourse(locale, texts.course))
+  const course = useCourse()
   const records = useService(learningProgressProvider)
   const known = useAnswer(['first-days'], async () => {
     const [hasWonBefore] = await Promise.all([hasWonHere(get, trainee?.id ?? ''), records.reload()])

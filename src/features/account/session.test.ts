@@ -266,9 +266,8 @@ describe('a start without an answer', () => {
   ])('keeps the last player while the server is %s, and hears of it when it can', async (_, answer) => {
     const answers: Record<string, TestAnswer | Promise<TestAnswer>> = { viewer: answer }
     const { session, reconnected } = app(answers, signedIn)
-    const restored = session.restoreSession(async () => {})
-    await vi.advanceTimersByTimeAsync(4000)
-    await restored
+    void session.restoreSession(() => never)
+    await vi.advanceTimersByTimeAsync(3000)
     expect([session.isReady, session.viewer?.displayName]).toEqual([true, 'Mei'])
     expect(session.viewer?.internalCapabilities.has('PROBLEM_INSPECT')).toBe(true)
 
@@ -282,7 +281,7 @@ describe('a start without an answer', () => {
   it('does not wait for the settings of the account for ever', async () => {
     const { session } = app({}, signedIn)
     void session.restoreSession(() => never)
-    await vi.advanceTimersByTimeAsync(4000)
+    await vi.advanceTimersByTimeAsync(3000)
     expect([session.isReady, session.viewer?.id]).toEqual([true, 'mei'])
   })
 

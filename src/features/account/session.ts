@@ -23,8 +23,8 @@ import type { Viewer } from './viewer.ts'
 /** A guest waits this long for a token without a word, in milliseconds. */
 export const guestLimit = 1500
 
-/** The start waits this long for the backend's word on who is here, in milliseconds. */
-const restoreLimit = 4000
+/** The start waits this long for the backend's word on who is here, and for the rest of their settings, in milliseconds. */
+const restoreLimit = 3000
 
 /** Then it is asked again, also when nothing tells of a better connection. */
 const retryPause = 15_000
@@ -85,9 +85,9 @@ export class SessionController {
   async restoreSession(afterSignIn: () => Promise<unknown>) {
     try {
       if (await this.repository.hasStoredSession()) await this.restoreViewer()
-      // On a slow line the rest of the account's settings comes while the app is open.
+      // On a slow line the rest of the account's settings comes while the app is open, and a silent one is not waited for twice.
       const synced = this.viewer && afterSignIn().catch(logFailure('Auth success sync failed'))
-      if (synced) await Promise.race([synced, pause(restoreLimit)])
+      if (synced && !this.isUnconfirmed) await Promise.race([synced, pause(restoreLimit)])
     } catch (error) {
       logFailure('App initialization failed')(error)
     }

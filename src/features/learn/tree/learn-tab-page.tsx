@@ -6,6 +6,7 @@ import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { learnRepositoryProvider, lessonRoute, lessonRouteFor } from '#features/lessons/data/learn-repository.ts'
 import { learningProgressProvider } from '#features/lessons/data/progress.ts'
+import { useCourse } from '#features/lessons/data/use-course.ts'
 import { together, useAnswer } from '#ui/answer.ts'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -35,7 +36,7 @@ const LearnTabPage = observer(function LearnTabPage() {
   const [isChoosing, setChoosing] = useState(false)
   const curriculum = isTester ? half : 'all'
 
-  const answer = useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
+  const answer = useCourse()
   // Another window may have gone on.
   const known = useAnswer(['course', 'progress'], async () => {
     await records.reload()

@@ -1,8 +1,9 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { JsonMap } from '#core/json.ts'
 import { noAnswer, type SentRequest, testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
+import type { LearnCourse } from './course.ts'
 import { LearnRepository } from './learn-repository.ts'
 import { LearnOfflineStore } from './offline-store.ts'
 
@@ -66,6 +67,53 @@ test('without a network everything is there as it was last seen', async () => {
   network.isThere = true
   answers.course = { resolvedContentLocale: 'ZH_CN' }
   await expect(learn.loadCourse('en', 'Course')).rejects.toThrow('LOCALE_CONTENT_MISMATCH')
+})
+
+test('where the server stays silent, what the device has shows soon, and the answer when it comes', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const course = (title: string) => ({
+    ...seal,
+    slug: 'studio-interactive',
+    contentRevision: 2,
+    lessons: [{ slug: 'first', title, sequence: 1 }],
+  })
+  const { learn, answers } = setUp({ course: course('Old') })
+  const seen: unknown[] = []
+  const see = ({ lessons }: LearnCourse) => void seen.push(lessons[0]?.title)
+  see(await learn.loadCourse('en', '', see))
+  await vi.advanceTimersByTimeAsync(10_000)
+  let answer = (_: unknown) => {}
+  answers.course = () => new Promise((resolve) => (answer = resolve))
+  void learn.loadCourse('en', '', see).then(see)
+  await vi.advanceTimersByTimeAsync(2900)
+  expect(seen).toEqual(['Old'])
+  await vi.advanceTimersByTimeAsync(100)
+  expect(seen).toEqual(['Old', 'Old'])
+  answer({ data: { course: course('New') } })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(seen).toEqual(['Old', 'Old', 'New'])
+
+  // Who has nothing on the device waits for the server.
+  void learn.loadCourse('zhCn', '').then(see)
+  await vi.advanceTimersByTimeAsync(10_000)
+  answer({ data: { course: { ...course('Chinese'), resolvedContentLocale: 'ZH_CN' } } })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(seen.at(-1)).toBe('Chinese')
+})
+
+test('a lesson of a map, which is in no course, opens at once when the device has it', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const { learn, answers } = setUp({ knowledgeMapLesson: lesson('Path') })
+  const step = { courseSlug: 'map', releaseId: 'r', nodeKey: 'n', lessonSlug: 'first' }
+  await learn.loadMapLesson(step, 'en')
+  await vi.advanceTimersByTimeAsync(0)
+  answers.knowledgeMapLesson = () => new Promise(() => {})
+  const open = vi.fn()
+  void learn.loadMapLesson(step, 'en').then(open)
+  await vi.advanceTimersByTimeAsync(0)
+  expect(open).toHaveBeenCalled()
 })
 
 test('a lesson that the device has opens at once, unless the course knows a newer one', async () => {

@@ -1,3 +1,4 @@
+import { pause } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { FormatError, isJsonMap, type JsonMap, jsonMapsIn, readList, readMap } from '#core/json.ts'
 import { type AppUiLocale, appUiLocales, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
@@ -68,6 +69,12 @@ export const mapCompletionsProvider = outbox<FinishedMapLesson, void>('map-lesso
   },
 })
 
+/** Whoever has something on the device waits this long for the server, in milliseconds. */
+const patience = 3000
+
+/** Finds a document, by asking for it or on the device. */
+type Finder = (kind: OfflineKind, slug: string, locale: AppUiLocale, fetch: () => Promise<unknown>) => Promise<JsonMap>
+
 const olderQueue = 'learn_offline_complete_queue_v1'
 
 const olderServer = /Field '(stageJson|encounterJson)' in type 'LessonSegment' is undefined/
@@ -102,18 +109,28 @@ export class LearnRepository {
     private readonly preferences: Pick<Preferences, 'readText' | 'remove'>,
   ) {}
 
-  async loadCourse(locale: AppUiLocale, title: string): Promise<LearnCourse> {
+  /** `onLate` hears of the server's course where the device's own had to stand in for it. */
+  loadCourse(locale: AppUiLocale, title: string, onLate?: (course: LearnCourse) => void): Promise<LearnCourse> {
     const variables = { slug: courseSlug, appLocale: wireOf(locale) }
-    const payload = await this.load('course', courseSlug, locale, () => this.ask(courseQuery, variables))
-    const course = parseLearnCourse(payload)
-    this.lessons.set(contentWireOf(locale), course.lessons)
-    return layoutLearnCourse(course, title)
+    return this.inTime(async (find) => {
+      const payload = await find('course', courseSlug, locale, () => this.ask(courseQuery, variables))
+      const course = parseLearnCourse(payload)
+      this.lessons.set(contentWireOf(locale), course.lessons)
+      return layoutLearnCourse(course, title)
+    }, onLate)
   }
 
   /** All maps that are published. */
-  async loadKnowledgeMaps(locale: AppUiLocale): Promise<readonly KnowledgeMap[]> {
+  loadKnowledgeMaps(
+    locale: AppUiLocale,
+    onLate?: (maps: readonly KnowledgeMap[]) => void,
+  ): Promise<readonly KnowledgeMap[]> {
+    return this.inTime((find) => this.findKnowledgeMaps(locale, find), onLate)
+  }
+
+  private async findKnowledgeMaps(locale: AppUiLocale, find: Finder): Promise<readonly KnowledgeMap[]> {
     const listSlug = 'published'
-    const catalogue = await this.load('knowledge-maps', listSlug, locale, async () => {
+    const catalogue = await find('knowledge-maps', listSlug, locale, async () => {
       const maps = readList(await this.ask(publishedKnowledgeMaps, { appLocale: wireOf(locale) }))
       // Kept like everything else, it needs a name and an edition: those of its newest map.
       const [newest] = maps.map((map) => readMap(map)).toSorted((a, b) => Number(b.releaseNo) - Number(a.releaseNo))
@@ -128,17 +145,13 @@ export class LearnRepository {
     return Promise.all(
       readList(catalogue.maps).map(async (entry) => {
         const { slug, releaseId } = parsePublishedMap(readMap(entry))
-        const map = await this.loadKnowledgeMap(slug, locale)
+        const variables = { slug, appLocale: wireOf(locale) }
+        const map = parseKnowledgeMap(
+          await find('knowledge-map', slug, locale, () => this.ask(knowledgeMapQuery, variables)),
+        )
         if (map.releaseId !== releaseId) throw new FormatError('Knowledge map release changed while loading')
         return map
       }),
-    )
-  }
-
-  private async loadKnowledgeMap(slug: string, locale: AppUiLocale): Promise<KnowledgeMap> {
-    const variables = { slug, appLocale: wireOf(locale) }
-    return parseKnowledgeMap(
-      await this.load('knowledge-map', slug, locale, () => this.ask(knowledgeMapQuery, variables)),
     )
   }
 
@@ -154,22 +167,22 @@ export class LearnRepository {
   }
 
   private async openLesson(slug: string, locale: AppUiLocale, fetch: () => Promise<unknown>) {
-    const fresh = () => this.load('lesson', slug, locale, fetch)
+    const fresh = () => this.inTime((find) => find('lesson', slug, locale, fetch))
     const kept = await this.copyOf(slug, locale)
     if (!kept) return readLessonContent(await fresh())
     void fresh().catch(() => {})
     return readLessonContent(kept)
   }
 
-  /** A lesson as the device keeps it, if it is the one of the course. */
+  /** A lesson as the device keeps it, unless the course knows a newer one. Those of maps may be in no course. */
   private async copyOf(slug: string, locale: AppUiLocale): Promise<JsonMap | undefined> {
     const language = contentWireOf(locale)
     const read = (kind: OfflineKind, slug: string) => this.stored.read(kind, slug, language).catch(() => undefined)
     const kept = await read('lesson', slug)
     if (!kept) return undefined
     const lessons = this.lessons.get(language) ?? parseLearnCourse((await read('course', courseSlug)) ?? {}).lessons
-    const isNewest = lessons.some((lesson) => lesson.slug === slug && lesson.contentRevision === kept.revisionNo)
-    return isNewest ? kept : undefined
+    const newest = lessons.find((lesson) => lesson.slug === slug)?.contentRevision ?? 0
+    return newest <= Number(kept.revisionNo) ? kept : undefined
   }
 
   /** Brings a lesson to the device before somebody opens it. */
@@ -226,13 +239,20 @@ export class LearnRepository {
     }
   }
 
+  /** As the server has it. Where it stays silent, what the device has comes first, and the answer when it is there. */
+  private async inTime<T>(read: (find: Finder) => Promise<T>, onLate?: (answer: T) => void): Promise<T> {
+    let isThere = false
+    const answer = read(this.load).finally(() => {
+      isThere = true
+    })
+    const kept = pause(patience).then(() => (isThere ? answer : read(this.recall)))
+    const first = await Promise.race([answer, kept.catch(() => answer)])
+    if (!isThere) answer.then(onLate, () => {})
+    return first
+  }
+
   /** From the server, or without a network as it was last seen; always in the language that was asked for. */
-  private async load(
-    kind: OfflineKind,
-    slug: string,
-    locale: AppUiLocale,
-    fetch: () => Promise<unknown>,
-  ): Promise<JsonMap> {
+  private readonly load: Finder = async (kind, slug, locale, fetch) => {
     const language = contentWireOf(locale)
     let payload: unknown
     let isFresh = true
@@ -247,6 +267,12 @@ export class LearnRepository {
     if (payload.resolvedContentLocale !== language) throw new FormatError('LOCALE_CONTENT_MISMATCH')
     if (isFresh) void this.stored.store(kind, payload).catch(() => {})
     return payload
+  }
+
+  private readonly recall: Finder = async (kind, slug, locale) => {
+    const kept = await this.stored.read(kind, slug, contentWireOf(locale))
+    if (!kept) throw new FormatError(`This device has no ${kind} ${slug}`)
+    return kept
   }
 }
 

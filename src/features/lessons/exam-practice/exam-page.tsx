@@ -1,6 +1,5 @@
 import { observer } from 'mobx-react-lite'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
-import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -8,7 +7,7 @@ import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { contentLanguageOf, textIn } from '../content/lesson.ts'
-import { learnRepositoryProvider } from '../data/learn-repository.ts'
+import { useCourse } from '../data/use-course.ts'
 import { LessonLoadErrorView, LessonLoadingView } from '../player/lesson-views.tsx'
 import { newQuestionVoice } from '../player/question-voice.ts'
 import type { LessonQuestionStatus } from '../question/question-header.tsx'
@@ -32,9 +31,7 @@ const statuses: Readonly<Record<string, LessonQuestionStatus>> = {
 /** The exam's own name, as the course tells it. */
 function useTitle(slug: string): string {
   const texts = useTexts()
-  const locale = useAppLocale()
-  const learn = useService(learnRepositoryProvider)
-  const { data } = useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
+  const { data } = useCourse()
   return data?.lessons.find((lesson) => lesson.slug === slug)?.title ?? texts.exam
 }
 

@@ -4,13 +4,13 @@ import { apiClientProvider } from '#core/net/api-client.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
-import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { learnRepositoryProvider } from '../data/learn-repository.ts'
 import { learningProgressProvider } from '../data/progress.ts'
+import { useCourse } from '../data/use-course.ts'
 import { boardStateOf } from '../player/lesson-board-state.ts'
 import { LessonBody } from '../player/lesson-body.tsx'
 import { newLessonCoach } from '../player/lesson-coach-remarks.ts'
@@ -34,7 +34,7 @@ export default observer(function PracticePage({ slug }: PracticePageProps) {
   const locale = useAppLocale()
   const navigation = useNavigation()
   const learn = useService(learnRepositoryProvider)
-  const { data: course } = useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
+  const { data: course } = useCourse()
   const { practice, speech } = useController((get) => {
     const coach = newLessonCoach(get)
     const practice = new Practice(slug, locale, {

@@ -8,5 +8,5 @@ import { useAppLocale } from '#ui/texts.ts'
 export function usePublishedMaps(): Answer<readonly KnowledgeMap[]> {
   const learn = useService(learnRepositoryProvider)
   const locale = useAppLocale()
-  return useAnswer(['knowledge-maps', locale], () => learn.loadKnowledgeMaps(locale))
+  return useAnswer(['knowledge-maps', locale], (_, renew) => learn.loadKnowledgeMaps(locale, renew))
 }
