@@ -57,8 +57,25 @@ async function openApp(request: Request): Promise<Response> {
   const kept = await caches.match('/')
   if (!kept) return fetch(request)
   const limit = new Promise<Response>((resolve) => setTimeout(resolve, slowNetwork, kept))
-  const fresh = fetch(request).then((answer) => (answer.status >= 500 ? kept : answer))
-  return Promise.race([fresh, limit]).catch(() => kept)
+  const fresh = async () => {
+    const answer = await fetch(request)
+    if (answer.status >= 500) return kept
+    await bringFilesOf(answer.clone())
+    return answer
+  }
+  return Promise.race([fresh(), limit]).catch(() => kept)
+}
+
+/** Without its own script a page stays empty. The browser keeps what has come, and the page finds it there. */
+async function bringFilesOf(page: Response) {
+  const bring = async (file: string) => {
+    if (await caches.match(file, anyWay)) return
+    const answer = await fetch(file)
+    if (!answer.ok) throw new Error(`${file} did not come`)
+    await answer.blob()
+  }
+  const files = (await page.text()).matchAll(/ (?:src|href)="(\/static\/[^"]+)"/g)
+  await Promise.all(Array.from(files, ([, file]) => bring(file!)))
 }
 
 /** The names of built files change with what is in them. */
