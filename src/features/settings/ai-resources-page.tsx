@@ -87,7 +87,7 @@ const AiResourcesPage = observer(function AiResourcesPage() {
       <div className="flex flex-wrap gap-x-3 gap-y-2">
         <Button
           data-key="aiPractice.resources.prepare"
-          className="grow whitespace-nowrap"
+          className="grow"
           icon={<Download />}
           busy={work.running === 'fetch'}
           disabled={!viewer || work.isRunning}
@@ -98,7 +98,7 @@ const AiResourcesPage = observer(function AiResourcesPage() {
         <Button
           kind="secondary"
           data-key="aiPractice.resources.cleanup"
-          className="grow whitespace-nowrap"
+          className="grow"
           icon={<Trash2 />}
           disabled={work.isRunning}
           onClick={resources.remove}

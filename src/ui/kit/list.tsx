@@ -74,7 +74,7 @@ export function RowBody({ icon, title, subtitle, value, end, onward = false }: R
         <span className="flex min-w-0 flex-[1_1_6em] flex-col py-0.5">
           <span className="line-clamp-3">{title}</span>
           {subtitle && (
-            <span className="line-clamp-6 text-sm text-muted">
+            <span className="line-clamp-10 text-sm text-muted">
               {typeof subtitle === 'string' ? <Facts>{subtitle}</Facts> : subtitle}
             </span>
           )}

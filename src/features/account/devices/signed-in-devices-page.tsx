@@ -129,7 +129,7 @@ function SessionRow({ session, end }: { session: UserSession; end: ReactNode }) 
     <AppCard data-key={`login_devices.session.${id}`} className="flex items-center gap-4 p-4">
       <Icon aria-hidden className="size-7 flex-none text-primary" />
       <div className="min-w-0 flex-1">
-        <p className="flex items-center gap-2">
+        <p className="flex flex-wrap items-center gap-x-2">
           <span className="line-clamp-2 font-semibold">{deviceLabel}</span>
           {current && (
             <span className="flex-none rounded-full bg-green-soft px-2.5 py-0.5 text-xs font-semibold text-on-green-soft">
