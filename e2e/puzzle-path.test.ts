@@ -67,6 +67,10 @@ test('the end of a chapter is celebrated once, without a network too, and what w
   )
   const page = await app.openDevice({ reducedMotion: 'reduce' })
   await enter(page, app.origin, ann, '/puzzle-path')
+  // The path opens where the player stands.
+  const placeOfPlayer = async () => (await currentStone(page).boundingBox())?.y
+  await expect.poll(placeOfPlayer).toBeGreaterThan(0)
+  expect(await placeOfPlayer()).toBeLessThan(page.viewportSize()!.height)
   await stone(page, 'forest', 12).tap()
   await keyed(page, 'lesson.body').waitFor()
   await loseNetwork(page)
