@@ -151,17 +151,20 @@ it('still shows the way back into the game while the server gives no answer', as
   expect(hub.activeRoomId).toBe('room')
 })
 
-it('tells who waits for a friend, once, that the friend has come', async () => {
+it('tells who waits for a friend, once each, that the friend has come and that the game begins', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   onTestFinished(() => void vi.useRealTimers())
   const session = testSession()
-  const { hub, server, snackBars, opened } = await openHub({ game: { ...session, seats: session.seats.slice(0, 1) } })
+  const waiting = testSession({ status: 'waiting' })
+  const { hub, server, snackBars, opened } = await openHub({ game: { ...waiting, seats: session.seats.slice(0, 1) } })
   await vi.advanceTimersByTimeAsync(5000)
   expect(snackBars.show).not.toHaveBeenCalled()
-  server.activeGameSession.mockResolvedValue(session)
-  await vi.advanceTimersByTimeAsync(10_000)
-  expect(hub.activeGame).toBe(session)
-  expect(snackBars.show).toHaveBeenCalledOnce()
+  for (const [times, next] of [waiting, session].entries()) {
+    server.activeGameSession.mockResolvedValue(next)
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(hub.activeGame).toBe(next)
+    expect(snackBars.show).toHaveBeenCalledTimes(times + 1)
+  }
   snackBars.show.mock.calls[0]![1]!()
   expect(opened).toEqual([['/play/room', undefined]])
 })

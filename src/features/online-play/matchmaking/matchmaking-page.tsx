@@ -4,10 +4,12 @@ import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { CopyInviteButton } from '#features/online-room/invites/copy-invite-button.tsx'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useScreenSize } from '#ui/layout.ts'
 import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
@@ -32,9 +34,12 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   // The room opens right after the countdown. Should its code not come now, the room asks for it again.
   useEffect(() => void import('#features/online-room/screen/room-page.tsx').catch(() => {}), [])
   const { stage, queue, link } = match
-  // Nobody steals away from an opponent who has just been found.
-  const isBound =
+  const { width, height } = useScreenSize()
+  const isSideways = height < Math.min(width, 560)
+  const hasOpponent =
     !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown', 'playing'].includes(stage)
+  // Nobody steals away from an opponent who has just been found. A friend may take long to say "Ready".
+  const isBound = hasOpponent && !match.mustSayReady
   useHoldBack(isBound || queue.cancelling.isRunning, () => {})
 
   if (stage === 'queued' && queue.ticket) {
@@ -57,6 +62,7 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   return (
     <Page
       title={texts.onlinePlay}
+      width={isSideways ? 'home' : 'narrow'}
       back={isBound ? false : '/play'}
       onBack={toHub}
       backKey="match.back"
@@ -76,8 +82,8 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
             </Button>
           }
         />
-      ) : isBound || match.isWaitingForPlayers ? (
-        <MatchPanel match={match} />
+      ) : hasOpponent || match.isWaitingForPlayers ? (
+        <MatchPanel match={match} isSideways={isSideways} />
       ) : (
         <LoadingState />
       )}
@@ -85,36 +91,45 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   )
 })
 
-const MatchPanel = observer(function MatchPanel({ match }: { match: MatchExperience }) {
+/** Both players and, in sight at once, what there is to do: on a phone held sideways beside them. */
+const MatchPanel = observer(function MatchPanel({
+  match,
+  isSideways,
+}: {
+  match: MatchExperience
+  isSideways: boolean
+}) {
   const texts = useTexts()
   const { session, stage, isWaitingForPlayers } = match
   return (
-    <div className="flex flex-col items-center gap-6 text-center">
-      <h2 className="font-display text-2xl font-semibold">
+    <div className={classNames('grid items-center gap-6 text-center', isSideways && 'grid-cols-[3fr_2fr] gap-y-3')}>
+      <h2 className="col-span-full font-display text-2xl font-semibold">
         {isWaitingForPlayers ? texts.waitingForOpponent : texts.matchFound}
       </h2>
       <MatchPlayersHeader session={session} />
-      <div className="grid min-h-24 w-full place-items-center">
-        {isWaitingForPlayers && session ? (
-          <div className="flex w-full flex-col items-center gap-4">
-            <StonesTurning className="text-[44px]" />
-            <CopyInviteButton wide roomId={session.roomId} data-key="match.copy_invite" />
-          </div>
-        ) : stage === 'countdown' || stage === 'playing' ? (
-          <StartCountdown match={match} />
-        ) : (
-          <p className="text-muted">{session ? texts.bothPlayersArePreparingTheBoard : texts.connecting}</p>
-        )}
-      </div>
-      {!session && !match.isRevealing && (
-        <div className="flex flex-col items-center gap-4">
-          <p className="text-balance text-muted">{texts.theMatchSucceededButFullGame}</p>
-          <Button kind="secondary" data-key="match.retry" onClick={match.link?.returnHere}>
-            {texts.retry}
-          </Button>
+      <div className={classNames('flex flex-col items-center', isSideways ? 'gap-3' : 'gap-6')}>
+        <div className={classNames('grid w-full place-items-center', !isSideways && 'min-h-24')}>
+          {isWaitingForPlayers && session ? (
+            <div className="flex w-full flex-col items-center gap-4">
+              <StonesTurning className="text-[44px]" />
+              <CopyInviteButton wide roomId={session.roomId} data-key="match.copy_invite" />
+            </div>
+          ) : stage === 'countdown' || stage === 'playing' ? (
+            <StartCountdown match={match} />
+          ) : (
+            <p className="text-muted">{session ? texts.bothPlayersArePreparingTheBoard : texts.connecting}</p>
+          )}
         </div>
-      )}
-      {match.mustSayReady && <ReadyButton match={match} />}
+        {!session && !match.isRevealing && (
+          <div className="flex flex-col items-center gap-4">
+            <p className="text-balance text-muted">{texts.theMatchSucceededButFullGame}</p>
+            <Button kind="secondary" data-key="match.retry" onClick={match.link?.returnHere}>
+              {texts.retry}
+            </Button>
+          </div>
+        )}
+        {match.mustSayReady && <ReadyButton match={match} />}
+      </div>
     </div>
   )
 })
