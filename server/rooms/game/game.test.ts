@@ -345,6 +345,16 @@ describe('who is there', () => {
     expect(atTime(atTime(slow, now + 3000), now + 4000).status).toBe('PLAYING')
   })
 
+  test.each([
+    ['a friend who is to say so', true, 10 * minute],
+    ['an app that says so by itself', false, 15_000],
+  ])('%s has its time to get ready', (_who, byHand, time) => {
+    const setting = { ...room, byHand, estimate: 'DISABLED' } as const
+    const opened = openRoom(setting, { black: sitter('ann'), white: sitter('bob') }, now)
+    expect(atTime(opened, now + time - 1).status).toBe('WAITING')
+    expect(atTime(opened, now + time)).toMatchObject({ status: 'ABORTED', end: { reason: 'WAITING_TIMEOUT' } })
+  })
+
   test('white begins with handicap, and the stones are told', () => {
     room = begin({ handicap: 3 })
     play('E5')
