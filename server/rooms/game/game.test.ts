@@ -130,6 +130,8 @@ describe('the clock', () => {
     play('C3')
     const { clock } = room.news.at(-1)!.state!
     expect(currentClock(clock, now + 7000)).toMatchObject({ whiteMainMs: 5 * minute - 7000, blackMainMs: 299_000 })
+    // Before it runs again after an outage, it says when it will.
+    expect(currentClock(clock, now - 3000)).toBe(clock)
   })
 })
 

@@ -114,7 +114,9 @@ export function currentClock(clock: WireClock | undefined, now: number): WireClo
     periods: clock[`${side}ByoLeft`],
     periodMs: clock[`${side}ByoTimeMs`],
   }
-  const elapsed = Math.max(now - Date.parse(clock.lastTickAt), 0)
+  const elapsed = now - Date.parse(clock.lastTickAt)
+  // After an outage players have a moment to come back before it runs.
+  if (elapsed < 0) return clock
   const left = timeAfter(before, elapsed, clock.byoPeriodMs) ?? { mainMs: 0, periods: 0, periodMs: 0 }
   return {
     ...clock,

@@ -223,6 +223,7 @@ export function parseGameSession(value: unknown): GameSession {
   const fallbackVersion = intForm(json.stateVersion)
   const gameVersion = intForm(json.gameVersion, fallbackVersion)
   const goRanks = { black: json.blackGoRank, white: json.whiteGoRank }
+  const start = parseStart(required(json, 'start'))
   return {
     roomId: trimmedText(json.roomId) ?? '',
     mode: named(json.mode, modes, 'casual'),
@@ -243,11 +244,11 @@ export function parseGameSession(value: unknown): GameSession {
     captured: { black: intForm(position.capturedBlack), white: intForm(position.capturedWhite) },
     koPoint: parsePointOn(boardSize, position.koPoint),
     positionHash: optionalTextForm(position.positionHash) ?? '',
-    clock: parseClock(json.clock),
+    clock: parseClock(json.clock, start.serverTime),
     seats: mapsIn(json.seats ?? json.players)
       .map(parseSeat)
       .map((seat) => ({ ...seat, goRank: seat.goRank ?? trimmedText(goRanks[seat.color]) })),
-    start: parseStart(required(json, 'start')),
+    start,
     score: parseScore(json.score, boardSize),
     winner: parseStoneColorWire(json.winnerColor),
     result: trimmedText(json.result),
@@ -338,8 +339,10 @@ export function parseSeat(json: JsonMap): GameSeat {
   }
 }
 
-export function parseClock(json: unknown): GameClock | undefined {
+export function parseClock(json: unknown, serverTime?: Date): GameClock | undefined {
   if (!isJsonMap(json)) return undefined
+  // After an outage it stands a little longer.
+  const standsMs = (parseIsoDate(json.lastTickAt)?.getTime() ?? 0) - (serverTime?.getTime() ?? Number.POSITIVE_INFINITY)
   const side = (main: unknown, periods: unknown, period: unknown): ClockTime => ({
     mainMs: intForm(main),
     periods: intForm(periods),
@@ -351,7 +354,7 @@ export function parseClock(json: unknown): GameClock | undefined {
     black: side(json.blackMainMs, json.blackByoLeft, json.blackByoTimeMs),
     white: side(json.whiteMainMs, json.whiteByoLeft, json.whiteByoTimeMs),
     running: parseStoneColorWire(json.runningColor),
-    readAt: performance.now(),
+    readAt: performance.now() + Math.max(standsMs, 0),
   }
 }
 

@@ -117,13 +117,14 @@ export const roomChannel = gql`
 export function parseRoomEvent({ roomChannel: value }: JsonMap): RoomEvent {
   const json = readMap(value, 'roomChannel')
   const snapshot = isJsonMap(json.snapshot) ? json.snapshot : undefined
+  const serverTime = parseIsoDate(json.serverTime ?? json.occurredAt)
   return {
     sequence: intForm(json.sequence),
     type: trimmedText(json.type)?.toUpperCase() ?? '',
     gameVersion: intForm(json.gameVersion),
     presenceVersion: intForm(json.presenceVersion),
-    serverTime: parseIsoDate(json.serverTime ?? json.occurredAt),
-    state: parseEventState(json.state, json.move),
+    serverTime,
+    state: parseEventState(json.state, json.move, serverTime),
     presence: parsePresence(json.presence),
     negotiation: [json.negotiation, snapshot?.negotiation].find(isJsonMap),
     snapshot: snapshot && {
@@ -152,7 +153,7 @@ export function parseCommandResult(value: unknown): RoomEvent {
   }
 }
 
-function parseEventState(json: unknown, move: unknown): RoomEventState | undefined {
+function parseEventState(json: unknown, move: unknown, serverTime?: Date): RoomEventState | undefined {
   if (!isJsonMap(json)) return undefined
   const boardSize = intForm(json.boardSize, 19)
   const lastMove = [move, json.lastMove].find(isJsonMap)
@@ -165,7 +166,7 @@ function parseEventState(json: unknown, move: unknown): RoomEventState | undefin
     captured: { black: intForm(json.capturedBlack), white: intForm(json.capturedWhite) },
     koPoint: parsePointOn(boardSize, json.koPoint),
     status: parseSessionStatus(json.phase),
-    clock: parseClock(json.clock),
+    clock: parseClock(json.clock, serverTime),
     score: parseScore(json.score, boardSize),
     move: lastMove && parseMove(lastMove, boardSize),
     winner: parseStoneColorWire(json.winnerColor),
