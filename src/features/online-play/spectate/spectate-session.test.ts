@@ -31,7 +31,7 @@ const move = (number: number): RoomEvent =>
   }) as unknown as RoomEvent
 
 const statusChanges = new Events<GraphqlWsStatus>()
-const socket = { status: 'open' as GraphqlWsStatus, statusChanges }
+const socket = { status: 'open' as GraphqlWsStatus, statusChanges, check: vi.fn() }
 const load = vi.fn<() => Promise<SpectateLoad>>()
 let heard: { next(event: RoomEvent): void; complete?(): void }
 let after: () => number
@@ -74,8 +74,11 @@ it('follows from the picture on, and an older picture takes nothing back', async
   socket.status = 'open'
   await vi.advanceTimersByTimeAsync(2400)
   const asked = load.mock.calls.length
+  socket.check.mockClear()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(load).toHaveBeenCalledTimes(asked)
+  // A line that has died without a word would look like a long thought.
+  expect(socket.check).toHaveBeenCalledTimes(12)
   stop()
 })
 

@@ -16,6 +16,9 @@ const refusals: Readonly<Record<string, Sayable>> = {
   WATCH_DISABLED: 'spectatingIsDisabledForThisGame',
 }
 
+/** A connection can go silent without being closed: who watches is not to take that for a long thought. */
+const checkPause = 5000
+
 /** Between two tries, so that many who lost the line together don't come back together. */
 const retryPause = () => 1600 + 800 * Math.random()
 
@@ -58,9 +61,11 @@ export class SpectateSession {
         if (status !== 'open' && this.session) this.retry.set(retryPause(), this.load)
       }),
     )
+    const checks = setInterval(() => this.service.socket.check(), checkPause)
     void this.load()
     return () => {
       here = false
+      clearInterval(checks)
       stop()
       this.leaveChannel?.()
       this.order.stop()
