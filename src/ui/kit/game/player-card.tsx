@@ -1,5 +1,5 @@
 import './player-card.css'
-import type { ComponentProps } from 'react'
+import type { ComponentProps, CSSProperties } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { classNames } from '../class-names.ts'
 import { PlayerAvatar } from '../picture/avatar.tsx'
@@ -51,12 +51,18 @@ export interface PlayerCardProps {
   readonly 'data-key'?: string
 }
 
+/** What fits beside the picture on a small phone: so many letters in small, so many in full size. */
+const lettersInLine = 11
+const shortName = 8
+
 /** Who plays, with which stones, and how much time they have. */
 export function PlayerCard(props: PlayerCardProps) {
   const { black, name, line, notice, isTurn, remainingMs, periods, time, badge, alignEnd, onTap } = props
   const texts = useTexts()
-  // A word that is too long is cut, not broken.
-  const isOneWord = !name.trim().includes(' ')
+  const words = name.trim().split(/\s+/)
+  // Its letters get smaller until the longest word fits. What is too long even so is cut, not broken.
+  const letters = Math.max(...words.map((word) => word.length))
+  const isOneLine = words.length === 1 || letters > lettersInLine
   const color = black ? texts.black : texts.white
   const clock =
     time ?? (remainingMs !== undefined && formatClock(remainingMs) + (periods === undefined ? '' : ` · ×${periods}`))
@@ -77,12 +83,10 @@ export function PlayerCard(props: PlayerCardProps) {
         )}
       </span>
       <span className="@container min-w-0 flex-1">
-        {/* On a short screen a second line would be taken from the board. */}
         <strong
-          className={classNames(
-            'font-semibold',
-            isOneWord ? 'block truncate' : 'line-clamp-2 [@media(max-height:44rem)]:line-clamp-1',
-          )}
+          className={classNames('player-name', isOneLine && 'block truncate')}
+          data-long={name.length > shortName || undefined}
+          style={{ '--letters': letters } as CSSProperties}
         >
           {name}
         </strong>
