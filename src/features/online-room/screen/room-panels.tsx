@@ -224,25 +224,22 @@ export const ReviewBar = observer(function ReviewBar({ room, onReport, onExit }:
   const count = room.session?.moves.length ?? 0
   const cursor = room.reviewCursor ?? count
   return (
-    <div data-key="match.inplace_review_bar" className="flex w-full items-center">
-      <MoveSteps isGame name="match.review" at={cursor} last={count} onGo={room.setReviewCursor}>
-        {count > 0 && (
-          <Slider
-            label={texts.moveX(cursor)}
-            className="min-w-0 flex-1"
-            min={0}
-            max={count}
-            value={cursor}
-            onValueChange={room.setReviewCursor}
-          />
-        )}
-      </MoveSteps>
-      <IconButton label={texts.gameReport} data-key="match.review.report" disabled={!onReport} onClick={onReport}>
-        <ChartSpline />
-      </IconButton>
-      <IconButton label={texts.close} data-key="workspace.exit_review" onClick={onExit}>
-        <X />
-      </IconButton>
+    <div data-key="match.inplace_review_bar" className="review-bar">
+      {count > 0 && (
+        <Slider label={texts.moveX(cursor)} min={0} max={count} value={cursor} onValueChange={room.setReviewCursor} />
+      )}
+      <div className="flex items-center">
+        <MoveSteps isGame name="match.review" at={cursor} last={count} onGo={room.setReviewCursor}>
+          {/* The line above the board names the move. */}
+          {false}
+        </MoveSteps>
+        <IconButton label={texts.gameReport} data-key="match.review.report" disabled={!onReport} onClick={onReport}>
+          <ChartSpline />
+        </IconButton>
+        <IconButton label={texts.close} data-key="workspace.exit_review" onClick={onExit}>
+          <X />
+        </IconButton>
+      </div>
     </div>
   )
 })
