@@ -1,5 +1,6 @@
+import './placement-confirmation-bar.css'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
 import { formatPointLabel } from '#core/go/notation.ts'
 import { Button } from '../kit/button.tsx'
 import { useOwnTexts, useTexts } from '../texts.ts'
@@ -10,24 +11,29 @@ import type { SwipeOutcome } from './touch/placement-gesture.ts'
 interface PlacementConfirmationBarProps {
   readonly placement: MovePlacement
   readonly boardSize: number
+  /** Nothing can be played now: the actions are there, whatever is chosen. */
+  readonly isResting?: boolean
   /** What tests find its buttons by. */
   readonly keys?: { readonly cancel: string; readonly play: string }
-  /** The game's actions, whose place it takes while a point is chosen. */
+  /** The game's actions: while a point is chosen they give their place to it. */
   readonly children?: ReactNode
 }
 
 const gameKeys = { cancel: 'match.confirm_bar.cancel', play: 'match.confirm_bar.play' }
 
-/** Says which point is chosen and what plays it. */
+/** Says which point is chosen and what plays it. It comes and goes while the board keeps its place. */
 export const PlacementConfirmationBar = observer(function PlacementConfirmationBar(
   props: PlacementConfirmationBarProps,
 ) {
-  const { placement, boardSize, keys = gameKeys, children } = props
-  const { pending: point, outcome, dragging } = placement
+  const { placement, boardSize, isResting = false, keys = gameKeys, children } = props
+  const { outcome, dragging } = placement
+  const pending = isResting ? null : placement.pending
+  // What has just been played or given up is still read while it fades.
+  const [point, setPoint] = useState(pending)
+  if (pending && pending !== point) setPoint(pending)
   const mode = placement.mode ?? 'confirm'
   const texts = useTexts()
   const own = useOwnTexts(boardTexts)
-  if (!point) return children
   const swipeHints: Record<SwipeOutcome, string> = {
     confirm: texts.releaseToPlay,
     cancel: texts.releaseToCancel,
@@ -39,24 +45,38 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
     doubleTap: texts.tapTheSamePointAgainToPlay,
   }
   return (
-    <div className="flex w-full items-center gap-2">
-      <strong className="font-semibold tabular-nums">{formatPointLabel(boardSize, point.column, point.row)}</strong>
-      <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-xs">
-        {hints[mode]}
-      </span>
-      <Button kind="secondary" size="small" className="px-3!" data-key={keys.cancel} onClick={placement.cancelPending}>
-        {texts.cancel}
-      </Button>
-      {mode !== 'doubleTap' && (
-        <Button
-          size="small"
-          data-key={keys.play}
-          // Swiping is no way to play for those who cannot see the board.
-          className={mode === 'swipe' ? 'sr-only focus:not-sr-only' : 'px-3!'}
-          onClick={placement.confirmPending}
-        >
-          {own.play}
-        </Button>
+    <div className="placement-bars">
+      {/* A second tap on "Play" is not meant for them. */}
+      <div inert={pending !== null} className={pending ? undefined : 'settling'}>
+        {children}
+      </div>
+      {point && (
+        <div inert={pending === null} className="flex-row gap-2 px-2">
+          <strong className="font-semibold tabular-nums">{formatPointLabel(boardSize, point.column, point.row)}</strong>
+          <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-xs">
+            {hints[mode]}
+          </span>
+          <Button
+            kind="secondary"
+            size="small"
+            className="px-3!"
+            data-key={keys.cancel}
+            onClick={placement.cancelPending}
+          >
+            {texts.cancel}
+          </Button>
+          {mode !== 'doubleTap' && (
+            <Button
+              size="small"
+              data-key={keys.play}
+              // Swiping is no way to play for those who cannot see the board.
+              className={mode === 'swipe' ? 'sr-only focus:not-sr-only' : 'px-3!'}
+              onClick={placement.confirmPending}
+            >
+              {own.play}
+            </Button>
+          )}
+        </div>
       )}
     </div>
   )

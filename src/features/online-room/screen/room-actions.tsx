@@ -22,7 +22,6 @@ import { describeResult } from '#core/go/game-result.ts'
 import { passesEndGame } from '#core/go/rules.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import { Button } from '#ui/kit/button.tsx'
-import { ActionBar } from '#ui/kit/card.tsx'
 import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/overlay/dialog.tsx'
@@ -189,14 +188,12 @@ export const RoomActions = observer(function RoomActions({
   ]
   return (
     <>
-      <ActionBar docked className="px-1.5">
-        <ToolRow
-          labels={board3d}
-          tools={tools}
-          more={{ key: 'online.more', sheetKey: 'online.more_sheet', tools: more }}
-          afterMore={nowAndThen}
-        />
-      </ActionBar>
+      <ToolRow
+        labels={board3d}
+        tools={tools}
+        more={{ key: 'online.more', sheetKey: 'online.more_sheet', tools: more }}
+        afterMore={nowAndThen}
+      />
       <ResignDialog
         open={isResigning && !isFinished}
         note={counting.count && say(counting.count.text)}

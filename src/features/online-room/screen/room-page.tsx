@@ -149,25 +149,23 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const below = (
     <div className="room-below">
       <NegotiationBar room={room} />
-      {placement.pending ? (
-        <ActionBar docked className="px-4 py-2">
-          <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? 19} />
-        </ActionBar>
-      ) : isReviewing ? (
-        <ActionBar docked className="px-1">
-          <ReviewBar room={room} onReport={report} onExit={() => review(false)} />
-        </ActionBar>
-      ) : (
-        <RoomActions
-          room={room}
-          chat={chat}
-          onCount={countNow}
-          onReview={() => review(true)}
-          onReport={report}
-          onResult={() => setResultClosed(false)}
-          onEstimate={openEstimate}
-        />
-      )}
+      <ActionBar docked className="px-1.5">
+        <PlacementConfirmationBar placement={placement} boardSize={session?.boardSize ?? 19}>
+          {isReviewing ? (
+            <ReviewBar room={room} onReport={report} onExit={() => review(false)} />
+          ) : (
+            <RoomActions
+              room={room}
+              chat={chat}
+              onCount={countNow}
+              onReview={() => review(true)}
+              onReport={report}
+              onResult={() => setResultClosed(false)}
+              onEstimate={openEstimate}
+            />
+          )}
+        </PlacementConfirmationBar>
+      </ActionBar>
     </div>
   )
   if (room.link.isShut) {
