@@ -67,10 +67,12 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
   const [isReviewing, setReviewing] = useState(false)
   const [sheet, setSheet] = useState<'info' | 'board' | 'opponent'>()
   const [count, setCount] = useState<ScoreCount>()
-  const [estimated, setEstimated] = useState<AuthoritativeGameState>()
+  const [estimating, setEstimated] = useState<AuthoritativeGameState>()
   const snackBars = useService(snackBarsProvider)
   const [isResultClosed, setResultClosed] = useState(false)
   const { placement, isFinished, session } = room
+  // The result does not wait for who looks at an estimate.
+  const estimated = isFinished ? undefined : estimating
 
   const isTest = session?.presentationKind === 'aiRankAssessment'
   const toHub = () => navigation.go(isTest ? '/assessment/ai' : '/play')
