@@ -42,5 +42,8 @@ export const isUndecided = hasCode([
 /** The game has gone on without this device. */
 export const isOutOfDate = hasCode(['STALE_GAME_VERSION', 'NOT_YOUR_TURN', 'ROOM_NOT_PLAYING', 'GAME_FINISHED'])
 
+/** It came after the end. The result is about to show, and says more than a refusal. */
+export const isOverAlready = hasCode(['GAME_FINISHED'])
+
 /** Nobody has refused: the answer is missing, not the act. */
 export const isUnanswered = (error: unknown) => apiErrorCode(error) === undefined

@@ -92,6 +92,8 @@ describe('a move', () => {
     ['NOT_YOUR_TURN', 'itIsNotYourTurnYet', true],
     ['SESSION_REPLACED', 'thisGameWasTakenOverOn', false],
     ['SOMETHING_NEW', 'moveFailed', true],
+    // The result says it.
+    ['GAME_FINISHED', undefined, true],
   ])('refused with %s leaves no stone behind', async (code, text, canAct) => {
     const test = await enter()
     test.server.playMove.mockRejectedValue(refused(code))

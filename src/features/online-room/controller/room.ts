@@ -23,7 +23,7 @@ import { roomTexts } from '../texts.ts'
 import { roomLineProvider } from '../transport.ts'
 import { RoomCounting } from './counting.ts'
 import { closedRequestsProvider, RoomNegotiation } from './negotiation.ts'
-import { explainRoomFailure, isOutOfDate, isUnanswered, isUndecided, losesSeat } from './refusals.ts'
+import { explainRoomFailure, isOutOfDate, isOverAlready, isUnanswered, isUndecided, losesSeat } from './refusals.ts'
 import { RoomLink, type RoomSurroundings } from './room-link.ts'
 
 /** A move that shows on the board before the server has answered. */
@@ -279,7 +279,7 @@ export class RoomController {
       } catch (error) {
         this.recover(error)
         this.forgetPending()
-        if (this.mayReturn && isOutOfDate(error)) return
+        if (isOverAlready(error) || (this.mayReturn && isOutOfDate(error))) return
         // No answer came, but the game has moved on: it was heard.
         if (isUnanswered(error) && this.link.session?.gameVersion !== before) return
         throw new SayableError(explainRoomFailure(error, otherwise))
