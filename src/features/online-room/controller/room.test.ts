@@ -471,6 +471,16 @@ describe('a count', () => {
     expect([await counting, test.room.counting.count]).toEqual([undefined, undefined])
   })
 
+  it('during play shows whose points they are only where it has found dead stones', async () => {
+    const test = await enter({ moves: [moveJson(1, 'C3')], board: boardText(9, { '2,6': 'B', '6,2': 'W' }) })
+    const isFilledAfter = async (allDeadStones: JsonMap[]) => {
+      test.server.adjudicateGame.mockResolvedValue({ deadStones: { allDeadStones } })
+      await test.room.counting.requestScoreCount()
+      return test.room.territory.length > 0
+    }
+    expect([await isFilledAfter([]), await isFilledAfter([{ col: 6, row: 2 }])]).toEqual([false, true])
+  })
+
   it.each([
     [13, 49, false],
     [13, 50, true],

@@ -393,7 +393,7 @@ export class RoomController {
 
   get territory(): readonly Move[] {
     const { session, showTerritory, deadStones } = this
-    const isCounted = session?.status === 'scoring' || session?.score || this.counting.count
+    const isCounted = session?.status === 'scoring' || session?.score || this.counting.count?.deadStones.length
     if (!session || !(showTerritory || isCounted)) return []
     return estimateTerritory(session.boardSize, this.shownStones, { dead: deadStones, withInfluence: showTerritory })
   }
