@@ -273,7 +273,9 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
       ? texts.tooFewMovesNoRatingChange
       : texts.gameEnded
     : texts[turnState(session, room.myColor)]
-  const isAssisted = !hasPassed && !isFinished && !hasNote(room) && session.positionEstimate.policy === 'assistedCasual'
+  // As the room itself has it: a move that is still on its way allows no estimate.
+  const policy = room.link.session?.positionEstimate.policy
+  const isAssisted = !hasPassed && !isFinished && !hasNote(room) && policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
       <span>
