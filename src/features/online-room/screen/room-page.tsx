@@ -305,7 +305,7 @@ const hasNote = ({ link, counting, isFinished }: RoomController) =>
 const RoomNote = observer(function RoomNote({ room }: { room: RoomController }) {
   const texts = useTexts()
   const say = useSay()
-  const { link, counting, isMyTurn } = room
+  const { link, counting, isMyTurn, session } = room
   if (counting.counting.isRunning) {
     return (
       <>
@@ -324,8 +324,8 @@ const RoomNote = observer(function RoomNote({ room }: { room: RoomController }) 
   }
   return (
     <>
-      {/* Below the turn there is one line; the sheet of the count has told the rest. */}
-      {isMyTurn ? text.split('\n').at(-1) : text}
+      {/* Below the turn, or a panel, there is one line; the sheet of the count has told the rest. */}
+      {isMyTurn || session?.status === 'scoring' ? text.split('\n').at(-1) : text}
       <button
         type="button"
         data-key="match.status_clear"
