@@ -24,6 +24,7 @@ const RoomInvitationPage = observer(function RoomInvitationPage({
       new RoomArrival(get(roomInviteServiceProvider), { token, region }, (roomId) =>
         replacePage(navigation, `/play/${encodeURIComponent(roomId)}`, undefined, '/play'),
       ),
+    `${region} ${token}`,
   )
   const { failure } = arrival
   return (
