@@ -240,7 +240,12 @@ const ResignDialog = observer(function ResignDialog({
       open={open}
       onClose={onClose}
       dismissible={false}
-      title={texts.resignAsk}
+      title={
+        <span className="flex items-center gap-2">
+          <Flag aria-hidden className="size-6 text-red" />
+          {texts.resignAsk}
+        </span>
+      }
       data-key="dialog.confirm_resign"
       actions={
         <>
