@@ -251,7 +251,7 @@ const Curve = observer(function Curve({ review, names, points }: CurveProps) {
       side={game?.viewer ?? 'black'}
       names={names}
       marks={marks}
-      {...(mode === 'browse' && { onMove: review.go })}
+      {...(mode === 'browse' && { onSeek: review.go })}
     />
   )
 })

@@ -9,15 +9,17 @@ interface Scrub {
   readonly last: number
   readonly current?: number | undefined
   /** Follows the finger. */
-  readonly onMove?: (move: number) => void
-  /** Hears once, where the finger has left. */
-  readonly onSeek?: (move: number) => void
+  readonly onMove?: ((move: number) => void) | undefined
+  /** Hears once, where the finger has left; not of one that scrolled. */
+  readonly onSeek?: ((move: number) => void) | undefined
+  /** Where the finger is that may still leave somewhere else. */
+  readonly onHold?: (move: number | undefined) => void
   /** A click for each new move under the finger. */
   readonly clicks?: boolean
 }
 
 /** Props for a strip as wide as a game, to move through it by finger or by arrow keys. */
-export function useScrub({ label, last, current, onMove, onSeek, clicks }: Scrub) {
+export function useScrub({ label, last, current, onMove, onSeek, onHold, clicks }: Scrub) {
   const haptics = useService(hapticsProvider)
   const touched = useRef<number>(undefined)
   if (!onMove && !onSeek) return { role: 'img', 'aria-label': label }
@@ -25,9 +27,14 @@ export function useScrub({ label, last, current, onMove, onSeek, clicks }: Scrub
   const go = (move: number) => {
     if (move === touched.current) return
     touched.current = move
-    if (move === current) return
+    onHold?.(move)
+    if (move === current || !onMove) return
     if (clicks) haptics.play('selection')
-    onMove?.(move)
+    onMove(move)
+  }
+  const letGo = () => {
+    touched.current = undefined
+    onHold?.(undefined)
   }
   const follow = (event: PointerEvent<Element>) => {
     const { left, width } = event.currentTarget.getBoundingClientRect()
@@ -52,11 +59,9 @@ export function useScrub({ label, last, current, onMove, onSeek, clicks }: Scrub
     },
     onPointerUp() {
       if (touched.current !== undefined) onSeek?.(touched.current)
-      touched.current = undefined
+      letGo()
     },
-    onPointerCancel() {
-      touched.current = undefined
-    },
+    onPointerCancel: letGo,
     onKeyDown(event: KeyboardEvent) {
       const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
       if (!step) return
