@@ -66,7 +66,7 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
           boardSize={boardSize}
           stones={stones}
           lastMove={moveNumbers ? null : (props.lastMove ?? null)}
-          marks={moveNumbers ? [] : (props.marks ?? analysisBoardMarkups(boardSize, keyMove, candidates))}
+          marks={props.marks ?? (moveNumbers ? [] : analysisBoardMarkups(boardSize, keyMove, candidates))}
           moveNumbers={moveNumbers}
           dimmedPoints={props.deadStones}
           layers={effect ? [effect] : undefined}
