@@ -60,7 +60,7 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
           />
         </div>
       )}
-      <div role="img" aria-label={texts.moveXXStonesOnThe(moveNumber, stones.length)}>
+      <fieldset aria-label={texts.moveXXStonesOnThe(moveNumber, stones.length)} className="min-w-0">
         <PlayableBoard
           dataKey="review.board"
           boardSize={boardSize}
@@ -78,7 +78,7 @@ export function AnalysisBoard(props: AnalysisBoardProps) {
           onPlay={onPlay}
           onPointTap={tapCandidate}
         />
-      </div>
+      </fieldset>
       {grade && (
         <span
           key={keyMove?.moveNumber}
