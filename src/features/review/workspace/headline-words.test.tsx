@@ -17,19 +17,32 @@ const chosen = {
 } as const
 
 function Words({ review }: { review: unknown }) {
-  const { title, text } = useHeadline(review as ReviewController, { black: 'Anna', white: 'Bo' })
-  return `${title}. ${text}`
+  const { about, title, text } = useHeadline(review as ReviewController, { black: 'Anna', white: 'Bo' })
+  return `${about}. ${title}. ${text}`
 }
 
-const headline = (scoreLoss: number, viewer?: StoneColor) =>
+const headline = (scoreLoss: number, viewer?: StoneColor, assistedMoves?: ReadonlySet<number>) =>
   renderToStaticMarkup(
     <LanguageScope value={{ locale: 'en', texts: en }}>
-      <Words review={{ game: { record: { size: 9 }, viewer }, keyMove: { ...chosen, scoreLoss } }} />
+      <Words
+        review={{
+          game: { record: { size: 9 }, viewer, assistedMoves },
+          keyMove: { ...chosen, scoreLoss },
+          at: 4,
+          last: 30,
+          position: { move: { color: 'white', point: stone } },
+        }}
+      />
     </LanguageScope>,
   )
 
 test('a mistake is told as what it was, and as whose', () => {
-  expect(headline(3, 'black')).toBe('This cost 3 points. Your stone was in atari. E5 saves it.')
-  expect(headline(3)).toBe('This cost 3 points. The stone was in atari. E5 saves it.')
-  expect(headline(0.3, 'white')).toBe('Winrate loss 12.0%. The stone was in atari. E5 saves it.')
+  expect(headline(3, 'black')).toBe('Anna played A9. This cost 3 points. Your stone was in atari. E5 saves it.')
+  expect(headline(3)).toBe('Anna played A9. This cost 3 points. The stone was in atari. E5 saves it.')
+  expect(headline(0.3, 'white')).toBe('Anna played A9. Winrate loss 12.0%. The stone was in atari. E5 saves it.')
+})
+
+test('a hint is told of the move that had it, though the board stands before that move', () => {
+  expect(headline(3, 'black', new Set([5]))).toContain('Anna played A9 · After a hint.')
+  expect(headline(3, 'black', new Set([3, 4]))).not.toContain('hint')
 })

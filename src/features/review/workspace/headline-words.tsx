@@ -44,7 +44,8 @@ export function useHeadline(
   const result = at === last ? game?.result : undefined
   // Where every move is named, nobody knows any more which it was.
   const { assistedMoves } = game ?? {}
-  const isHelped = move?.color === game?.viewer && assistedMoves?.has(at) && assistedMoves.size < last
+  const [told, number] = keyMove && !result ? [keyMove, keyMove.moveNumber] : [move, at]
+  const isHelped = told?.color === game?.viewer && assistedMoves?.has(number) && assistedMoves.size < last
   const help = isHelped ? own.afterHint : undefined
   if (keyMove && !result) {
     const { moveNumber, color, point, why, candidates } = keyMove
