@@ -70,7 +70,13 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
             keyMove={keyMove}
             boardSize={record.size}
             viewer={viewer}
-            onGo={chosenNumber === undefined ? undefined : () => goTo(chosenNumber)}
+            {...(isBrowsing &&
+              chosenNumber !== undefined && {
+                onGo: () => {
+                  review.go(chosenNumber)
+                  onBoard()
+                },
+              })}
             onPrevious={neighbour(-1)}
             onNext={neighbour(1)}
             {...(isBrowsing && {

@@ -19,7 +19,7 @@ interface KeyMoveCardProps {
   readonly keyMove: ReviewKeyMove
   readonly boardSize: number
   readonly viewer?: StoneColor | undefined
-  /** Back to the position that it was played in. */
+  /** Shows it on the board, which stands before it. */
   readonly onGo?: (() => void) | undefined
   /** Missing at the first and at the last one. */
   readonly onPrevious?: (() => void) | undefined
