@@ -1,4 +1,5 @@
 import { observer } from 'mobx-react-lite'
+import { useEffect } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -19,6 +20,8 @@ export const BeforeAnalysis = observer(function BeforeAnalysis(props: BeforeAnal
   const { review, analysis, coach, onAnalyse } = props
   const texts = useTexts()
   const { position, at, last } = review
+  // The steps lead through the game itself.
+  useEffect(review.leaveTries, [])
   if (!position) return null
   const status = statusOf(analysis)
   const isWanting = analysis.canRequest && ['noAnalysis', 'failed', 'unsupported'].includes(status)

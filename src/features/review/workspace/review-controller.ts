@@ -362,6 +362,12 @@ export class ReviewController {
   }
 
   /** Whose the points are in the position on the board. */
+  /** Back to the game from wherever one is. */
+  leaveTries(): void {
+    this.closeEstimate()
+    this.leave()
+  }
+
   showEstimate(): void {
     const { game, position, services } = this
     if (!game || !position || this.estimate) return
@@ -433,11 +439,7 @@ export class ReviewController {
   private stand(to: number): void {
     this.at = clamp(to, 0, this.last)
     this.forgetSuggestions()
-  }
-
-  private leaveTries(): void {
-    this.closeEstimate()
-    this.leave()
+    if (this.wantsSuggestions) void this.suggest()
   }
 
   private put(point: { column: number; row: number } | undefined): boolean {
