@@ -201,6 +201,23 @@ test('a second try is measured against the first, and its best result is kept', 
   expect([play.canMove, play.movesUntilCheck]).toEqual([true, undefined])
 })
 
+test('a new game after a second try is compared with nothing', async () => {
+  const moves: RecordMove[] = [
+    { color: 'black', point: { column: 2, row: 2 } },
+    { color: 'white', point: { column: 6, row: 2 } },
+  ]
+  const checkpoint = { moveNumber: 3, targetMoveCount: 4, baselineLead: -6 }
+  const { play } = await playing({ checkpoint, moves, copiedMoves: 2 })
+  expect(play.movesUntilCheck).toBe(2)
+  play.resign()
+  play.restart()
+  for (const row of [2, 4]) {
+    play.play(4, row)
+    await settle()
+  }
+  expect([play.game.moves.length, play.movesUntilCheck, play.isRetryShown]).toEqual([4, undefined, false])
+})
+
 test('an engine that fails can be started again', async () => {
   let isBroken = true
   const { play } = await playing(

@@ -112,7 +112,8 @@ export class TrainingGameController {
 
   /** Moves until the second try is compared with the first; nothing when there is nothing to compare any more. */
   get movesUntilCheck(): number | undefined {
-    if (!this.checkpoint || this.retryResult !== undefined) return undefined
+    const isOfReview = this.game.copiedMoves === (this.launch.copiedMoves ?? 0)
+    if (!this.checkpoint || !isOfReview || this.retryResult !== undefined) return undefined
     return Math.max(this.checkpoint.targetMoveCount - this.game.moves.length, 0)
   }
 
