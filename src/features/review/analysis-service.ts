@@ -205,10 +205,10 @@ export class GameAnalyses {
   }
 
   /** Counts as one of the player's analyses. Without a mode the game is looked at in a few places. */
-  request(recordId: string, mode: ReviewMode | undefined): Promise<AnalysisJob> {
+  request(recordId: string, mode: ReviewMode | undefined, { silent = false } = {}): Promise<AnalysisJob> {
     const spec = modes.find((known) => known.mode === mode)?.spec ?? 'QUICK_V2'
     const variables = { id: recordId, spec, confirm: true }
-    return runGraphQlRequest(this.api, request, { variables, parse: readReceipt })
+    return runGraphQlRequest(this.api, request, { variables, parse: readReceipt, silent })
   }
 
   /** The same for its worst moves only, where the server has not seen all of them already. */
@@ -227,8 +227,13 @@ export class GameAnalyses {
     })
   }
 
+  /** Without it the device's own review goes on: then there is nothing to tell the player of. */
   findRecheck(recordId: string): Promise<AnalysisJob<GameRecheck> | undefined> {
-    return this.findOne(recordId, 'REVIEW_FULL_V1', recheck)
+    return this.findOne(recordId, 'REVIEW_FULL_V1', recheck, { silent: true })
+  }
+
+  requestRecheck(recordId: string): Promise<AnalysisJob> {
+    return this.request(recordId, 'full', { silent: true })
   }
 
   fetchRecheck(id: string): Promise<AnalysisJob<GameRecheck>> {
@@ -254,8 +259,14 @@ export class GameAnalyses {
       .map(({ mode }) => mode)
   }
 
-  private findOne<Result>(recordId: string, spec: AnalysisSpec, { jobOfRecord, read }: Question<Result>) {
+  private findOne<Result>(
+    recordId: string,
+    spec: AnalysisSpec,
+    { jobOfRecord, read }: Question<Result>,
+    { silent = false } = {},
+  ) {
     return runGraphQlRequest(this.api, jobOfRecord, {
+      silent,
       variables: { recordId, spec },
       parse: (value) => (isJsonMap(value) ? readJob(value, read) : undefined),
     })

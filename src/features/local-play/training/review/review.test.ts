@@ -5,7 +5,7 @@ import type { JudgedGame } from '#core/engine/judged-move.ts'
 import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
-import { testBackend } from '#core/net/test-backend.ts'
+import { noAnswer, testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { GameAnalyses } from '#features/review/analysis-service.ts'
 import { usualTraining } from '../data/config.ts'
@@ -64,7 +64,7 @@ function reviewing({ hasConsent, server = {}, ...options }: Options = {}) {
       upload: (game) => uploadGame(api, game, 'Anna'),
     },
   )
-  return { review, store, session, sent, leave: review.start() }
+  return { review, store, session, api, sent, leave: review.start() }
 }
 
 const finished = (review: TrainingReviewController) => expect.poll(() => review.isBusy).toBe(false)
@@ -175,6 +175,26 @@ test('with the consent of the player the server looks more closely', async () =>
   expect(allowed.analysis?.moves[4]).toMatchObject({ after: { winrateBlack: 0.1 }, winrateLoss: 0, grade: 'good' })
   expect(allowed.details.get(3)).toMatchObject({ kind: 'onlyMove', endangered: [at(0, 0)] })
 })
+
+test.each(['gameAnalysisForRecord', 'requestGameAnalysis'])(
+  'the review goes on when the network is lost before %s, and nobody has to hear of it',
+  async (lost) => {
+    const server = {
+      gameAnalysisCapabilities: () => [{ specKey: 'review-full-v1', enabled: true, maxMoves: moves.length }],
+      updateGameRecord: () => ({ id: 'record' }),
+      gameAnalysisForRecord: () => null,
+      [lost]: () => {
+        throw noAnswer
+      },
+    }
+    const { review, api } = reviewing({ server, hasConsent: true })
+    const heard = vi.fn()
+    api.apiFailures.listen(heard)
+    await expect.poll(() => review.cloudStep).toBe('fellBack')
+    await finished(review)
+    expect([review.phase, heard.mock.calls]).toEqual(['ready', []])
+  },
+)
 
 test('a game is written as the server reads it', () => {
   const handicapped = {

@@ -33,7 +33,7 @@ export interface ReviewLaunch {
 export interface ReviewServices {
   readonly engine: EngineTable
   readonly store: Pick<TrainingStore, 'writeLatestReview' | 'changeMistakes' | 'readPreferences'>
-  readonly analyses: Pick<GameAnalyses, 'canRecheck' | 'findRecheck' | 'fetchRecheck' | 'request'>
+  readonly analyses: Pick<GameAnalyses, 'canRecheck' | 'findRecheck' | 'fetchRecheck' | 'requestRecheck'>
   /** Gives the game to the server, and answers with its id there. */
   readonly upload: (input: TrainingReviewInput) => Promise<string>
 }
@@ -268,7 +268,7 @@ export class TrainingReviewController {
 
   private async waitForCloud(recordId: string): Promise<GameRecheck | undefined> {
     const { analyses } = this.services
-    const { id } = await analyses.request(recordId, 'full')
+    const { id } = await analyses.requestRecheck(recordId)
     this.goTo('running')
     const patience = { isWanted: this.isCurrent, pauses }
     for await (const { status, progress, result } of follow(() => analyses.fetchRecheck(id), patience)) {
