@@ -165,7 +165,9 @@ test('a review that a coach leads is left in the middle, taken up again and fini
   await keyed(page, 'review.with_coach').waitFor()
   await expect
     .poll(() =>
-      app.server.home.database.query('select provenance from coach_reviews where player_id = $1', [account.id]),
+      app.server.home.database.query('select provenance, spec_key from coach_reviews where player_id = $1', [
+        account.id,
+      ]),
     )
-    .toEqual([{ provenance: 'OFFLINE_REVIEW' }])
+    .toEqual([{ provenance: 'OFFLINE_REVIEW', spec_key: 'offline-review-v1' }])
 })

@@ -16,7 +16,7 @@ test('a game that a coach has led through counts once, and the first time is tol
         input: {
           clientSessionId,
           gameRecordId: 'game',
-          specKey: 'offline-adjacent-r2',
+          specKey: 'offline-review-v1',
           stopCount: 3,
           visitedStopCount: 3,
           challengePassedCount: 1,

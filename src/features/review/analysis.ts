@@ -22,6 +22,8 @@ export interface Swing {
 export interface ReviewAnalysis {
   /** The server move by move, the server with a few looks, or this device. */
   readonly by: 'review' | 'quick' | 'device'
+  /** The server's name for the way in which it has looked. */
+  readonly specKey?: string | undefined
   /** Of the first kind that servers made: no coach leads through it. */
   readonly isUnguided?: boolean
   /** After so many moves. Where nobody has looked there is none; one without chances was looked at in vain. */
@@ -43,7 +45,7 @@ export interface PlayedGame {
   readonly viewer?: StoneColor | undefined
 }
 
-interface Findings extends Pick<ReviewAnalysis, 'by' | 'curve' | 'swings' | 'isUnguided'> {
+interface Findings extends Pick<ReviewAnalysis, 'by' | 'specKey' | 'curve' | 'swings' | 'isUnguided'> {
   /** Those that were looked at, in the order of the game. */
   readonly moves: readonly JudgedMove[]
   /** What the server has seen around its mistakes, by their numbers. */

@@ -52,6 +52,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
   })
   return reviewOf(game, {
     by: result.review ? 'review' : 'quick',
+    specKey: result.specKey,
     ...(result.specKey === 'quick-v1' && { isUnguided: true }),
     curve,
     moves: judged,

@@ -25,11 +25,8 @@ const keys = { muted: 'review.coach.muted', progress: 'review.coach.progress' }
 const patience = 10_000
 
 /** Who has judged a game, in the words of the server. */
-const origins = {
-  device: { provenance: 'OFFLINE_REVIEW', specKey: 'offline-adjacent-r2' },
-  review: { provenance: 'CLOUD_REVIEW', specKey: 'review-full-v1' },
-  quick: { provenance: 'CLOUD_QUICK_V2', specKey: 'quick-v2' },
-} as const
+const origins = { device: 'OFFLINE_REVIEW', review: 'CLOUD_REVIEW', quick: 'CLOUD_QUICK_V2' } as const
+const deviceSpecKey = 'offline-review-v1'
 
 /** The server takes notice of it, or does not: the player has finished either way. */
 async function reportCompletion(
@@ -44,7 +41,8 @@ async function reportCompletion(
     stopCount: stops.length,
     visitedStopCount: reached.length,
     challengePassedCount: answered.length,
-    ...origins[game.by],
+    provenance: origins[game.by],
+    specKey: game.specKey ?? deviceSpecKey,
     coachSlug: coach.coach,
     locale: contentLocaleOf(coach.locale) === 'zhCn' ? 'ZH_CN' : 'EN',
   }

@@ -27,6 +27,7 @@ export interface GuidedGame {
   readonly side?: StoneColor | undefined
   /** Who has judged them. */
   readonly by: ReviewAnalysis['by']
+  readonly specKey?: string | undefined
   /** The server's name for it. */
   readonly analysisId?: string | undefined
   readonly summary?: GameReviewSummary | undefined
@@ -60,11 +61,18 @@ export interface ReviewStop {
 const fewestStones = 4
 const around = 2
 
+/** The mistakes at which a coach may stop, the worst first. */
+export const mistakesToStopAt = <Move extends JudgedMove>(
+  moves: readonly Move[],
+  positions: readonly GamePosition[],
+  side?: StoneColor,
+): Move[] =>
+  worstMistakes(moves, side).filter(({ moveNumber }) => positions[moveNumber - 1]!.stones.length >= fewestStones)
+
 /** The player's worst mistakes, in the order of the game. */
 export function planReview({ record, moves }: GuidedGame, side: StoneColor): readonly ReviewStop[] {
   const positions = positionsOf(record)
-  return worstMistakes(moves, side)
-    .filter(({ moveNumber }) => positions[moveNumber - 1]!.stones.length >= fewestStones)
+  return mistakesToStopAt(moves, positions, side)
     .slice(0, mostStops)
     .sort((a, b) => a.moveNumber - b.moveNumber)
     .map((move) => stopAt(move, positions[move.moveNumber - 1]!, record.moves.length))

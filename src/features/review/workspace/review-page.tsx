@@ -2,7 +2,6 @@ import { observer } from 'mobx-react-lite'
 import { useEffect, useState } from 'react'
 import type { Get } from '#core/container.ts'
 import { positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
-import { isMistake } from '#core/engine/judged-move.ts'
 import { strongestEngineProvider } from '#core/engine/offline-engines.ts'
 import { EngineTable } from '#core/engine/table.ts'
 import { komiText } from '#core/go/rules.ts'
@@ -24,7 +23,7 @@ import { gameAnalysesProvider, type ReviewMode } from '../analysis-service.ts'
 import { BeforeAnalysis } from '../guided/before-analysis.tsx'
 import { CoachButton } from '../guided/coach-button.tsx'
 import { GuidedReviewScreen } from '../guided/guided-review-screen.tsx'
-import type { GuidedGame } from '../guided/plan.ts'
+import { type GuidedGame, mistakesToStopAt } from '../guided/plan.ts'
 import { useReviewCoach } from '../guided/use-review-coach.ts'
 import type { ReviewShelf } from '../kept-review.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
@@ -256,13 +255,13 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
   )
 })
 
-/** Nothing where there is no mistake to stop at. */
+/** Nothing where a coach would not stop. */
 function gameToLead(
-  { id, record, viewer }: ReviewedGame,
-  { by, isUnguided, keyMoves, summary }: ReviewAnalysis,
+  { id, record, positions, viewer }: ReviewedGame,
+  { by, specKey, isUnguided, keyMoves, summary }: ReviewAnalysis,
   analysisId: string | undefined,
 ): GuidedGame | undefined {
-  return !isUnguided && keyMoves.some((move) => isMistake(move) && (!viewer || move.color === viewer))
-    ? { id, record, moves: keyMoves, side: viewer, by, analysisId, summary }
+  return !isUnguided && mistakesToStopAt(keyMoves, positions, viewer).length > 0
+    ? { id, record, moves: keyMoves, side: viewer, by, specKey, analysisId, summary }
     : undefined
 }

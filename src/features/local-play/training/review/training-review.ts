@@ -11,7 +11,7 @@ import { positionsOf } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
 import type { GameRecheck } from '#features/review/analysis-result.ts'
 import { follow, type GameAnalyses } from '#features/review/analysis-service.ts'
-import type { GuidedGame } from '#features/review/guided/plan.ts'
+import { type GuidedGame, mistakesToStopAt } from '#features/review/guided/plan.ts'
 import { type GameReviewSummary, summarizeGameReview } from '#features/review/summary.ts'
 import { settleGrades, type TrainingAnalysis } from '../data/analysis.ts'
 import { recordOf } from '../data/config.ts'
@@ -125,20 +125,13 @@ export class TrainingReviewController {
     return (deciding ?? own[0])?.moveNumber
   }
 
-  /** The game for a coach to lead through. */
+  /** The game for a coach to lead through; nothing where there is nothing to stop at. */
   get guidedGame(): GuidedGame | undefined {
-    const { config, human, moves } = this.input
-    const record = recordOf(config, moves)
-    return (
-      this.analysis && {
-        // Nobody else has this game.
-        id: `device:${digestOf(JSON.stringify(record))}`,
-        record,
-        moves: this.analysis.moves,
-        side: human,
-        by: 'device',
-      }
-    )
+    const { record, analysis, input } = this
+    const { moves = [] } = analysis ?? {}
+    if (!mistakesToStopAt(moves, positionsOf(record), input.human).length) return undefined
+    // Nobody else has this game.
+    return { id: `device:${digestOf(JSON.stringify(record))}`, record, moves, side: input.human, by: 'device' }
   }
 
   select(position: number) {
