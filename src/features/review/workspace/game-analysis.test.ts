@@ -202,7 +202,8 @@ test('other rules are tried, and the own ones bring back what was known', async 
   const { analysis } = analysing({ find: async () => job({ status: 'succeeded', result: await resultOf() }) })
   await vi.advanceTimersByTimeAsync(10)
   await analysis.tryRules('japanese', 6.5)
-  expect(analysis.found?.by).toBe('device')
+  // Nobody has made mistakes under rules that were not those of the game.
+  expect(analysis.found).toMatchObject({ by: 'device', keyMoves: [], summary: { decidingMove: undefined } })
   await analysis.tryRules('chinese', 51)
   expect(analysis.found?.by).toBe('device')
   await analysis.tryRules('chinese', 7.5)

@@ -121,6 +121,11 @@ export class GameAnalysis {
     return this.state === 'idle' && this.canRequest
   }
 
+  /** Somebody looks at the game just now. */
+  get isRunning(): boolean {
+    return this.state === 'queued' || this.state === 'running'
+  }
+
   start(): () => void {
     void this.lookUp()
     return () => {
@@ -182,7 +187,8 @@ export class GameAnalysis {
     const { record } = game
     this.trying = 'no'
     this.tried = undefined
-    if (!isAnew && rules === record.rules && komi === record.komi) return
+    const isOwn = rules === record.rules && komi === record.komi
+    if (isOwn && !isAnew) return
     this.tried = { rules, komi }
     this.trying = 'running'
     try {
@@ -193,7 +199,7 @@ export class GameAnalysis {
       )
       if (!found) return
       runInAction(() => {
-        this.underOtherRules = found
+        this.underOtherRules = isOwn ? found : withoutMistakes(found)
         this.trying = 'no'
       })
     } catch (error) {
@@ -288,6 +294,13 @@ export class GameAnalysis {
     this.state = 'error'
   }
 }
+
+/** Nobody has played by these rules: what would have been a mistake under them was none. */
+const withoutMistakes = (found: ReviewAnalysis): ReviewAnalysis => ({
+  ...found,
+  keyMoves: [],
+  summary: { ...found.summary, decidingMove: undefined },
+})
 
 /** Longer and longer ones, until it has come no further for some time. */
 function* pausesWhile(progress: () => number): Generator<number> {
