@@ -12,7 +12,8 @@ import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { useController } from '#ui/controller.ts'
 import { AppBar } from '#ui/kit/app-bar.tsx'
-import { EmptyState, ErrorState, LoadingState } from '#ui/kit/message.tsx'
+import { LoadingDuel } from '#ui/kit/launch/loading-duel.tsx'
+import { EmptyState, ErrorState } from '#ui/kit/message.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useHoldBack, useNavigation } from '#ui/navigation.ts'
@@ -102,7 +103,7 @@ const Waiting = observer(function Waiting({ review, back, missing }: WaitingProp
   return (
     <PageBackground className="flex h-full flex-col" data-key="review.page">
       <AppBar title={texts.gameReview} back={back ?? '/game-records'} />
-      {load === 'loading' && <LoadingState text={texts.coachReviewPhase('loading')} />}
+      {load === 'loading' && <LoadingDuel text={texts.coachReviewPhase('loading')} className="flex-1" />}
       {load === 'empty' && <EmptyState feeling="puzzled" title={texts.thisRecordHasNoReplayableSgf} />}
       {load === 'missing' && <EmptyState feeling="puzzled" title={missing} />}
       {load === 'loadError' && <ErrorState text={texts.couldNotLoadThisRecordTry} onRetry={open} />}
