@@ -2,10 +2,9 @@ import { observer } from 'mobx-react-lite'
 import { bestPointOf, isMistake, type JudgedMove } from '#core/engine/judged-move.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
 import { MistakeBoard } from '#features/review/mistake-board.tsx'
-import type { ShapeRule } from '#features/review/move-names/shapes.ts'
 import { useReviewPhrases } from '#features/review/phrases.ts'
 import { rankTexts } from '#features/review/rank-texts.ts'
-import { moveRemarkLines } from '#features/review/remarks.ts'
+import { whySentence } from '#features/review/remarks.ts'
 import { trainingTiers } from '#features/review/summary.ts'
 import { SharePicture } from '#ui/kit/picture/share-picture.tsx'
 import { useTexts } from '#ui/texts.ts'
@@ -15,13 +14,12 @@ import type { TrainingReviewController } from './training-review.ts'
 
 interface ShareReviewProps {
   readonly review: TrainingReviewController
-  readonly shapes: readonly ShapeRule[] | undefined
   readonly open: boolean
   readonly onClose: () => void
 }
 
 /** A card of the reviewed game, to be shared as a picture. */
-export function ShareReview({ review, shapes, open, onClose }: ShareReviewProps) {
+export function ShareReview({ review, open, onClose }: ShareReviewProps) {
   const texts = useTexts()
   return (
     <SharePicture
@@ -31,7 +29,7 @@ export function ShareReview({ review, shapes, open, onClose }: ShareReviewProps)
       fileName={() => `review-${Date.now()}.png`}
       shareKey="training.share_send"
     >
-      <ReviewCard review={review} shapes={shapes} />
+      <ReviewCard review={review} />
     </SharePicture>
   )
 }
@@ -49,7 +47,7 @@ export function posterKeyMove({ analysis, summary, input }: TrainingReviewContro
 const dateText = (date: Date) =>
   [date.getFullYear(), date.getMonth() + 1, date.getDate()].map((part) => `${part}`.padStart(2, '0')).join('-')
 
-const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareReviewProps, 'review' | 'shapes'>) {
+const ReviewCard = observer(function ReviewCard({ review }: Pick<ShareReviewProps, 'review'>) {
   const texts = useTexts()
   const phrases = useReviewPhrases()
   const { input, summary, positions, details } = review
@@ -76,15 +74,8 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
     ...(side.rank ? [[texts.strengthEst, texts[rankTexts[side.rank]]] as const] : []),
     ...(find ? [[texts.foundTheKeyPoint, label(input.moves[find.moveNumber - 1]?.point)] as const] : []),
   ]
-  const remark =
-    move &&
-    before &&
-    shapes &&
-    moveRemarkLines(
-      { move, before, detail: details.get(move.moveNumber), shapes, viewer: input.human },
-      texts,
-      phrases,
-    )[0]
+  const why =
+    move && before && whySentence({ move, before, detail: details.get(move.moveNumber), viewer: input.human }, phrases)
   return (
     <div className="page-background flex h-full flex-col items-center px-5 py-4 text-center">
       <h2 className="font-display text-lg leading-tight font-semibold">{texts.kaloranAiGameReview}</h2>
@@ -111,7 +102,7 @@ const ReviewCard = observer(function ReviewCard({ review, shapes }: Pick<ShareRe
             )
           : texts.noClearMistakeInThisGame}
       </p>
-      {remark && <p className="truncate text-xs text-muted">{remark}</p>}
+      {why && <p className="text-xs text-balance text-muted">{why}</p>}
       <dl className="mt-auto w-full text-xs">
         {rows.map(([name, value]) => (
           <div key={name} className="flex justify-between gap-2 border-line border-t py-0.5">
