@@ -40,6 +40,7 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
         </Button>
       }
     >
+      {(failure || result) && <h2 className="pb-2 font-display text-xl font-semibold">{texts.gameReport}</h2>}
       {failure ? (
         <ErrorState text={say(failure)} {...(!isOutOfQuota && { onRetry: load })} />
       ) : !result ? (
