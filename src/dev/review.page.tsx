@@ -23,11 +23,47 @@ const shelf: ReviewShelf = {
 }
 
 const job: AnalysisJob = { id: 'job', status: 'running', progress: 37 }
+/** What the first servers found with a few looks: no coach leads through it. */
+const quickJob: AnalysisJob = {
+  id: 'job',
+  status: 'succeeded',
+  progress: 100,
+  result: {
+    gameRecordId: 'development',
+    resultSummary: 'W+R',
+    finalWinrateBlack: 0.04,
+    finalScoreLeadBlack: -31.5,
+    winrateCurve: [
+      [0, 0.46],
+      [8, 0.41],
+      [12, 0.38],
+      [13, 0.12],
+      [32, 0.04],
+    ].map(([moveNumber = 0, winrateBlack]) => ({ moveNumber, winrateBlack })),
+    keyMoves: [
+      {
+        moveNumber: 13,
+        color: 'BLACK',
+        row: 2,
+        col: 3,
+        pass: false,
+        severity: 'blunder',
+        candidates: [],
+        punishLine: [],
+      },
+    ],
+    cached: true,
+    specKey: 'quick-v1',
+    resultSchemaVersion: 1,
+    intervalSwings: [{ fromMoveNumber: 13, toMoveNumber: 32 }],
+  },
+}
+const jobs: Readonly<Record<string, AnalysisJob>> = { running: job, old: quickJob }
 const hasModes = server !== 'silent'
 const analyses: Partial<GameAnalyses> = {
   hasModes,
   findModes: async () => (hasModes ? ['full'] : []),
-  find: async () => (server === 'running' ? job : undefined),
+  find: async () => jobs[server ?? ''],
   fetch: async () => job,
   async request() {
     const code = server === 'quota' ? 'RESOURCE_QUOTA_EXHAUSTED' : 'ANALYSIS_CONCURRENCY_LIMIT'
@@ -39,7 +75,7 @@ const container = new Container().set(gameAnalysesProvider, analyses as GameAnal
 /**
  * A finished game under review: "?review" a beginner's, "&game=007" one of strong players, "&test" one that only measured
  * somebody's strength. This device judges it, unless "&server=" says what a server does: "quota" and "busy" refuse, one is
- * "running", and one is "silent" about what it can do for a game from elsewhere. With "&rejudge" it can be judged anew.
+ * "running", one is "old" and looks at a few moves only, and one is "silent" about what it can do for a game from elsewhere. With "&rejudge" it can be judged anew.
  */
 export default function ReviewStage() {
   return (
