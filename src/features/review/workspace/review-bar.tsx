@@ -22,6 +22,8 @@ export interface ReviewBarProps {
   readonly onRejudge?: (() => void) | undefined
   readonly onRules: () => void
   readonly onSuggestions: () => void
+  /** They are shown at every position. */
+  readonly hasSuggestions?: boolean
   readonly isSuggesting?: boolean
   /** Where the way back leads to when nothing lies below. */
   readonly back?: string | undefined
@@ -65,7 +67,13 @@ export function ReviewBar(props: ReviewBarProps) {
           >
             {isScoring ? <StonesTurning className="text-[18px]" /> : <Scale />}
           </IconButton>
-          <IconButton label={texts.showSuggestedMoves} data-key="review.suggestions" {...whenReady(onSuggestions)}>
+          <IconButton
+            label={texts.showSuggestedMoves}
+            aria-pressed={props.hasSuggestions ?? false}
+            data-key="review.suggestions"
+            className="aria-pressed:bg-amber-soft aria-pressed:text-on-amber-soft"
+            {...whenReady(onSuggestions)}
+          >
             {props.isSuggesting ? <StonesTurning className="text-[18px]" /> : <Lightbulb />}
           </IconButton>
         </>

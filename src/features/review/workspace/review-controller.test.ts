@@ -136,3 +136,18 @@ test('the list is filtered and sorted, and leads from one mistake to the next', 
   expect(review.keyMoves).toEqual([])
   expect(review.neighbour(1)).toBeUndefined()
 })
+
+test('who wants to see what the engine would play sees it wherever they go, until they have seen enough', async () => {
+  const { review } = await reviewing({}, 2)
+  review.toggleSuggestions()
+  await vi.advanceTimersByTimeAsync(50)
+  expect(review.suggested?.[0]?.points[0]).toEqual(at(4, 6))
+  review.go(3)
+  expect(review.suggested).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(50)
+  expect([review.wantsSuggestions, review.suggested?.length]).toEqual([true, 1])
+  review.toggleSuggestions()
+  review.go(4)
+  await vi.advanceTimersByTimeAsync(50)
+  expect([review.wantsSuggestions, review.suggested]).toEqual([false, undefined])
+})

@@ -70,7 +70,8 @@ export class ReviewController {
   challenge: SecondTry | undefined
   estimate: PositionEstimateController | undefined
   filter: ProblemMoveFilter = { includesInaccuracies: false, sort: 'chronological' }
-  /** What the engine of this device would play in the position. */
+  /** The player wants to see what the engine of this device would play, wherever they go in the game. */
+  wantsSuggestions = false
   suggested: readonly Line[] | undefined
   suggesting: 'no' | 'running' | 'failed' = 'no'
 
@@ -361,13 +362,13 @@ export class ReviewController {
     else this.leave()
   }
 
-  /** Whose the points are in the position on the board. */
   /** Back to the game from wherever one is. */
   leaveTries(): void {
     this.closeEstimate()
     this.leave()
   }
 
+  /** Whose the points are in the position on the board. */
   showEstimate(): void {
     const { game, position, services } = this
     if (!game || !position || this.estimate) return
@@ -382,20 +383,30 @@ export class ReviewController {
     this.estimate = undefined
   }
 
-  /** What the engine would play here; again hides it. */
-  async suggest(): Promise<void> {
-    if (this.suggested || this.suggesting === 'running') return this.forgetSuggestions()
+  toggleSuggestions(): void {
+    if (!this.wantsSuggestions && this.mode !== 'browse') return
+    this.wantsSuggestions = !this.wantsSuggestions
+    this.forgetSuggestions()
+    if (this.wantsSuggestions) void this.suggest()
+  }
+
+  private async suggest(): Promise<void> {
     const { game, at, services, chosenNumber, keyMove, toPlay } = this
-    if (!game || this.mode !== 'browse') return
+    if (!game) return
     const isCurrent = this.suggestions.begin()
     this.suggesting = 'running'
-    const lookCloser = async () => (await weighMoves(services.table, game.record, at, mostSuggested))?.moves
+    // Who has gone on leaves nothing to be looked at.
+    const table: Pick<EngineTable, 'ask'> = {
+      ask: async (...asked) => (isCurrent() ? services.table.ask(...asked) : undefined),
+    }
+    const lookCloser = async () => (await weighMoves(table, game.record, at, mostSuggested))?.moves
     const isKnown = chosenNumber !== undefined && keyMove?.candidates.length
     const lines = isKnown ? betterLines(keyMove!) : await lookCloser()
     if (!isCurrent()) return
     runInAction(() => {
       this.suggested = lines && bestLines(toPlay, lines).slice(0, mostSuggested)
       this.suggesting = lines ? 'no' : 'failed'
+      this.wantsSuggestions = lines !== undefined
     })
   }
 

@@ -205,7 +205,8 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
             onShare={share}
             onRejudge={canRejudge ? () => void analysis.tryRules(game.record.rules, game.record.komi, true) : undefined}
             onRules={() => setAbove('rules')}
-            onSuggestions={review.suggest}
+            onSuggestions={review.toggleSuggestions}
+            hasSuggestions={review.wantsSuggestions}
             isSuggesting={suggesting === 'running'}
           />
         }
