@@ -159,8 +159,7 @@ export const QuotaSummary = observer(function QuotaSummary({ analysis, onKeyMove
 const isKnown = (percent: number) => percent >= 1 && percent <= 99
 
 /** How far an analysis is that is on its way. */
-export function progressText({ state, progress }: GameAnalysis, texts: AppLocalizations): string | undefined {
-  if (state !== 'queued' && state !== 'running') return undefined
+function progressText({ state, progress }: GameAnalysis, texts: AppLocalizations): string {
   if (isKnown(progress)) return texts.analysisProgressX(progress)
   return state === 'queued' ? texts.analysisIsQueuedYouCanKeep : texts.analysisIsRunningYouCanKeep
 }

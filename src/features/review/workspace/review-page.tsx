@@ -30,7 +30,6 @@ import type { ReviewShelf } from '../kept-review.ts'
 import type { GameToReview, ReviewedGame } from '../reviewed-game.ts'
 import { RulesDialog } from '../rules-dialog.tsx'
 import type { MistakeKeeper } from '../save-problem.ts'
-import { progressText } from './analysis-panel.tsx'
 import { AnalysisRequest } from './analysis-request.tsx'
 import { DrawerContent } from './drawer-content.tsx'
 import { MovePicker } from './move-picker.tsx'
@@ -218,7 +217,9 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
               ? texts.boardEstimateFailed
               : isRecalculated
                 ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], komiText(tried.komi))
-                : progressText(analysis, texts)
+                : analysis.isRunning
+                  ? texts.aiIsAnalyzing
+                  : undefined
         }
         onSave={review.canKeep ? keep : undefined}
         onPick={() => setAbove('moves')}
