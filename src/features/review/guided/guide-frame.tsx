@@ -106,7 +106,7 @@ const Voice = observer(function Voice({ speech, task, onCoach }: VoiceProps) {
       onTap={speech.replay}
       below={isTabletLandscape}
     >
-      <span className="line-clamp-3">
+      <span className="line-clamp-3 in-[.review-column]:line-clamp-none">
         <Phrase>{item.text}</Phrase>
       </span>
     </SpeechBubble>

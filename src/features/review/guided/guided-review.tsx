@@ -76,6 +76,7 @@ const Progress = observer(function Progress(props: GuidedReviewProps) {
   // Who looks around may be anywhere.
   const place = phase === 'paused' && steps ? texts.moveX(steps.at) : before
   const lesson = phase === 'takeaway' ? stop?.lesson : undefined
+  const title = isSummary ? texts.reviewSummary : (lesson ?? place)
   const number = Math.min(current + 1, stops.length)
   const found = stops.filter(({ outcome }) => outcome === 'found').length
   const reviewed = stops.filter(({ outcome }) => outcome !== 'open').length
@@ -90,14 +91,19 @@ const Progress = observer(function Progress(props: GuidedReviewProps) {
                 : [nameOfCoach(speech.profile, locale), texts[side], texts.stopXX(number, stops.length)].join(' · ')}
             </p>
           )}
-          <h2
-            className={classNames(
-              'font-display font-semibold',
-              lesson ? 'line-clamp-2 text-base/6 [@media(max-height:46rem)]:text-sm/4' : 'truncate text-lg',
-            )}
-          >
-            {isSummary ? texts.reviewSummary : (lesson ?? place)}
-          </h2>
+          {title && (
+            <h2
+              className={classNames(
+                'font-display font-semibold',
+                // What hangs below the last line is not to be cut.
+                lesson
+                  ? '-mb-1 line-clamp-2 pb-1 text-base/6 [@media(max-height:46rem)]:text-sm/4'
+                  : 'truncate text-lg',
+              )}
+            >
+              {title}
+            </h2>
+          )}
         </div>
         {stops.length > 1 && <GuideSteps stops={stops} current={isSummary ? -1 : current} onPick={onPick} />}
       </div>
