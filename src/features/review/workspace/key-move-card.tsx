@@ -39,7 +39,7 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
   const [best] = better
   const labelOf = (point: BoardPoint | undefined) => pointText(point, boardSize, texts)
   return (
-    <AppCard data-key="review.key_point" className="flex flex-col gap-3 p-3">
+    <AppCard data-key="review.key_point" className="flex flex-col gap-3 p-3 [@media(max-height:46rem)]:gap-1.5">
       <header className="flex items-start gap-2">
         <div className="flex min-h-9 min-w-0 flex-1 flex-wrap items-center gap-x-2 gap-y-1 text-sm font-semibold">
           <MoveQualityBadge quality={grade} />
@@ -86,7 +86,7 @@ export function KeyMoveCard(props: KeyMoveCardProps) {
         <IconButton label={texts.nextKeyMove} disabled={!onNext} data-key="review.next_key_move" onClick={onNext}>
           <ChevronRight />
         </IconButton>
-        <span className="flex w-full gap-2 *:flex-1">
+        <span className="flex w-full gap-2 *:flex-1 *:px-2!">
           {best && best.points.length > 1 && onVariation && (
             <Button kind="secondary" size="small" data-key="review.play_variation" onClick={() => onVariation(best)}>
               {texts.showVariation}
@@ -125,7 +125,7 @@ function MistakeKindCard({ keyMove, boardSize, own }: { keyMove: ReviewKeyMove; 
   return (
     <section
       aria-label={texts.gameMistake}
-      className="rounded-[10px] rounded-ss-none bg-amber-soft/55 p-3 text-base/6"
+      className="rounded-[10px] rounded-ss-none bg-amber-soft/55 p-3 text-base/6 [@media(max-height:46rem)]:py-2 [@media(max-height:46rem)]:text-sm"
       data-key="review.mistake_kind"
     >
       {best

@@ -45,17 +45,23 @@ export function ReviewProblemMoveList(props: ReviewProblemMoveListProps) {
     (sort) => hasScores || sort !== 'scoreLoss',
   )
   return (
-    <section data-key="review.problem_moves" className="flex flex-col gap-3 p-3">
+    <section data-key="review.problem_moves" className="flex flex-col gap-2 p-3 pt-1">
       <div>
         <div className="flex items-center justify-between gap-2">
-          <h2 className="font-display text-lg font-semibold">{texts.xIdentifiedProblemMoves(moves.length)}</h2>
-          <Button kind="quiet" size="small" data-key="review.problem_moves.overview" onClick={onOverview}>
+          <h2 className="font-display font-semibold">{texts.xIdentifiedProblemMoves(moves.length)}</h2>
+          <Button
+            kind="quiet"
+            size="small"
+            className="flex-none px-2!"
+            data-key="review.problem_moves.overview"
+            onClick={onOverview}
+          >
             {texts.reviewChooser('overview')}
           </Button>
         </div>
         <p className="text-sm text-muted">{texts.reviewChooser(isComplete ? 'covered' : 'partial')}</p>
       </div>
-      <div className="flex flex-wrap gap-2">
+      <div className="small-chips flex flex-wrap gap-2">
         <ChoiceChips
           label={texts.reviewChooser('both')}
           value={filter.side ?? 'both'}
@@ -74,6 +80,7 @@ export function ReviewProblemMoveList(props: ReviewProblemMoveListProps) {
         />
       </div>
       <ChoiceChips
+        className="small-chips"
         label={texts.reviewChooser('chronological')}
         value={filter.sort}
         onValueChange={(sort) => onFilter({ ...filter, sort })}
