@@ -1,6 +1,9 @@
 import type { OwnText } from '#core/l10n/table.ts'
 
-/** What has come of a wrong answer, by what the problem asked for. Stones on the open board may still be caught, but later. */
+/**
+ * What has come of a wrong answer, by what the problem asked for. Stones on the open board may still be caught, but later,
+ * and a group may still live or die by a ko.
+ */
 const defeats: Readonly<Record<string, OwnText>> = {
   capture: {
     en: 'Another move catches them for certain.',
@@ -10,11 +13,11 @@ const defeats: Readonly<Record<string, OwnText>> = {
     ko: '확실히 잡는 수가 따로 있어요.',
   },
   save: {
-    en: 'Your stones can’t be saved now.',
-    zhCn: '你的子救不回来了。',
-    zhTw: '你的子救不回來了。',
-    ja: '石はもう助かりません。',
-    ko: '이제 돌을 살릴 수 없어요.',
+    en: 'Another move escapes for certain.',
+    zhCn: '另有一手一定救得回来。',
+    zhTw: '另有一手一定救得回來。',
+    ja: '確実に助かる手が別にあります。',
+    ko: '돌을 확실히 살리는 수가 따로 있어요.',
   },
   fork: {
     en: 'Another move is sure to take something.',
@@ -24,18 +27,18 @@ const defeats: Readonly<Record<string, OwnText>> = {
     ko: '반드시 돌을 잡는 수가 있어요.',
   },
   kill: {
-    en: 'The group lives.',
-    zhCn: '对方活了。',
-    zhTw: '對方活了。',
-    ja: '相手の石が生きました。',
-    ko: '상대 돌이 살았어요.',
+    en: 'Another move kills for certain.',
+    zhCn: '另有一手一定杀得掉。',
+    zhTw: '另有一手一定殺得掉。',
+    ja: '確実に仕留める手が別にあります。',
+    ko: '확실히 잡는 수가 따로 있어요.',
   },
   live: {
-    en: 'Your group can’t live any more.',
-    zhCn: '你的棋活不了了。',
-    zhTw: '你的棋活不了了。',
-    ja: 'あなたの石はもう生きられません。',
-    ko: '내 돌은 이제 살 수 없어요.',
+    en: 'Another move lives for certain.',
+    zhCn: '另有一手一定做得活。',
+    zhTw: '另有一手一定做得活。',
+    ja: '確実に生きる手が別にあります。',
+    ko: '확실히 사는 수가 따로 있어요.',
   },
   race: {
     en: 'Your opponent wins the race.',

@@ -114,7 +114,7 @@ describe('solving a problem', () => {
     expect(player.stones).toContainEqual({ column: 3, row: 2, color: 'white' })
     expect([player.state, player.wrong]).toEqual(['failed', { row: 4, column: 3 }])
     expect(player.verdict?.title).toBe('wrong')
-    expect(player.message).toMatchObject({ en: 'The group lives.' })
+    expect(player.message).toMatchObject({ en: 'Another move kills for certain.' })
     expect(host.mistake).toHaveBeenCalledTimes(1)
     expect(host.failed).toHaveBeenCalledTimes(1)
     expect(host.solved).not.toHaveBeenCalled()
