@@ -7,9 +7,9 @@ import { type Problem, parseProblem } from '#core/problems/problem.ts'
 import { outbox } from '#features/account/outbox.ts'
 import type { answerPathInput } from '#features/problems/player/wrong-problem.ts'
 
-const blitzBest = loudGql`query blitzBest { blitzBest }`
+const blitzBest = gql`query blitzBest { blitzBest }`
 const blitzProblem = loudGql`query blitzProblem($difficulty: String!) { blitzProblem(difficulty: $difficulty) }`
-const markBlitzProblemSeen = loudGql`
+const markBlitzProblemSeen = gql`
   mutation markBlitzProblemSeen($problem: ID!) { markBlitzProblemSeen(problem: $problem) { ok } }`
 const submitBlitzResult = gql`mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }`
 const endlessProblem = loudGql`query endlessProblem($difficulty: String!) { endlessProblem(difficulty: $difficulty) }`
