@@ -16,7 +16,7 @@ const completeLadderProblem = gql`
       groupNo groupJustPassed highestPassed currentGroup
       progress { solvedMask passed answerUsed version }
     }
-  }`
+  }`.changes('ladder-rank', 'ladder-ranking')
 
 /** A solved problem of the ladder, for the server to judge. */
 export interface LadderCompletion {
