@@ -44,19 +44,22 @@ interface Reported {
 export function ProblemMenu({ problem, source }: Reported) {
   const texts = useTexts()
   const [open, setOpen] = useState<'info' | 'report'>()
+  // The next problem may come while the menu, or what it has opened, is still about this one.
+  const [about, setAbout] = useState<Reported>({ problem, source })
   const close = () => setOpen(undefined)
   return (
     <>
       <MenuButton
         label={texts.problemOptions}
         data-key="problem.actions"
+        onOpen={() => setAbout({ problem, source })}
         items={[
           { label: texts.problemInfo, icon: <Info />, onSelect: () => setOpen('info'), key: 'problem.info' },
           { label: texts.reportWrongProblem, icon: <Flag />, onSelect: () => setOpen('report'), key: 'problem.report' },
         ]}
       />
-      <ProblemInfo problem={problem} source={source} open={open === 'info'} onClose={close} />
-      <ReportSheet problem={problem} source={source} open={open === 'report'} onClose={close} />
+      <ProblemInfo {...about} open={open === 'info'} onClose={close} />
+      <ReportSheet {...about} open={open === 'report'} onClose={close} />
     </>
   )
 }

@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import { pause } from '#core/alarm.ts'
+import { en } from '#core/l10n/messages/en.ts'
+import { sayIn } from '#core/l10n/say.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
 import { parseProblemContentEnvelope } from '#core/problems/move-graph.ts'
 import { moveGraphToProblem, type Problem, withSessionPosition } from '#core/problems/problem.ts'
@@ -190,6 +192,33 @@ describe('a practice session', () => {
     await act(session)
     await solve()
     expect([session.streak, session.isPerfect, session.player?.state]).toEqual([0, false, 'solved'])
+  })
+
+  it('ends a streak with a wrong move, and says so whatever has come of it', async () => {
+    const { session, play, solve } = open()
+    await settled()
+    for (const _ of [1, 2]) {
+      await solve()
+      await vi.advanceTimersByTimeAsync(1600)
+    }
+    // The opponent answers this one.
+    await play(4, 3, 100)
+    expect([session.streak, session.message]).toEqual([0, undefined])
+    await vi.advanceTimersByTimeAsync(500)
+    expect(sayIn(en, 'en', session.message!)).toMatch(/^Streak reset, keep going! Another move/)
+    session.restart()
+    await play(4, 3)
+    expect(sayIn(en, 'en', session.message!)).toMatch(/^Another move/)
+  })
+
+  it('waits with the next problem while the player looks at the options of this one', async () => {
+    const { session, solve } = open()
+    await settled()
+    await solve()
+    session.openOptions(true)
+    await vi.advanceTimersByTimeAsync(5000)
+    session.openOptions(false)
+    expect(session.player?.problem.id).toBe('p0')
   })
 
   it('tells apart that there is no problem and that it did not come', async () => {

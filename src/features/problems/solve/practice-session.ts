@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
-import { joinSentences, type Sayable } from '#core/l10n/say.ts'
+import { joinSentences, type Sayable, sayIn } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
 import type { Haptic, Haptics } from '#core/platform/haptics.ts'
 import type { Problem } from '#core/problems/problem.ts'
@@ -41,6 +41,8 @@ export class PracticeSession implements ProblemHost {
   /** Problems solved in a row without help and without a mistake. */
   streak = 0
   autoNext = true
+  /** They are about this problem: no other one comes meanwhile. */
+  hasOptionsOpen = false
   quarterTurns = 0
   /** How each problem of the session first went; those that were left out are missing. */
   results: readonly (boolean | undefined)[] = []
@@ -54,6 +56,8 @@ export class PracticeSession implements ProblemHost {
   readonly placement: MovePlacement
 
   private isClean = true
+  /** The streak that a wrong move has ended; the player hears of it once that move is answered. */
+  private endedStreak = 0
   private hasLostStreak = false
   private isFinished = false
   private isRecorded = false
@@ -133,6 +137,7 @@ export class PracticeSession implements ProblemHost {
     this.player.say(message)
     this.notice = undefined
     this.isClean = true
+    this.endedStreak = 0
     this.hasLostStreak = false
     this.isFinished = false
     this.isRecorded = false
@@ -216,10 +221,10 @@ export class PracticeSession implements ProblemHost {
     if (player.state === 'solved' && message === 'correctBang' && this.isClean && streak > 1) {
       return (texts) => texts.thatsXPuzzlesInARow(streak)
     }
-    if (!this.hasLostStreak || !player.wrong || typeof message !== 'string') return message
+    if (!this.hasLostStreak || !player.wrong) return message
     // The big cross says the rest.
     if (message === 'wrong') return 'streakResetKeepGoing'
-    return (texts) => joinSentences(texts.streakResetKeepGoing, texts[message])
+    return (texts, locale) => joinSentences(texts.streakResetKeepGoing, sayIn(texts, locale, message))
   }
 
   get isPerfect(): boolean {
@@ -262,14 +267,15 @@ export class PracticeSession implements ProblemHost {
 
   private goOnByItself() {
     const { player } = this
-    if (player?.state !== 'solved' || player.replay || player.tryPlay) return
+    if (player?.state !== 'solved' || player.replay || player.tryPlay || this.hasOptionsOpen) return
     this.wentOnAt = Date.now()
     this.goOn()
   }
 
   mistake() {
     this.notice = undefined
-    this.hasLostStreak = this.streak > 1
+    this.hasLostStreak = Math.max(this.streak, this.endedStreak) > 1
+    this.endedStreak = 0
     this.breakStreak()
   }
 
@@ -279,6 +285,8 @@ export class PracticeSession implements ProblemHost {
 
   failed(answerPath: readonly BoardPoint[]) {
     this.isFinished = true
+    this.endedStreak = this.streak
+    this.breakStreak()
     this.note(false)
     const { problem } = this.player!
     if (!this.missed.includes(problem)) this.missed = [...this.missed, problem]
@@ -334,6 +342,10 @@ export class PracticeSession implements ProblemHost {
     this.startedAt = Date.now()
     this.player?.reset()
     if (this.player) this.services.coach?.tell('puzzleStarted', this.player.problem)
+  }
+
+  openOptions(isOpen: boolean) {
+    this.hasOptionsOpen = isOpen
   }
 
   rotate(turns: 1 | 3) {

@@ -1,6 +1,6 @@
 import { Ellipsis, Flag, GitBranch, Lightbulb, RotateCcw, RotateCw, SkipForward, Star } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { PlacementConfirmationBar } from '#ui/board/placement-confirmation-bar.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
 import { Switch, SwitchRow } from '#ui/kit/fields/switch-row.tsx'
@@ -28,7 +28,6 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
   const texts = useTexts()
   const navigation = useNavigation()
   const [aiSolve, question] = useAiSolveTool(player, 'problems.toolbar.aiSolve')
-  const [isOpen, setOpen] = useState(false)
   const { replay, tryPlay, problem } = player
   const isResting = session.advancing.isRunning
   const toNext: Tool | undefined = session.isOver
@@ -52,7 +51,7 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
     key: 'problems.toolbar.more',
     icon: <Ellipsis />,
     label: texts.more,
-    run: isResting ? undefined : () => setOpen(true),
+    run: isResting ? undefined : () => session.openOptions(true),
   }
   const solving: Tools = [
     {
@@ -86,7 +85,7 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
         />
         <AutoNext session={session} />
       </PlacementConfirmationBar>
-      <SolvingSettings session={session} player={player} open={isOpen} onClose={() => setOpen(false)} />
+      <SolvingSettings session={session} player={player} />
       {question}
     </ActionBar>
   )
@@ -110,20 +109,16 @@ const AutoNext = observer(function AutoNext({ session }: { session: PracticeSess
 })
 
 /** The rarer things: favourites, the way the board lies, confirmed moves. */
-const SolvingSettings = observer(function SolvingSettings({
-  session,
-  player,
-  open,
-  onClose,
-}: PracticeToolsProps & { open: boolean; onClose: () => void }) {
+const SolvingSettings = observer(function SolvingSettings({ session, player }: PracticeToolsProps) {
   const texts = useTexts()
+  const close = () => session.openOptions(false)
   const favourite = useFavourite(player.problem.id)
   const rotate = (turns: 1 | 3) => () => {
     session.rotate(turns)
-    onClose()
+    close()
   }
   return (
-    <Sheet open={open} onClose={onClose} title={texts.problemOptions}>
+    <Sheet open={session.hasOptionsOpen} onClose={close} title={texts.problemOptions}>
       {favourite.isPossible && (
         <ListRow
           icon={favourite.isBusy ? <StonesTurning className="text-[22px]" /> : <Star />}

@@ -27,11 +27,13 @@ export function MenuButton({
   items,
   label,
   icon = <EllipsisVertical />,
+  onOpen,
   'data-key': dataKey,
 }: {
   items: readonly MenuItem[]
   label?: string
   icon?: ReactNode
+  onOpen?: () => void
   'data-key'?: string
 }) {
   const texts = useTexts()
@@ -45,7 +47,10 @@ export function MenuButton({
         aria-haspopup="menu"
         aria-expanded={open ?? false}
         data-key={dataKey}
-        onClick={() => setOpen(!open)}
+        onClick={() => {
+          if (!open) onOpen?.()
+          setOpen(!open)
+        }}
       >
         {icon}
       </IconButton>
