@@ -133,11 +133,21 @@ export const queries = {
   },
 
   async problemAttempts({ problem }: { problem?: string | null }, context: Context) {
-    const rows = await context.region.database.query<AttemptRow>(
-      `select * from problem_attempts where player_id = $1 and ($2::text is null or problem_id = $2)
-       order by attempted_at desc limit $3`,
-      [signedIn(context).id, problem ? problemIdOf(problem) : null, mostAttempts],
-    )
+    const { database } = context.region
+    const { id } = signedIn(context)
+    const rows = problem
+      ? await database.query<AttemptRow>(
+          `select * from problem_attempts where player_id = $1 and problem_id = $2
+           order by attempted_at desc limit $3`,
+          [id, problemIdOf(problem), mostAttempts],
+        )
+      : await database.query<AttemptRow>(
+          `select * from (
+             select distinct on (problem_id) * from problem_attempts where player_id = $1
+             order by problem_id, result = 'solved' desc, attempted_at desc
+           ) as one_of_each order by attempted_at desc`,
+          [id],
+        )
     return rows.map((row, index) => ({
       id: rows.length - index,
       problemId: row.problem_id,
