@@ -1,31 +1,24 @@
 import { Play } from 'lucide-react'
-import { useState } from 'react'
+import { observer } from 'mobx-react-lite'
+import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ChoiceChips, SegmentedControl } from '#ui/kit/fields/choice.tsx'
 import { Page, SectionTitle } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import { difficultyLabel } from '../cards/grades.ts'
-import type { ProblemSetSettings } from '../payloads.ts'
-import { setRanks } from './problem-set.ts'
-
-const noLimit = 0
+import { newProblemSetSetup, noLimit, problemCounts, setRanks, timeLimits } from './problem-set-setup.ts'
 
 /** What, how many and for how long. */
-export default function ProblemSetSetupPage() {
+const ProblemSetSetupPage = observer(function ProblemSetSetupPage() {
   const texts = useTexts()
   const navigation = useNavigation()
-  const [rank, setRank] = useState<string>('10k')
-  const [problemCount, setProblemCount] = useState(10)
-  const [timeLimit, setTimeLimit] = useState(600)
+  const { isLoading, choice, choose, begin } = useController(newProblemSetSetup)
+  const { rank, problemCount, timeLimit } = choice
 
-  const start = () => {
-    const title = texts.xTimedSet(difficultyLabel(texts, rank))
-    const settings: ProblemSetSettings = { title, problemCount, rank, timeLimit: timeLimit || undefined }
-    navigation.push('/problems/set/play', settings)
-  }
+  const start = () => navigation.push('/problems/set/play', begin(texts.xTimedSet(difficultyLabel(texts, rank))))
   return (
-    <Page title={texts.timedSet} back="/problems">
+    <Page title={texts.timedSet} back="/problems" className={isLoading ? 'invisible' : undefined}>
       <h2 className="font-display text-2xl font-semibold">{texts.timedSet}</h2>
       <p className="text-muted">{texts.pickACountAndOptionalTimer}</p>
       <SectionTitle>{texts.difficulty}</SectionTitle>
@@ -33,23 +26,23 @@ export default function ProblemSetSetupPage() {
         className="grid! grid-cols-[repeat(auto-fill,minmax(6rem,1fr))] *:justify-center"
         label={texts.difficulty}
         value={rank}
-        onValueChange={setRank}
+        onValueChange={(value) => choose({ rank: value })}
         choices={setRanks.map((value) => ({ value, label: difficultyLabel(texts, value) }))}
       />
       <SectionTitle>{texts.setProblemCount}</SectionTitle>
       <SegmentedControl
         label={texts.setProblemCount}
         value={problemCount}
-        onValueChange={setProblemCount}
-        choices={[10, 20].map((value) => ({ value, label: texts.problemCountX(value) }))}
+        onValueChange={(value) => choose({ problemCount: value })}
+        choices={problemCounts.map((value) => ({ value, label: texts.problemCountX(value) }))}
       />
       <SectionTitle>{texts.timeLimit}</SectionTitle>
       <ChoiceChips
         className="grid! grid-cols-4 *:justify-center *:px-1"
         label={texts.timeLimit}
         value={timeLimit}
-        onValueChange={setTimeLimit}
-        choices={[noLimit, 300, 600, 900].map((value) => ({
+        onValueChange={(value) => choose({ timeLimit: value })}
+        choices={timeLimits.map((value) => ({
           value,
           label: value === noLimit ? texts.noLimit : texts.xMin(value / 60),
         }))}
@@ -59,4 +52,6 @@ export default function ProblemSetSetupPage() {
       </Button>
     </Page>
   )
-}
+})
+
+export default ProblemSetSetupPage
