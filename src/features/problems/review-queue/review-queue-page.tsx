@@ -62,10 +62,12 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
     },
     keyOf: ({ id }) => id,
   })
-  const { data: stats } = useAnswer(['review-stats'], () => problems.fetchReviewStats())
-  const { data: catalogue } = useAnswer(['knowledge-tags', wireValue], () =>
-    problems.fetchKnowledgePracticeCatalog(wireValue),
-  )
+  const counts = useAnswer(['review-stats'], () => problems.fetchReviewStats())
+  const topics = useAnswer(['knowledge-tags', wireValue], () => problems.fetchKnowledgePracticeCatalog(wireValue))
+  // What stands above the cards comes with them, so that none moves away under a finger.
+  const isComing = [counts, topics].some((answer) => answer.state === 'loading')
+  const stats = isComing ? undefined : counts.data
+  const catalogue = topics.data
   const { items, state, hasMore, more, loadMore } = list
 
   // How many there are of today is known once an earlier one has come.
@@ -172,7 +174,7 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
         )}
       </AppCard>
       <PagedList
-        list={list}
+        list={isComing ? { ...list, state: 'loading' } : list}
         className="gap-4"
         placeholder={<SkeletonTiles />}
         failure={texts.couldNotLoadTheReviewQueue}
