@@ -22,7 +22,12 @@ describe('a window on a fight', () => {
 })
 
 describe('the part of the board that a problem shows', () => {
-  const problem = { boardSize: 19, initialStones: [stone(1, 1), stone(30, 30)], focusRegion: region(0, 0, 4, 4) }
+  const problem = {
+    boardSize: 19,
+    initialStones: [stone(1, 1), stone(30, 30)],
+    focusRegion: region(0, 0, 4, 4),
+    problemType: 'capture',
+  }
   const solutionTree = { preferred: false, children: [{ preferred: true, move: { row: 6, column: 2 }, children: [] }] }
 
   it('holds its region, its stones and every answer, but nothing off the board', () => {
@@ -43,6 +48,9 @@ describe('the part of the board that a problem shows', () => {
   })
   it('is all of a small board that lies flat', () => {
     expect(problemRegion({ ...problem, boardSize: 9 }, false)).toBeUndefined()
+  })
+  it('is all of any board in an opening', () => {
+    expect(problemRegion({ ...problem, problemType: 'opening' }, true)).toBeUndefined()
   })
   it('is found by itself where the region says nothing', () => {
     const whole = { ...problem, focusRegion: region(0, 0, 18, 18) }

@@ -8,7 +8,7 @@ import { contains, isWholeBoard } from '#ui/board/shape/extent.ts'
 import type { ViewBox } from '#ui/board/shape/use-box.ts'
 import { boundsOf, focusWindow, isOnBoard } from './focus-window.ts'
 
-type Shown = Pick<Problem, 'boardSize' | 'initialStones' | 'focusRegion' | 'solutionTree'>
+type Shown = Pick<Problem, 'boardSize' | 'initialStones' | 'focusRegion' | 'solutionTree' | 'problemType'>
 
 interface Moves {
   readonly right: BoardPoint[]
@@ -36,8 +36,9 @@ function movesIn(node: SolutionNode, moves: Moves = { right: [], wrong: [] }): M
  * need no room, but whoever can make one sees how it is answered.
  */
 export function problemRegion(problem: Shown, tilted: boolean): BoardRegion | undefined {
-  const { boardSize: size, solutionTree } = problem
-  if (!tilted && size !== 19) return undefined
+  const { boardSize: size, solutionTree, problemType } = problem
+  // In an opening the best move may lie far from all stones.
+  if ((!tilted && size !== 19) || problemType === 'opening') return undefined
   const { right, wrong } = solutionTree ? movesIn(solutionTree) : { right: [], wrong: [] }
   const points = [...problem.initialStones, ...right].filter((point) => isOnBoard(point, size))
   const region = regionAround(problem, points, tilted)
