@@ -25,7 +25,8 @@ export function ObjectiveStrip({
     <div
       data-key="rpg.practice.objective"
       className={classNames(
-        'mx-auto flex w-fit max-w-full items-center gap-2.5 rounded-full px-4 py-1.5 text-sm whitespace-nowrap',
+        // What finds no room wraps out of sight: the last comes first to go.
+        'mx-auto flex h-[calc(1lh+12px)] w-fit max-w-full flex-wrap content-start items-center justify-center gap-2.5 overflow-clip rounded-full px-4 py-1.5 text-sm whitespace-nowrap',
         tries ? 'bg-primary-soft text-on-primary-soft' : 'bg-surface-mid',
       )}
     >
@@ -33,13 +34,12 @@ export function ObjectiveStrip({
         <Stone black={!isWhite} className="text-[20px]" />
       </span>
       <b className="font-semibold">{tries ? trying : question}</b>
-      {/* Who only tries moves reads a longer line, which a small phone has no more room beside. */}
-      {!tries && problem.difficulty && problem.difficulty !== 'unrated' && (
+      {children}
+      {problem.difficulty && problem.difficulty !== 'unrated' && (
         <span className="border-l border-outline/50 pl-2.5 text-muted">
           {difficultyLabel(texts, problem.difficulty)}
         </span>
       )}
-      {children}
     </div>
   )
 }
