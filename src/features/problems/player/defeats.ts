@@ -6,7 +6,7 @@ import type { OwnText } from '#core/l10n/table.ts'
  */
 const defeats: Readonly<Record<string, OwnText>> = {
   capture: {
-    en: 'Another move catches them for certain.',
+    en: 'Another move captures for certain.',
     zhCn: '另有一手一定吃得到。',
     zhTw: '另有一手一定吃得到。',
     ja: '確実に取れる手が別にあります。',
