@@ -18,6 +18,7 @@ import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { ProfileAvatar } from '#ui/kit/picture/avatar.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
+import { wholeWords } from '#ui/kit/whole-words.ts'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -79,7 +80,11 @@ const Profile = observer(function Profile() {
       <ListRow
         data-key="more.edit_profile"
         icon={<ProfileAvatar name={name} avatarUrl={viewer?.avatarUrl} />}
-        title={<span className="text-lg font-semibold">{name}</span>}
+        title={
+          <span className="@container block text-lg font-semibold">
+            <span style={{ fontSize: wholeWords(name) }}>{name}</span>
+          </span>
+        }
         subtitle={
           email && (
             <>
