@@ -4,6 +4,7 @@ import { useNavigation } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 import { IconButton } from './button.tsx'
 import { classNames } from './class-names.ts'
+import { wholeLine } from './letter-size.ts'
 
 export interface AppBarProps {
   title: ReactNode
@@ -21,8 +22,12 @@ export function AppBar({ title, back = '/home', onBack, backKey, actions, classN
   return (
     <header className={classNames('app-bar', className)}>
       {back !== false && <BackButton fallback={back} onBack={onBack} dataKey={backKey} />}
-      <div className={classNames('min-w-0 flex-1', back === false && 'pl-2')}>
-        {title && <h1 className="truncate font-display text-xl font-semibold">{title}</h1>}
+      <div className={classNames('@container min-w-0 flex-1', back === false && 'pl-2')}>
+        {title && (
+          <h1 className="truncate font-display text-xl font-semibold">
+            {typeof title === 'string' ? <span style={{ fontSize: wholeLine(title) }}>{title}</span> : title}
+          </h1>
+        )}
       </div>
       {actions}
     </header>

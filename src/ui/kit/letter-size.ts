@@ -1,0 +1,11 @@
+/** Chinese and Japanese may end a line after any character. */
+const gaps = /[\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+/u
+
+/** For a text in a `@container`: so many letters fit beside each other, unless that took tiny ones. */
+const fitting = (letters: number, widthByHeight: number) => `clamp(0.75em, 100cqi / ${letters * widthByHeight}, 1em)`
+
+/** The longest word of a name doesn't break. */
+export const wholeWords = (name: string) => fitting(Math.max(...name.split(gaps).map(({ length }) => length)), 0.72)
+
+/** A title in display letters stands on one line. */
+export const wholeLine = (title: string) => fitting(title.length, 0.55)
