@@ -11,7 +11,7 @@ export const OwnedLooks = observer(function OwnedLooks() {
   const board = useService(boardAppearanceProvider)
   const { viewer } = useService(sessionControllerProvider)
   const { boardTexture, stoneStyle } = board.appearance
-  const themes = useThemesOnSale(boardTexture in shopItems || stoneStyle in shopItems)
+  const { data: themes } = useThemesOnSale(boardTexture in shopItems || stoneStyle in shopItems)
   const isGuest = viewer === undefined
   useEffect(() => board.setOwnedItems(isGuest ? new Set() : themes && ownedItemsOf(themes)), [board, isGuest, themes])
   return null

@@ -45,7 +45,8 @@ export interface GoldLedgerViewProps {
   readonly lastBalance?: number | undefined
   /** Cards that cover a missed day are offered. */
   readonly hasProtection: boolean
-  readonly offers: readonly BoardThemeOffer[]
+  /** Absent until they are known: what stands below them comes with them. */
+  readonly offers: readonly BoardThemeOffer[] | undefined
   readonly history: PagedListState<GoldEntry>
   readonly onProtection: () => void
   readonly onOffer: (offer: BoardThemeOffer) => void
@@ -66,7 +67,8 @@ export function GoldLedgerView(props: GoldLedgerViewProps) {
             <ChevronRight aria-hidden className="size-5 flex-none text-muted rtl:rotate-180" />
           </button>
         )}
-        {offers.length > 0 && (
+        {!offers && <SkeletonRows className="-mx-4" />}
+        {offers && offers.length > 0 && (
           <section aria-label={texts.boardAppearance} className="gold-section">
             <SectionTitle>{texts.boardAppearance}</SectionTitle>
             {offers.map((offer) => (
@@ -75,7 +77,7 @@ export function GoldLedgerView(props: GoldLedgerViewProps) {
           </section>
         )}
       </div>
-      <Activity history={props.history} />
+      {offers && <Activity history={props.history} />}
     </Page>
   )
 }

@@ -29,7 +29,7 @@ const GoldPage = observer(function GoldPage() {
   const seen = useService(seenBalancesProvider)
   const features = useGoldFeatures()
   const balance = useGoldBalance()
-  const themes = useThemesOnSale() ?? []
+  const { data: themes = [], state } = useThemesOnSale()
   const say = useSay()
   const [buy, purchase] = useThemePurchase()
   const history = useGoldHistory(themes, features.goldWallet)
@@ -56,7 +56,7 @@ const GoldPage = observer(function GoldPage() {
         balance={balance}
         lastBalance={lastBalance}
         hasProtection={features.streakFreeze}
-        offers={offers}
+        offers={state === 'loading' ? undefined : offers}
         history={history}
         onProtection={() => navigation.push('/streak')}
         onOffer={({ itemId, name }) => void buy(themes.find((theme) => theme.itemId === itemId)!, name)}

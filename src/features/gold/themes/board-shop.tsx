@@ -74,7 +74,7 @@ const Purchase = observer(function Purchase({ id, theme, name, offer, open, onCl
 
 /** For views that observe: the shop as the settings of a board know it, with the dialog that it opens. */
 export function useBoardShop(): readonly [shop: BoardShop, dialog: ReactNode] {
-  const themes = useThemesOnSale()
+  const { data: themes } = useThemesOnSale()
   const [buy, dialog] = useThemePurchase()
   const shop: BoardShop = {
     ownedItems: themes ? ownedItemsOf(themes) : null,
