@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { preferencesProvider } from '#core/platform/preferences.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { SignOutButton } from '#features/account/sign-out.tsx'
@@ -11,6 +11,7 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { CoachSays } from '#ui/kit/coach/coach-says.tsx'
 import { SmallBoard, stonesOf } from '#ui/kit/game/small-board.tsx'
 import { FormError } from '#ui/kit/message.tsx'
+import { reducedMotion } from '#ui/kit/motion.ts'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { Phrase } from '#ui/kit/phrase.tsx'
@@ -31,6 +32,11 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
   const coach = useOwnCoach()
   const { choice, rank } = onboarding
   const { isRunning: submitting, error } = onboarding.submitting
+  const wayOn = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    // What is said of a rank comes in above it.
+    if (rank) wayOn.current?.scrollIntoView({ behavior: reducedMotion().matches ? 'auto' : 'smooth', block: 'nearest' })
+  }, [rank])
 
   const confirmInitialRank = async () => {
     if (!rank) return
@@ -91,7 +97,7 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
       )}
       {rank && <StartingPoint rank={rank} />}
       {error !== undefined && <FormError>{texts.couldNotSaveYourRankCheck}</FormError>}
-      <div className="mt-auto flex flex-col gap-1 pt-2">
+      <div ref={wayOn} className="mt-auto flex flex-col gap-1 pt-2">
         <Button
           wide
           size="large"
