@@ -15,7 +15,7 @@ export interface Answer<T> {
   /** Once an answer is there it stays, also when a later one fails to come. */
   readonly state: 'loading' | 'failed' | 'ready'
   readonly error: unknown
-  /** Asks again, unless it is being asked for; what stands stays until the answer is there. Tells whether it came. */
+  /** Asks again, unless it is being asked for or is not to be; what stands stays meanwhile. False where no answer came. */
   refresh(): Promise<boolean>
 }
 
@@ -53,7 +53,7 @@ export function useAnswer<T>(
     state: data !== undefined ? 'ready' : query.isError ? 'failed' : 'loading',
     error: query.error,
     async refresh() {
-      return (await query.refetch({ cancelRefetch: false })).isSuccess
+      return !enabled || (await query.refetch({ cancelRefetch: false })).isSuccess
     },
   }
 }
