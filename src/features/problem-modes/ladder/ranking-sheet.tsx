@@ -1,6 +1,6 @@
 import { RefreshCw } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { IconButton } from '#ui/kit/button.tsx'
@@ -12,6 +12,7 @@ import { usePagedList } from '#ui/kit/paged-list.ts'
 import { PagedList } from '#ui/kit/paged-list-view.tsx'
 import { LadderAvatar } from '#ui/kit/picture/avatar.tsx'
 import { usePullToRefresh, useToldRefresh } from '#ui/kit/pull-to-refresh.ts'
+import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useService } from '#ui/services.ts'
 import { useTexts } from '#ui/texts.ts'
 import { type LadderEntry, ladderServiceProvider } from './ladder-service.ts'
@@ -52,19 +53,25 @@ const Ranking = observer(function Ranking({ releaseVersion }: Pick<RankingProps,
     },
     keyOf,
   })
-  const refresh = useToldRefresh(async () => (await Promise.all([list.refresh(), isSignedIn && mine.refresh()]))[0])
+  const [isRefreshing, setRefreshing] = useState(false)
+  const refresh = useToldRefresh(async () => {
+    setRefreshing(true)
+    const [hasCome] = await Promise.all([list.refresh(), mine.refresh()])
+    setRefreshing(false)
+    return hasCome
+  })
   const scroller = useRef<HTMLDivElement>(null)
   const pulled = usePullToRefresh(scroller, refresh)
   const me = (isSignedIn && mine.data) || undefined
   return (
     <div className="flex h-[82dvh] flex-col">
-      <div className="-mt-8 flex items-center gap-1 pr-3 pb-3 pl-5">
+      <div className="flex items-center gap-1 pr-3 pb-3 pl-5">
         <b aria-hidden className="min-w-0 flex-1 font-display text-xl font-semibold text-balance">
           {texts.puzzleClimbRanking}
         </b>
         <small className="text-xs font-medium text-muted">v{releaseVersion}</small>
-        <IconButton label={texts.retry} disabled={list.state === 'loading'} onClick={refresh}>
-          <RefreshCw />
+        <IconButton label={texts.retry} disabled={list.state === 'loading' || isRefreshing} onClick={refresh}>
+          {isRefreshing ? <StonesTurning className="text-[1.5rem]" /> : <RefreshCw />}
         </IconButton>
       </div>
       {/* Pulled down, the list begins anew; the sheet goes down by its head. */}

@@ -52,7 +52,6 @@ export function PracticeMenu({ open, onClose, steps, doneSteps, onChapters, onPr
         title={texts.chapters}
         subtitle={texts.progressXX(doneSteps, 60)}
         data-key="scene-chapters-menu"
-        className="-mt-3"
         onClick={onChapters}
       />
       <h3 className="border-t border-line px-4 pt-4 pb-1 font-display text-xl font-semibold">{texts.practice}</h3>
