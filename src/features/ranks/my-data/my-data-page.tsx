@@ -16,11 +16,11 @@ export default observer(function MyDataPage() {
   const api = useService(apiClientProvider)
   const stats = useAnswer(['rating', 'games'], () => fetchUserStats(api))
   const { data: rating } = useMyRating()
-  const { gamesPlayed = 0, wins = 0, losses = 0, goRank } = stats.data ?? {}
+  const { goRank } = stats.data ?? {}
   return (
     <MyDataView
       isLoading={stats.state === 'loading'}
-      {...{ gamesPlayed, wins, losses }}
+      games={stats.data}
       rating={
         rating?.configured
           ? standingText(texts, rating.goRank, rating.rankPoints)
