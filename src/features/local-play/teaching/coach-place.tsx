@@ -1,26 +1,18 @@
 import { observer } from 'mobx-react-lite'
-import { useLayoutEffect, useRef } from 'react'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import { CoachAvatarHeight, CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
+import { useLastingRoom } from './lasting-room.ts'
 
 interface CoachPlaceProps {
   speech: CoachSpeechController
   tappable?: boolean
 }
 
-/**
- * Where the coach stands in a game. It is as high whatever they say, so that the board keeps its place; only in large text
- * a long line makes more room, for good.
- */
+/** Where the coach stands in a game. It is as high whatever they say, so that the board keeps its place. */
 export const CoachPlace = observer(function CoachPlace({ speech, tappable = true }: CoachPlaceProps) {
   const { height, isTabletLandscape } = useScreenLayout()
-  const place = useRef<HTMLDivElement>(null)
-  const { currentItem } = speech
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each line is measured.
-  useLayoutEffect(() => {
-    if (place.current) place.current.style.minHeight = `${place.current.offsetHeight}px`
-  }, [currentItem])
+  const place = useLastingRoom(speech.currentItem)
   if (isTabletLandscape) {
     return (
       <CoachAvatarHeight value={Math.min(360, height - 470)}>
