@@ -4,7 +4,7 @@ import { sessionControllerProvider } from '#features/account/session.ts'
 import { problemReview } from '#features/review/save-problem.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
 import { useAnswer } from '#ui/answer.ts'
-import { LoadingState } from '#ui/kit/message.tsx'
+import { LoadingDuel } from '#ui/kit/launch/loading-duel.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { useService } from '#ui/services.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
@@ -41,7 +41,7 @@ const GameRecordPage = observer(function GameRecordPage(props: GameRecordPagePro
   if (hasWorkspace === undefined) {
     return (
       <PageBackground className="flex h-full flex-col">
-        <LoadingState text={texts.coachReviewPhase('loading')} />
+        <LoadingDuel text={texts.coachReviewPhase('loading')} className="flex-1" />
       </PageBackground>
     )
   }
