@@ -5,6 +5,12 @@ import { sayIn } from '#core/l10n/say.ts'
 import { testSession } from '../session/test-session.ts'
 import { outcomeOf } from './outcome.ts'
 
+const notBegun = (myReadyState: string, opponentReadyState: string): JsonMap => ({
+  status: 'ABORTED',
+  finishReason: 'WAITING_TIMEOUT',
+  start: { phase: 'CANCELLED', revision: 1, myReadyState, opponentReadyState },
+})
+
 it.each<[string, JsonMap, string, string]>([
   ['a resignation', { winnerColor: 'BLACK', finishReason: 'RESIGN' }, 'win', 'Opponent resigned'],
   ['their own resignation', { winnerColor: 'WHITE', finishReason: 'RESIGN' }, 'loss', 'You resigned'],
@@ -14,6 +20,8 @@ it.each<[string, JsonMap, string, string]>([
   ['a reason nobody knows yet', { finishReason: 'STARS' }, 'ended', 'Game ended'],
   ['too few moves', { status: 'ABORTED', finishReason: 'TOO_FEW_MOVES' }, 'invalid', 'Invalid game'],
   ['two players who left', { status: 'ABORTED', finishReason: 'MUTUAL_DISCONNECT' }, 'aborted', 'Both players'],
+  ['an absent opponent', notBegun('AUTO_READY', 'NOT_JOINED'), 'aborted', 'Opponent did not join'],
+  ['their own absence', notBegun('NOT_JOINED', 'AUTO_READY'), 'aborted', 'You were not ready'],
 ])('black sees how %s ends the game', (_, changes, outcome, reason) => {
   const seen = outcomeOf(testSession({ status: 'FINISHED', ...changes }), 'me')!
   expect(seen.outcome).toBe(outcome)

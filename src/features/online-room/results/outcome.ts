@@ -3,7 +3,8 @@ import type { StoneColor } from '#core/go/stone.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { gameTexts } from '#ui/kit/game/texts.ts'
-import { type GameSession, isOver, type RatingSettlement, seatOf } from '../session/game-session.ts'
+import { type GameSession, isOver, isReady, type RatingSettlement, seatOf } from '../session/game-session.ts'
+import { resultTexts } from './texts.ts'
 
 /** A game's end as the player sees it; `pending` until the server has the last word. */
 export type OnlineGameOutcome = 'win' | 'loss' | 'draw' | 'invalid' | 'aborted' | 'ended' | 'pending'
@@ -50,7 +51,9 @@ export function outcomeOf(session: GameSession, userId: string): RoomOutcome | u
   }
 }
 
-function reasonFor({ finishReason = '', winner }: GameSession, color?: StoneColor): Sayable {
+function reasonFor({ finishReason = '', winner, start }: GameSession, color?: StoneColor): Sayable {
+  const isLate = color && !isReady(start.myReadyState) && isReady(start.opponentReadyState)
+  if (finishReason === 'WAITING_TIMEOUT' && isLate) return resultTexts.youWereLate
   // Whoever only watches is told that a player did.
   if (finishReason === 'RESIGN' && winner && color) {
     return winner === color ? 'opponentResigned' : gameTexts.youResigned

@@ -8,6 +8,13 @@ export const resultTexts = {
     zhCn: '你谢绝了邀请',
     zhTw: '你謝絕了邀請',
   },
+  youWereLate: {
+    en: 'You were not ready in time',
+    ja: '時間内に準備できませんでした',
+    ko: '제시간에 준비하지 못했어요',
+    zhCn: '你没有及时准备好',
+    zhTw: '你沒有及時準備好',
+  },
   opponentIsBusy: {
     en: 'Your opponent is in another game.',
     ja: '相手は別の対局中です。',
