@@ -30,6 +30,7 @@ async function openHub(
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
   const snackBars = { show: vi.fn<SnackBars['show']>() }
+  const openRooms = new Set<{ roomId: string }>()
   const hub = new PlayHub(
     around.matchmaking,
     session as unknown as SessionController,
@@ -39,11 +40,12 @@ async function openHub(
     { push: (to, payload) => void opened.push([to, payload]), go() {}, back() {} },
     'en',
     snackBars,
+    openRooms,
     awake,
   )
   const leave = hub.start()
   await expect.poll(() => hub.isOpen).toBe(true)
-  return { ...around, hub, session, settings, preferences, autoStart, opened, snackBars, leave }
+  return { ...around, hub, session, settings, preferences, autoStart, opened, snackBars, openRooms, leave }
 }
 
 it.each<[PlayLobbyEntry, string, unknown]>([
@@ -156,9 +158,15 @@ it('tells who waits for a friend, once each, that the friend has come and that t
   onTestFinished(() => void vi.useRealTimers())
   const session = testSession()
   const waiting = testSession({ status: 'waiting' })
-  const { hub, server, snackBars, opened } = await openHub({ game: { ...waiting, seats: session.seats.slice(0, 1) } })
+  const game = { ...waiting, seats: session.seats.slice(0, 1) }
+  const { hub, server, snackBars, opened, openRooms } = await openHub({ game })
+  await vi.advanceTimersByTimeAsync(5000)
+  // Who is at the board sees it.
+  openRooms.add(game)
+  server.activeGameSession.mockResolvedValue(waiting)
   await vi.advanceTimersByTimeAsync(5000)
   expect(snackBars.show).not.toHaveBeenCalled()
+  openRooms.clear()
   for (const [times, next] of [waiting, session].entries()) {
     server.activeGameSession.mockResolvedValue(next)
     await vi.advanceTimersByTimeAsync(10_000)

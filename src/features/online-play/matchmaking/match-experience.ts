@@ -4,12 +4,11 @@ import type { Get } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { isOffline } from '#core/net/explain.ts'
-import { connectivityProvider } from '#core/platform/connectivity.ts'
 import { type Lifecycle, lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { explainRoomFailure } from '#features/online-room/controller/refusals.ts'
-import { RoomLink } from '#features/online-room/controller/room-link.ts'
+import { RoomLink, roomSurroundings } from '#features/online-room/controller/room-link.ts'
 import { RoomService } from '#features/online-room/room-service.ts'
 import { type GameSession, isReady } from '#features/online-room/session/game-session.ts'
 import { roomLineProvider } from '#features/online-room/transport.ts'
@@ -196,7 +195,7 @@ export class MatchExperience {
 export function newMatchExperience(get: Get, start: MatchStart, onPlaying: (roomId: string) => void): MatchExperience {
   const userId = get(sessionControllerProvider).viewer?.id ?? ''
   const lifecycle = get(lifecycleProvider)
-  const around = { lifecycle, connectivity: get(connectivityProvider) }
+  const around = roomSurroundings(get)
   const openLink = (roomId: string) =>
     new RoomLink(new RoomService(roomId, get(roomLineProvider)(roomId)), userId, around)
   return new MatchExperience(start, get(matchmakingServiceProvider), openLink, onPlaying, lifecycle)

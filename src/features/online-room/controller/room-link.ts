@@ -1,13 +1,14 @@
 import { makeAutoObservable, reaction } from 'mobx'
 import { pause } from '#core/alarm.ts'
+import { type Get, provider } from '#core/container.ts'
 import { Events } from '#core/events.ts'
 import { randomBytes } from '#core/ids.ts'
 import type { JsonMap } from '#core/json.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import type { GraphqlWsStatus } from '#core/net/realtime.ts'
-import type { Connectivity } from '#core/platform/connectivity.ts'
-import type { Lifecycle, LifecycleState } from '#core/platform/lifecycle.ts'
+import { type Connectivity, connectivityProvider } from '#core/platform/connectivity.ts'
+import { type Lifecycle, type LifecycleState, lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { singleFlight } from '#core/single-flight.ts'
 import type { RoomHeartbeatResult, RoomResumeResult, RoomService } from '../room-service.ts'
 import { type GameSession, isOver, isStarting, seatOf } from '../session/game-session.ts'
@@ -30,11 +31,21 @@ const longestReloadPause = 16_000
 /** After the end of a rated game, until the new rating is there. */
 const settlementPauses = [0, 1000, 2000, 4000]
 
-/** What a room needs of the device. */
+/** The rooms that the player is in: nobody has to be called there. */
+export const openRoomsProvider = provider(() => new Set<{ readonly roomId: string }>())
+
+/** What a room needs around it. */
 export interface RoomSurroundings {
   readonly lifecycle: Lifecycle
   readonly connectivity: Connectivity
+  readonly openRooms: Set<{ readonly roomId: string }>
 }
+
+export const roomSurroundings = (get: Get): RoomSurroundings => ({
+  lifecycle: get(lifecycleProvider),
+  connectivity: get(connectivityProvider),
+  openRooms: get(openRoomsProvider),
+})
 
 /** Holds the player's seat in a room, and a picture of the room that is as new as the line allows. */
 export class RoomLink {
@@ -109,8 +120,10 @@ export class RoomLink {
     ]
     if (this.room.socket.status !== 'open') this.reloadLater(firstReloadPause)
     void this.join()
+    this.around.openRooms.add(this.room)
     return () => {
       here = false
+      this.around.openRooms.delete(this.room)
       clearInterval(heartbeat)
       clearInterval(checks)
       clearInterval(this.startTimer)

@@ -8,9 +8,7 @@ import { estimateTerritory } from '#core/go/territory.ts'
 import { newIdempotencyKey } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { SayableError } from '#core/net/explain.ts'
-import { connectivityProvider } from '#core/platform/connectivity.ts'
 import { type Haptics, hapticsProvider } from '#core/platform/haptics.ts'
-import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { MovePlacement } from '#ui/board/move-placement.ts'
@@ -24,7 +22,7 @@ import { roomLineProvider } from '../transport.ts'
 import { RoomCounting } from './counting.ts'
 import { closedRequestsProvider, RoomNegotiation } from './negotiation.ts'
 import { explainRoomFailure, isOutOfDate, isOverAlready, isUnanswered, isUndecided, losesSeat } from './refusals.ts'
-import { RoomLink, type RoomSurroundings } from './room-link.ts'
+import { RoomLink, type RoomSurroundings, roomSurroundings } from './room-link.ts'
 
 /** A move that shows on the board before the server has answered. */
 interface PendingMove {
@@ -450,7 +448,7 @@ export function newRoomController(get: Get, roomId: string): RoomController {
     new RoomService(roomId, get(roomLineProvider)(roomId)),
     get(sessionControllerProvider).viewer?.id ?? '',
     get(hapticsProvider),
-    { lifecycle: get(lifecycleProvider), connectivity: get(connectivityProvider) },
+    roomSurroundings(get),
     get(closedRequestsProvider),
   )
 }

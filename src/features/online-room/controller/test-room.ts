@@ -60,6 +60,7 @@ export function testRoom(session: GameSession = testSession(), closedRequests = 
     {
       lifecycle: { state: 'resumed', listen: (heard) => appStates.listen(heard) },
       connectivity: { read: async () => 'wifi', listen: (heard) => networks.listen(heard) },
+      openRooms: new Set(),
     },
     closedRequests,
   )
