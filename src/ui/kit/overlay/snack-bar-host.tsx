@@ -46,7 +46,7 @@ export const SnackBarHost = observer(function SnackBarHost() {
     <div ref={host} role="status" aria-live="polite" className="snack-bar-host">
       {current && (
         <div key={text} data-key="snack_bar" className="snack-bar">
-          <p className="min-w-0 flex-1 py-3 whitespace-pre-line">{text}</p>
+          <p className="min-w-min max-w-full flex-1 py-3 whitespace-pre-line">{text}</p>
           {current.run && (
             <button
               type="button"
