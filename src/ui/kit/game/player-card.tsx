@@ -2,6 +2,7 @@ import './player-card.css'
 import type { ComponentProps, CSSProperties } from 'react'
 import { useTexts } from '#ui/texts.ts'
 import { classNames } from '../class-names.ts'
+import { longestWord, wholeWords } from '../letter-size.ts'
 import { PlayerAvatar } from '../picture/avatar.tsx'
 import { ClockText, clockPressure, formatClock } from './clock.tsx'
 
@@ -59,10 +60,6 @@ const shortName = 8
 export function PlayerCard(props: PlayerCardProps) {
   const { black, name, line, notice, isTurn, remainingMs, periods, time, badge, alignEnd, onTap } = props
   const texts = useTexts()
-  const words = name.trim().split(/\s+/)
-  // Its letters get smaller until the longest word fits. What is too long even so is cut, not broken.
-  const letters = Math.max(...words.map((word) => word.length))
-  const isOneLine = words.length === 1 || letters > lettersInLine
   const color = black ? texts.black : texts.white
   const clock =
     time ?? (remainingMs !== undefined && formatClock(remainingMs) + (periods === undefined ? '' : ` · ×${periods}`))
@@ -84,9 +81,10 @@ export function PlayerCard(props: PlayerCardProps) {
       </span>
       <span className="@container min-w-0 flex-1">
         <strong
-          className={classNames('player-name', isOneLine && 'block truncate')}
+          // What is too long even in small letters is cut, not broken.
+          className={classNames('player-name', longestWord(name) > lettersInLine && 'block truncate')}
           data-long={name.length > shortName || undefined}
-          style={{ '--letters': letters } as CSSProperties}
+          style={{ '--size': wholeWords(name) } as CSSProperties}
         >
           {name}
         </strong>
