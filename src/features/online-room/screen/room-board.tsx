@@ -1,11 +1,12 @@
 import './room.css'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useMemo } from 'react'
+import { type CSSProperties, type ReactNode, useMemo, useRef } from 'react'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { type MatchBoardLayout, onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import type { BoardMark } from '#ui/board/painting/mark.ts'
 import { PlayableBoard } from '#ui/board/playable-board.tsx'
+import { useBox } from '#ui/board/shape/use-box.ts'
 import { clockPressure } from '#ui/kit/game/clock.tsx'
 import { useScreenLayout } from '#ui/layout.ts'
 import { useService } from '#ui/services.ts'
@@ -19,7 +20,7 @@ const noStones: readonly BoardPoint[] = []
 interface RoomBoardProps {
   room: RoomController
   boardSize: number | undefined
-  /** One line above the board. */
+  /** One line above the board, higher only in large text. */
   status: ReactNode
   /** Over the board's upper edge. */
   overlay: ReactNode
@@ -97,9 +98,13 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   useTick(isMyTurn ? 500 : undefined)
   const left = isMyTurn && session && myColor ? shownTime(session, myColor)?.ms : undefined
   const frame = layout === 'auto' && !isPhone ? 'framed' : layout
+  const line = useRef<HTMLDivElement>(null)
+  const { height: lineHeight } = useBox(line)
   return (
-    <div className="room-board" data-layout={frame}>
-      {status}
+    <div className="room-board" data-layout={frame} style={{ '--status': `${lineHeight}px` } as CSSProperties}>
+      <div ref={line} className="max-w-full flex-none">
+        {status}
+      </div>
       <div className="room-board-frame" data-pressure={clockPressure(left)} data-tilted={isTilted || undefined}>
         {children}
       </div>

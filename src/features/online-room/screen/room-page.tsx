@@ -278,7 +278,8 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
   const isAssisted = !hasPassed && !isFinished && !hasNote(room) && policy === 'assistedCasual'
   return (
     <p role="status" data-key="online.turn" data-turn={isMyTurn || undefined} className="room-status">
-      <span>
+      {/* In large text the board needs the room more than the end of it. */}
+      <span className="line-clamp-2">
         {[hasPassed ? say(roomTexts.opponentPassed) : !isAssisted && last && texts.moveX(last.number), turn]
           .filter(Boolean)
           .join(' · ')}
