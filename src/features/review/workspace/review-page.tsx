@@ -225,7 +225,7 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
         onPick={() => setAbove('moves')}
         isDrawerOpen={isOpen}
         onDrawer={setOpen}
-        subject={`${mode} ${review.chosenNumber} ${isList}`}
+        subject={isList ? 'list' : isAside ? mode : review.chosenNumber}
         drawer={
           <DrawerContent
             review={review}

@@ -43,7 +43,7 @@ interface ReviewWorkspaceProps {
   readonly isDrawerOpen: boolean
   readonly onDrawer: (open: boolean) => void
   /** What the drawer tells of. */
-  readonly subject: string
+  readonly subject: string | number | undefined
 }
 
 /** A finished game: where it turned, which moves to look at, what was better, and why. */
