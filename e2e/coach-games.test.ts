@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { journeyApp, keyed } from './app.ts'
-import { tapBoard } from './board.ts'
+import { meetCoach, move, put, status, yourTurn } from './coach-games.ts'
 import { type Account, enter, newAccount } from './games.ts'
 import { reach } from './ways.ts'
 
@@ -11,28 +11,9 @@ async function sitDown(): Promise<[Page, Account]> {
   const account = await newAccount(app.server, 'Ann')
   const page = await app.openDevice()
   await enter(page, app.origin, account, '/play')
-  await keyed(page, 'play.coach_game').tap()
-  await keyed(page, 'coach_play.start').tap()
-  await yourTurn(page)
+  await meetCoach(page)
   return [page, account]
 }
-
-const status = (page: Page) => keyed(page, 'coach_play.status')
-const yourTurn = (page: Page) => status(page).getByText('Your turn').waitFor()
-
-/** Makes a move, and waits until the coach has answered it or the game is over. */
-async function move(page: Page, make: () => Promise<void>) {
-  await yourTurn(page)
-  const moves = await status(page).getAttribute('data-moves')
-  await make()
-  await page
-    .locator(`[data-key="coach_play.status"]:not([data-moves="${moves}"]):visible`)
-    .getByText(/Your turn|Game over/)
-    .waitFor()
-}
-
-const put = (page: Page, label: string) =>
-  move(page, () => tapBoard(keyed(page, 'coach_play.board'), label, { size: 9 }))
 
 test('a whole game on nine lines ends with two passes and a count, and the server keeps it', async () => {
   const [page, { id }] = await sitDown()
