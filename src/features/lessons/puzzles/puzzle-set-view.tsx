@@ -234,6 +234,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         status={isTold && isNew && !player.isExploring ? status : undefined}
         {...tryPlayOf(play, player)}
         {...choicesOf(play, language)}
+        advice={ai?.isOpen && <AiSolvePanel ai={ai} moves={player.movesOnBoard} boardSize={board.boardSize} />}
         accessory={
           <>
             {accessory?.view}
@@ -242,7 +243,6 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
                 <RunCounts {...player.walk.counts} hidesHints />
               </div>
             )}
-            {ai?.isOpen && <AiSolvePanel ai={ai} moves={player.movesOnBoard} boardSize={board.boardSize} />}
             <PuzzleCoachActions
               coach={coach}
               isAllowed={!player.isBusy && !player.isHeld}
