@@ -27,7 +27,7 @@ const judge = (played: readonly (BoardPoint | undefined)[]): Partial<EngineAnaly
 const sgf = '(;SZ[9]KM[7.5]RE[W+R];B[cc];W[gg];B[gc];W[cg];B[aa];W[ee])'
 
 async function reviewing(changes: Partial<GameToReview> = {}, firstMove?: number) {
-  const table = testTable({ judge }).newTable()
+  const { newTable, calls } = testTable({ judge })
   const keep = vi.fn(async () => {})
   const heard: string[] = []
   const review = new ReviewController(
@@ -40,7 +40,7 @@ async function reviewing(changes: Partial<GameToReview> = {}, firstMove?: number
         ...changes,
       }),
       keeper: { takes: ({ point }) => point !== undefined, keep, said: 'savedToProblemReview', place: '/review/queue' },
-      table,
+      table: newTable(),
       estimator: { estimate: async () => Promise.reject(new Error('No engine')) },
       lifecycle: silentLifecycle,
       sounds: { play: async (sound) => void heard.push(sound) },
@@ -50,7 +50,7 @@ async function reviewing(changes: Partial<GameToReview> = {}, firstMove?: number
   )
   const leave = review.start()
   await vi.advanceTimersByTimeAsync(50)
-  return { review, keep, heard, leave }
+  return { review, keep, heard, calls, leave }
 }
 
 test('a game of this device opens before the move that lost it', async () => {
@@ -150,4 +150,15 @@ test('who wants to see what the engine would play sees it wherever they go, unti
   review.go(4)
   await vi.advanceTimersByTimeAsync(50)
   expect([review.wantsSuggestions, review.suggested]).toEqual([false, undefined])
+})
+
+test('who goes through the game quickly waits for no positions that they have passed', async () => {
+  const { review, calls } = await reviewing({}, 0)
+  review.toggleSuggestions()
+  await vi.advanceTimersByTimeAsync(50)
+  calls.length = 0
+  for (const move of [1, 2, 3, 4, 5]) review.go(move)
+  await vi.advanceTimersByTimeAsync(50)
+  expect(review.suggested).toHaveLength(1)
+  expect(calls.filter((call) => call.startsWith('analyse'))).toHaveLength(2)
 })

@@ -395,9 +395,9 @@ export class ReviewController {
     if (!game) return
     const isCurrent = this.suggestions.begin()
     this.suggesting = 'running'
-    // Who has gone on leaves nothing to be looked at.
+    // Positions that were passed by are not looked at when their turn comes.
     const table: Pick<EngineTable, 'ask'> = {
-      ask: async (...asked) => (isCurrent() ? services.table.ask(...asked) : undefined),
+      ask: (game, question) => services.table.ask(game, async (engine) => (isCurrent() ? question(engine) : undefined)),
     }
     const lookCloser = async () => (await weighMoves(table, game.record, at, mostSuggested))?.moves
     const isKnown = chosenNumber !== undefined && keyMove?.candidates.length
