@@ -14,12 +14,10 @@ interface Scrub {
   readonly onSeek?: ((move: number) => void) | undefined
   /** Where the finger is that may still leave somewhere else. */
   readonly onHold?: (move: number | undefined) => void
-  /** A click for each new move under the finger. */
-  readonly clicks?: boolean
 }
 
 /** Props for a strip as wide as a game, to move through it by finger or by arrow keys. */
-export function useScrub({ label, last, current, onMove, onSeek, onHold, clicks }: Scrub) {
+export function useScrub({ label, last, current, onMove, onSeek, onHold }: Scrub) {
   const haptics = useService(hapticsProvider)
   const touched = useRef<number>(undefined)
   if (!onMove && !onSeek) return { role: 'img', 'aria-label': label }
@@ -29,7 +27,7 @@ export function useScrub({ label, last, current, onMove, onSeek, onHold, clicks 
     touched.current = move
     onHold?.(move)
     if (move === current || !onMove) return
-    if (clicks) haptics.play('selection')
+    haptics.play('selection')
     onMove(move)
   }
   const letGo = () => {
