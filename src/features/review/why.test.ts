@@ -25,3 +25,9 @@ test('a move far away is not called the right area because another good one was 
   expect(whyNot([2, 1], 'wrongPoint', []).reason).toBe('nearby')
   expect(whyNot([6, 6], 'wrongPoint', []).reason).toBe('elsewhere')
 })
+
+test('stones in atari are called saved only where they can’t be chased to death', () => {
+  const empty = ['', '', '']
+  expect(whyNot([5, 4], 'general', [...empty, '....W', '...WB', '....W']).reason).toBe('save')
+  expect(whyNot([5, 8], 'general', [...empty, '', '', '', '', '....W', '...WB']).reason).toBe('value')
+})

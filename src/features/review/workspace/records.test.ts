@@ -32,7 +32,7 @@ it('shows the three moves that count, where the game turned among them, in the o
 
 it('tells what can be seen on the board before what one has to believe', () => {
   // Seven white stones and, in another corner, a single one can be taken.
-  const text = ['WWWWWWW..', 'BBBBBBB..', ...Array(5).fill('.........'), 'B........', 'W........'].join('')
+  const text = ['WWWWWWW..', 'BBBBBBB.W', '.......WW', ...Array(4).fill('.........'), 'B........', 'W........'].join('')
   const board = new BoardPosition(9, { stones: parseBoardText(9, text)! })
   const whyBetter = (better: readonly BoardPoint[], color: StoneColor = 'black') => {
     const candidates = better.map((point) => ({ points: [point], visits: 50, winrateBlack: 0.9, scoreLeadBlack: 20 }))
