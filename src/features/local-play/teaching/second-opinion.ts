@@ -56,10 +56,13 @@ const isUnsettled: Opinion = async (table, game, stones) => (await fateOf(table,
 
 /** What the board alone can't tell: such remarks are made only where the engine agrees. */
 export const opinions: Readonly<Record<Claim, Opinion>> = {
-  // A quick look may be off by a point.
-  async praise(table, game) {
+  async praise(table, game, stones) {
     const judged = await judgeLastMove(table, game)
-    return judged?.grade === 'good' && judged.scoreLoss! <= pointsOfMistake(game.settings.size) / 2
+    // A quick look may be off by a point.
+    const isGood = judged?.grade === 'good' && judged.scoreLoss! <= pointsOfMistake(game.settings.size) / 2
+    // Nobody is praised for what they have done with stones that are lost all the same.
+    const own = stones.filter(({ column, row }) => game.board.stoneAt(column, row) === game.toPlay)
+    return isGood && (own.length === 0 || (await fateOf(table, game, own)) > gone)
   },
   async blame(table, game) {
     const judged = await judgeLastMove(table, game)
