@@ -1,5 +1,6 @@
 import { fatesOf, groupAmong, leastForGroup } from '#core/engine/fates.ts'
 import { mostStops } from '#core/engine/judged-move.ts'
+import { exposuresOf } from '#core/engine/key-move.ts'
 import type { ReplayedGame } from '#core/go/game-replay.ts'
 import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
 import type { judgeMove } from './review.ts'
@@ -37,8 +38,14 @@ export async function withKeyPoints(
     const reasons = { OWN_GROUP_DIES: fates?.lost ?? [], MISSED_KILL: fates?.spared ?? [] }
     const keyPoints = Object.entries(reasons).flatMap(([code, stones]) => {
       const group = groupAmong(stones).map(({ column, row }) => ({ row, col: column }))
-      const exposures = group.length ? ['OBSERVE', 'REVEAL'] : []
-      return exposures.map((exposure) => ({ code, exposure, evidence: 'SEARCH', stones: group, count: group.length }))
+      if (!group.length) return []
+      return exposuresOf(code).map((exposure) => ({
+        code,
+        exposure,
+        evidence: 'SEARCH',
+        stones: group,
+        count: group.length,
+      }))
     })
     told.push({ ...keyMove, keyPoints })
   }

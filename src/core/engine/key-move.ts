@@ -32,6 +32,21 @@ export interface ReviewKeyPoint {
   readonly stones: readonly BoardPoint[]
 }
 
+/** Trouble of one's own may be pointed at before the player has tried anything; a chance only when they ask for a hint. */
+const trouble = ['OBSERVE', 'REVEAL'] as const
+const chance = ['HINT', 'REVEAL'] as const
+
+const exposures: Readonly<Record<string, readonly ReviewKeyPoint['exposure'][]>> = {
+  OWN_IN_ATARI: trouble,
+  OWN_ATARI_AFTER: ['OBSERVE'],
+  OWN_GROUP_DIES: trouble,
+  SHORT_LIBERTY_GROUP: trouble,
+  TACTIC_LADDER_AGAINST: trouble,
+}
+
+/** When a coach may speak of a reason. */
+export const exposuresOf = (code: string): readonly ReviewKeyPoint['exposure'][] => exposures[code] ?? chance
+
 const noMarks = { capturable: [], savable: [], endangered: [] }
 
 /** Points so far apart lie in different areas of the board. */

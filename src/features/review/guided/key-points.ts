@@ -1,5 +1,5 @@
 import { type Fates, groupAmong } from '#core/engine/fates.ts'
-import type { KeyMoveDetail, ReviewKeyPoint } from '#core/engine/key-move.ts'
+import { exposuresOf, type KeyMoveDetail, type ReviewKeyPoint } from '#core/engine/key-move.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import { type BoardPoint, isSamePlace, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { type Reason, reasonsOnBoard } from '#core/position-features/reasons.ts'
@@ -18,18 +18,6 @@ export interface Missed {
   readonly fates?: Fates | undefined
 }
 
-/** Trouble of one's own may be pointed at before the player has tried anything; a chance only when they ask for a hint. */
-const trouble = ['OBSERVE', 'REVEAL'] as const
-const chance = ['HINT', 'REVEAL'] as const
-
-const exposures: Readonly<Record<string, readonly ReviewKeyPoint['exposure'][]>> = {
-  OWN_IN_ATARI: trouble,
-  OWN_ATARI_AFTER: ['OBSERVE'],
-  OWN_GROUP_DIES: trouble,
-  SHORT_LIBERTY_GROUP: trouble,
-  TACTIC_LADDER_AGAINST: trouble,
-}
-
 /** Reading ahead sees the stones alone, the engine what becomes of them: where it has looked, both must agree. */
 const decidedBy: Readonly<Record<string, (fates: Fates) => readonly BoardPoint[]>> = {
   OWN_GROUP_DIES: ({ lost }) => lost,
@@ -42,7 +30,7 @@ const decidedBy: Readonly<Record<string, (fates: Fates) => readonly BoardPoint[]
 /** What the coach can give as reasons, the plainest first. */
 export function keyPointsOf(missed: Missed): readonly ReviewKeyPoint[] {
   return reasonsOf(missed).flatMap(({ code, stones, libertyCount }) =>
-    (exposures[code] ?? chance).map((exposure) => ({
+    exposuresOf(code).map((exposure) => ({
       code,
       exposure,
       stones,
