@@ -19,8 +19,7 @@ async function review(engines: EnginePool, game: ReplayedGame) {
   const look: Look = (count, visits, instead) =>
     engines.run('analysis', async (engine) => {
       const last = played[count - 1]
-      const moves =
-        last && instead ? [...played.slice(0, count - 1), { ...last, point: instead }] : played.slice(0, count)
+      const moves = instead ? [...played.slice(0, count - 1), instead] : played.slice(0, count)
       await setUp(engine, { size, rules, komi, moves })
       return engine.analyse(last ? opponentOf(last.color) : 'black', visits, { moves: 8 })
     })

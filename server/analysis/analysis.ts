@@ -241,7 +241,7 @@ async function analyse(
   const look: Look = (count, visits, instead) => {
     const last = moves[count - 1]
     const position = after(count)
-    if (last && instead) position.moves.splice(-1, 1, { color: last.color, point: instead })
+    if (instead) position.moves.splice(-1, 1, instead)
     // One position for each task: live games go in between.
     const judge = async (engine: EngineClient) => {
       await setUp(engine, position)

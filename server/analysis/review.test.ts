@@ -22,6 +22,14 @@ const lookWith =
 
 const reviewWith = (leadInstead: number) => reviewGame(game, lookWith(leadInstead), async () => {})
 
+test.each([
+  ['ONLY_MOVE', -5],
+  ['WRONG_AREA', 11],
+])('a move is called %s where the next ones turn out to lead by %i', async (mistakeType, leadInstead) => {
+  const { keyMoves } = await reviewWith(leadInstead)
+  expect(keyMoves).toMatchObject([{ moveNumber: mistake, mistakeType }])
+})
+
 test('stones of the opponent that got away are spoken of only when the player asks for a hint', async () => {
   const { keyMoves } = await reviewWith(-5)
   // White's stones are dead only after the better move.

@@ -1,12 +1,13 @@
 import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { categoryOf, classifyKeyMove, type MistakeKind } from '#core/engine/key-move.ts'
-import { leadFor, severityOf } from '#core/engine/review-formulas.ts'
+import { severityOf } from '#core/engine/review-formulas.ts'
+import { thinkAgain } from '#core/engine/second-thoughts.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { digestAt, type ReplayedGame } from '#core/go/game-replay.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfResult } from '#core/go/sgf-text.ts'
-import { type BoardPoint, isSamePlace, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import { listTurns, lookForTurns } from './turns.ts'
 
 export const reviewSpec = {
@@ -23,11 +24,9 @@ const usualVisits = 80
 const closeVisits = 200
 /** So many positions are looked at to find where a game turned. */
 const mostLocated = 64
-/** So many other moves are tried where the engine would have made a mistake itself. */
-const triedInstead = 2
 
-/** What the engine thinks of the position after so many moves, or with another point in place of the last one. */
-export type Look = (moveNumber: number, visits: number, instead?: BoardPoint) => Promise<EngineAnalysis>
+/** What the engine thinks of the position after so many moves, or with another one in place of the last. */
+export type Look = (moveNumber: number, visits: number, instead?: RecordMove) => Promise<EngineAnalysis>
 
 export interface Evaluation {
   readonly analysis: EngineAnalysis
@@ -72,32 +71,18 @@ async function review(game: ReplayedGame, look: Look, onProgress: (share: number
       await onProgress(0.7 + (0.3 * close) / positionCount)
     }
   }
-  await weighOwnThoughts(game, evaluations, look)
+  await followPromises(game, evaluations, look)
   return resultOf(game, evaluations, lossOf, key)
 }
 
-const isCostly = ({ severity }: ReturnType<typeof lossBetween>) => severity === 'mistake' || severity === 'blunder'
-
-/**
- * A search has hardly a guess of moves that it doesn't like. Where its own first thought was played and cost something, what
- * follows the others tells whether they were better.
- */
-async function weighOwnThoughts({ record }: ReplayedGame, evaluations: Evaluation[], look: Look) {
-  for (const [index, { color, point }] of record.moves.entries()) {
+/** Replaces what a search has only promised of other moves than a mistake by what follows them. */
+async function followPromises({ record }: ReplayedGame, evaluations: Evaluation[], look: Look) {
+  for (const [index, move] of record.moves.entries()) {
     const [before, after] = [evaluations[index], evaluations[index + 1]]
-    const [own, ...others] = (after && before?.analysis.moves) ?? []
-    if (!before || !after || !own || !isSamePlace(own.points[0], point) || !isCostly(lossBetween(color, before, after)))
-      continue
-    const better: Line[] = []
-    for (const line of others.filter(({ points }) => points[0]).slice(0, triedInstead)) {
-      const found = await look(index + 1, closeVisits, line.points[0])
-      if (!isCostly(lossBetween(color, { analysis: found }, after))) continue
-      const { winrateBlack, scoreLeadBlack } = found
-      better.push({ ...line, visits: closeVisits, winrateBlack, scoreLeadBlack })
-    }
-    if (!better.length) continue
-    better.sort((a, b) => leadFor(color, b.scoreLeadBlack ?? 0) - leadFor(color, a.scoreLeadBlack ?? 0))
-    evaluations[index] = { ...before, analysis: { ...before.analysis, moves: [...better, own] } }
+    if (!before || !after) continue
+    const follow = (instead: RecordMove) => look(index + 1, usualVisits, instead)
+    const moves = await thinkAgain(record.size, move, before.analysis, after.analysis, follow)
+    evaluations[index] = { ...before, analysis: { ...before.analysis, moves } }
   }
 }
 

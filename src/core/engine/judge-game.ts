@@ -1,8 +1,9 @@
-import type { GameRecord } from '../go/game-record.ts'
+import type { GameRecord, RecordMove } from '../go/game-record.ts'
 import { opponentOf, type StoneColor } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
 import { type JudgedGame, type JudgedMove, judgeMove } from './judged-move.ts'
 import { leadFor } from './review-formulas.ts'
+import { thinkAgain } from './second-thoughts.ts'
 import type { EngineTable } from './table.ts'
 
 type Table = Pick<EngineTable, 'ask'>
@@ -50,8 +51,8 @@ export async function judgeGame(
   return { winRates, moves }
 }
 
-/** A closer look goes to the position, and then to what follows each of its likeliest moves. */
-const closeVisits = { position: 100, move: 50 }
+/** A closer look goes to the position, to what follows each of its likeliest moves, and once more to what is still in doubt. */
+const closeVisits = { position: 100, move: 50, again: 100 }
 
 /**
  * The likeliest moves of a position, best first, each judged by a look at what follows it: a search of the position alone
@@ -100,5 +101,11 @@ export async function judgeClosely(
   const before = await weighMoves(table, record, moveNumber - 1)
   const after = before && (await lookAt(table, record, moveNumber, closeVisits.move))
   if (!before || !after) return undefined
-  return { ...judgeMove(record.size, moveNumber, record.moves[moveNumber - 1]!, before, after), rechecked: true }
+  const move = record.moves[moveNumber - 1]!
+  const follow = (instead: RecordMove) => {
+    const tried = { ...record, moves: [...record.moves.slice(0, moveNumber - 1), instead] }
+    return lookAt(table, tried, moveNumber, closeVisits.again)
+  }
+  const moves = await thinkAgain(record.size, move, before, after, follow)
+  return { ...judgeMove(record.size, moveNumber, move, { ...before, moves }, after), rechecked: true }
 }

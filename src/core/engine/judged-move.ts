@@ -152,7 +152,7 @@ export function suspectsAmong(boardSize: number, moves: readonly JudgedMove[], s
 }
 
 /** Of moves other than its best the engine first has a guess, which is often far off. */
-const isWellSeen = ({ visits }: Line, index: number) => index === 0 || visits >= 15
+export const isWellSeen = ({ visits }: Line, index: number): boolean => index === 0 || visits >= 15
 
 /**
  * Judges a move by what the engine thought before and after it. Where it had considered the move itself well enough,

@@ -1,5 +1,5 @@
 import type { Line } from '#core/engine/analysis.ts'
-import type { JudgedMove } from '#core/engine/judged-move.ts'
+import { isWellSeen, type JudgedMove } from '#core/engine/judged-move.ts'
 import { gamePhaseOf, leadFor } from '#core/engine/review-formulas.ts'
 import { type BoardGroup, boardGroups } from '#core/go/board-groups.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
@@ -65,6 +65,10 @@ export function nearestPoints(points: readonly BoardPoint[], to?: BoardPoint): B
   return sorted.slice(0, mostMarked)
 }
 
+/** The engine has more than a first guess of it. */
+export const isReliable = ({ points, scoreLeadBlack, visits }: Line): boolean =>
+  points[0] !== undefined && scoreLeadBlack !== undefined && visits >= 3
+
 interface Situation {
   /** Before the mistake. */
   readonly board: BoardPosition
@@ -85,16 +89,15 @@ export function classifyKeyMove(
   const detail = { kind: 'insufficient', bestArea: [], ...noMarks } as const
   const [best] = candidates
   if (!best?.points[0] || best.scoreLeadBlack === undefined || best.visits <= 19) return detail
-  const reliable = candidates.filter(
-    ({ points, scoreLeadBlack, visits }) => points[0] && scoreLeadBlack !== undefined && visits >= 3,
-  )
+  const reliable = candidates.filter(isReliable)
   const behindBest = ({ scoreLeadBlack = 0 }: Line) =>
     leadFor(color, best.scoreLeadBlack!) - leadFor(color, scoreLeadBlack)
   const isInArea = (candidate: Line) => behindBest(candidate) <= 1.5
   const bestArea = reliable.filter(isInArea).map(({ points }) => points[0]!)
   // The mistake itself is known better than what was never played.
   const lost = [scoreLoss, ...reliable.filter((candidate) => !isInArea(candidate)).map(behindBest)]
-  const isOnlyMove = reliable.length > 2 && bestArea.length < 3 && lost.every((points) => points >= lostElsewhere)
+  const isOnlyMove =
+    reliable.filter(isWellSeen).length > 2 && bestArea.length < 3 && lost.every((points) => points >= lostElsewhere)
   return {
     ...detail,
     kind: kindOf(played, bestArea, isOnlyMove, color, situation),

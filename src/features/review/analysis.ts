@@ -76,11 +76,15 @@ const winRatesOf = (curve: readonly (Outlook | undefined)[]): number[] => {
   return known.every((rate) => rate !== undefined) ? known : []
 }
 
-/** Nothing is ever shown that can't be played, nor the move of the game as something better. */
-function playableLines(before: GamePosition, { color, point, grade, candidates }: JudgedMove): Line[] {
+/**
+ * Nothing is ever shown that can't be played, nor the move of the game as something better; nor a pass, of which a hasty look
+ * promises too much.
+ */
+function playableLines(before: GamePosition, { color, point, grade, candidates, rechecked }: JudgedMove): Line[] {
   if (before.toPlay !== color) return []
   return candidates.flatMap((line) => {
-    if (grade !== 'good' && isSamePlace(line.points[0], point)) return []
+    const [first] = line.points
+    if (grade !== 'good' && (isSamePlace(first, point) || !(first || rechecked))) return []
     const playable = before.along(line.points.map((point) => ({ point }))).length - 1
     return playable > 0 ? { ...line, points: line.points.slice(0, playable) } : []
   })

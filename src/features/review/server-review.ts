@@ -47,7 +47,7 @@ export function readServerReview(result: GameAnalysisResult, game: PlayedGame): 
       candidates,
       punishment: punishLine.map(pointOf),
       keyPoints,
-      rechecked: true,
+      rechecked: result.review !== undefined,
     }
   })
   return reviewOf(game, {

@@ -173,7 +173,7 @@ test('a game from elsewhere is asked for only where the server has said what it 
 })
 
 test('a game that only this device has is judged once', async () => {
-  const answer = { points: [undefined, { column: 6, row: 2 }], visits: 30 }
+  const answer = { points: [{ column: 6, row: 2 }, undefined], visits: 30 }
   const judge = ({ length }: readonly unknown[]) => {
     const scoreLeadBlack = leads[length]!
     return { winrateBlack: 0.5 + scoreLeadBlack / 20, scoreLeadBlack, moves: [answer] }

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import type { RecordMove } from '../go/game-record.ts'
+import { thinkAgain } from './second-thoughts.ts'
+import { candidate } from './test-table.ts'
+
+const place = ({ point }: RecordMove) => point?.column ?? -1
+
+/**
+ * Black plays in column 0 and is 10 points behind. `promised` is what the search says of other columns, best first, -1 for a
+ * pass; `found` is what follows them. Answers the moves that are left, with their leads, and those that were looked at.
+ */
+async function secondThoughts(
+  promised: readonly (readonly [number, number])[],
+  found: Readonly<Record<number, number>>,
+) {
+  const tried: number[] = []
+  const outlook = (scoreLeadBlack: number) => ({ winrateBlack: 0.5, scoreLeadBlack })
+  const moves = promised.map(([column, lead]) => candidate(column, 0, outlook(lead)))
+  const played = { color: 'black', point: { column: 0, row: 0 } } as const
+  const lines = await thinkAgain(9, played, { ...outlook(12), visits: 50, moves }, outlook(-10), async (instead) => {
+    tried.push(place(instead))
+    return { ...outlook(found[place(instead)]!), visits: 50, moves: [] }
+  })
+  return {
+    tried,
+    left: lines.map(({ points: [point], scoreLeadBlack }) => [place({ color: 'black', point }), scoreLeadBlack]),
+  }
+}
+
+test.each([
+  [
+    'nothing is doubted where several moves are good',
+    [
+      [1, 12],
+      [2, 9],
+      [3, -5],
+    ],
+    {},
+    [
+      [1, 12],
+      [2, 9],
+      [3, -5],
+    ],
+  ],
+  [
+    'nor where the mistake cost little',
+    [
+      [1, -4],
+      [2, -14],
+    ],
+    {},
+    [
+      [1, -4],
+      [2, -14],
+    ],
+  ],
+  [
+    'where one alone seems good, the next ones show what they are worth',
+    [
+      [1, 12],
+      [2, -9],
+      [3, -5],
+      [4, -7],
+    ],
+    { 1: 10, 3: 11, 4: -8 },
+    [
+      [3, 11],
+      [1, 10],
+      [4, -8],
+      [0, -10],
+    ],
+  ],
+  [
+    'a pass that changes nothing makes way for what is better',
+    [
+      [-1, 12],
+      [1, 12],
+      [2, 5],
+    ],
+    { [-1]: -10, 1: 10, 2: -9 },
+    [
+      [1, 10],
+      [2, -9],
+      [-1, -10],
+      [0, -10],
+    ],
+  ],
+  [
+    'a pass that is better stays',
+    [
+      [-1, 12],
+      [1, 12],
+    ],
+    { [-1]: 12, 1: -10 },
+    [
+      [-1, 12],
+      [1, -10],
+      [0, -10],
+    ],
+  ],
+  [
+    'nobody is blamed where nothing was better',
+    [
+      [-1, 12],
+      [1, 12],
+    ],
+    { [-1]: -10, 1: -9 },
+    [
+      [0, -10],
+      [1, -9],
+      [-1, -10],
+    ],
+  ],
+  [
+    'the engine takes back its own mistake',
+    [
+      [0, 12],
+      [1, 3],
+      [2, 4],
+    ],
+    { 1: 11, 2: 12 },
+    [
+      [2, 12],
+      [1, 11],
+      [0, -10],
+    ],
+  ],
+] as const)('%s', async (_, promised, found, left) => {
+  const { tried, ...rest } = await secondThoughts(promised, found)
+  expect(rest.left).toEqual(left)
+  expect(tried.sort()).toEqual(Object.keys(found).map(Number).sort())
+})
