@@ -57,7 +57,7 @@ interface HandlesProps {
   readonly photo: LoadedBoardPhoto
   readonly quad: BoardQuad
   readonly isUsable: boolean
-  readonly onChange: (quad: BoardQuad) => void
+  readonly onChange: (change: (quad: BoardQuad) => BoardQuad) => void
 }
 
 function PhotoWithHandles({ photo, quad, isUsable, onChange }: HandlesProps) {
@@ -73,18 +73,19 @@ function PhotoWithHandles({ photo, quad, isUsable, onChange }: HandlesProps) {
   }, [photo])
 
   const fit = view.width > 0 && view.height > 0 && fitPhotoToView(view, photo)
-  // Phones don't all tell how far a finger moved.
-  const finger = useRef({ x: 0, y: 0 })
+  // Phones don't all tell how far a finger moved. Two thumbs may draw two corners at once.
+  const fingers = useRef<Record<number, { x: number; y: number }>>({})
   const take = (event: PointerEvent) => {
     event.currentTarget.setPointerCapture(event.pointerId)
-    finger.current = { x: event.clientX, y: event.clientY }
+    fingers.current[event.pointerId] = { x: event.clientX, y: event.clientY }
   }
   const drag = (index: number) => (event: PointerEvent) => {
-    if (!fit || !event.currentTarget.hasPointerCapture(event.pointerId)) return
+    const last = fingers.current[event.pointerId]
+    if (!fit || !last || !event.currentTarget.hasPointerCapture(event.pointerId)) return
     const { clientX: x, clientY: y } = event
-    const by = { x: (x - finger.current.x) / fit.scale, y: (y - finger.current.y) / fit.scale }
-    finger.current = { x, y }
-    onChange(dragCorner(quad, index, by, photo))
+    const by = { x: (x - last.x) / fit.scale, y: (y - last.y) / fit.scale }
+    fingers.current[event.pointerId] = { x, y }
+    onChange((quad) => dragCorner(quad, index, by, photo))
   }
   return (
     <div className="grid h-full min-h-0 flex-1 place-items-center">
