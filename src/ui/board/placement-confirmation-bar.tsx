@@ -28,9 +28,10 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
   const { placement, boardSize, isResting = false, keys = gameKeys, children } = props
   const { outcome, dragging } = placement
   const pending = isResting ? null : placement.pending
-  // What has just been played or given up is still read while it fades.
-  const [point, setPoint] = useState(pending)
-  if (pending && pending !== point) setPoint(pending)
+  const chosen = pending && formatPointLabel(boardSize, pending.column, pending.row)
+  // What has just been played or given up is still read while it fades, also when the next board has no such point.
+  const [point, setPoint] = useState(chosen)
+  if (chosen && chosen !== point) setPoint(chosen)
   const mode = placement.mode ?? 'confirm'
   const texts = useTexts()
   const own = useOwnTexts(boardTexts)
@@ -52,7 +53,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
       </div>
       {point && (
         <div inert={pending === null} className="flex-row gap-2 px-2">
-          <strong className="font-semibold tabular-nums">{formatPointLabel(boardSize, point.column, point.row)}</strong>
+          <strong className="font-semibold tabular-nums">{point}</strong>
           <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-xs">
             {hints[mode]}
           </span>
