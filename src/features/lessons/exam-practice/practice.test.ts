@@ -40,7 +40,7 @@ function device() {
   const progress = new LearningProgressStore(memoryPreferences(), memoryFiles(), { playerId: 'ken' })
   const waiting: PracticeAnswer[] = []
   const lifecycle = new TestLifecycle()
-  const open = async (told?: PracticeVerdicts) => {
+  const open = async (told?: PracticeVerdicts | Promise<PracticeVerdicts>) => {
     const practice = new Practice('l', 'en', {
       learn: { loadLesson: async () => lesson },
       progress,
@@ -93,6 +93,17 @@ test('a solved exercise leads to the next one, where taps that come late are not
   practice.next()
   practice.next()
   expect([at(), practice.correctCount, practice.mistakes]).toEqual([undefined, 2, []])
+})
+
+test('where the server stays silent, the exercises begin with what the device knows, and hear the rest later', async () => {
+  let answer = (_: PracticeVerdicts) => {}
+  const { practice, at } = await device().open(new Promise((resolve) => (answer = resolve)))
+  expect(practice.state).toBe('loading')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect([practice.state, at()]).toEqual(['ready', 'a'])
+  answer(new Map([['b', false]]))
+  await vi.advanceTimersByTimeAsync(0)
+  expect([at(), [...practice.verdicts]]).toEqual(['a', [['b', false]]])
 })
 
 test('the last answer counts, with or without a network, after a mistake as soon as it is begun anew', async () => {

@@ -1,4 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { pause } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
@@ -19,6 +20,8 @@ import type { PracticeAnswer, PracticeVerdicts } from './practice-answers.ts'
 const solvedShown = 1600
 /** The coach may finish a sentence. */
 const patience = 3000
+/** So long the exercises wait for what the server knows of them. */
+const serverPatience = 3000
 
 export interface PracticeServices {
   readonly learn: Pick<LearnRepository, 'loadLesson'>
@@ -86,14 +89,18 @@ export class Practice {
     const { learn, progress, coach } = this.services
     const isCurrent = this.loads.begin()
     this.state = 'loading'
+    const asked = this.askServer()
     try {
       const [lesson, told] = await Promise.all([
         learn.loadLesson(this.slug, this.locale),
-        this.askServer(),
+        Promise.race([asked, pause(serverPatience)]),
         progress.load(),
         coach.begin(),
       ])
-      if (isCurrent()) this.open(lesson, told)
+      if (!isCurrent()) return
+      this.open(lesson, told ?? undefined)
+      // What comes late still holds if nothing was answered since.
+      if (!told) asked.then((late) => late && isCurrent() && this.take(late)).catch(() => {})
     } catch (error) {
       if (!isCurrent()) return
       console.warn(`Exercises do not open: ${error}`)
