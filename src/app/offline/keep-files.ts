@@ -19,9 +19,10 @@ function keepFirstPictures(serviceWorker: ServiceWorkerContainer) {
     }
   })
   observer.observe({ type: 'resource', buffered: true })
-  const keep = () => {
+  const keep = async () => {
     observer.disconnect()
-    for (const picture of pictures) fetch(picture, { cache: 'force-cache' }).catch(() => {})
+    // One after the other: somebody is using the app.
+    for (const picture of pictures) await fetch(picture, { cache: 'force-cache' }).catch(() => {})
   }
   serviceWorker.addEventListener('controllerchange', keep, { once: true })
 }
