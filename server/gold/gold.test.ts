@@ -185,6 +185,11 @@ test('a card covers a day that was missed, as soon as learning goes on', async (
     streakDays: 2,
     streakFreeze: { held: 0, state: 'DONE', protectedDays: [expect.any(String)] },
   })
+
+  // Something was learnt on that day after all, without a network.
+  const missed = businessDay(new Date(now - 86_400_000)).date
+  await Promise.all([1, 2].map(() => noteLearning(server.home, player.id, missed)))
+  expect(await summary()).toMatchObject({ streakDays: 3, streakFreeze: { held: 1, protectedDays: [] } })
 })
 
 test('fifty purchases at once, with gold for one, bring one coat for its price', async () => {
