@@ -86,7 +86,7 @@ const contentWireOf = (locale: AppUiLocale) => courseContentLocales[contentLocal
  * All content that is learnt from, and the word that a lesson is done. One for the whole app:
  *
  *     const learn = useService(learnRepositoryProvider)
- *     useAnswer(['course', locale], () => learn.loadCourse(locale, texts.course))
+ *     const course = useCourse()
  *     await learn.loadLesson('forest-01', locale)          // at once when the device has it
  *     await learn.loadKnowledgeMaps(locale)                // the puzzle path is one of them
  *     await learn.complete({ slug, lastStep })             // undefined: it waits for the network

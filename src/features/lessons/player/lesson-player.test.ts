@@ -1,3 +1,4 @@
+import { observable, runInAction } from 'mobx'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { pause } from '#core/alarm.ts'
 import type { JsonMap } from '#core/json.ts'
@@ -105,6 +106,7 @@ function device() {
   const preferences = memoryPreferences()
   const files = memoryFiles()
   const lifecycle = new TestLifecycle()
+  const speaker = observable({ coachId: 'mia' })
   const said: string[] = []
   const complete = vi.fn(async (_: FinishedLesson, onKept?: () => void): Promise<LessonCompletion | undefined> => {
     onKept?.()
@@ -133,7 +135,7 @@ function device() {
       progress: new LearningProgressStore(preferences, files, { playerId: 'ken' }),
       voice: new QuestionVoice(
         new Narrator(() => expect.unreachable(), { readingTime: lessonReadingTime }),
-        () => ({ coachId: 'mia' }),
+        () => speaker,
         'en',
         lifecycle,
       ),
@@ -148,11 +150,11 @@ function device() {
     await vi.advanceTimersByTimeAsync(0)
     return { player, stop, says: () => sayIn(en, 'en', player.play!.caption), id: () => player.play?.step.id }
   }
-  return { open, openFor, said, complete, lifecycle, coach }
+  return { open, openFor, said, complete, lifecycle, speaker, coach }
 }
 
 test('what is read goes on by itself, board by board, and ends with the lesson', async () => {
-  const { open, complete } = device()
+  const { open, complete, speaker } = device()
   const { player, says } = await open(watch, read)
   const seen: string[] = []
   for (let second = 0; second < 14; second++) {
@@ -165,6 +167,9 @@ test('what is read goes on by itself, board by board, and ends with the lesson',
   expect(seen).toEqual(['0 One.', '1 Two.', '- Read this.', 'finished'])
   expect(complete).toHaveBeenCalledWith({ slug: 'first', lastStep: 1 }, expect.any(Function))
   expect(player.onward).toMatchObject({ next: { path: '/learn/play/second' }, practiceSlug: 'first-more' })
+  // Nobody reads on where another coach is chosen on the next page.
+  runInAction(() => Object.assign(speaker, { coachId: 'ethan' }))
+  expect(player.spoken).toBeUndefined()
 })
 
 test('nothing goes on while the app is out of sight or something lies over the lesson', async () => {

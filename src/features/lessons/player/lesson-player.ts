@@ -303,6 +303,8 @@ export class LessonPlayer {
 
   private speakAnew() {
     const { play } = this
+    // A coach may be chosen on a page that was opened from the end.
+    if (this.isFinished) return
     if (!play?.isQuestion) this.replay()
     else if (play.isExplaining && !play.tryPlay) this.services.voice.explain(play)
   }
