@@ -66,3 +66,11 @@ test('a game played to its end completes the lesson once, and a failed word can 
   await match.keepCompletion()
   expect(complete).toHaveBeenCalledTimes(2)
 })
+
+test('where the server stays silent, nobody is kept at the end of a game', async () => {
+  const match = new CaptureMatch(() => new Promise(() => {}))
+  void match.keepCompletion()
+  expect(match.save).toBe('saving')
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(match.save).toBe('saved')
+})

@@ -8,6 +8,8 @@ import { captureLevels, chooseMove } from './capture-player.ts'
 
 const level = captureLevels.at(-1)!
 const thinking = { least: 500, spread: 400 }
+/** So long, in milliseconds, the player waits for the word that the lesson is done. By then it lies on the device. */
+const patience = 3000
 
 /** One capture game after another, until the player leaves. The first one to end completes the lesson. */
 export class CaptureMatch {
@@ -103,7 +105,7 @@ export class CaptureMatch {
   async keepCompletion(): Promise<void> {
     if (this.save === 'saving' || this.save === 'saved') return
     this.save = 'saving'
-    const isKept = await this.complete().catch(() => false)
+    const isKept = await Promise.race([this.complete(), pause(patience).then(() => true)]).catch(() => false)
     runInAction(() => {
       this.save = isKept ? 'saved' : 'failed'
     })
