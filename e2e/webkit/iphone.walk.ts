@@ -62,6 +62,19 @@ test('pages that were left while they read and wrote keep nobody waiting', async
   await expect.poll(() => phone.address()).toMatch(/\/home$/)
 })
 
+test('what has just come takes no taps for a moment', async () => {
+  const phone = await openPhone('settling')
+  await phone.goto(`${origin()}/login`)
+  await phone.wait('the page', `return document.querySelector('.settling button')`)
+  const takesTaps = `return getComputedStyle(document.querySelector('.settling button')).pointerEvents !== 'none'`
+  const comeAgain = `const page = document.querySelector('.settling')
+    page.style.display = 'none'
+    page.getBoundingClientRect()
+    page.style.display = ''`
+  expect(await phone.run(`${comeAgain}; ${takesTaps}`)).toBe(false)
+  await expect.poll(() => phone.run(takesTaps)).toBe(true)
+})
+
 /** Where the player of sound is; it is in no document, so the page remembers it. */
 const rememberSpeaker = `const { play } = HTMLMediaElement.prototype
   HTMLMediaElement.prototype.play = function () { window.speaker = this; return play.call(this) }`
