@@ -1,4 +1,4 @@
-import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
+import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { businessTimeZone } from '../server/business-day/business-day.ts'
 import type { Settings } from '../server/settings.ts'
@@ -84,6 +84,16 @@ function lookInFront(page: Page): Page {
 
 /** Finds what carries a key. */
 export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key}"]:visible${inFront}`)
+
+/** Two quick taps. The second one is none on what comes under the finger: nobody has read it yet. */
+export async function tapTwice(element: Locator) {
+  await element.scrollIntoViewIfNeeded()
+  const { x, y, width, height } = (await element.boundingBox())!
+  for (const pause of [150, 0]) {
+    await element.page().touchscreen.tap(x + width / 2, y + height / 2)
+    await element.page().waitForTimeout(pause)
+  }
+}
 
 /** Takes the network away once the device holds the app's own files: nobody can use what never came. */
 export async function loseNetwork(page: Page) {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { chooseRank, enterAsGuest, journeyApp, keyed } from './app.ts'
+import { chooseRank, enterAsGuest, journeyApp, keyed, tapTwice } from './app.ts'
 import { tapBoard } from './board.ts'
 import { playLesson } from './lessons.ts'
 import { layBoardsFlat, overhearProblems, solve } from './solving.ts'
@@ -51,13 +51,10 @@ test('the coach leads somebody new from the first stone to the first game', asyn
 
   // Who solves a problem in between has not learnt yet how a game ends.
   await keyed(page, 'home.open_problems').tap()
-  const { x, y } = (await keyed(page, 'daily.slot.0').boundingBox())!
-  await page.touchscreen.tap(x + 60, y + 60)
-  // The second of two quick taps answers no question that nobody has read.
-  await page.waitForTimeout(150)
-  await page.touchscreen.tap(x + 60, y + 60)
+  await tapTwice(keyed(page, 'daily.slot.0'))
   await solve(page, 'challenge.problem.board', await given(0))
-  await page.goBack()
+  await tapTwice(keyed(page, 'app_bar.back'))
+  await keyed(page, 'daily.slot.0').waitFor()
   await page.goBack()
   await page.locator('[data-key="home.first_step"][data-step="lesson"]:visible').waitFor()
 
