@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { journeyApp, keyed } from './app.ts'
+import { journeyApp, keyed, tapTwice } from './app.ts'
 import { meetCoach, move, put, status, yourTurn } from './coach-games.ts'
 import { type Account, enter, newAccount } from './games.ts'
 import { reach } from './ways.ts'
@@ -40,7 +40,7 @@ test('a game that was closed in the middle stands as it was, and can be given up
   await reach(again, '/coach/play')
   await again.getByText('9×9 · 4 moves').tap()
   await yourTurn(again)
-  await keyed(again, 'coach_play.resign').tap()
+  await tapTwice(keyed(again, 'coach_play.resign'))
   await keyed(again, 'coach_play.resign.confirm').tap()
   await keyed(again, 'coach_play.result').getByText('Invalid game: 10 moves or fewer, no result recorded').waitFor()
   await keyed(again, 'coach_play.again').tap()

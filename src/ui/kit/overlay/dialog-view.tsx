@@ -14,7 +14,7 @@ export default function DialogView(props: DialogProps) {
         <Base.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6">
           <Base.Popup
             data-key={dataKey}
-            className="dialog raised"
+            className="dialog raised settling"
             {...(label && { 'aria-label': label, 'aria-labelledby': undefined })}
           >
             <Base.Title className="font-display text-xl font-semibold text-balance">

@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import { useHoldBack } from '#ui/navigation.ts'
 import { isCovered, usePageElement } from '#ui/page-element.ts'
 
@@ -10,6 +11,9 @@ export interface Closing {
   busy?: boolean | undefined
 }
 
+/** In milliseconds, as long as the class `settling` keeps taps from what has just come. */
+const settling = 400
+
 /**
  * How overlays of the page behave: they open inside its element, going back closes them, and the Escape key that is meant for the page
  * on top leaves those of covered pages alone.
@@ -19,12 +23,17 @@ export function usePageOverlay({ open, onClose, dismissible = true, busy = false
   useHoldBack(open, () => {
     if (!busy) onClose()
   })
+  const openedAt = useRef(0)
+  useLayoutEffect(() => {
+    if (open) openedAt.current = performance.now()
+  }, [open])
   return {
     container: page ?? undefined,
     onOpenChange(open: boolean, { reason, event }: { reason: string; event: Event }) {
       if (open || busy || isCovered(page)) return
       const isBeside = reason === 'outside-press'
-      if (isBeside && !dismissible) return
+      // The second of two quick taps on a button does not close at once what the first has opened.
+      if (isBeside && (!dismissible || performance.now() < openedAt.current + settling)) return
       onClose()
       if (isBeside) pressRail(event)
     },

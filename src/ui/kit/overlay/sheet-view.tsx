@@ -20,7 +20,7 @@ export default function SheetView({
       <Drawer.Portal container={container}>
         <Drawer.Backdrop forceRender data-resizes={resizes || undefined} className="overlay-shade" />
         <Drawer.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 flex items-end justify-center">
-          <Drawer.Popup data-key={dataKey} data-resizes={resizes || undefined} className="sheet">
+          <Drawer.Popup data-key={dataKey} data-resizes={resizes || undefined} className="sheet settling">
             <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
             <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">
               <Phrase>{title}</Phrase>
