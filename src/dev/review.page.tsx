@@ -75,7 +75,8 @@ const container = new Container().set(gameAnalysesProvider, analyses as GameAnal
 /**
  * A finished game under review: "?review" a beginner's, "&game=007" one of strong players, "&test" one that only measured
  * somebody's strength. This device judges it, unless "&server=" says what a server does: "quota" and "busy" refuse, one is
- * "running", one is "old" and looks at a few moves only, and one is "silent" about what it can do for a game from elsewhere. With "&rejudge" it can be judged anew.
+ * "running", one is "old" and looks at a few moves only, and one is "silent" about what it can do for a game from elsewhere.
+ * With "&rejudge" it can be judged anew.
  */
 export default function ReviewStage() {
   return (

@@ -85,7 +85,7 @@ export class SessionController {
   async restoreSession(afterSignIn: () => Promise<unknown>) {
     try {
       if (await this.repository.hasStoredSession()) await this.restoreViewer()
-      // On a slow line the rest of the account's settings comes while the app is open, and a silent one is not waited for twice.
+      // On a slow line the rest of the account's settings comes while the app is open; a silent one is not waited for twice.
       const synced = this.viewer && afterSignIn().catch(logFailure('Auth success sync failed'))
       if (synced && !this.isUnconfirmed) await Promise.race([synced, pause(restoreLimit)])
     } catch (error) {
