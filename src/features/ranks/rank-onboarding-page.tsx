@@ -11,7 +11,7 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { CoachSays } from '#ui/kit/coach/coach-says.tsx'
 import { SmallBoard, stonesOf } from '#ui/kit/game/small-board.tsx'
 import { FormError } from '#ui/kit/message.tsx'
-import { reducedMotion } from '#ui/kit/motion.ts'
+import { comeIntoSight } from '#ui/kit/motion.ts'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { Phrase } from '#ui/kit/phrase.tsx'
@@ -35,7 +35,7 @@ const RankOnboardingPage = observer(function RankOnboardingPage() {
   const wayOn = useRef<HTMLDivElement>(null)
   useEffect(() => {
     // What is said of a rank comes in above it.
-    if (rank) wayOn.current?.scrollIntoView({ behavior: reducedMotion().matches ? 'auto' : 'smooth', block: 'nearest' })
+    if (rank) comeIntoSight(wayOn.current, { block: 'nearest' })
   }, [rank])
 
   const confirmInitialRank = async () => {

@@ -4,7 +4,7 @@ import { useSay, useTexts } from '#ui/texts.ts'
 import { Button } from './button.tsx'
 import { classNames } from './class-names.ts'
 import { type DrawnStone, SmallBoard } from './game/small-board.tsx'
-import { reducedMotion } from './motion.ts'
+import { comeIntoSight } from './motion.ts'
 import { Phrase } from './phrase.tsx'
 import { StonesTurning } from './stones.tsx'
 
@@ -88,8 +88,7 @@ export function FormError({ children, ...rest }: ComponentProps<'p'>) {
   const line = useRef<HTMLParagraphElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text is another error.
   useEffect(() => {
-    const behavior = reducedMotion().matches ? 'auto' : 'smooth'
-    line.current?.scrollIntoView({ behavior, block: 'nearest' })
+    comeIntoSight(line.current, { block: 'nearest' })
   }, [children])
   return (
     <p ref={line} role="alert" className="scroll-my-24 text-sm font-semibold text-red" {...rest}>

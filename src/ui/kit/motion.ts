@@ -9,6 +9,11 @@ function listenToPreference(changed: () => void) {
   return () => preference.removeEventListener('change', changed)
 }
 
+/** Scrolls there; at once for who has asked for calm. */
+export function comeIntoSight(element: Element | null, place: ScrollIntoViewOptions): void {
+  element?.scrollIntoView({ ...place, behavior: reducedMotion().matches ? 'auto' : 'smooth' })
+}
+
 /** Whether views may move. Loops rest at their first picture while it says no; what plays once shows its end. */
 export const useMotionAllowed = () => useSyncExternalStore(listenToPreference, () => !reducedMotion().matches)
 

@@ -7,6 +7,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { TextField } from '#ui/kit/fields/text-field.tsx'
 import { FormError } from '#ui/kit/message.tsx'
+import { comeIntoSight } from '#ui/kit/motion.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
@@ -43,7 +44,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
     const isRegistered = await form.register()
     tellInviteRejection()
     if (isRegistered) return
-    if (consent.error) consentRow.current?.scrollIntoView({ behavior: 'smooth', block: 'center' })
+    if (consent.error) comeIntoSight(consentRow.current, { block: 'center' })
     else fields.querySelector<HTMLInputElement>('[aria-invalid]')?.focus()
   }
   const field = (name: 'email' | 'password' | 'displayName' | 'verificationCode' | 'inviteCode') => ({

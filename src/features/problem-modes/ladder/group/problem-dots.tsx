@@ -1,6 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useRef } from 'react'
-import { reducedMotion } from '#ui/kit/motion.ts'
+import { comeIntoSight } from '#ui/kit/motion.ts'
 import { useTexts } from '#ui/texts.ts'
 import type { GroupClimb } from './group-climb.ts'
 
@@ -12,8 +12,7 @@ export const ProblemDots = observer(function ProblemDots({ climb }: { climb: Gro
   const { index: place } = climb
   // biome-ignore lint/correctness/useExhaustiveDependencies: another problem is another dot.
   useEffect(() => {
-    const behavior = reducedMotion().matches ? 'auto' : 'smooth'
-    current.current?.scrollIntoView({ behavior, block: 'nearest', inline: 'center' })
+    comeIntoSight(current.current, { block: 'nearest', inline: 'center' })
   }, [place])
   return (
     <div className="flex items-center gap-3 px-1 text-sm">
