@@ -54,6 +54,9 @@ interface Frame {
 /** Where the view shows that the board goes on: widths of the fading edges, 0 where it ends. */
 export type Fades = Frame
 
+/** From here on a view has room around its board. */
+const tabletView = 560
+
 interface CameraShot {
   readonly projection: Projection
   readonly fades: Fades
@@ -92,11 +95,13 @@ export function cameraShot(
   // Room that is left over shows more of the board, not what lies beside it.
   const spare = freeWidth - (right - left) * side
   const spareLeft = spare * (Number(frame.left > 0) + Number(frame.right === 1)) * 0.5
+  // On a phone the board stands close to the question below it, on a tablet in the middle.
+  const spareBelow = Math.min(box.width, box.height) < tabletView ? 0 : (freeHeight - (bottom - top) * side) / 2
   const projection = {
     side,
     vanishing,
     x: insetLeft + spareLeft - left * side,
-    y: box.height - insetBottom - bottom * side,
+    y: box.height - insetBottom - spareBelow - bottom * side,
   }
   return { projection, fades: fadesOf(projection, box) }
 }

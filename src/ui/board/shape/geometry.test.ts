@@ -91,3 +91,15 @@ test('nine lines in the middle of a phone are as large as a fingertip, though th
   )
   expect((right!.x - left!.x) / 8).toBeGreaterThan(32)
 })
+
+test('a whole board stands close to what lies below it on a phone, and in the middle of a tablet', () => {
+  const roomAround = (width: number, height: number) => {
+    const { projection } = cameraShot({ width, height }, 9, wholeBoard(9), 0, 0.065)
+    const [far, near] = [0, projection.side].map((y) => project(projection, { x: 0, y }).y)
+    return { above: far!, below: height - near! }
+  }
+  const phone = roomAround(390, 390)
+  expect(phone.below).toBeLessThan(phone.above / 2)
+  const tablet = roomAround(620, 710)
+  expect(Math.abs(tablet.below - tablet.above)).toBeLessThan(10)
+})
