@@ -9,6 +9,13 @@ export const refusalTexts: Readonly<Record<string, Readonly<Record<AppUiLocale, 
     ja: 'メールアドレスまたはパスワードが正しくありません。',
     ko: '이메일 또는 비밀번호가 올바르지 않아요.',
   },
+  ACCOUNT_DISABLED: {
+    en: 'This account has been disabled.',
+    zhCn: '此账号已被停用。',
+    zhTw: '此帳號已被停用。',
+    ja: 'このアカウントは停止されています。',
+    ko: '이 계정은 사용이 정지됐어요.',
+  },
   RESET_CODE_INVALID: {
     en: 'That code is wrong or has expired. Check it or send a new one.',
     zhCn: '验证码错误或已过期，请检查或重新发送。',

@@ -430,6 +430,13 @@ test('a rank is chosen once for each command', async () => {
   expect((await choose('9d', 1, 'rank-2')).data.state.currentRank).toBe('9d')
 })
 
+test('whoever signs in to a disabled account is told so', async () => {
+  const { email, id } = await join()
+  await server.home.database.query(`update players set state = 'DISABLED' where id = $1`, [id])
+  const { code, errors } = await ask(server.home, login, { input: { email, password } })
+  expect([code, errors?.[0]?.message]).toEqual(['ACCOUNT_DISABLED', 'This account has been disabled.'])
+})
+
 test('a deleted account is closed at once and frees its address', async () => {
   const { email, token } = await join()
   const remove = `mutation requestAccountDeletion($input: RequestAccountDeletionInput!) {
