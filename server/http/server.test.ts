@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import fs, { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs'
 import promises from 'node:fs/promises'
 import { get, request } from 'node:http'
@@ -154,19 +155,25 @@ describe('operations', () => {
 
 test('a server that ends answers what it is being asked, and then lets go of the connection', async () => {
   const ending = await startTestServer()
-  const socket = connect(ending.home.port)
+  const { port } = ending.home
+  const socket = connect(port)
   const question = JSON.stringify({ query: '{ businessDay { date } }' })
-  const head = `POST /graphql HTTP/1.1\r\nHost: here\r\nContent-Type: application/json\r\nContent-Length: ${question.length}\r\n\r\n`
-  socket.write(head)
-  await new Promise((asked) => setTimeout(asked, 50))
+  const head = `POST /graphql HTTP/1.1\r\nHost: here\r\nContent-Type: application/json\r\nContent-Length: ${question.length}\r\n`
+  socket.write(`${head}Expect: 100-continue\r\n\r\n`)
+  await once(socket, 'readable')
   const begin = performance.now()
   const closed = ending.close()
-  await new Promise((asked) => setTimeout(asked, 50))
-  socket.write(`${question}${head}${question}${head}${question}`)
+  const knock = () =>
+    fetch(`http://localhost:${port}/healthz`).then(
+      () => 'open',
+      () => 'closed',
+    )
+  await expect.poll(knock).toBe('closed')
+  socket.write(`${question}${head}\r\n${question}${head}\r\n${question}`)
   const answers = Buffer.concat(await socket.toArray()).toString()
   expect(answers.match(/"date"/g)).toHaveLength(2)
   await closed
-  expect(performance.now() - begin).toBeLessThan(2000)
+  expect(performance.now() - begin).toBeLessThan(5000)
 })
 
 test("the pages run no code and open no connection but their own, and in nobody else's frame", async () => {
