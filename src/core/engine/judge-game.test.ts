@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GameRecord } from '../go/game-record.ts'
-import { judgeClosely } from './judge-game.ts'
+import { judgeClosely, reviewClosely } from './judge-game.ts'
 import { betterLines } from './judged-move.ts'
 import { candidate, testTable } from './test-table.ts'
 
@@ -27,4 +27,20 @@ test.each([
   const judged = await judgeClosely(newTable(), record, 1)
   expect(judged).toMatchObject({ scoreLoss: 13, grade: 'mistake' })
   expect(betterLines(judged!).map(({ points }) => points)).toEqual([[at(6), at(7)]])
+})
+
+test('a review names no pass after which a game stands no better', async () => {
+  const { newTable } = testTable({
+    judge: (moves) => {
+      if (moves.length) return { scoreLeadBlack: moves[0]?.column === 2 ? 5 : -8 }
+      return {
+        scoreLeadBlack: 6,
+        moves: [candidate(-1, 0, { scoreLeadBlack: 6 }), candidate(2, 4, { scoreLeadBlack: 6 })],
+      }
+    },
+  })
+  const moves = [{ color: 'black', point: at(0) }] as const
+  const record: GameRecord = { size: 9, rules: 'chinese', komi: 7.5, firstStones: [], firstPlayer: 'black', moves }
+  const judged = await reviewClosely(newTable(), record, 1)
+  expect(judged).toMatchObject({ grade: 'mistake', candidates: [{ points: [at(2)] }, {}, {}] })
 })

@@ -1,7 +1,7 @@
 import type { GameRecord, RecordMove } from '../go/game-record.ts'
 import { opponentOf, type StoneColor } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
-import { type JudgedGame, type JudgedMove, judgeMove } from './judged-move.ts'
+import { gradeOf, isBestMove, type JudgedGame, type JudgedMove, judgeMove, lossOf } from './judged-move.ts'
 import { leadFor } from './review-formulas.ts'
 import { thinkAgain } from './second-thoughts.ts'
 import type { EngineTable } from './table.ts'
@@ -101,11 +101,24 @@ export async function judgeClosely(
   const before = await weighMoves(table, record, moveNumber - 1)
   const after = before && (await lookAt(table, record, moveNumber, closeVisits.move))
   if (!before || !after) return undefined
-  const move = record.moves[moveNumber - 1]!
+  return { ...judgeMove(record.size, moveNumber, record.moves[moveNumber - 1]!, before, after), rechecked: true }
+}
+
+/** The same for a review, which also tells what would have been better. */
+export async function reviewClosely(
+  table: Table,
+  record: GameRecord,
+  moveNumber: number,
+): Promise<JudgedMove | undefined> {
+  const judged = await judgeClosely(table, record, moveNumber)
+  // Where the best move was played, the others have been tried already.
+  if (!judged || isBestMove(judged)) return judged
   const follow = (instead: RecordMove) => {
     const tried = { ...record, moves: [...record.moves.slice(0, moveNumber - 1), instead] }
     return lookAt(table, tried, moveNumber, closeVisits.again)
   }
-  const moves = await thinkAgain(record.size, move, before, after, follow)
-  return { ...judgeMove(record.size, moveNumber, move, { ...before, moves }, after), rechecked: true }
+  const before = { ...judged.before, moves: judged.candidates, visits: closeVisits.position }
+  const candidates = await thinkAgain(record.size, judged, before, judged.after, follow)
+  const { winrateLoss, scoreLoss } = lossOf({ candidates, point: judged.point }, judged)
+  return { ...judged, candidates, winrateLoss, scoreLoss, grade: gradeOf(record.size, winrateLoss, scoreLoss) }
 }

@@ -1,6 +1,6 @@
 import type { EngineAnalysis, Outlook } from '#core/engine/analysis.ts'
 import { fatesOf, leastForGroup } from '#core/engine/fates.ts'
-import { judgeClosely, lookAt } from '#core/engine/judge-game.ts'
+import { lookAt, reviewClosely } from '#core/engine/judge-game.ts'
 import {
   betterLines,
   type JudgedMove,
@@ -77,7 +77,7 @@ export async function reviewOnDevice(
   const suspects = worst ? [worst, ...others].slice(0, closerLooks) : []
   for (const [done, { moveNumber }] of suspects.entries()) {
     if (isStopped()) break
-    const judged = await judgeClosely(table, record, moveNumber)
+    const judged = await reviewClosely(table, record, moveNumber)
     if (judged) moves[moves.findIndex((move) => move.moveNumber === moveNumber)] = judged
     if (!isWanted()) return undefined
     onProgress(0.8 + (0.2 * (done + 1)) / suspects.length)

@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { digestOf } from '#core/digest.ts'
-import { judgeClosely, judgeGame } from '#core/engine/judge-game.ts'
+import { judgeGame, reviewClosely } from '#core/engine/judge-game.ts'
 import { isMistake, type JudgedMove, suspectsAmong, worstMistakes } from '#core/engine/judged-move.ts'
 import { classifyKeyMove, type KeyMoveDetail } from '#core/engine/key-move.ts'
 import type { EngineTable } from '#core/engine/table.ts'
@@ -220,7 +220,7 @@ export class TrainingReviewController {
       runInAction(() => {
         this.rechecking = { done, total: found.length }
       })
-      const judged = await judgeClosely(this.services.engine, this.record, moveNumber)
+      const judged = await reviewClosely(this.services.engine, this.record, moveNumber)
       if (!judged) return this.endRecheck(analysis)
       moves[moveNumber - 1] = judged
     }
