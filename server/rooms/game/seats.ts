@@ -125,7 +125,7 @@ export function startGame(room: Room, now: number): Room {
     status: 'PLAYING',
     start: { phase: 'STARTED', revision: start.revision, byHand: start.byHand, startsAt: start.startsAt },
     startedAt: now,
-    // Whoever was elsewhere while a friend was on the way is there now: both have just said that they are ready.
+    // Whoever was ready first may be elsewhere in the app, and is called now: their absence begins anew.
     seats: room.seats.map((seat) => (seat.isOnline ? seat : { ...seat, ...present(seat, now) })),
     running: { color: firstPlayer(room), since: now },
   }
