@@ -30,10 +30,12 @@ export function ObjectiveStrip({
         tries ? 'bg-primary-soft text-on-primary-soft' : 'bg-surface-mid',
       )}
     >
-      <span data-key="rpg.practice.objective.stone" className="flex">
-        <Stone black={!isWhite} className="text-[20px]" />
+      <span className="flex max-w-full items-center gap-2.5">
+        <span data-key="rpg.practice.objective.stone" className="flex">
+          <Stone black={!isWhite} className="text-[20px]" />
+        </span>
+        <b className="truncate font-semibold">{tries ? trying : question}</b>
       </span>
-      <b className="font-semibold">{tries ? trying : question}</b>
       {children}
       {problem.difficulty && problem.difficulty !== 'unrated' && (
         <span className="border-l border-outline/50 pl-2.5 text-muted">

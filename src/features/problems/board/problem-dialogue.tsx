@@ -6,6 +6,7 @@ import type { Problem } from '#core/problems/problem.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { CoachSpeechPanel } from '#features/coach/speech-panel.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
+import { comeIntoSight } from '#ui/kit/motion.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay } from '#ui/texts.ts'
 import { problemPrompt } from './prompt.ts'
@@ -72,14 +73,21 @@ export function ProblemDialogue({
   const words = message && say(message)
   const coach = useRef<HTMLDivElement>(null)
   const hasCoach = useInSight(coach)
+  const place = useRef<HTMLDivElement>(null)
+  const line = useRef<HTMLParagraphElement>(null)
+  // In large text the question alone may fill the place.
+  useEffect(() => {
+    comeIntoSight(words && !isSaid ? line.current : place.current, { block: 'nearest' })
+  }, [words, isSaid])
   return (
-    <div className="dialogue-with-coach">
+    <div ref={place} className="dialogue-with-coach">
       <div className="flex w-full flex-col items-center gap-1.5 [@container_practice-stage_(max-height:700px)]:gap-1">
         {prompt && (
           <Prompt text={prompt} className={isShowing ? '[@container_practice-stage_(max-height:880px)]:hidden' : ''} />
         )}
         {words && (
           <p
+            ref={line}
             role="status"
             data-key={messageKey}
             data-tone={tone}
