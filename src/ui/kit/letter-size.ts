@@ -1,9 +1,11 @@
+import { textZoom } from '../layout.ts'
+
 /** Chinese and Japanese may end a line after any character. */
 const gaps = /[\s\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]+/u
 
 /** For a text in a `@container`: so many letters fit beside each other, unless that took tiny ones. */
 const fitting = (letters: number, widthByHeight: number, least: number) =>
-  `clamp(${least}em, 100cqi / ${letters * widthByHeight}, 1em)`
+  `clamp(${least}em, 100cqi / ${(letters * widthByHeight * textZoom()).toFixed(2)}, 1em)`
 
 /** How many letters of a name can't be parted. */
 export const longestWord = (name: string) => Math.max(...name.split(gaps).map(({ length }) => length))

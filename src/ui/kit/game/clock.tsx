@@ -1,4 +1,5 @@
 import { clamp } from '#core/clamp.ts'
+import { textZoom } from '#ui/layout.ts'
 import { classNames } from '../class-names.ts'
 
 /** Time left as minutes and seconds, never as hours: "05:00", "123:45". */
@@ -23,7 +24,12 @@ interface ClockTextProps {
 
 export function ClockText({ text, pressure, className }: ClockTextProps) {
   return (
-    <span key={pressure && text} data-pressure={pressure} className={classNames('clock-text', className)}>
+    <span
+      key={pressure && text}
+      data-pressure={pressure}
+      className={classNames('clock-text', className)}
+      style={{ fontSize: `min(1.125rem, ${(17 / textZoom()).toFixed(1)}cqi)` }}
+    >
       {text}
     </span>
   )

@@ -89,8 +89,12 @@ export function PlayerCard(props: PlayerCardProps) {
           {name}
         </strong>
         <span className="line-clamp-2 text-xs text-muted">
-          {/* No line begins with the dot. */}
-          {notice ?? [name !== color && color, line].filter(Boolean).join('\u00a0· ').replaceAll(' ·', '\u00a0·')}
+          {/* No line begins with the dot, or ends between a number and its "kyu". */}
+          {notice ??
+            [name !== color && color, line]
+              .filter(Boolean)
+              .join(' · ')
+              .replace(/ (?=·)|(?<=\d) /g, '\u00a0')}
         </span>
         {clock && (
           <ClockText
