@@ -54,7 +54,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
       {point && (
         <div inert={pending === null} className="flex-row gap-2 px-2">
           <strong className="font-semibold tabular-nums">{point}</strong>
-          <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-xs">
+          <span role="status" className="line-clamp-2 min-w-0 flex-1 text-muted text-xs in-[aside]:line-clamp-3">
             {hints[mode]}
           </span>
           <Button

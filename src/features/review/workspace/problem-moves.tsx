@@ -1,9 +1,11 @@
+import { useEffect, useRef } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { ChoiceChips, FilterChips } from '#ui/kit/fields/choice.tsx'
 import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
+import { comeIntoSight } from '#ui/kit/motion.ts'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
@@ -44,9 +46,12 @@ export function ReviewProblemMoveList(props: ReviewProblemMoveListProps) {
   const sorts = (['chronological', 'winrateLoss', 'scoreLoss'] as const).filter(
     (sort) => hasScores || sort !== 'scoreLoss',
   )
+  const head = useRef<HTMLDivElement>(null)
+  // Beside the board of a phone it lies below what is told of the position. The first move is to be seen as well.
+  useEffect(() => comeIntoSight(head.current, { block: 'nearest' }), [])
   return (
     <section data-key="review.problem_moves" className="flex flex-col gap-2 p-3 pt-1">
-      <div>
+      <div ref={head} className="scroll-mb-56">
         <div className="flex items-center justify-between gap-2">
           <h2 className="font-display font-semibold">{texts.xIdentifiedProblemMoves(moves.length)}</h2>
           <Button
