@@ -2,7 +2,8 @@ import { makeAutoObservable } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 
 const tick = 100
-const lateTaps = 800
+/** For so many milliseconds a tap was meant for the step before, or was the second of two on "Next". */
+const lateTaps = { alone: 800, byTap: 400 }
 
 /** Goes on by itself after a while. */
 export class AutoNext {
@@ -27,8 +28,17 @@ export class AutoNext {
   }
 
   now(): Promise<void> | void {
+    return this.go(lateTaps.alone)
+  }
+
+  /** Somebody has tapped to go on. */
+  tap(): Promise<void> | void {
+    return this.go(lateTaps.byTap)
+  }
+
+  private go(settling: number) {
     this.hasJustGone = true
-    this.settled.set(lateTaps, () => {
+    this.settled.set(settling, () => {
       this.hasJustGone = false
     })
     return this.goOn()

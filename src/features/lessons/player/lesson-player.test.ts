@@ -210,8 +210,10 @@ test('a first slip is forgiven and shown the way; what is right goes on after it
   expect(player.autoNext.hasJustGone).toBe(true)
   await vi.advanceTimersByTimeAsync(800)
   expect(player.autoNext.hasJustGone).toBe(false)
-  player.next()
-  expect(id()).toBe('choose')
+  player.autoNext.tap()
+  expect([id(), player.autoNext.hasJustGone]).toEqual(['choose', true])
+  await vi.advanceTimersByTimeAsync(400)
+  expect(player.autoNext.hasJustGone).toBe(false)
 })
 
 test('found at the first try is only what was found at the first try', async () => {
