@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { examsIn, lessonIn } from '../server/lessons/content.ts'
-import { journeyApp, keyed, loseNetwork } from './app.ts'
+import { journeyApp, keyed, loseNetwork, tapTwice } from './app.ts'
 import { tapBoard } from './board.ts'
 import { enter, newAccount } from './games.ts'
 import { answer as answerStep, err, stepOf } from './lessons.ts'
@@ -51,13 +51,17 @@ async function answer(page: Page, index: number, isRight = true) {
 }
 
 test('an exam is failed, taken again and passed, and the answer on its way counts', async () => {
-  const page = await app.openDevice()
+  // Here the first board comes under the finger that begins.
+  const page = await app.openDevice({ viewport: { width: 360, height: 640 } })
   await enter(page, app.origin, await newAccount(app.server, 'Ida'), '/learn/exam/exam-first-steps')
-  await keyed(page, 'lessonExam.start').tap()
-  await answer(page, 0, false)
+  await tapTwice(keyed(page, 'lessonExam.start'))
+  await answer(page, 0)
+  await keyed(page, 'lessonExam.next').tap()
+  await answer(page, 1, false)
   await keyed(page, 'lessonExam.handIn').tap()
   await keyed(page, 'lessonExam.confirmHandIn').tap()
   await keyed(page, 'lessonExam.result').getByText('Almost there').waitFor()
+  await keyed(page, 'lessonExam.result').getByText('1 of 10 correct').waitFor()
 
   await keyed(page, 'lessonExam.retake').tap()
   for (let index = 0; index < questions.length; index++) {
