@@ -8,6 +8,7 @@ import { MiniBoard } from '#ui/board/mini-board.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
+import { useSettling } from '#ui/kit/settling.ts'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { GuideFrame } from './guide-frame.tsx'
@@ -49,12 +50,13 @@ export interface GuidedReviewProps {
 
 /** The coach goes through the game with the player: looks, asks, lets them try, shows, and sums up. */
 export function GuidedReview(props: GuidedReviewProps) {
-  const { phase, stops, boardSize, speech, onSound, onRestart } = props
+  const { phase, primary, current, stops, boardSize, speech, onSound, onRestart } = props
+  const panel = useSettling([phase, primary, current].join())
   return (
     <GuideFrame
       {...props}
       panel={
-        <div className={classNames('guide-panel', phase === 'summary' && 'min-h-0!')}>
+        <div ref={panel} className={classNames('guide-panel settling', phase === 'summary' && 'min-h-0!')}>
           <Progress {...props} />
           <Actions {...props} />
           <Audio speech={speech} onSound={onSound} onRestart={onRestart} />
