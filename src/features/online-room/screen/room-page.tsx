@@ -261,7 +261,7 @@ const RoomStatus = observer(function RoomStatus({ room, isReviewing }: { room: R
   const note = <RoomNote room={room} />
   if (!isMyTurn && hasNote(room)) {
     return (
-      <p role="status" data-key="match.status_bar" className="room-status flex-nowrap whitespace-pre-line">
+      <p role="status" data-key="match.status_bar" className="room-status flex-nowrap">
         {note}
       </p>
     )
@@ -306,7 +306,7 @@ const hasNote = ({ link, counting, isFinished }: RoomController) =>
 const RoomNote = observer(function RoomNote({ room }: { room: RoomController }) {
   const texts = useTexts()
   const say = useSay()
-  const { link, counting, isMyTurn, session } = room
+  const { link, counting } = room
   if (counting.counting.isRunning) {
     return (
       <>
@@ -325,8 +325,8 @@ const RoomNote = observer(function RoomNote({ room }: { room: RoomController }) 
   }
   return (
     <>
-      {/* Below the turn, or a panel, there is one line; the sheet of the count has told the rest. */}
-      {isMyTurn || session?.status === 'scoring' ? text.split('\n').at(-1) : text}
+      {/* More lines would move the board; the sheet of the count has told the rest. */}
+      {text.split('\n').at(-1)}
       <button
         type="button"
         data-key="match.status_clear"
