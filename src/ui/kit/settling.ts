@@ -1,8 +1,7 @@
-import { useLayoutEffect, useRef } from 'react'
+import { type RefObject, useLayoutEffect } from 'react'
 
-/** For an element with the class `settling` in which a button may say something else by now: it settles anew with each change. */
-export function useSettling(what: string) {
-  const place = useRef<HTMLDivElement>(null)
+/** For an element with the class `settling` in which a button may say something else, or move: with each change it settles anew. */
+export function useSettling(place: RefObject<HTMLElement | null>, what: unknown): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is about the change alone.
   useLayoutEffect(() => {
     const { style } = place.current!
@@ -11,5 +10,4 @@ export function useSettling(what: string) {
     void place.current!.offsetWidth
     style.animation = ''
   }, [what])
-  return place
 }

@@ -1,6 +1,6 @@
 import { Lightbulb, RotateCcw, Volume2, VolumeX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
@@ -51,7 +51,8 @@ export interface GuidedReviewProps {
 /** The coach goes through the game with the player: looks, asks, lets them try, shows, and sums up. */
 export function GuidedReview(props: GuidedReviewProps) {
   const { phase, primary, current, stops, boardSize, speech, onSound, onRestart } = props
-  const panel = useSettling([phase, primary, current].join())
+  const panel = useRef<HTMLDivElement>(null)
+  useSettling(panel, [phase, primary, current].join())
   return (
     <GuideFrame
       {...props}
