@@ -161,9 +161,9 @@ function StartingPoint({ rank }: { rank: string }) {
   const texts = useTexts()
   return (
     <AppCard className="flex flex-col gap-5 p-4">
-      <div aria-live="polite" className="flex items-center gap-4">
+      <div aria-live="polite" className="flex flex-wrap items-center gap-4">
         <SmallBoard lines={recommendedBoardSize(rank)} className="w-24" />
-        <div className="min-w-0">
+        <div className="min-w-min flex-1">
           <p className="font-display text-3xl font-semibold">{rankLabel(texts, rank)}</p>
           <p className="text-muted">{recommendedBoardText(texts, rank)}</p>
         </div>
