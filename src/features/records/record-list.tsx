@@ -85,7 +85,7 @@ function Record({ record, isNewest, onTap }: RecordProps) {
         <span className="overflow-clip text-sm text-muted">
           <span className="record-details">
             {result && <span className="record-result font-semibold">{result}</span>}
-            {details && <span className="whitespace-pre">{details}</span>}
+            {details && <span className="whitespace-pre-wrap">{details}</span>}
           </span>
         </span>
         {isAssessment && (

@@ -52,7 +52,7 @@ export function ReviewProblemMoveList(props: ReviewProblemMoveListProps) {
   return (
     <section data-key="review.problem_moves" className="flex flex-col gap-2 p-3 pt-1">
       <div ref={head} className="scroll-mb-56">
-        <div className="flex items-center justify-between gap-2">
+        <div className="flex items-center justify-between gap-2 in-[.review-column]:flex-wrap">
           <h2 className="font-display font-semibold">{texts.xIdentifiedProblemMoves(moves.length)}</h2>
           <Button
             kind="quiet"
