@@ -45,21 +45,22 @@ export function ProblemMenu({ problem, source }: Reported) {
   const texts = useTexts()
   const [open, setOpen] = useState<'info' | 'report'>()
   // The next problem may come while the menu, or what it has opened, is still about this one.
-  const [about, setAbout] = useState<Reported>({ problem, source })
+  const [{ visit, ...about }, setAbout] = useState({ problem, source, visit: 0 })
   const close = () => setOpen(undefined)
   return (
     <>
       <MenuButton
         label={texts.problemOptions}
         data-key="problem.actions"
-        onOpen={() => setAbout({ problem, source })}
+        onOpen={() => setAbout({ problem, source, visit: visit + 1 })}
         items={[
           { label: texts.problemInfo, icon: <Info />, onSelect: () => setOpen('info'), key: 'problem.info' },
           { label: texts.reportWrongProblem, icon: <Flag />, onSelect: () => setOpen('report'), key: 'problem.report' },
         ]}
       />
       <ProblemInfo {...about} open={open === 'info'} onClose={close} />
-      <ReportSheet {...about} open={open === 'report'} onClose={close} />
+      {/* Each report begins empty: what was written last may have been about another problem. */}
+      <ReportSheet key={visit} {...about} open={open === 'report'} onClose={close} />
     </>
   )
 }
@@ -108,7 +109,6 @@ const ReportSheet = observer(function ReportSheet({ problem, source, open, onClo
     )
     if (!isSent) return
     onClose()
-    setNote('')
     snackBars.show('thanksWeGotIt')
   }
   return (
