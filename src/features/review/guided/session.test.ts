@@ -172,10 +172,12 @@ test('a review that was left goes on where it was, in the same way', () => {
   expect([other.now(), other.session.solved]).toEqual(['opening ready start', []])
 })
 
-test('whose moves it is about is asked where nobody knows', () => {
+test('whose moves it is about is asked where nobody knows and both have made mistakes', () => {
   const { session, now } = open({ side: undefined })
   expect(now()).toBe('idle chooseSide undefined')
   session.chooseSide('white')
   expect([now(), session.stops.length]).toEqual(['opening ready start', 1])
+  const ofWhite = open({ side: undefined, moves: [judged(6, 0.5, [])] })
+  expect([ofWhite.now(), ofWhite.session.side]).toEqual(['opening ready start', 'white'])
   expect(open({ side: 'white', moves: [] }).now()).toBe('idle empty undefined')
 })

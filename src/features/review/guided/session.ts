@@ -14,7 +14,7 @@ import type { CoachSpeechController } from '#features/coach/speech/speech-contro
 import type { CoachEvent } from '#features/coach/speech/vocabulary.ts'
 import { rankTexts } from '../rank-texts.ts'
 import { stillTrue } from './key-points.ts'
-import { type GuidedGame, planReview, type ReviewStop, withAnswer } from './plan.ts'
+import { type GuidedGame, mistakesToStopAt, planReview, type ReviewStop, withAnswer } from './plan.ts'
 
 export type ReviewCoachPhase =
   'idle' | 'opening' | 'explaining' | 'challenging' | 'judged' | 'solution' | 'takeaway' | 'paused' | 'summary'
@@ -87,7 +87,11 @@ export class GuidedReviewSession {
     this.positions = positionsOf(game.record)
     this.line = this.positions
     this.step = this.positions.length - 1
-    this.side = game.side ?? progress?.side
+    const mistakes = mistakesToStopAt(game.moves, this.positions, game.side)
+    const [first] = mistakes
+    // Nobody has to choose where one side alone has made mistakes.
+    const isOneSided = first && mistakes.every(({ color }) => color === first.color)
+    this.side = isOneSided ? first.color : (game.side ?? progress?.side)
     if (this.side) this.stops = planReview(game, this.side)
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
     if (progress && `${progress.moves}` === `${this.moves}` && progress.index < this.stops.length)
