@@ -165,10 +165,8 @@ test('a second try leaves the game that waits alone, and leaves nothing behind',
     { color: 'white', point: { column: 6, row: 2 } },
   ]
   const { play, leave, store, open } = await playing({ moves, copiedMoves: 2 })
-  expect(play.isTryOpen).toBe(false)
   play.play(4, 4)
   await settle()
-  expect(play.isTryOpen).toBe(true)
   expect((await store.readSavedGameFile())?.moves).toHaveLength(4)
   leave()
   await settle()

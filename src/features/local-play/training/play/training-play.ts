@@ -110,12 +110,6 @@ export class TrainingGameController {
     return (this.launch.copiedMoves ?? 0) > 0
   }
 
-  /** Who leaves a second try now loses moves of which nothing has come yet. */
-  get isTryOpen(): boolean {
-    const { isOver, moves, copiedMoves } = this.game
-    return this.isFromReview && !isOver && !this.isRetryShown && moves.length > copiedMoves
-  }
-
   /** Moves until the second try is compared with the first; nothing when there is nothing to compare any more. */
   get movesUntilCheck(): number | undefined {
     const isOfReview = this.game.copiedMoves === (this.launch.copiedMoves ?? 0)
