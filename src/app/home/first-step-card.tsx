@@ -75,19 +75,22 @@ const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardPr
       data-key="home.first_step"
       data-step={step}
       // It comes once the device has told how far the player is: what stands already makes room.
-      className="raised flex items-center gap-4 rounded-lg p-3 pe-4 transition-[margin,opacity] duration-300 [--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)] motion-reduce:transition-none starting:-mt-31 starting:opacity-0"
+      className="raised flex flex-wrap items-center gap-4 rounded-lg p-3 pe-4 transition-[margin,opacity] duration-300 [--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)] motion-reduce:transition-none starting:-mt-31 starting:opacity-0"
       onTap={begin[step]}
     >
       <span aria-hidden className="size-21 flex-none overflow-hidden rounded-full">
         <Teacher />
       </span>
-      <span className="flex min-w-0 flex-1 flex-col gap-0.5">
-        <span className="font-display text-xl/6 font-semibold text-balance">
-          {say(fill(words.title, { coach: nameOfCoach(profile, locale) }))}
+      {/* In large text it stands below the picture, before a word breaks. */}
+      <span className="flex min-w-0 flex-1 basis-36 items-center gap-4">
+        <span className="flex min-w-0 flex-1 flex-col gap-0.5">
+          <span className="font-display text-xl/6 font-semibold text-balance">
+            {say(fill(words.title, { coach: nameOfCoach(profile, locale) }))}
+          </span>
+          <span className="text-sm text-balance text-muted">{say(words.line)}</span>
         </span>
-        <span className="text-sm text-balance text-muted">{say(words.line)}</span>
+        <ChevronRight aria-hidden className="size-6 flex-none text-primary rtl:rotate-180" />
       </span>
-      <ChevronRight aria-hidden className="size-6 flex-none text-primary rtl:rotate-180" />
     </PressableSurface>
   )
 })
