@@ -79,7 +79,7 @@ export async function openWebKit(width = 412, height = 915) {
       key,
     )
 
-  /** A sheet or a page may still be on its way to its place. */
+  /** A sheet or a page may still be on its way to its place, and takes no taps yet. */
   const stand = (element: object) =>
     wait(
       'it in its place',
@@ -115,7 +115,9 @@ export async function openWebKit(width = 412, height = 915) {
     },
     async tapBoard(key: string, label: string, size: number, margin?: number) {
       const { column, row } = parsePointLabel(size, label)!
-      const { x, y, width: side } = await boxOf(await keyed(key))
+      const board = await keyed(key)
+      await stand(board)
+      const { x, y, width: side } = await boxOf(board)
       const whole = { top: 0, left: 0, bottom: size - 1, right: size - 1 }
       const place = placeOf(boardGeometry(side, size, whole, 0, margin), column, row)
       await click(x + place.x, y + place.y)
