@@ -4,7 +4,7 @@ import { ulid } from '#core/ids.ts'
 import { ask } from '../server/testing/server.ts'
 import { journeyApp, keyed, signIn } from './app.ts'
 import { tapBoard } from './board.ts'
-import { type Account, beginQuickGame, enter, newAccount, resign, yourTurn } from './games.ts'
+import { type Account, beginQuickGame, enter, newAccount, play, resign } from './games.ts'
 import { overhearProblems, solve } from './solving.ts'
 import { reach } from './ways.ts'
 
@@ -87,7 +87,8 @@ test('where a game turned, the player finds the better move, sees how it goes on
 
 test('a game that was just lost online is analysed from its end', async () => {
   const page = await beginQuickGame(app, 9)
-  await yourTurn(page).waitFor()
+  // There is something to find.
+  await play(page, 'A1', 9)
   await resign(page)
   await keyed(page, 'game_result.challenge').tap()
   await page.waitForURL('**/game-records/*?focus=analysis')
