@@ -24,11 +24,16 @@ export interface Asking {
 
 export type TestServer = Awaited<ReturnType<typeof startTestServer>>
 
+let started = 0
+
+/** Ports that no system gives away by itself: a server that ends finds its own free again. */
+const portsOfOwn = () => 11_000 + 20 * (process.pid % 1000) + 4 * (started++ % 5)
+
 /** A server with its regions on free ports, in front of a database in memory. */
 export async function startTestServer(settings: Partial<Settings> = {}) {
   const database = await openTestDatabase()
   const begin = (port: number) => start({ ...readSettings({}), port, passwordCost: 2, ...settings }, database)
-  let server = await begin(0)
+  let server = await begin(await freePort(portsOfOwn()))
   return {
     get regions() {
       return server.regions
