@@ -18,13 +18,19 @@ test.each([
   expect(await findHints(table, gameOf(testRecord()), 'black', new AbortController().signal)).toHaveLength(shown)
 })
 
-test('a hint that is given up ends with the search that runs', async () => {
+test.each([
+  ['while others have the engine is not looked for', true, 0],
+  ['ends with the search that runs', false, 1],
+])('a hint that is given up %s', async (_, isBefore, searches) => {
   const search = new AbortController()
   const judge = () => {
     search.abort()
     return { moves: [candidate(0, 2), candidate(1, 2), candidate(2, 2)] }
   }
   const { newTable, calls } = testTable({ judge })
-  await findHints(newTable(), gameOf(testRecord()), 'black', search.signal)
-  expect(calls.filter((call) => call.startsWith('analyse'))).toHaveLength(1)
+  const table = newTable()
+  const game = gameOf(testRecord())
+  void table.ask(game.record, async () => isBefore && search.abort())
+  await findHints(table, game, 'black', search.signal)
+  expect(calls.filter((call) => call.startsWith('analyse'))).toHaveLength(searches)
 })

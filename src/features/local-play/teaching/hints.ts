@@ -17,7 +17,10 @@ export async function findHints(
   player: StoneColor,
   signal: AbortSignal,
 ): Promise<readonly Line[]> {
-  const analysis = await table.ask(record, (engine) => engine.analyse(player, visits, mostCandidates))
+  // The engine may be busy with something else until then.
+  const analysis = await table.ask(record, async (engine) =>
+    signal.aborted ? undefined : engine.analyse(player, visits, mostCandidates),
+  )
   const [best, ...others] = (analysis?.moves ?? [])
     .filter(({ points: [point] }) => !point || !board.checkMoveLegality(point.column, point.row, player))
     .slice(0, mostCandidates)
