@@ -85,11 +85,12 @@ test('a player comes back to a running game, and sees what games and problems ca
   await keyed(page, 'home.streak').getByText('Day one of a streak').waitFor()
   await expect.poll(() => keyed(page, 'home.resume_play').count()).toBe(0)
 
-  // The next start begins with these numbers, whatever the network does.
+  // The next start begins with these numbers and these problems, whatever the network does.
   await page.route('**/graphql', (route) =>
-    /userStats|learningSummary/.test(route.request().postData()!) ? undefined : route.continue(),
+    /userStats|learningSummary|dailyProblemSet/.test(route.request().postData()!) ? undefined : route.continue(),
   )
   await page.reload()
+  await keyed(page, 'home.open_problems').getByText('1/8 completed').waitFor()
   await standsAt(page, /100% Win rate 1 Solved 1 Games/i)
 
   await follow(page, [
