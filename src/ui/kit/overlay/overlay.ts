@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import { useHoldBack } from '#ui/navigation.ts'
 import { isCovered, usePageElement } from '#ui/page-element.ts'
+import { followTaps, settling } from './second-tap.ts'
 
 export interface Closing {
   open: boolean
@@ -10,9 +11,6 @@ export interface Closing {
   /** What was asked for is being sent: nothing closes it. */
   busy?: boolean | undefined
 }
-
-/** In milliseconds, as long as the class `settling` keeps taps from what has just come. */
-const settling = 400
 
 /**
  * How overlays of the page behave: they open inside its element, going back closes them, and the Escape key that is meant for the page
@@ -25,7 +23,9 @@ export function usePageOverlay({ open, onClose, dismissible = true, busy = false
   })
   const openedAt = useRef(0)
   useLayoutEffect(() => {
-    if (open) openedAt.current = performance.now()
+    if (!open) return
+    openedAt.current = performance.now()
+    return followTaps()
   }, [open])
   return {
     container: page ?? undefined,
