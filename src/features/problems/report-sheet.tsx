@@ -40,13 +40,22 @@ interface Reported {
   readonly source: ProblemReportSource
 }
 
+interface ProblemMenuProps extends Reported {
+  /** What it has opened lies over the page, or no longer. */
+  readonly onReport?: (isOpen: boolean) => void
+}
+
 /** What else one can do with a problem: see which one it is, and tell that something is wrong with it. */
-export function ProblemMenu({ problem, source }: Reported) {
+export function ProblemMenu({ problem, source, onReport }: ProblemMenuProps) {
   const texts = useTexts()
   const [open, setOpen] = useState<'info' | 'report'>()
   // The next problem may come while the menu, or what it has opened, is still about this one.
   const [{ visit, ...about }, setAbout] = useState({ problem, source, visit: 0 })
-  const close = () => setOpen(undefined)
+  const show = (what: typeof open) => {
+    setOpen(what)
+    onReport?.(what !== undefined)
+  }
+  const close = () => show(undefined)
   return (
     <>
       <MenuButton
@@ -54,8 +63,8 @@ export function ProblemMenu({ problem, source }: Reported) {
         data-key="problem.actions"
         onOpen={() => setAbout({ problem, source, visit: visit + 1 })}
         items={[
-          { label: texts.problemInfo, icon: <Info />, onSelect: () => setOpen('info'), key: 'problem.info' },
-          { label: texts.reportWrongProblem, icon: <Flag />, onSelect: () => setOpen('report'), key: 'problem.report' },
+          { label: texts.problemInfo, icon: <Info />, onSelect: () => show('info'), key: 'problem.info' },
+          { label: texts.reportWrongProblem, icon: <Flag />, onSelect: () => show('report'), key: 'problem.report' },
         ]}
       />
       <ProblemInfo {...about} open={open === 'info'} onClose={close} />

@@ -237,7 +237,7 @@ const Actions = observer(function Actions({ climb, takeDown }: { climb: GroupCli
       >
         <Settings2 />
       </IconButton>
-      {slot && <ProblemMenu problem={slot.problem} source="LADDER" />}
+      {slot && <ProblemMenu problem={slot.problem} source="LADDER" onReport={climb.openReport} />}
       <Sheet open={isOpen} onClose={() => setOpen(false)} title={texts.nextProblemSettings}>
         <RadioRows
           label={texts.nextProblemSettings}

@@ -111,8 +111,11 @@ test('a group is climbed problem by problem, and passed once the server says so'
   expect([climb.index, climb.toNext.seconds]).toEqual([1, 0])
   climb.goOn()
   await solve(climb)
-  expect([climb.index, climb.afterSolve, climb.isPassed]).toEqual([2, 'saving', false])
+  // Who reports the last problem isn't torn away from that.
+  climb.openReport(true)
   await vi.advanceTimersByTimeAsync(1200)
+  expect([climb.index, climb.afterSolve, climb.isPassed]).toEqual([2, 'saving', false])
+  climb.openReport(false)
   expect(climb.isPassed).toBe(true)
 
   const sent = backend.sentOf('completeLadderProblem')

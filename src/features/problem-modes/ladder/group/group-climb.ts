@@ -61,6 +61,8 @@ export class GroupClimb {
   preferences: LadderPlayPreferences = { advanceMode: 'autoCountdown', countdownSeconds: 3 }
   /** Until the next problem comes by itself. */
   readonly toNext = new Countdown(() => this.goOn())
+  /** The player writes about a problem, or reads what it is: the group does not end over that. */
+  hasReportOpen = false
   readonly loading = new Task()
   readonly asking = new Task()
 
@@ -200,7 +202,7 @@ export class GroupClimb {
 
   /** The group is passed once the server says so. */
   get isPassed(): boolean {
-    if (this.isResting) return false
+    if (this.isResting || this.hasReportOpen) return false
     return this.isReplay ? this.isEverySolved : (this.reached?.passed ?? false)
   }
 
@@ -239,7 +241,8 @@ export class GroupClimb {
     if (this.player?.state !== 'solved') return undefined
     if (!this.isEverySolved) return 'goOn'
     if (this.isReplay) return undefined
-    return this.services.completions.isSending || this.isResting ? 'saving' : 'saveFailed'
+    const isToCome = this.isResting || this.reached?.passed
+    return this.services.completions.isSending || isToCome ? 'saving' : 'saveFailed'
   }
 
   solved(answerPath: readonly BoardPoint[], { usedHelp }: { usedHelp: boolean }) {
@@ -263,6 +266,10 @@ export class GroupClimb {
     }
     if (isAgain || this.preferences.advanceMode === 'confirm') player.say('solvedReviewTheBoardWhenReady')
     this.countDown()
+  }
+
+  openReport(isOpen: boolean) {
+    this.hasReportOpen = isOpen
   }
 
   private endRest() {
