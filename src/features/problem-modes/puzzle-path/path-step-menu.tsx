@@ -3,6 +3,7 @@ import { observer } from 'mobx-react-lite'
 import { useRef, useState } from 'react'
 import { LateView } from '#ui/kit/overlay/late-view.tsx'
 import { menuView } from '#ui/kit/overlay/overlay-views.ts'
+import { Phrase } from '#ui/kit/phrase.tsx'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import type { PathStepSession } from './path-step-session.ts'
 import { practiceGroupOrder } from './step-problems.ts'
@@ -20,7 +21,7 @@ export const PathStepMenu = observer(function PathStepMenu({ session, release }:
   const own = useOwnTexts(pathTexts)
   const anchor = useRef<HTMLButtonElement>(null)
   const [open, setOpen] = useState<boolean>()
-  const { group, groupCount, completedGroups, isDone, step } = session
+  const { group, groupCount, begunGroups, completedGroups, isDone, step } = session
   const hasChoice = groupCount > 0 || session.isUnkept
   const nameOf = (shown: number | undefined) =>
     shown === undefined ? own.lesson : texts.joinedByDot(texts.practice, texts.groupX(shown + 1))
@@ -33,7 +34,6 @@ export const PathStepMenu = observer(function PathStepMenu({ session, release }:
       </span>
     ),
     icon: <Check aria-hidden className={shown === group ? undefined : 'invisible'} />,
-    // The practice opens with the end of the lesson.
     disabled: shown === group || (shown !== undefined && !isDone),
     onSelect: () => void session.change(shown, release),
   })
@@ -64,8 +64,10 @@ export const PathStepMenu = observer(function PathStepMenu({ session, release }:
             anchor,
             items: [
               entryOf(undefined),
-              { label: texts.freePractice },
-              ...practiceGroupOrder(groupCount, completedGroups).map(entryOf),
+              ...(groupCount > 0
+                ? [{ label: isDone ? texts.freePractice : <Phrase>{texts.finishOneCompleteTeachingSetTo}</Phrase> }]
+                : []),
+              ...practiceGroupOrder(groupCount, begunGroups).map(entryOf),
               ...(session.isUnkept
                 ? [{ key: 'puzzle-session-retry', label: texts.retry, onSelect: session.retry }]
                 : []),

@@ -30,6 +30,8 @@ export class PathStepSession {
   /** The step was done, now or before: its practice is open. */
   isDone = false
   completedGroups: ReadonlySet<number> = new Set()
+  /** Also those that were left before their end. */
+  begunGroups: ReadonlySet<number> = new Set()
   /** How the run that has just ended went, as long as it is looked at. */
   results: LessonRunCounts | undefined
 
@@ -88,10 +90,11 @@ export class PathStepSession {
     this.asked = group
     try {
       if (!(await this.ensureKept())) return
-      const [teaching, completed, completedGroups] = await Promise.all([
+      const [teaching, completed, completedGroups, known] = await Promise.all([
         own.teachingSlug(),
         services.progress.completed(locale),
         own.completedGroups(),
+        own.begunGroups(),
       ])
       const isDone = this.isDone || completed.has(step.key)
       if (group !== undefined && !(isDone && group >= 0 && group < this.groupCount)) {
@@ -100,8 +103,9 @@ export class PathStepSession {
       const slug = group === undefined ? teaching : (step.node.freePractice?.lessonSlug ?? '')
       if (!isCurrent()) return
       const set = this.setOf(slug, group)
+      const begunGroups = new Set(group === undefined ? known : [...known, group])
       runInAction(() => {
-        Object.assign(this, { set, group, isDone, completedGroups, visit: this.visit + 1 })
+        Object.assign(this, { set, group, isDone, completedGroups, begunGroups, visit: this.visit + 1 })
         this.keepBeginning = () => (group === undefined ? own.beginTeaching(slug) : own.markGroup(group, 'started'))
         this.beginning = this.keep()
       })
