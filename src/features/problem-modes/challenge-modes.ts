@@ -13,7 +13,7 @@ const markBlitzProblemSeen = gql`
   mutation markBlitzProblemSeen($problem: ID!) { markBlitzProblemSeen(problem: $problem) { ok } }`
 const submitBlitzResult = gql`mutation submitBlitzResult($input: JSON!) { submitBlitzResult(input: $input) }`
 const endlessProblem = loudGql`query endlessProblem($difficulty: String!) { endlessProblem(difficulty: $difficulty) }`
-const endlessBest = loudGql`query endlessBest { endlessBest }`
+const endlessBest = gql`query endlessBest { endlessBest }`
 const submitEndlessResult = gql`
   mutation submitEndlessResult($score: Int!, $highestDifficulty: String!, $idempotencyKey: String) {
     submitEndlessResult(score: $score, highestDifficulty: $highestDifficulty, idempotencyKey: $idempotencyKey)
