@@ -74,6 +74,16 @@ test('an analysis that the server has is shown as every review is', async () => 
   })
 })
 
+test('a hasty look of the server has a name, too, and one of this device has none', async () => {
+  const hasty = { specKey: 'quick-v1', specRevision: 'quick-v1-r1', resultSchemaVersion: 1 }
+  const result = { ...(await resultOf(hasty)), review: undefined }
+  const { analysis } = analysing({ find: async () => job({ status: 'succeeded', result }) })
+  await vi.advanceTimersByTimeAsync(10)
+  expect(analysis).toMatchObject({ analysisId: 'job', own: { by: 'quick' } })
+  await analysis.reviewHere()
+  expect(analysis).toMatchObject({ analysisId: undefined, own: { by: 'device' } })
+})
+
 test('an analysis of another game is never shown', async () => {
   const result = await resultOf({ sourceHash: digest })
   const { analysis } = analysing({ find: async () => job({ status: 'succeeded', result }) })

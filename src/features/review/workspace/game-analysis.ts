@@ -74,7 +74,7 @@ export class GameAnalysis {
   modes: readonly ReviewMode[] = []
   /** A game from elsewhere, of which the server has not said that it looks at such games. */
   isUnchecked = false
-  /** The server's name for what is shown. */
+  /** The server's name for what is shown; none for what this device has found. */
   analysisId: string | undefined
   /** Other rules under which the game is judged just now. */
   tried: Rules | undefined
@@ -278,12 +278,13 @@ export class GameAnalysis {
   /** A hasty look takes nothing away from a thorough one. */
   private take(id: string, found: ReviewAnalysis): void {
     const isThorough = this.own?.by === 'review' && this.own.isComplete
-    if (!isThorough || found.isComplete) this.analysisId = found.by === 'review' ? id : undefined
-    this.show(isThorough && !found.isComplete ? this.own! : found)
+    if (isThorough && !found.isComplete) this.show(this.own!, this.analysisId)
+    else this.show(found, id)
   }
 
-  private show(found: ReviewAnalysis): void {
+  private show(found: ReviewAnalysis, analysisId?: string): void {
     this.own = found
+    this.analysisId = analysisId
     this.failure = undefined
     this.state = 'ready'
   }

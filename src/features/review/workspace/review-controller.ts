@@ -348,7 +348,9 @@ export class ReviewController {
     const { keeper } = services
     if (!game || !challenge || !keeper || this.isKept) return undefined
     const { keyMove: move } = challenge
-    const isKept = await this.keeping.run(() => keeper.keep({ game, move, texts, analysisId: analysis?.analysisId }))
+    // A hasty look is not named as the source of a problem.
+    const analysisId = analysis?.own?.by === 'review' ? analysis.analysisId : undefined
+    const isKept = await this.keeping.run(() => keeper.keep({ game, move, texts, analysisId }))
     if (!isKept) return undefined
     runInAction(() => {
       this.kept = new Set([...this.kept, move.moveNumber])
