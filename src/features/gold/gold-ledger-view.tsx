@@ -164,7 +164,7 @@ function Activity({ history }: { history: PagedListState<GoldEntry> }) {
         placeholder={<SkeletonRows rows={4} className="-mx-4" />}
         empty={<p className="text-muted">{own.nothingYet}</p>}
         nearEnd={false}
-        moreButton={{ 'data-key': 'gold.more' }}
+        moreButton={{ 'data-key': 'gold.more', children: history.more === 'failed' ? texts.retry : texts.loadMore }}
       />
     </section>
   )
