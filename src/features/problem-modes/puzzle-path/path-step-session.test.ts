@@ -36,7 +36,7 @@ it('stays where it is until what was played is kept', async () => {
   await session.change(1, async () => false)
   expect([session.group, session.visit]).toEqual([undefined, 1])
   await session.change(1, async () => true)
-  expect([session.group, session.visit]).toEqual([1, 2])
+  expect([session.group, session.visit, [...session.begunGroups]]).toEqual([1, 2, [1]])
 })
 
 it('is done on this device only once the word to the server is kept', async () => {
