@@ -31,6 +31,7 @@ const StreakPage = observer(function StreakPage() {
       <StreakView
         days={{
           ...days,
+          state: !today && day.hasFailed ? 'failed' : days.state,
           data: data && today && { ...data, today, streakFreeze: streakFreeze ? data.streakFreeze : undefined },
           refresh,
         }}
