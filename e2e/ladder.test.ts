@@ -75,6 +75,13 @@ test('climbs two groups with a hint, a mistake and a network that goes away', as
   // The app goes away with what it could not tell, and comes back when there is a network again.
   await page.unroute('**/graphql')
   await page.goto(`${app.origin}/ladder`)
+  const findInRanking = async (group: string) => {
+    await keyed(page, 'ladder.ranking').tap()
+    await keyed(page, 'ladder.leaderboard.me').first().getByText(group).waitFor()
+  }
+  await findInRanking('Group 2')
+  await page.keyboard.press('Escape')
+  await keyed(page, 'ladder.leaderboard').waitFor({ state: 'hidden' })
   await tapGroup(page, 2)
   const { progress, slots } = await openedGroup()
   expect(progress.solvedMask).toBe(1)
@@ -84,6 +91,5 @@ test('climbs two groups with a hint, a mistake and a network that goes away', as
   }
   await keyed(page, 'ladder.backToMap').tap()
   await page.locator('[data-key="ladder.node.3"][data-state="current"]:visible').waitFor()
-  await keyed(page, 'ladder.ranking').tap()
-  await keyed(page, 'ladder.leaderboard.me').first().getByText('Group 3').waitFor()
+  await findInRanking('Group 3')
 })
