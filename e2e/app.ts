@@ -87,7 +87,8 @@ export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key
 
 /** Two quick taps. The second one is none on what comes under the finger: nobody has read it yet. */
 export async function tapTwice(element: Locator) {
-  await element.scrollIntoViewIfNeeded()
+  // What has just opened takes no taps yet.
+  await element.tap({ trial: true })
   const { x, y, width, height } = (await element.boundingBox())!
   for (const pause of [150, 0]) {
     await element.page().touchscreen.tap(x + width / 2, y + height / 2)
