@@ -13,7 +13,7 @@ const defeats: Readonly<Record<string, OwnText>> = {
     ko: '확실히 잡는 수가 따로 있어요.',
   },
   save: {
-    en: 'Another move escapes for certain.',
+    en: 'Another move would escape for certain.',
     zhCn: '另有一手一定救得回来。',
     zhTw: '另有一手一定救得回來。',
     ja: '確実に助かる手が別にあります。',
