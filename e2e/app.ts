@@ -39,6 +39,7 @@ export function journeyApp(settings: Partial<Settings> = {}) {
       if (!seesLaunch) await context.addInitScript(hideLaunch)
       // Many tests at once make a slow machine.
       context.setDefaultTimeout(25_000)
+      await context.addInitScript(restPlaces)
       const page = lookInFront(await context.newPage())
       const complaints: string[] = []
       const said: string[] = []
@@ -68,6 +69,18 @@ function hideLaunch() {
   document.adoptedStyleSheets.push(sheet)
 }
 
+/** For something else in the same place a journey waits until a second tap counts, as people do who look first. */
+function restPlaces() {
+  const rest = ({ target, clientX, clientY }: MouseEvent) => {
+    if ((target as Element).closest('[role="application"]')) return
+    const place = document.documentElement.appendChild(document.createElement('i'))
+    place.className = 'just-tapped'
+    place.style.cssText = `position: fixed; inset: ${clientY - 24}px auto auto ${clientX - 24}px; padding: 24px; z-index: 99`
+    setTimeout(() => place.remove(), 400)
+  }
+  addEventListener('click', rest, true)
+}
+
 /** What a finger can reach: neither on a page that lies under another one nor on one that is still moving out. */
 const inFront = ':not(.page-frame[inert] *)'
 
@@ -87,10 +100,10 @@ export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key
 
 /** Two quick taps. The second one is none on what comes under the finger: nobody has read it yet. */
 export async function tapTwice(element: Locator) {
-  // What has just opened takes no taps yet.
   await element.tap({ trial: true })
   const { x, y, width, height } = (await element.boundingBox())!
-  for (const pause of [150, 0]) {
+  for (const pause of [150, 250]) {
+    await element.page().evaluate(() => document.querySelector('.just-tapped')?.remove())
     await element.page().touchscreen.tap(x + width / 2, y + height / 2)
     await element.page().waitForTimeout(pause)
   }

@@ -61,10 +61,7 @@ test('a page can be used as soon as its dialog closes', async () => {
   await page.goto(`${pieces.resolvedUrls!.local[0]}dev.html?kit&part=overlays`)
   await page.addStyleTag({ content: '* { transition-duration: 20s !important }' })
   await page.locator('[data-key=dialog]').tap()
-  const close = page.getByRole('button', { name: 'Close' })
-  // What has just opened takes no taps yet.
-  await expect.poll(() => close.evaluate((button) => getComputedStyle(button).pointerEvents)).toBe('auto')
-  await close.tap({ force: true })
+  await page.getByRole('button', { name: 'Close' }).tap({ force: true })
   await page.locator('.overlay-shade[data-closed]').waitFor()
   const { x, y } = (await page.locator('[data-key=ask]').boundingBox())!
   await page.touchscreen.tap(x + 20, y + 10)

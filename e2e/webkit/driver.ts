@@ -88,12 +88,18 @@ export async function openWebKit(width = 412, height = 915) {
       element,
     )
 
-  async function click(x: number, y: number) {
-    const actions = [
-      { type: 'pointerMove', duration: 0, x: Math.round(x), y: Math.round(y) },
+  async function click(x: number, y: number, times = 1) {
+    const once = [
       { type: 'pointerDown', button: 0 },
       { type: 'pause', duration: 30 },
       { type: 'pointerUp', button: 0 },
+      { type: 'pause', duration: 100 },
+    ]
+    const actions = [
+      { type: 'pointerMove', duration: 0, x: Math.round(x), y: Math.round(y) },
+      ...Array(times).fill(once).flat(),
+      // What is tapped next may lie in the same place.
+      { type: 'pause', duration: 300 },
     ]
     await send('POST', `${here}/actions`, { actions: [{ type: 'pointer', id: 'finger', actions }] })
   }
@@ -107,11 +113,11 @@ export async function openWebKit(width = 412, height = 915) {
     run,
     goto: (url: string) => send('POST', `${here}/url`, { url }),
     address: () => send<string>('GET', `${here}/url`),
-    async tap(key: string) {
+    async tap(key: string, times = 1) {
       const element = await keyed(key)
       await stand(element)
       const { x, y, width: w, height: h } = await boxOf(element)
-      await click(x + w / 2, y + h / 2)
+      await click(x + w / 2, y + h / 2, times)
     },
     async tapBoard(key: string, label: string, size: number, margin?: number) {
       const { column, row } = parsePointLabel(size, label)!

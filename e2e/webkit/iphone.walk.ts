@@ -62,17 +62,19 @@ test('pages that were left while they read and wrote keep nobody waiting', async
   await expect.poll(() => phone.address()).toMatch(/\/home$/)
 })
 
-test('what has just come takes no taps for a moment', async () => {
-  const phone = await openPhone('settling')
+test('the second of two quick taps is none on a button that has turned into its opposite', async () => {
+  const phone = await openPhone('taps')
   await phone.goto(`${origin()}/login`)
-  await phone.wait('the page', `return document.querySelector('.settling button')`)
-  const takesTaps = `return getComputedStyle(document.querySelector('.settling button')).pointerEvents !== 'none'`
-  const comeAgain = `const page = document.querySelector('.settling')
-    page.style.display = 'none'
-    page.getBoundingClientRect()
-    page.style.display = ''`
-  expect(await phone.run(`${comeAgain}; ${takesTaps}`)).toBe(false)
-  await expect.poll(() => phone.run(takesTaps)).toBe(true)
+  await phone.wait('the page', `return document.querySelector('[data-key="login.submit"]')`)
+  await phone.run(`const button = document.querySelector('.page-frame').appendChild(document.createElement('button'))
+    Object.assign(button, { textContent: 'Ready', style: 'position: fixed; inset: 0 0 auto; height: 60px' })
+    button.dataset.key = 'ready'
+    button.onclick = () => { button.textContent = button.textContent === 'Ready' ? 'Cancel' : 'Ready' }`)
+  const words = `return document.querySelector('[data-key=ready]').textContent`
+  await phone.tap('ready', 2)
+  expect(await phone.run(words)).toBe('Cancel')
+  await phone.tap('ready')
+  expect(await phone.run(words)).toBe('Ready')
 })
 
 /** Where the player of sound is; it is in no document, so the page remembers it. */

@@ -1,5 +1,4 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { classNames } from '#ui/kit/class-names.ts'
 import { PageFrameScope } from '#ui/layout.ts'
 import { PlaceScope } from '#ui/navigation.ts'
 import { PageElementScope } from '#ui/page-element.ts'
@@ -69,7 +68,7 @@ export function PageFrame(props: PageFrameProps) {
       <div
         ref={setElement}
         tabIndex={-1}
-        className={classNames('page-column settling', isLimited && 'page-column-limited')}
+        className={isLimited ? 'page-column page-column-limited' : 'page-column'}
         data-page={page.path}
         data-key={isLimited ? 'tablet_navigation.content_edge' : undefined}
       >

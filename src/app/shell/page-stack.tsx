@@ -43,7 +43,7 @@ export const PageStack = observer(function PageStack() {
         <div
           // Another player finds nothing that the tabs held for the one before.
           key={viewer?.id}
-          className="shell-tabs settling"
+          className="shell-tabs"
           data-rail={isWide || undefined}
           data-covered={tabsCovered || undefined}
           inert={tabsCovered}

@@ -47,10 +47,7 @@ export const PlacementConfirmationBar = observer(function PlacementConfirmationB
   }
   return (
     <div className="placement-bars">
-      {/* A second tap on "Play" is not meant for them. */}
-      <div inert={pending !== null} className={pending ? undefined : 'settling'}>
-        {children}
-      </div>
+      <div inert={pending !== null}>{children}</div>
       {point && (
         <div inert={pending === null} className="flex-row gap-2 px-2">
           <strong className="font-semibold tabular-nums">{point}</strong>

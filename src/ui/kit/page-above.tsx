@@ -24,11 +24,11 @@ export function PageAbove({ above, children }: PageAboveProps) {
   const isCovered = Boolean(above)
   return (
     <div className="relative h-full overflow-clip">
-      <div className="page-below settling h-full" data-covered={isCovered || undefined} inert={isCovered}>
+      <div className="page-below h-full" data-covered={isCovered || undefined} inert={isCovered}>
         {children}
       </div>
       {last && (
-        <div className="page-above settling" data-leaving={isLeaving || undefined} inert={isLeaving}>
+        <div className="page-above" data-leaving={isLeaving || undefined} inert={isLeaving}>
           {last}
         </div>
       )}

@@ -65,7 +65,6 @@ export const BattlePlay = observer(function BattlePlay({ stage, onWon, ...view }
       frameIndex={battle.frameIndex}
       autoplay={battle.autoplay}
       probePlaced={tried !== undefined}
-      ignoresTaps={battle.opening.hasJustGone}
       seenIds={battle.seen}
       line={say(battle.line)}
       banner={

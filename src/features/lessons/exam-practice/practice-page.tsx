@@ -129,7 +129,6 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
       <LessonBody
         stepId={step.id}
         header={bar}
-        ignoresTaps={practice.autoNext.hasJustGone}
         coach={{
           'data-key': 'lessonPractice.coach',
           coach: speech.profile,

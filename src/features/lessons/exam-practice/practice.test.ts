@@ -80,16 +80,14 @@ async function solve(practice: Practice) {
   practice.play!.tap(3, 3)
 }
 
-test('a solved exercise leads to the next one, where taps that come late are not meant', async () => {
+test('a solved exercise leads to the next one', async () => {
   const { practice, at } = await device().open(new Map([['a', true]]))
   expect(at()).toBe('b')
   await solve(practice)
   await vi.advanceTimersByTimeAsync(1500)
   expect(at()).toBe('b')
   await vi.advanceTimersByTimeAsync(100)
-  expect([at(), practice.autoNext.hasJustGone]).toEqual(['c', true])
-  await vi.advanceTimersByTimeAsync(800)
-  expect(practice.autoNext.hasJustGone).toBe(false)
+  expect(at()).toBe('c')
   practice.next()
   practice.next()
   expect([at(), practice.correctCount, practice.mistakes]).toEqual([undefined, 2, []])

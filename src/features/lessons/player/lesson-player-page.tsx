@@ -196,7 +196,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
   const isAnswer = question?.feedback && !play.feedbackText && remark?.event === coachsWords[question.feedback]
   const isCoachs = remark && !play.tryPlay && (isNudge || isAnswer)
   const onward = {
-    onNext: player.canAdvance ? player.autoNext.tap : undefined,
+    onNext: player.canAdvance ? player.next : undefined,
     nextLabel: isLastStep ? texts.finishLesson : texts.next,
     onPrevious: stepIndex > 0 ? player.previous : undefined,
   }
@@ -204,7 +204,6 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
     <LessonBody
       stepId={step.id}
       header={header}
-      ignoresTaps={player.autoNext.hasJustGone}
       coach={{
         coach: speech.profile,
         onCoachTap: onCoach,

@@ -206,14 +206,6 @@ test('a first slip is forgiven and shown the way; what is right goes on after it
   expect(id()).toBe('point')
   await vi.advanceTimersByTimeAsync(200)
   expect(id()).toBe('read')
-  // Whoever reaches for a button just then has not read this one.
-  expect(player.autoNext.hasJustGone).toBe(true)
-  await vi.advanceTimersByTimeAsync(800)
-  expect(player.autoNext.hasJustGone).toBe(false)
-  player.autoNext.tap()
-  expect([id(), player.autoNext.hasJustGone]).toEqual(['choose', true])
-  await vi.advanceTimersByTimeAsync(400)
-  expect(player.autoNext.hasJustGone).toBe(false)
 })
 
 test('found at the first try is only what was found at the first try', async () => {

@@ -7,7 +7,6 @@ import type { SnackBars } from '#ui/kit/overlay/snack-bars.ts'
 import { contentLanguageOf, isBattle, type LessonContent, type LessonSegment, textIn } from '../content/lesson.ts'
 import type { LearningProgressStore } from '../data/progress.ts'
 import type { LessonRunCounts } from '../lesson-complete-dialog.tsx'
-import { AutoNext } from '../player/auto-next.ts'
 import type { LessonHelp } from '../player/lesson-help.ts'
 import type { LessonSounds } from '../player/lesson-player.ts'
 import type { QuestionVoice } from '../player/question-voice.ts'
@@ -61,7 +60,6 @@ export interface PuzzleSetServices {
 export class PuzzleSetPlayer {
   readonly walk: StepWalk
   readonly coach: PuzzleCourseCoach
-  readonly autoNext = new AutoNext(() => this.goTo(this.walk.stepIndex + 1))
   ai: AiSolve | undefined
   celebrationCount = 0
   isFinished = false
@@ -82,7 +80,7 @@ export class PuzzleSetPlayer {
       hush: () => this.silence(),
       comment: (...said) => commentOn(speech, ...said),
       save: () => this.flush(),
-      goOn: this.autoNext.now,
+      goOn: () => this.goTo(this.walk.stepIndex + 1),
       finish: () => this.finish(),
     }
     this.coach = new PuzzleCourseCoach(autoAdvance, host, set.coachVisit)

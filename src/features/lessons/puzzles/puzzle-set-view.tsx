@@ -213,7 +213,6 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         stepId={step.id}
         header={header}
         busy={player.isBusy}
-        ignoresTaps={player.autoNext.hasJustGone}
         coach={{
           coach: speech.profile,
           onCoachTap: onCoach,

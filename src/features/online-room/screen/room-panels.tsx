@@ -11,6 +11,7 @@ import { Slider } from '#ui/kit/fields/slider.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { Phrase } from '#ui/kit/phrase.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useRest } from '#ui/kit/taps.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { type GameNegotiationRequest, isNegotiationOpen } from '../controller/negotiation.ts'
 import type { RoomController } from '../controller/room.ts'
@@ -169,10 +170,12 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
   const say = useSay()
   const { negotiation } = room
   const request = negotiation.shownRequest
+  const place = useRest(request?.canRespond)
   if (!request) return null
   const busy = negotiation.asking.isRunning
   return (
     <AppCard
+      ref={place}
       data-key="online.negotiation_bar"
       className="mx-3 mb-2 flex flex-wrap items-center justify-end gap-2 px-3 py-2"
     >

@@ -91,20 +91,6 @@ describe('a practice session', () => {
     expect(answers.mock.calls.map(([, key]) => key)).toEqual(['key 0', 'key 1', 'key 2'])
   })
 
-  it('leaves out no problem when a tap meets the next one coming by itself', async () => {
-    const { session, solve } = open()
-    await settled()
-    await solve()
-    await vi.advanceTimersByTimeAsync(1600)
-    session.next()
-    await settled()
-    expect(session.player?.problem.id).toBe('p1')
-    await vi.advanceTimersByTimeAsync(500)
-    session.next()
-    await settled()
-    expect(session.player?.problem.id).toBe('p2')
-  })
-
   it('tells in the end how each problem first went, and begins another one', async () => {
     const { session, play, solve } = open()
     await settled()

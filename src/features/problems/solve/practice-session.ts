@@ -27,8 +27,6 @@ export interface PracticeServices extends ProblemPlayerServices {
 }
 
 const replyPause = 600
-/** A tap in the first moments after the next problem has come by itself was not meant for it. */
-const sameStep = 500
 /** The solved position may be looked at for so long. */
 const solvedShown = 1600
 
@@ -62,8 +60,6 @@ export class PracticeSession implements ProblemHost {
   private isFinished = false
   private isRecorded = false
   private startedAt = 0
-  /** When the next problem last came by itself. */
-  private wentOnAt = 0
   /** Why there is no next problem. */
   notice: Sayable | undefined
   private upcoming: Promise<Problem | undefined> | undefined
@@ -189,11 +185,6 @@ export class PracticeSession implements ProblemHost {
   }
 
   next() {
-    // Whoever taps just when the next problem comes by itself means the one before.
-    if (Date.now() - this.wentOnAt >= sameStep) this.goOn()
-  }
-
-  private goOn() {
     if (!this.player || !this.hasNext) return
     this.alarm.clear()
     void this.advancing.run(async () => {
@@ -268,8 +259,7 @@ export class PracticeSession implements ProblemHost {
   private goOnByItself() {
     const { player } = this
     if (player?.state !== 'solved' || player.replay || player.tryPlay || this.hasOptionsOpen) return
-    this.wentOnAt = Date.now()
-    this.goOn()
+    this.next()
   }
 
   mistake() {

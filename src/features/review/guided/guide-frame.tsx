@@ -39,7 +39,7 @@ export function GuideFrame({ speech, task, board, panel, drawer, onBack, onShare
     </IconButton>
   )
   return (
-    <PageBackground className="settling h-full" data-key="review_guide.page">
+    <PageBackground className="h-full" data-key="review_guide.page">
       <ReviewLayout
         topIsTall
         bar={<AppBar title={texts.gameReview} onBack={onBack} actions={share} />}

@@ -1,6 +1,6 @@
 import { Lightbulb, RotateCcw, Volume2, VolumeX } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { type ReactNode, useRef } from 'react'
+import type { ReactNode } from 'react'
 import type { StoneColor } from '#core/go/stone.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
@@ -8,7 +8,6 @@ import { MiniBoard } from '#ui/board/mini-board.tsx'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
-import { useSettling } from '#ui/kit/settling.ts'
 import { Stone } from '#ui/kit/stones.tsx'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { GuideFrame } from './guide-frame.tsx'
@@ -50,14 +49,12 @@ export interface GuidedReviewProps {
 
 /** The coach goes through the game with the player: looks, asks, lets them try, shows, and sums up. */
 export function GuidedReview(props: GuidedReviewProps) {
-  const { phase, primary, current, stops, boardSize, speech, onSound, onRestart } = props
-  const panel = useRef<HTMLDivElement>(null)
-  useSettling(panel, [phase, primary, current].join())
+  const { phase, current, stops, boardSize, speech, onSound, onRestart } = props
   return (
     <GuideFrame
       {...props}
       panel={
-        <div ref={panel} className={classNames('guide-panel settling', phase === 'summary' && 'min-h-0!')}>
+        <div data-step={`${current} ${phase}`} className={classNames('guide-panel', phase === 'summary' && 'min-h-0!')}>
           <Progress {...props} />
           <Actions {...props} />
           <Audio speech={speech} onSound={onSound} onRestart={onRestart} />

@@ -29,7 +29,7 @@ export interface PracticeStageProps {
 export function PracticeStage({ top, strip, board, verdict, children, bottom }: PracticeStageProps) {
   const texts = useTexts()
   return (
-    <div data-key="rpg.practice.stage" className="practice-stage settling">
+    <div data-key="rpg.practice.stage" className="practice-stage">
       <PracticeBackdrop />
       <div className="practice-parts">
         <div className="min-w-0 [grid-area:top]">{top}</div>

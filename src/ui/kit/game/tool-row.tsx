@@ -90,7 +90,7 @@ export function ToolRow({ tools, more, afterMore = [], labels = true, className,
           key={tool.key}
           type="button"
           data-key={tool.key}
-          className="tool settling"
+          className="tool"
           disabled={!tool.run}
           aria-pressed={tool.on}
           data-on={tool.on || undefined}

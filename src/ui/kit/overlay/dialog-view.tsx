@@ -1,5 +1,6 @@
 import { Dialog as Base } from '@base-ui/react/dialog'
 import { Phrase } from '../phrase.tsx'
+import { useRest } from '../taps.ts'
 import type { DialogProps } from './dialog.tsx'
 import { usePageOverlay } from './overlay.ts'
 
@@ -11,10 +12,13 @@ export default function DialogView(props: DialogProps) {
       <Base.Portal container={container}>
         {/* Also over another dialog, or the two would look like one. */}
         <Base.Backdrop forceRender className="overlay-shade" />
-        <Base.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6">
+        <Base.Viewport
+          ref={useRest()}
+          className="fixed inset-[0_0_var(--keyboard,0)] z-40 grid grid-cols-[minmax(0,1fr)] place-items-center overflow-y-auto p-6"
+        >
           <Base.Popup
             data-key={dataKey}
-            className="dialog raised settling"
+            className="dialog raised"
             {...(label && { 'aria-label': label, 'aria-labelledby': undefined })}
           >
             <Base.Title className="font-display text-xl font-semibold text-balance">

@@ -1,7 +1,5 @@
-import { useLayoutEffect, useRef } from 'react'
 import { useHoldBack } from '#ui/navigation.ts'
 import { isCovered, usePageElement } from '#ui/page-element.ts'
-import { followTaps, settling } from './second-tap.ts'
 
 export interface Closing {
   open: boolean
@@ -21,19 +19,12 @@ export function usePageOverlay({ open, onClose, dismissible = true, busy = false
   useHoldBack(open, () => {
     if (!busy) onClose()
   })
-  const openedAt = useRef(0)
-  useLayoutEffect(() => {
-    if (!open) return
-    openedAt.current = performance.now()
-    return followTaps()
-  }, [open])
   return {
     container: page ?? undefined,
     onOpenChange(open: boolean, { reason, event }: { reason: string; event: Event }) {
       if (open || busy || isCovered(page)) return
       const isBeside = reason === 'outside-press'
-      // The second of two quick taps on a button does not close at once what the first has opened.
-      if (isBeside && (!dismissible || performance.now() < openedAt.current + settling)) return
+      if (isBeside && !dismissible) return
       onClose()
       if (isBeside) pressRail(event)
     },

@@ -1,5 +1,6 @@
 import { Drawer } from '@base-ui/react/drawer'
 import { Phrase } from '../phrase.tsx'
+import { useRest } from '../taps.ts'
 import type { SheetProps } from './dialog.tsx'
 import { usePageOverlay } from './overlay.ts'
 
@@ -19,8 +20,11 @@ export default function SheetView({
     <Drawer.Root open={open} onOpenChange={onOpenChange} {...(resizes && heights)}>
       <Drawer.Portal container={container}>
         <Drawer.Backdrop forceRender data-resizes={resizes || undefined} className="overlay-shade" />
-        <Drawer.Viewport className="fixed inset-[0_0_var(--keyboard,0)] z-40 flex items-end justify-center">
-          <Drawer.Popup data-key={dataKey} data-resizes={resizes || undefined} className="sheet settling">
+        <Drawer.Viewport
+          ref={useRest()}
+          className="fixed inset-[0_0_var(--keyboard,0)] z-40 flex items-end justify-center"
+        >
+          <Drawer.Popup data-key={dataKey} data-resizes={resizes || undefined} className="sheet">
             <div aria-hidden className="mx-auto h-1.5 w-11 flex-none rounded-full bg-surface-high" />
             <Drawer.Title className="px-4 font-display text-xl font-semibold text-balance">
               <Phrase>{title}</Phrase>

@@ -45,7 +45,7 @@ export const SectionPanel = memo(function SectionPanel({ open, overview, onClose
           type="button"
           tabIndex={-1}
           aria-label={texts.close}
-          className="settling absolute inset-0 z-2 bg-black/20"
+          className="absolute inset-0 z-2 bg-black/20"
           data-key="ladder.sections.shade"
           onClick={onClose}
         />

@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { followTaps } from './taps.ts'
+
+const app = document.body.appendChild(document.createElement('main'))
+followTaps(app)
+afterAll(() => app.remove())
+
+const heard = vi.fn()
+let now = 0
+beforeEach(() => {
+  now += 10_000
+  heard.mockClear()
+  app.onclick = heard
+  app.innerHTML = `<section data-step="1"><button id="next">Next</button></section>
+    <button id="ready">Ready</button><button id="speed">2×</button><button id="info" aria-expanded="false">Info</button>
+    <div id="place" data-key="board"><i role="application"></i></div><p id="text"></p><div id="around" role="presentation"></div>`
+})
+
+const find = (id: string) => app.querySelector(`#${id}`)!
+const press = (id: string, type: string, at: number, clientX = 100, detail = 1) => {
+  const event = new MouseEvent(type, { bubbles: true, clientX, detail })
+  Object.defineProperty(event, 'timeStamp', { value: now + at })
+  const place = find(id)
+  ;(id === 'place' ? place.firstElementChild! : place).dispatchEvent(event)
+}
+const tap = (id: string, at: number, x?: number) => {
+  for (const type of ['pointerdown', 'pointerup', 'click']) press(id, type, at, x)
+}
+
+test.each<[string, isHeard: boolean, first: string, second: string, at?: number, x?: number, change?: () => unknown]>([
+  ['the same button', true, 'next', 'next'],
+  ['another button', false, 'next', 'ready'],
+  ['another button later', true, 'next', 'ready', 400],
+  ['another button elsewhere', true, 'next', 'ready', 150, 124],
+  ['a button that was missed at first', true, 'text', 'next'],
+  ['what lies around a dialog', false, 'next', 'around'],
+  ['what a closed dialog uncovers', false, 'around', 'next'],
+  ['the opposite', false, 'ready', 'ready', 150, 100, () => find('ready').prepend('Cancel ')],
+  ['the next number', true, 'speed', 'speed', 150, 100, () => find('speed').replaceChildren('4×')],
+  ['what has opened', false, 'info', 'info', 150, 100, () => find('info').setAttribute('aria-expanded', 'true')],
+  ['the next question', false, 'next', 'next', 150, 100, () => app.firstElementChild!.setAttribute('data-step', '2')],
+  [
+    'the next board',
+    true,
+    'place',
+    'place',
+    150,
+    100,
+    () => Object.assign(find('place'), { innerHTML: '<i role=application>' }),
+  ],
+])('of two quick taps the second on %s counts: %s', (_, isHeard, first, second, at = 150, x = 100, change) => {
+  tap(first, 0)
+  change?.()
+  tap(second, at, x)
+  expect(heard).toHaveBeenCalledTimes(isHeard ? 2 : 1)
+})
+
+test('what comes while the second finger is down hears keys alone', () => {
+  tap('next', 0)
+  press('next', 'pointerdown', 150)
+  press('ready', 'click', 210)
+  expect(heard).toHaveBeenCalledTimes(1)
+  press('ready', 'click', 220, 0, 0)
+  expect(heard).toHaveBeenCalledTimes(2)
+})

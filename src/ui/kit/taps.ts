@@ -1,0 +1,80 @@
+import { useCallback } from 'react'
+
+/** In milliseconds and pixels: two taps so close to each other may have been meant as one. */
+const quick = 400
+const near = 24
+/** In milliseconds: what comes so soon after a tap on a button was asked for by it. */
+const soon = 1000
+
+const buttons = 'a, button, input, label, [role="menuitem"], [role="slider"]'
+
+type Tap = ReturnType<typeof tapOf>
+
+/** The last one that counted. */
+let last: Tap | undefined
+
+function tapOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
+  const touched = target as Element
+  const button = touched.closest(buttons)
+  // On one board problems come and go; a tap beside a dialog closes it.
+  const board = touched.closest('[role="application"]')?.closest('[data-key]')
+  const taker = button ?? board ?? (touched.matches('[role="presentation"]') ? touched : undefined)
+  const told = (name: string) => button?.getAttribute(name)
+  // Numbers may count up.
+  const words = (told('aria-label') ?? button?.textContent)?.replace(/\d+/g, '')
+  const subject = touched.closest('[data-step]')?.getAttribute('data-step')
+  const state = [words, told('aria-expanded'), told('aria-pressed'), subject].join()
+  return { x, y, at, taker, state, asks: button !== null }
+}
+
+const isSecondOf = (a: Tap, b: Tap) => b.at - a.at < quick && Math.hypot(b.x - a.x, b.y - a.y) < near
+const isForSame = (a: Tap, b: Tap) => !a.taker || (a.taker === b.taker && a.state === b.state)
+
+/**
+ * Of two quick taps in one place the second counts only for what took the first, and only while that says the same and is about the
+ * same, which `data-step` tells. All other taps count at once.
+ */
+export function followTaps(app: GlobalEventHandlers): void {
+  let isSecond = false
+  let isDropped = false
+  const hear = (event: MouseEvent) => {
+    // Keys click, too.
+    if (event.type === 'click' && !event.detail) return
+    if (event.type === 'pointerdown') {
+      const tap = tapOf(event)
+      isSecond = last !== undefined && isSecondOf(last, tap)
+      isDropped = (isSecond && !isForSame(last!, tap)) || (event.target as Element).closest('[data-resting]') !== null
+      if (!isDropped) last = tap
+    }
+    // Something else may have come since the finger went down.
+    if (event.type === 'click' && isSecond && last) isDropped ||= !isForSame(last, tapOf(event))
+    if (!isDropped) return
+    event.stopImmediatePropagation()
+    event.preventDefault()
+  }
+  for (const type of ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'click'] as const)
+    app.addEventListener(type, hear, true)
+  // It has become a scroll.
+  app.addEventListener('pointercancel', () => {
+    last = undefined
+  })
+}
+
+/**
+ * The `ref` of a place where something comes, or changes with `what`. When no tap has asked for it, it takes none for a moment: they were
+ * meant for what stood there.
+ */
+export function useRest(what?: unknown) {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is about the change alone.
+  return useCallback(
+    (place: HTMLElement | null) => {
+      if (!place) return
+      const asking = last?.asks && performance.now() < last.at + soon && last
+      // A tap asks for one thing.
+      if (asking) return queueMicrotask(() => Object.assign(asking, { asks: false }))
+      place.dataset.resting = ''
+      setTimeout(() => delete place.dataset.resting, quick)
+    },
+    [what],
+  )
+}
