@@ -84,6 +84,27 @@ export function taper(points, w, w0 = 0, w1 = 0) {
   return shape([...side(1), ...side(-1).reverse()])
 }
 
+const add = (p, d, k) => [p[0] + d[0] * k, p[1] + d[1] * k]
+/** A limb with round ends, from p (half width a) to q (half width e). */
+export function limb(p, q, a, e, mid = (a + e) / 2) {
+  const v = [q[0] - p[0], q[1] - p[1]],
+    l = Math.max(1e-4, Math.hypot(...v)),
+    d = [v[0] / l, v[1] / l],
+    s = [-d[1], d[0]],
+    m = add(p, d, l / 2)
+  const [p1, q1, q2, p2, c1, c2] = [
+    add(p, s, -a),
+    add(q, s, -e),
+    add(q, s, e),
+    add(p, s, a),
+    add(m, s, -1.04 * mid),
+    add(m, s, 1.04 * mid),
+  ]
+  const ra = Math.max(0.5, a),
+    re = Math.max(0.5, e)
+  return f`M${p1[0]} ${p1[1]}Q${c1[0]} ${c1[1]} ${q1[0]} ${q1[1]}A${re} ${re} 0 0 1 ${q2[0]} ${q2[1]}Q${c2[0]} ${c2[1]} ${p2[0]} ${p2[1]}A${ra} ${ra} 0 0 1 ${p1[0]} ${p1[1]}Z`
+}
+
 /** A gradient across the figure, usable as a fill. */
 export function tone(from, to, [x1, y1, x2, y2] = [190, 0, 385, 0], mid) {
   const id = uid('t')
