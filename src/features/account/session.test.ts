@@ -263,6 +263,9 @@ describe('a start without an answer', () => {
   it.each([
     ['silent', never],
     ['broken', 502],
+    ['behind a page of somebody else', '<html>'],
+    ['shut by a proxy', 403],
+    ['asked too often', refusal('RATE_LIMITED', { httpStatus: 429 })],
   ])('keeps the last player while the server is %s, and hears of it when it can', async (_, answer) => {
     const answers: Record<string, TestAnswer | Promise<TestAnswer>> = { viewer: answer }
     const { session, reconnected } = app(answers, signedIn)

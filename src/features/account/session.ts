@@ -3,8 +3,7 @@ import { pause } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
-import { isOffline } from '#core/net/explain.ts'
-import { ApiRequestError } from '#core/net/failure.ts'
+import { apiErrorCode, isRefusedForGood } from '#core/net/failure.ts'
 import { graphqlWsClientProvider } from '#core/net/realtime.ts'
 import { type Reconnection, reconnectionProvider } from '#core/platform/reconnection.ts'
 import { singleFlight } from '#core/single-flight.ts'
@@ -255,7 +254,7 @@ export class SessionController {
       })
     } catch (error) {
       logFailure('Stored-token login failed')(error)
-      if (isUnanswered(error)) return
+      if (!isRefusedForGood(error) && apiErrorCode(error) !== 'UNAUTHENTICATED') return
       runInAction(() => {
         this.isUnconfirmed = false
       })
@@ -282,11 +281,6 @@ export class SessionController {
   private async deactivateGuestLogin() {
     await this.api.guests.setGuestLoginActive(false).catch(logFailure('Guest login deactivation failed'))
   }
-}
-
-/** Neither a word for the session nor one against it. */
-function isUnanswered(error: unknown): boolean {
-  return isOffline(error) || (error instanceof ApiRequestError && (error.response?.status ?? 0) >= 500)
 }
 
 /** Writes the text only: the error itself may hold a request with its credentials. */
