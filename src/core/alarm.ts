@@ -13,3 +13,7 @@ export class Alarm {
 }
 
 export const pause = (milliseconds: number) => new Promise<void>((done) => setTimeout(done, milliseconds))
+
+/** What `work` brings, or nothing where it takes longer than this: then it goes on by itself. */
+export const inTime = <T>(milliseconds: number, work: Promise<T> | undefined): Promise<T | undefined> =>
+  Promise.race([work, pause(milliseconds).then(() => undefined)])

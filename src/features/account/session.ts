@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
-import { pause } from '#core/alarm.ts'
+import { inTime } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
@@ -86,7 +86,7 @@ export class SessionController {
       if (await this.repository.hasStoredSession()) await this.restoreViewer()
       // On a slow line the rest of the account's settings comes while the app is open; a silent one is not waited for twice.
       const synced = this.viewer && afterSignIn().catch(logFailure('Auth success sync failed'))
-      if (synced && !this.isUnconfirmed) await Promise.race([synced, pause(restoreLimit)])
+      if (synced && !this.isUnconfirmed) await inTime(restoreLimit, synced)
     } catch (error) {
       logFailure('App initialization failed')(error)
     }
@@ -231,8 +231,7 @@ export class SessionController {
   /** Where the backend gives no answer, the last player stays signed in on this device. */
   private async restoreViewer() {
     this.isUnconfirmed = true
-    const limit = pause(restoreLimit)
-    await Promise.race([this.confirm(), limit])
+    await inTime(restoreLimit, this.confirm())
     if (this.viewer || !this.isUnconfirmed) return
     const viewer = await this.lastPlayer.read().catch(logFailure('Reading the last player failed'))
     runInAction(() => {
@@ -265,17 +264,7 @@ export class SessionController {
     if (this.viewer || (await this.repository.hasStoredSession())) return false
     const guest = await this.api.guests.loadGuestCredentials()
     if (!guest?.loginActive) return false
-    return isGuestTokenValid(guest) || this.ensureGuestInTime()
-  }
-
-  private ensureGuestInTime(): Promise<boolean> {
-    return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => resolve(false), guestLimit)
-      this.api
-        .ensureSession()
-        .then(resolve, reject)
-        .finally(() => clearTimeout(timer))
-    })
+    return isGuestTokenValid(guest) || (await inTime(guestLimit, this.api.ensureSession())) === true
   }
 
   private async deactivateGuestLogin() {

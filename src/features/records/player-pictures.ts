@@ -1,4 +1,4 @@
-import { TimeLimitError, within } from '#core/engine/time-limit.ts'
+import { inTime } from '#core/alarm.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { robotAvatarAsset } from '#core/house-players.ts'
 import type { Viewer } from '#features/account/viewer.ts'
@@ -21,8 +21,7 @@ export async function playerPictures(
     if (userId === viewer?.id) return viewer.avatarUrl
     const asset = robotAvatarAsset(userId)
     if (asset) return asset
-    const profile = within(patience, users.publicPlayerProfile(userId), new TimeLimitError())
-    return (await profile.catch(() => undefined))?.avatarUrl
+    return (await inTime(patience, users.publicPlayerProfile(userId)).catch(() => undefined))?.avatarUrl
   }
   const [black, white] = await Promise.all([pictureOf(playerIds.black), pictureOf(playerIds.white)])
   return { black, white }

@@ -1,5 +1,5 @@
 import { encode } from 'uqr'
-import { pause } from '#core/alarm.ts'
+import { inTime } from '#core/alarm.ts'
 import { microsecondsNow } from '#core/ids.ts'
 import { defaultRegionEndpoints } from '#core/net/endpoints.ts'
 import { parseUrl } from '#core/net/hosts.ts'
@@ -23,7 +23,7 @@ const patience = 5000
 /** Without `games`, which make a link to the game, it leads to the app. */
 export async function posterLink(games: Pick<KeptGames, 'share'> | undefined, recordId: string): Promise<PosterLink> {
   const asked = games?.share(recordId, `poster-${recordId}-${microsecondsNow()}`).catch(() => undefined)
-  const own = await Promise.race([asked, pause(patience)])
+  const own = await inTime(patience, asked)
   const address = own || `${resolveWebOrigin(defaultRegionEndpoints.apiOrigin)}/`
   return { code: codeOf(address), host: parseUrl(address)?.hostname || undefined, isOwn: Boolean(own) }
 }

@@ -1,4 +1,4 @@
-import { pause } from '#core/alarm.ts'
+import { inTime } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { isJsonMap, readMap, readText, trimmedText } from '#core/json.ts'
 import { type AppUiLocale, appUiLocales } from '#core/l10n/locale.ts'
@@ -34,7 +34,7 @@ export class Website {
   /** Opens a page in a language; answers whether the browser took it. */
   async openWebPath(path: string, locale: AppUiLocale): Promise<boolean> {
     const next = `/${appUiLocales[locale].tag}${path}`
-    const token = await Promise.race([this.codeFor(next), pause(codeLimit)])
+    const token = await inTime(codeLimit, this.codeFor(next))
     // Tokens of the session itself never stand in an address: those are kept and passed on.
     const query = token && new URLSearchParams({ token, next })
     const isOpen = this.openOutside(this.origin + (query ? `${handoffPath}?${query}` : next))

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { inTime } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
-import { within } from '#core/engine/time-limit.ts'
 import { Events } from '#core/events.ts'
 import { type AppUiLocale, contentLocaleOf } from '#core/l10n/locale.ts'
 import type { Preferences } from '#core/platform/preferences.ts'
@@ -173,8 +173,7 @@ export class CoachChoice {
   /** Who teaches now, and whom the account has chosen. A server that is slow or away holds nobody up. */
   private async askServer(locale: AppUiLocale, isCurrent: () => boolean): Promise<string | undefined> {
     const { coaches } = this.services
-    const wait = <T>(asked: Promise<T>) =>
-      within(patience, asked, new Error('Coach resource unavailable')).catch(() => undefined)
+    const wait = <T>(asked: Promise<T>) => inTime(patience, asked).catch(() => undefined)
     await wait(coaches.fetchCoachCatalogue(this.scene, locale))
     return isCurrent() ? wait(coaches.fetchCoachPreference(this.scene, locale)) : undefined
   }

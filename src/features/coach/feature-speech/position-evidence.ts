@@ -1,5 +1,5 @@
+import { inTime } from '#core/alarm.ts'
 import { provider } from '#core/container.ts'
-import { within } from '#core/engine/time-limit.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty, jsonMapsIn } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
@@ -80,7 +80,7 @@ export class PositionEvidence {
       variables: { input: featureEvidenceInput(position) },
       parse: readEvidence,
     })
-    const evidence = await within(patience, asked, new Error('The server takes too long'))
+    const evidence = await inTime(patience, asked)
     if (jsonMapOrEmpty(evidence?.analysis).positionKey !== key) return undefined
     const text = JSON.stringify(evidence)
     if (text.length <= most.oneAnswer) this.keep(key, text)

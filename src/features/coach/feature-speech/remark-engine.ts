@@ -1,6 +1,6 @@
+import { inTime } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { digestOf } from '#core/digest.ts'
-import { within } from '#core/engine/time-limit.ts'
 import { contentLocaleOf } from '#core/l10n/locale.ts'
 import type { Remark, SeenPosition } from '../speech/remark.ts'
 import type { Speaker } from '../speech/scene-lines.ts'
@@ -73,7 +73,7 @@ export class CoachRemarkEngine {
     const generation = ++this.count
     const isValid = () => seen.isStillRelevant() && !packages.isRevokedHash(contentSha256)
     const looking = this.look(active, remark, seen, speaker)
-    const found = await within(patience, looking, new Error('Nothing was found in time')).catch(() => undefined)
+    const found = await inTime(patience, looking).catch(() => undefined)
     if (!found?.stones.length || seen.excludedRules?.includes(found.ruleKey)) return undefined
     if (found.claim && (await seen.holds?.(found.claim, found.stones)) === false) return undefined
     if (!isValid() || generation !== this.count) return undefined

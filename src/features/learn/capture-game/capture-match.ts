@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { pause } from '#core/alarm.ts'
+import { inTime, pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { CaptureGame, placeOf, pointAt } from './capture-board.ts'
@@ -105,7 +105,7 @@ export class CaptureMatch {
   async keepCompletion(): Promise<void> {
     if (this.save === 'saving' || this.save === 'saved') return
     this.save = 'saving'
-    const isKept = await Promise.race([this.complete(), pause(patience).then(() => true)]).catch(() => false)
+    const isKept = (await inTime(patience, this.complete()).catch(() => false)) !== false
     runInAction(() => {
       this.save = isKept ? 'saved' : 'failed'
     })

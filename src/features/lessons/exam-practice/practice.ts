@@ -1,5 +1,5 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { pause } from '#core/alarm.ts'
+import { inTime } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
@@ -93,12 +93,12 @@ export class Practice {
     try {
       const [lesson, told] = await Promise.all([
         learn.loadLesson(this.slug, this.locale),
-        Promise.race([asked, pause(serverPatience)]),
+        inTime(serverPatience, asked),
         progress.load(),
         coach.begin(),
       ])
       if (!isCurrent()) return
-      this.open(lesson, told ?? undefined)
+      this.open(lesson, told)
       // What comes late still holds if nothing was answered since.
       if (!told) asked.then((late) => late && isCurrent() && this.take(late)).catch(() => {})
     } catch (error) {

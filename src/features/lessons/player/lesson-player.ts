@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction, runInAction } from 'mobx'
-import { Alarm, pause } from '#core/alarm.ts'
+import { Alarm, inTime } from '#core/alarm.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
@@ -241,7 +241,7 @@ export class LessonPlayer {
       console.warn(`A finished lesson is not told: ${error}`)
       save()
     })
-    await Promise.race([heard, pause(answerPatience)])
+    await inTime(answerPatience, heard)
     runInAction(() => {
       this.isEndShown = true
     })

@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx'
-import { pause } from '#core/alarm.ts'
+import { inTime, pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
 import { KatagoUnavailableException } from '#core/engine/exceptions.ts'
@@ -227,7 +227,7 @@ export class CoachPlayController {
 
   private async begin() {
     const { isCurrent } = this
-    await Promise.race([this.services.speech.choice.checkCoachAgainstCatalogue(), pause(patienceForLines)])
+    await inTime(patienceForLines, this.services.speech.choice.checkCoachAgainstCatalogue())
     if (isCurrent()) await this.startOrResume()
   }
 

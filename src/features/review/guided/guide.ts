@@ -1,6 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
+import { inTime } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
-import { within } from '#core/engine/time-limit.ts'
 import { isJsonMap, optional, readInt, readList, readMap, readOrNothing, readText } from '#core/json.ts'
 import { contentLocaleOf } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
@@ -47,7 +47,7 @@ async function reportCompletion(
     locale: contentLocaleOf(coach.locale) === 'zhCn' ? 'ZH_CN' : 'EN',
   }
   const sent = runGraphQlRequest(api, completeOperation, { variables: { input }, parse: isJsonMap })
-  await within(patience, sent, new Error('The server takes too long')).catch(() => {})
+  await inTime(patience, sent).catch(() => {})
 }
 
 type Coach = Pick<CoachSpeechController, 'coach' | 'locale'>
