@@ -37,7 +37,7 @@ function textsIn(file: string, content: string): readonly Text[] {
 
 const files = rooms.flatMap((room) =>
   readdirSync(room, { recursive: true, encoding: 'utf8' })
-    .filter((name) => /\.(tsx?|txt|md|json)$/.test(name) && !/test|\bdev\b|README|plan\.md/.test(name))
+    .filter((name) => /\.(tsx?|txt|md|json)$/.test(name) && !/test|fixtures|\bdev\b|README|plan\.md/.test(name))
     .map((name) => `${room}/${name}`),
 )
 const found = files.flatMap((file) => {
