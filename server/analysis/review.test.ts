@@ -12,7 +12,8 @@ const mistake = game.record.moves.length
 const lookWith =
   (leadInstead: number): Look =>
   async (moveNumber, visits, instead) => {
-    const scoreLeadBlack = instead?.point?.row === 4 || moveNumber < mistake ? 12 : instead ? leadInstead : -10
+    const isBest = instead?.point?.column === 6 && instead.point.row === 4
+    const scoreLeadBlack = isBest || moveNumber < mistake ? 12 : instead ? leadInstead : -10
     const moves = [12, -2, -3].map((lead, row): Line => {
       const point = { column: 6, row: 4 + row }
       return { points: [point], visits: visits / 4, winrateBlack: 0.5, scoreLeadBlack: lead }

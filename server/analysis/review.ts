@@ -76,12 +76,12 @@ async function review(game: ReplayedGame, look: Look, onProgress: (share: number
 }
 
 /** Replaces what a search has only promised of other moves than a mistake by what follows them. */
-async function followPromises({ record }: ReplayedGame, evaluations: Evaluation[], look: Look) {
+async function followPromises({ record, positions }: ReplayedGame, evaluations: Evaluation[], look: Look) {
   for (const [index, move] of record.moves.entries()) {
     const [before, after] = [evaluations[index], evaluations[index + 1]]
     if (!before || !after) continue
-    const follow = (instead: RecordMove) => look(index + 1, usualVisits, instead)
-    const moves = await thinkAgain(record.size, move, before.analysis, after.analysis, follow)
+    const follow = (instead: RecordMove, visits = usualVisits) => look(index + 1, visits, instead)
+    const moves = await thinkAgain(positions[index]!.board, move, before.analysis, after.analysis, follow)
     evaluations[index] = { ...before, analysis: { ...before.analysis, moves } }
   }
 }

@@ -32,7 +32,7 @@ test.each([
 test('a review names no pass after which a game stands no better', async () => {
   const { newTable } = testTable({
     judge: (moves) => {
-      if (moves.length) return { scoreLeadBlack: moves[0]?.column === 2 ? 5 : -8 }
+      if (moves.length) return { scoreLeadBlack: moves[0]?.column === 2 && moves[0].row === 4 ? 5 : -8 }
       return {
         scoreLeadBlack: 6,
         moves: [candidate(-1, 0, { scoreLeadBlack: 6 }), candidate(2, 4, { scoreLeadBlack: 6 })],
@@ -42,5 +42,5 @@ test('a review names no pass after which a game stands no better', async () => {
   const moves = [{ color: 'black', point: at(0) }] as const
   const record: GameRecord = { size: 9, rules: 'chinese', komi: 7.5, firstStones: [], firstPlayer: 'black', moves }
   const judged = await reviewClosely(newTable(), record, 1)
-  expect(judged).toMatchObject({ grade: 'mistake', candidates: [{ points: [at(2)] }, {}, {}] })
+  expect(judged).toMatchObject({ grade: 'mistake', candidates: [{ points: [at(2)] }, {}, {}, {}, {}] })
 })

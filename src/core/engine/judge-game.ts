@@ -1,3 +1,4 @@
+import { positionsOf } from '../go/game-position.ts'
 import type { GameRecord, RecordMove } from '../go/game-record.ts'
 import { opponentOf, type StoneColor } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
@@ -113,12 +114,12 @@ export async function reviewClosely(
   const judged = await judgeClosely(table, record, moveNumber)
   // Where the best move was played, the others have been tried already.
   if (!judged || isBestMove(judged)) return judged
-  const follow = (instead: RecordMove) => {
-    const tried = { ...record, moves: [...record.moves.slice(0, moveNumber - 1), instead] }
-    return lookAt(table, tried, moveNumber, closeVisits.again)
-  }
+  const moves = record.moves.slice(0, moveNumber - 1)
+  const follow = (instead: RecordMove, visits = closeVisits.again) =>
+    lookAt(table, { ...record, moves: [...moves, instead] }, moveNumber, visits)
   const before = { ...judged.before, moves: judged.candidates, visits: closeVisits.position }
-  const candidates = await thinkAgain(record.size, judged, before, judged.after, follow)
+  const { board } = positionsOf({ ...record, moves }).at(-1)!
+  const candidates = await thinkAgain(board, judged, before, judged.after, follow)
   const { winrateLoss, scoreLoss } = lossOf({ candidates, point: judged.point }, judged)
   return { ...judged, candidates, winrateLoss, scoreLoss, grade: gradeOf(record.size, winrateLoss, scoreLoss) }
 }

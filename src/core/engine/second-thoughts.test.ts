@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
+import { BoardPosition } from '../go/board-position.ts'
 import type { RecordMove } from '../go/game-record.ts'
 import { thinkAgain } from './second-thoughts.ts'
 import { candidate } from './test-table.ts'
 
-const place = ({ point }: RecordMove) => point?.column ?? -1
+const place = ({ point }: RecordMove) => (point?.row ? undefined : (point?.column ?? -1))
 
 /**
  * Black plays in column 0 and is 10 points behind. `promised` is what the search says of other columns, best first, -1 for a
@@ -13,16 +14,20 @@ async function secondThoughts(
   promised: readonly (readonly [number, number])[],
   found: Readonly<Record<number, number>>,
 ) {
-  const tried: number[] = []
+  const tried = new Set<number>()
   const outlook = (scoreLeadBlack: number) => ({ winrateBlack: 0.5, scoreLeadBlack })
   const moves = promised.map(([column, lead]) => candidate(column, 0, outlook(lead)))
   const played = { color: 'black', point: { column: 0, row: 0 } } as const
-  const lines = await thinkAgain(9, played, { ...outlook(12), visits: 50, moves }, outlook(-10), async (instead) => {
-    tried.push(place(instead))
-    return { ...outlook(found[place(instead)]!), visits: 50, moves: [] }
+  const before = { ...outlook(12), visits: 50, moves }
+  const lines = await thinkAgain(new BoardPosition(9), played, before, outlook(-10), async (instead) => {
+    const column = place(instead)
+    const lead = column === undefined ? undefined : found[column]
+    if (lead === undefined) return undefined
+    tried.add(column!)
+    return { ...outlook(lead), visits: 50, moves: [] }
   })
   return {
-    tried,
+    tried: [...tried],
     left: lines.map(({ points: [point], scoreLeadBlack }) => [place({ color: 'black', point }), scoreLeadBlack]),
   }
 }
@@ -67,6 +72,22 @@ test.each([
       [3, 11],
       [1, 10],
       [4, -8],
+      [0, -10],
+    ],
+  ],
+  [
+    'nor is one alone good where a move works that the search has not thought of',
+    [
+      [1, 12],
+      [2, -9],
+      [3, -5],
+    ],
+    { 1: 10, 2: -9, 3: -8, 5: 11 },
+    [
+      [5, 11],
+      [1, 10],
+      [3, -8],
+      [2, -9],
       [0, -10],
     ],
   ],

@@ -1,5 +1,6 @@
+import type { BoardPosition } from '../go/board-position.ts'
 import type { RecordMove } from '../go/game-record.ts'
-import { isSamePlace } from '../go/stone.ts'
+import { isSamePlace, numberedPoint } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
 import { gradeOf, isMistake, lossesBetween } from './judged-move.ts'
 import { isReliable, lostElsewhere } from './key-move.ts'
@@ -7,6 +8,8 @@ import { leadFor } from './review-formulas.ts'
 
 /** So many other moves are tried. */
 const mostTried = 2
+/** Before one alone is said to work, every other move gets a glance, and it gets a closer look itself. */
+const onlyVisits = { others: 8, itself: 300 }
 
 /**
  * What there was to play instead of a mistake, best first. A search has hardly a guess of moves that it doesn't like, and
@@ -15,11 +18,11 @@ const mostTried = 2
  * to be better, the move that was played comes first, and nobody is to blame.
  */
 export async function thinkAgain(
-  boardSize: number,
+  board: BoardPosition,
   { color, point }: RecordMove,
   before: EngineAnalysis,
   after: Outlook,
-  follow: (instead: RecordMove) => Promise<EngineAnalysis | undefined>,
+  follow: (instead: RecordMove, visits?: number) => Promise<EngineAnalysis | undefined>,
 ): Promise<readonly Line[]> {
   const { moves } = before
   const [first, ...others] = moves
@@ -27,7 +30,7 @@ export async function thinkAgain(
   const isPass = !first.points[0]
   const isBetter = (instead: Outlook) => {
     const { winrateLoss = 0, scoreLoss } = lossesBetween(color, instead, after)
-    const grade = gradeOf(boardSize, winrateLoss, scoreLoss)
+    const grade = gradeOf(board.size, winrateLoss, scoreLoss)
     return isPass ? grade !== 'good' : isMistake({ grade })
   }
   if (!isBetter(before)) return moves
@@ -36,15 +39,32 @@ export async function thinkAgain(
   const isPlayed = ({ points }: Line) => isSamePlace(points[0], point)
   const stones = others.filter((line) => line.points[0] && !isPlayed(line))
   const rivals = stones.filter(isReliable).sort(byLead).slice(0, mostTried)
-  const isOnly = [after, ...rivals].every((other) => leadOf(first) - leadOf(other) >= lostElsewhere)
+  const isFarAhead = (best: Outlook, others: readonly Outlook[]) =>
+    others.every((other) => leadOf(best) - leadOf(other) >= lostElsewhere)
+  const isOnly = isFarAhead(first, [after, ...rivals])
   const isOwn = isPlayed(first)
   if (!isOwn && !isPass && !isOnly) return moves
-  const tried: Line[] = []
-  for (const { points } of isOwn ? stones.slice(0, mostTried) : [first, ...rivals]) {
-    const found = await follow({ color, point: points[0] })
-    if (found) tried.push({ ...outlookOf(found), points, visits: found.visits })
+  const look = async (lines: readonly Pick<Line, 'points'>[], visits?: number) => {
+    const seen: Line[] = []
+    for (const { points } of lines) {
+      const found = await follow({ color, point: points[0] }, visits)
+      const line = points[1] ? points : [points[0], ...(found?.moves[0]?.points ?? [])]
+      if (found) seen.push({ ...outlookOf(found), points: line, visits: found.visits })
+    }
+    return seen.sort(byLead)
   }
-  const [best] = tried.sort(byLead)
+  let tried = await look(isOwn ? stones.slice(0, mostTried) : [first, ...rivals])
+  const [only, ...lesser] = tried
+  if (only?.points[0] && isFarAhead(only, [after, ...lesser])) {
+    const known = [point, ...tried.map(({ points }) => points[0])]
+    const others = Array.from({ length: board.size ** 2 }, (_, number) => numberedPoint(number, board.size))
+      .filter((other) => !known.some((point) => isSamePlace(point, other)))
+      .filter(({ column, row }) => !board.checkMoveLegality(column, row, color))
+      .map((other) => ({ points: [other] }))
+    const likeliest = (await look(others, onlyVisits.others)).slice(0, mostTried)
+    tried = [...(await look([only], onlyVisits.itself)), ...lesser, ...(await look(likeliest))].sort(byLead)
+  }
+  const [best] = tried
   if (!best) return moves
   const played = { ...outlookOf(after), points: [point], visits: before.visits }
   return isBetter(best) ? [...tried, played] : [played, ...tried]
