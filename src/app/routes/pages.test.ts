@@ -135,12 +135,13 @@ test('a page that takes the place of all others still has the way home below it'
 test('a page can ask before it lets go, whichever way one goes back', async () => {
   visit('/home')
   pages.push('/quiz')
-  const asked = vi.fn()
-  const release = pages.holdBack(pages.top, asked)
+  const asked: string[] = []
+  // It may lead elsewhere at once, so the browser has to stand on it by then.
+  const release = pages.holdBack(pages.top, () => asked.push(window.location.pathname))
   pages.back()
   window.history.back()
   await settle()
-  expect(asked).toHaveBeenCalledTimes(2)
+  expect(asked).toEqual(['/quiz', '/quiz'])
   expect(shown()).toEqual(['/quiz', '/home', '/quiz'])
   release()
   window.history.back()

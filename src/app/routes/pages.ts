@@ -38,9 +38,9 @@ export class Pages implements Navigation {
     private readonly tabPaths: readonly string[],
     private readonly resolve: Resolve,
   ) {
-    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting' | 'held'>(
+    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting' | 'held' | 'hold'>(
       this,
-      { tabPaths: false, resolve: false, onArrival: false, waiting: false, held: false },
+      { tabPaths: false, resolve: false, onArrival: false, waiting: false, held: false, hold: false },
       { autoBind: true, deep: false },
     )
     this.readHistory()
@@ -120,9 +120,14 @@ export class Pages implements Navigation {
 
   /** Answers whether the page on top has something to ask first. */
   askBefore(): boolean {
-    const hold = this.held.findLast(({ page = this.top.key }) => page === this.top.key)
+    const { hold } = this
     hold?.asked()
     return hold !== undefined
+  }
+
+  /** Who is asked before one goes back from the page on top. */
+  private get hold() {
+    return this.held.findLast(({ page = this.top.key }) => page === this.top.key)
   }
 
   back(fallback = this.tabPaths[0]!) {
@@ -146,12 +151,14 @@ export class Pages implements Navigation {
   }
 
   private arrive() {
-    const { onArrival } = this
+    const { onArrival, hold } = this
     this.onArrival = undefined
     if (onArrival) onArrival()
-    // The browser has gone back already; the page that stays gets its place again.
-    else if (this.askBefore()) history.pushState(markOf(this.top), '', this.top.address)
-    else this.followHistory()
+    else if (hold) {
+      // The browser has gone back already; the page gets its place again before it may lead elsewhere.
+      history.pushState(markOf(this.top), '', this.top.address)
+      hold.asked()
+    } else this.followHistory()
     while (!this.onArrival && this.waiting.length) this.waiting.shift()!()
   }
 
