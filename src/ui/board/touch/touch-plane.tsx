@@ -69,7 +69,10 @@ export function TouchPlane(props: TouchPlaneProps) {
       setHasKeys(false)
       event.currentTarget.setPointerCapture(event.pointerId)
     } else if (!gestures.follows(event.pointerId)) return
-    gestures[phase](event.pointerId, contactOf(event), event.timeStamp)
+    const contact = contactOf(event)
+    // Whoever goes on with the keys goes on from here.
+    if (phase === 'up' && contact.point) setMoved(contact.point)
+    gestures[phase](event.pointerId, contact, event.timeStamp)
   }
 
   return (
