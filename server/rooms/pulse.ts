@@ -48,7 +48,7 @@ export class Pulse {
     await database.transaction(async () => {
       await database.hold(`${database.schema}:outage`)
       const [pulse] = await database.query<{ silent_ms: number }>(
-        'select (extract(epoch from clock_timestamp() - beat_at) * 1000)::integer as silent_ms from room_pulse',
+        'select (extract(epoch from clock_timestamp() - beat_at) * 1000)::bigint as silent_ms from room_pulse',
       )
       const silentMs = pulse?.silent_ms ?? 0
       if (silentMs > outageMs) await this.stopTheClocks(silentMs)

@@ -166,7 +166,7 @@ test('after an outage the server goes on, whatever is wrong with one of its room
   const [[broken], [roomId, ann]] = [await game(), await game()]
   const silent = vi.spyOn(console, 'error').mockImplementation(() => {})
   await database.query(`update rooms set state = '{}', sequence = sequence + 1 where id = $1`, [broken])
-  await database.query(`update room_pulse set beat_at = beat_at - interval '1 minute'`)
+  await database.query(`update room_pulse set beat_at = beat_at - interval '60 days'`)
   await server.restart()
   expect((await ann.session(roomId)).status).toBe('PLAYING')
   await database.query('delete from rooms where id = $1', [broken])
