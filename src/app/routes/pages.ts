@@ -155,8 +155,12 @@ export class Pages implements Navigation {
     this.onArrival = undefined
     if (onArrival) onArrival()
     else if (hold) {
-      // The browser has gone back already; the page gets its place again before it may lead elsewhere.
-      history.pushState(markOf(this.top), '', this.top.address)
+      // The browser has gone already, and comes back to the page that stays: it would skip an entry made without a touch.
+      const { depth = 0 } = (history.state ?? {}) as Partial<HistoryMark>
+      if (depth !== this.top.depth) {
+        this.onArrival = () => {}
+        history.go(this.top.depth - depth)
+      }
       hold.asked()
     } else this.followHistory()
     while (!this.onArrival && this.waiting.length) this.waiting.shift()!()

@@ -29,6 +29,7 @@ async function openHub(
   const settings = { fetch: vi.fn(async () => ({ rulePreference: 'JAPANESE' })), update: vi.fn(async () => {}) }
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
+  const open = (to: string, payload?: unknown) => void opened.push([to, payload])
   const snackBars = { show: vi.fn<SnackBars['show']>() }
   const openRooms = new Set<{ roomId: string }>()
   const hub = new PlayHub(
@@ -37,7 +38,7 @@ async function openHub(
     preferences,
     settings as unknown as UserSettingsService,
     autoStart,
-    { push: (to, payload) => void opened.push([to, payload]), go() {}, back() {} },
+    { push: open, go: open, back() {} },
     'en',
     snackBars,
     openRooms,
