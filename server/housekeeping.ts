@@ -28,6 +28,7 @@ const outdated: Readonly<Record<string, string>> = {
   // Solutions that could not be sent come much later.
   ladder_sessions: `started_at < now() - interval '90 days'`,
   daily_editions: 'day < current_date - 30',
+  daily_handed: 'day < current_date - 30',
   daily_progress: 'day < current_date - 400',
   room_events: `room_id in (select id from rooms where closed_at < now() - interval '1 day')`,
   // A game that was reported is kept for whoever looks into it.

@@ -22,6 +22,7 @@ export const moving: Readonly<Record<string, string>> = {
   problem_progress: 'player_id = $1',
   problem_attempts: 'player_id = $1',
   problem_favorites: 'player_id = $1',
+  daily_handed: 'player_id = $1',
   challenge_seen: 'player_id = $1',
   challenge_handed: 'player_id = $1',
   challenge_bests: 'player_id = $1',

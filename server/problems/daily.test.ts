@@ -104,9 +104,9 @@ test('what was solved without a network counts for its own day, whenever it is t
   const noon = (day: number) => new Date(`2027-03-${day}T12:00:00Z`)
   vi.useFakeTimers({ toFake: ['Date'], now: noon(17) })
   const player = await newPlayer(server.home)
-  const learnt = async () => {
+  const learnt = async (who = player) => {
     const summary = 'query learningSummary { learningSummary { streakDays recentActivity { day } } }'
-    const { data } = await ask(server.home, summary, {}, player)
+    const { data } = await ask(server.home, summary, {}, who)
     return [data.streakDays, data.recentActivity.map(({ day }: { day: string }) => day.slice(-2)).join(' ')]
   }
   vi.setSystemTime(noon(10))
@@ -117,6 +117,11 @@ test('what was solved without a network counts for its own day, whenever it is t
   vi.setSystemTime(noon(12))
   expect((await answer(player, editionId, 1, one)).data.progress.solvedMask).toBe(2)
   expect(await learnt()).toEqual([2, '11 10'])
+  // Nobody learns on days before they came.
+  const newcomer = await newPlayer(server.home)
+  expect((await answer(newcomer, editionId, 1, one)).data.progress.solvedMask).toBe(2)
+  expect((await answer(newcomer, editionId, 2, other)).data.progress.solvedMask).toBe(6)
+  expect(await learnt(newcomer)).toEqual([1, '12'])
   vi.setSystemTime(noon(17))
   expect((await answer(player, editionId, 2, other)).data.progress.solvedMask).toBe(6)
   expect(await learnt()).toEqual([0, '11 10'])

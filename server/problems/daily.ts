@@ -124,6 +124,26 @@ async function openEdition(context: Context, id: string): Promise<Edition> {
   throw new Refusal('DAILY_PROBLEM_EDITION_CHANGED', 'A new day has begun, with new problems', { httpStatus: 409 })
 }
 
+/** Notes that somebody gets problems of a day while it lasts. Guests keep what they did when they register. */
+async function noteHanded({ region, client, caller }: Context, day: string): Promise<void> {
+  const now = new Date()
+  if (!caller || dayOf(client, now).date !== day) return
+  await region.database.query(
+    `insert into daily_handed (player_id, day, handed_at) values ($1, $2, $3)
+     on conflict (player_id, day) do update set handed_at = excluded.handed_at`,
+    [caller.id, day, now],
+  )
+}
+
+/** Solved without a network, a problem may be told of days later: it counts for its own day for who was given it then. */
+async function dayToCountFor({ region, client }: Context, playerId: string, { date }: Edition): Promise<string> {
+  const handed = await region.database.query('select 1 from daily_handed where player_id = $1 and day = $2', [
+    playerId,
+    date,
+  ])
+  return handed.length > 0 ? date : dayOf(client).date
+}
+
 function variantIn({ problems }: Edition, slotNo: number): Variant {
   const variant = problems[slotNo]
   if (variant) return variant
@@ -173,6 +193,7 @@ export const queries = {
   async dailyProblemSlotV2({ editionId, slotNo }: { editionId: string; slotNo: number }, context: Context) {
     const edition = await openEdition(context, editionId)
     const variant = variantIn(edition, slotNo)
+    await noteHanded(context, edition.date)
     const [progress] = context.caller
       ? await context.region.database.query<Progress>(
           'select * from daily_progress where player_id = $1 and edition_id = $2',
@@ -255,8 +276,7 @@ export const mutations = {
         moveCount: input.answerPath.length,
         durationMs,
         usedHelp: input.usedHelp,
-        // Solved without a network, it may be told on a later one.
-        day: edition.date,
+        day: await dayToCountFor(context, playerId, edition),
       })
       return { alreadyCompleted: false, progress: progressAnswer(edition.id, after) }
     })
