@@ -110,7 +110,7 @@ async function request(context: Context, recordId: string, spec: string, isConfi
     return newJob(context, record, spec, isConfirmed)
   })
   void workOnAnalyses(region).catch((error: unknown) => logFault('An analysis', error))
-  return { analysisId: job.id, status: job.status, quota: await quotaOf(region, playerId, 'GAME_ANALYSIS') }
+  return { analysisId: job.id, status: job.status, quota: await quotaOf(context, 'GAME_ANALYSIS') }
 }
 
 async function newJob(context: Context, record: GameRecord, spec: string, isConfirmed: boolean): Promise<Job> {
@@ -125,7 +125,7 @@ async function newJob(context: Context, record: GameRecord, spec: string, isConf
   }
   if (!isConfirmed) throw new Refusal('ANALYSIS_CHARGE_CONFIRMATION_REQUIRED', 'An analysis counts for today')
   const id = ulid()
-  if (!(await takeFromQuota(region, playerId, 'GAME_ANALYSIS', id))) {
+  if (!(await takeFromQuota(context, 'GAME_ANALYSIS', id))) {
     throw new Refusal('RESOURCE_QUOTA_EXHAUSTED', "Today's analyses are used up", { httpStatus: 429 })
   }
   const [job] = await region.database.query<Job>(

@@ -7,10 +7,11 @@ export const businessTimeZone = 'Asia/Singapore'
 export interface Day {
   /** As "2027-01-31". */
   readonly date: string
+  readonly startsAt: Date
   readonly nextResetAt: Date
 }
 
-/** The day that races, limits and what is paid go by: it turns at midnight in Singapore, for everybody. */
+/** The day that races and what is paid go by: it turns at midnight in Singapore, for everybody. */
 export const businessDay = (now = new Date()): Day => dayIn(businessTimeZone, now)
 
 /**
@@ -29,10 +30,13 @@ export function dayOf({ timeZone = businessTimeZone }: Pick<Client, 'timeZone'>,
 function dayIn(timeZone: string, now: Date): Day {
   const offset = offsetIn(timeZone, now.getTime())
   const midnight = Math.floor((now.getTime() + offset) / day) * day
-  const next = midnight + day
   // Clocks may be changed before the day is over.
-  const nextResetAt = new Date(next - offsetIn(timeZone, next - offset))
-  return { date: new Date(midnight).toISOString().slice(0, 10), nextResetAt }
+  const when = (local: number) => new Date(local - offsetIn(timeZone, local - offset))
+  return {
+    date: new Date(midnight).toISOString().slice(0, 10),
+    startsAt: when(midnight),
+    nextResetAt: when(midnight + day),
+  }
 }
 
 /** How far clocks there are ahead of UTC. In Sweden a time is written as computers read it. */

@@ -82,9 +82,10 @@ function checkStart({ clientSessionId, coachSlug, boardSize, handicap, rules }: 
   }
 }
 
-async function start(region: Region, playerId: string, input: Start, rules: string): Promise<CoachGame> {
-  if (!(await takeFromQuota(region, playerId, 'COACH_PLAY_SESSION', input.clientSessionId))) {
-    const quota = await quotaOf(region, playerId, 'COACH_PLAY_SESSION')
+async function start(context: Context, playerId: string, input: Start, rules: string): Promise<CoachGame> {
+  const { region } = context
+  if (!(await takeFromQuota(context, 'COACH_PLAY_SESSION', input.clientSessionId))) {
+    const quota = await quotaOf(context, 'COACH_PLAY_SESSION')
     throw new Refusal('RESOURCE_QUOTA_EXHAUSTED', 'That was the last game with a coach today', {
       httpStatus: 429,
       resetsAt: quota.resetsAt,
@@ -200,15 +201,15 @@ export const mutations = {
     }
     const rules = checkStart(input)
     const known = await findGame(region, player.id, input.clientSessionId)
-    const game = known ?? (await start(region, player.id, input, rules))
+    const game = known ?? (await start(context, player.id, input, rules))
     return {
       sessionKey: sessionKeyOf(game),
       execution: 'LOCAL',
       engineProfileKey: `local.${game.strength_tier.toLowerCase()}.v1`,
       humanColor: game.human_color,
       replayed: known !== undefined,
-      sessionQuota: await quotaOf(region, player.id, 'COACH_PLAY_SESSION'),
-      hintQuota: await quotaOf(region, player.id, 'COACH_PLAY_HINT'),
+      sessionQuota: await quotaOf(context, 'COACH_PLAY_SESSION'),
+      hintQuota: await quotaOf(context, 'COACH_PLAY_HINT'),
     }
   },
 
@@ -220,11 +221,11 @@ export const mutations = {
     const { id: playerId } = await playerOf(context)
     const game = await openGame(region, playerId, input.clientSessionId)
     if (!sessionId.test(input.clientHintId)) throw new Refusal('INVALID_REQUEST', 'This is no id of a hint')
-    const granted = !game.ended_at && (await takeFromQuota(region, playerId, 'COACH_PLAY_HINT', input.clientHintId))
+    const granted = !game.ended_at && (await takeFromQuota(context, 'COACH_PLAY_HINT', input.clientHintId))
     return {
       granted,
       reason: granted ? null : game.ended_at ? 'GAME_ENDED' : 'QUOTA_EXHAUSTED',
-      hintQuota: await quotaOf(region, playerId, 'COACH_PLAY_HINT'),
+      hintQuota: await quotaOf(context, 'COACH_PLAY_HINT'),
     }
   },
 

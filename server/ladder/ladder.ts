@@ -257,7 +257,7 @@ export const mutations = {
     return {
       sessionId,
       playPreferences: await preferencesOf(context, playerId),
-      hintQuota: await quotaOf(region, playerId, 'LADDER_HINT'),
+      hintQuota: await quotaOf(context, 'LADDER_HINT'),
       group: {
         id: idOf(group),
         releaseId,
@@ -323,13 +323,11 @@ export const mutations = {
   },
 
   async requestLadderHint({ input }: { input: Place }, context: Context) {
-    const { region } = context
-    const { id: playerId } = signedIn(context)
     const { session } = await problemAt(context, input)
     const use = `${session.id}:${input.slotNo}`
-    const before = await quotaOf(region, playerId, 'LADDER_HINT')
-    const granted = await takeFromQuota(region, playerId, 'LADDER_HINT', use)
-    const quota = await quotaOf(region, playerId, 'LADDER_HINT')
+    const before = await quotaOf(context, 'LADDER_HINT')
+    const granted = await takeFromQuota(context, 'LADDER_HINT', use)
+    const quota = await quotaOf(context, 'LADDER_HINT')
     return { granted, alreadyGranted: granted && quota.used === before.used, quota }
   },
 

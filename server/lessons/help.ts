@@ -1,5 +1,5 @@
-import { businessDay } from '../business-day/business-day.ts'
-import { type Context, known, signedIn } from '../context.ts'
+import { dayOf } from '../business-day/business-day.ts'
+import { type Context, signedIn } from '../context.ts'
 import { type Question, solveWithEngine, statusOf } from '../problems/ai-solve.ts'
 import { findProblem, type ProblemBody } from '../problems/body.ts'
 import { quotaOf, type Resource, takeFromQuota } from '../quotas/quotas.ts'
@@ -21,12 +21,12 @@ function segmentNamed({ lessonSlug, segmentKey }: Step, appLocale: AppLocale = '
 
 /** Help with the same step counts once a day. */
 async function help(context: Context, resource: Resource, step: Step) {
-  const { id } = known(context)
   const { key } = segmentNamed(step)
-  const granted = await takeFromQuota(context.region, id, resource, `${businessDay().date} ${step.lessonSlug}/${key}`)
+  const use = `${dayOf(context.client).date} ${step.lessonSlug}/${key}`
+  const granted = await takeFromQuota(context, resource, use)
   return {
     outcome: granted ? 'GRANTED' : 'QUOTA_EXHAUSTED',
-    quota: await quotaOf(context.region, id, resource),
+    quota: await quotaOf(context, resource),
   }
 }
 
@@ -58,15 +58,14 @@ function problemOf(step: Step, appLocale: AppLocale): ProblemBody | undefined {
 }
 
 export const queries = {
-  lessonHintQuota: (_: unknown, context: Context) => quotaOf(context.region, known(context).id, 'LESSON_HINT'),
-  lessonExplanationQuota: (_: unknown, context: Context) =>
-    quotaOf(context.region, known(context).id, 'LESSON_EXPLANATION'),
+  lessonHintQuota: (_: unknown, context: Context) => quotaOf(context, 'LESSON_HINT'),
+  lessonExplanationQuota: (_: unknown, context: Context) => quotaOf(context, 'LESSON_EXPLANATION'),
 
   async lessonPuzzleAiSolveStatus({ appLocale, ...step }: Step & { appLocale: AppLocale }, context: Context) {
-    const { id } = signedIn(context)
+    signedIn(context)
     const problem = problemOf(step, appLocale)
     if (problem) return { supported: true, ...(await statusOf(context, problem)) }
-    const quota = await quotaOf(context.region, id, 'PROBLEM_AI_SOLVE')
+    const quota = await quotaOf(context, 'PROBLEM_AI_SOLVE')
     return { supported: false, unlockedToday: false, analysesLeft: 0, quota }
   },
 }

@@ -1,5 +1,5 @@
 import type { Move } from '#core/go/stone.ts'
-import { businessDay } from '../business-day/business-day.ts'
+import { dayOf } from '../business-day/business-day.ts'
 import { type Context, signedIn } from '../context.ts'
 import { logFault } from '../log.ts'
 import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
@@ -33,21 +33,21 @@ async function shownProblem(context: Context, { problemId, problemRevision, vari
   return turned(problem, ordinal >= 0 && ordinal < 8 ? ordinal : 0)
 }
 
-const unlockOf = (problem: ProblemBody) => `${businessDay().date} ${problem.id}`
+const unlockOf = ({ client }: Context, { id }: ProblemBody) => `${dayOf(client).date} ${id}`
 
 /** What a player has used of the engine's help with a problem today. */
-export async function statusOf({ region, caller }: Context, problem: ProblemBody) {
-  const playerId = caller!.id
-  const used = await region.database.query<{ use_id: string }>(
+export async function statusOf(context: Context, problem: ProblemBody) {
+  const unlock = unlockOf(context, problem)
+  const used = await context.region.database.query<{ use_id: string }>(
     `select use_id from resource_uses where player_id = $1 and resource in ('PROBLEM_AI_SOLVE', 'PROBLEM_AI_POSITION')
-       and day = $2 and (use_id = $3 or starts_with(use_id, $3 || ' '))`,
-    [playerId, businessDay().date, unlockOf(problem)],
+       and (use_id = $2 or starts_with(use_id, $2 || ' '))`,
+    [context.caller!.id, unlock],
   )
-  const positions = used.filter(({ use_id: id }) => id !== unlockOf(problem)).length
+  const positions = used.filter(({ use_id: id }) => id !== unlock).length
   return {
     unlockedToday: positions < used.length,
     analysesLeft: Math.max(0, positionsADay - positions),
-    quota: await quotaOf(region, playerId, 'PROBLEM_AI_SOLVE'),
+    quota: await quotaOf(context, 'PROBLEM_AI_SOLVE'),
     region: focusOf(problem),
   }
 }
@@ -91,8 +91,7 @@ export async function solveWithEngine(
   problem: ProblemBody,
   { moves: given, confirmUnlock }: Question,
 ) {
-  const { region } = context
-  const { id: playerId } = signedIn(context)
+  signedIn(context)
   const before = await statusOf(context, problem)
   const answer = async (outcome: string, more = {}) => {
     const status = await statusOf(context, problem)
@@ -106,12 +105,13 @@ export async function solveWithEngine(
   const moves = legalMoves(problem, points)
   if (!moves) throw new Refusal('VALIDATION_FAILED', 'These moves cannot be played')
 
-  if (!(await takeFromQuota(region, playerId, 'PROBLEM_AI_SOLVE', unlockOf(problem)))) return answer('QUOTA_EXHAUSTED')
-  const position = `${unlockOf(problem)} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
+  const unlock = unlockOf(context, problem)
+  if (!(await takeFromQuota(context, 'PROBLEM_AI_SOLVE', unlock))) return answer('QUOTA_EXHAUSTED')
+  const position = `${unlock} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
   if (before.analysesLeft === 0) return answer('POSITION_LIMIT')
   const found = await look(context, problem, moves)
   if (!found) return answer('ENGINE_BUSY')
-  await takeFromQuota(region, playerId, 'PROBLEM_AI_POSITION', position)
+  await takeFromQuota(context, 'PROBLEM_AI_POSITION', position)
   return answer('ANALYZED', { toPlay: found.toPlay, candidates: found.candidates.map(wireCandidate) })
 }
 
