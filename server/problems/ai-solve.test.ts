@@ -70,7 +70,12 @@ test('who asks many times at once gets one answer, and leaves the engines to oth
   const outcomes: string[] = []
   const asked = Array.from({ length: 10 }, async () => outcomes.push((await analyze('12k-001', 0, [], true)).outcome))
   await expect.poll(() => outcomes).toEqual(Array(9).fill('ENGINE_BUSY'))
+  // What is not answered does not count, and the one answer counts once.
+  const used = async () =>
+    (await server.home.database.query('select 1 from resource_uses where player_id = $1', [player.id])).length
+  expect(await used()).toBe(0)
   ends[0]!()
   await Promise.all([held, ...asked])
   expect(outcomes.at(-1)).toBe('ANALYZED')
+  expect(await used()).toBe(2)
 })

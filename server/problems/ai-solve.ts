@@ -105,12 +105,13 @@ export async function solveWithEngine(
   const moves = legalMoves(problem, points)
   if (!moves) throw new Refusal('VALIDATION_FAILED', 'These moves cannot be played')
 
-  const unlock = unlockOf(context, problem)
-  if (!(await takeFromQuota(context, 'PROBLEM_AI_SOLVE', unlock))) return answer('QUOTA_EXHAUSTED')
-  const position = `${unlock} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
   if (before.analysesLeft === 0) return answer('POSITION_LIMIT')
+  const unlock = unlockOf(context, problem)
   const found = await look(context, problem, moves)
   if (!found) return answer('ENGINE_BUSY')
+  // Only an answer counts, and none goes out uncounted: meanwhile another problem may have taken the last use.
+  if (!(await takeFromQuota(context, 'PROBLEM_AI_SOLVE', unlock))) return answer('QUOTA_EXHAUSTED')
+  const position = `${unlock} ${points.map(({ row, column }) => `${column}.${row}`).join(' ')}`
   await takeFromQuota(context, 'PROBLEM_AI_POSITION', position)
   return answer('ANALYZED', { toPlay: found.toPlay, candidates: found.candidates.map(wireCandidate) })
 }
