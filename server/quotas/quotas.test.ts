@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Client, Context } from '../context.ts'
-import { newPlayer } from '../testing/server.ts'
+import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { quotaOf, takeFromQuota } from './quotas.ts'
 
@@ -61,4 +61,12 @@ test.each([
   vi.useFakeTimers({ toFake: ['Date'] })
   const takeAll = await greedyPlayer()
   for (const [now, timeZone, taken, resetsAt] of days) expect(await takeAll(now, timeZone)).toEqual([taken, resetsAt])
+})
+
+test('players are told what they may use', async () => {
+  const membership = 'query membership { membership { tier quotas { resourceCode mode limit used window } } }'
+  const { data } = await ask(server.home, membership, {}, await newPlayer(server.home))
+  expect(data.tier).toBe('FREE')
+  const photos = { resourceCode: 'PHOTO_BOARD_SCORING', mode: 'LIMITED', limit: 1, used: 0, window: null }
+  expect(data.quotas).toContainEqual(photos)
 })
