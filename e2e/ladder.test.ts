@@ -57,6 +57,9 @@ test('climbs two groups with a hint, a mistake and a network that goes away', as
   await keyed(page, 'ladder.advance.confirm').tap()
   await keyed(page, 'ladder.advance.confirm').waitFor({ state: 'hidden' })
   await tapPoint(page, board, missed!, wrongMoveOf(missed!))
+  // Words stay for whoever wants no motion, too.
+  const reading = await page.locator('.verdict').evaluate((verdict) => getComputedStyle(verdict).animationDuration)
+  expect(Number.parseFloat(reading)).toBeGreaterThan(1)
   await keyed(page, 'ladder.confirmWrong').tap()
   await playSolution(page, board, missed!)
   for (const problem of others) {
