@@ -29,7 +29,8 @@ it('counts the first answer to each of ten problems, and none that a hint gave a
     set.mistake()
     await vi.advanceTimersByTimeAsync(700)
   }
-  expect([set.state, set.correct, set.missed.length, seen.size, set.duration]).toEqual(['finished', 5, 5, 10, 7])
+  expect([set.correct, set.wrong, set.missed.length]).toEqual([5, 4, 5])
+  expect([set.state, seen.size, set.duration]).toEqual(['finished', 10, 7])
 })
 
 it('ends when the time is up, and starts afresh', async () => {
