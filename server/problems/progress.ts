@@ -1,7 +1,7 @@
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
-import { type Day, dayOf } from '../business-day/business-day.ts'
-import type { Context } from '../context.ts'
+import { dayOf } from '../business-day/business-day.ts'
+import type { Client, Context } from '../context.ts'
 import { earn } from '../gold/rewards.ts'
 import { noteLearning } from '../gold/streak.ts'
 import type { Region } from '../region.ts'
@@ -42,15 +42,21 @@ interface Mistake {
  * What becomes of a mistake. Solved on the day it was made it has not been learnt yet; solved alone on a later one it
  * rests, until it has come back as often as it should.
  */
-function reviewAfter(before: Mistake | undefined, { result, usedHelp }: Attempt, now: Date, { nextResetAt }: Day) {
+export function reviewAfter(
+  before: Mistake | undefined,
+  { result, usedHelp }: Pick<Attempt, 'result' | 'usedHelp'>,
+  now: Date,
+  client: Pick<Client, 'timeZone'>,
+) {
   if (result === 'failed') return { inReview: true, step: 0, at: null }
   const { in_review: inReview = false, review_step: step = 0, review_at: at = null } = before ?? {}
-  const today = nextResetAt.getTime() - aDay
-  const isFresh = (before?.last_wrong_at?.getTime() ?? 0) >= today
+  const today = dayOf(client, now)
+  const isFresh = before?.last_wrong_at && dayOf(client, before.last_wrong_at).date === today.date
   const isAlone = result === 'solved' && !usedHelp
   if (!inReview || !isAlone || isFresh || (at && at > now)) return { inReview, step, at }
   const days = comebacks[step]
-  return { inReview: days !== undefined, step: step + 1, at: days === undefined ? null : new Date(today + days * aDay) }
+  const comeback = days === undefined ? null : new Date(today.nextResetAt.getTime() + (days - 1) * aDay)
+  return { inReview: comeback !== null, step: step + 1, at: comeback }
 }
 
 /** Keeps an attempt, and puts the problem among the player's mistakes or takes it off them. */
@@ -62,7 +68,6 @@ export async function recordAttempt(
   const { playerId, problemId, result, source, moveCount, durationMs } = attempt
   const isRight = result !== 'failed'
   const now = new Date()
-  const today = dayOf(client, now)
   return database.transaction(async () => {
     await database.query(
       `insert into problem_attempts (id, player_id, problem_id, result, source, move_count, duration_ms)
@@ -73,7 +78,7 @@ export async function recordAttempt(
       'select * from problem_progress where player_id = $1 and problem_id = $2 for update',
       [playerId, problemId],
     )
-    const { inReview, step, at } = reviewAfter(before, attempt, now, today)
+    const { inReview, step, at } = reviewAfter(before, attempt, now, client)
     await database.query(
       `insert into problem_progress as known (player_id, problem_id, solved_at, last_was_right, wrong_count,
          last_wrong_at, in_review, review_step, review_at)
@@ -90,7 +95,7 @@ export async function recordAttempt(
          review_at = excluded.review_at`,
       [playerId, problemId, isRight, now, inReview, step, at],
     )
-    if (isRight) await reward(region, attempt, today.date)
+    if (isRight) await reward(region, attempt, dayOf(client, now).date)
     const isWaiting = inReview && (!at || at <= now)
     return { reviewRemoved: before?.in_review === true && isRight && step > before.review_step && !isWaiting }
   })

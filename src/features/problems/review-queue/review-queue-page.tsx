@@ -5,6 +5,7 @@ import { useEffect, useState } from 'react'
 import { appUiLocales } from '#core/l10n/locale.ts'
 import { joinSentences } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
+import { currentBusinessDay } from '#core/net/business-day.ts'
 import type { ReviewProblemItem, TagCount } from '#core/problems/lists.ts'
 import { Task } from '#core/task.ts'
 import { outdate, useAnswer } from '#ui/answer.ts'
@@ -51,7 +52,9 @@ const ReviewQueuePage = observer(function ReviewQueuePage() {
   const snackBars = useService(snackBarsProvider)
   const starting = useController(() => new Task())
   const [tag, setTag] = useState('')
-  const [now] = useState(Date.now)
+  const { value: day } = useService(currentBusinessDay)
+  // Any moment of the present day does.
+  const now = day ? day.nextResetAt.getTime() - 1 : Date.now()
   const { wireValue } = appUiLocales[locale]
 
   const list = usePagedList<ReviewProblemItem>({
