@@ -14,7 +14,7 @@ import { findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
 import { inOrderFor, problemsFor, type Wish } from './choosing.ts'
 import { ordinalOf, plainProblem, problemIdOf, summaryOf } from './document.ts'
 import { type Attempt, noteShown, recordAttempt, solvedByGrade } from './progress.ts'
-import { recallSaved } from './saved.ts'
+import { isSaved, recallSaved } from './saved.ts'
 import { type KnowledgeTag, knowledgeTags, tagName, tagsOfProblem } from './texts.ts'
 
 /** The language that titles come in: the one the app is read in, where it asks. */
@@ -141,13 +141,15 @@ export const queries = {
            order by attempted_at desc limit $3`,
           [id, problemIdOf(problem), mostAttempts],
         )
-      : await database.query<AttemptRow>(
-          `select * from (
-             select distinct on (problem_id) * from problem_attempts where player_id = $1
-             order by problem_id, result = 'solved' desc, attempted_at desc
-           ) as one_of_each order by attempted_at desc`,
-          [id],
-        )
+      : (
+          await database.query<AttemptRow>(
+            `select * from (
+               select distinct on (problem_id) * from problem_attempts where player_id = $1
+               order by problem_id, result = 'solved' desc, attempted_at desc
+             ) as one_of_each order by attempted_at desc`,
+            [id],
+          )
+        ).filter((row) => !isSaved(row.problem_id))
     return rows.map((row, index) => ({
       id: rows.length - index,
       problemId: row.problem_id,

@@ -52,6 +52,13 @@ test('a move of a game becomes a problem among the mistakes, which is solved by 
   const node = { problemId, title: 'Move 6', sourceGameRecordId: 'game', sourceMoveNumber: 6 }
   expect(mistakes.edges).toEqual([{ node }])
 
+  // It counts among no grade's problems, so it is none that was tried either.
+  const attempt = { problemIdOrSlug: problemId, result: 'failed', moveCount: 1, durationMs: 900 }
+  const submit = `mutation submitProblemAttempt($input: SubmitProblemAttemptInput!) {
+    submitProblemAttempt(input: $input) { ok } }`
+  expect((await ask(server.home, submit, { input: attempt }, player)).data).toEqual({ ok: true })
+  expect((await ask(server.home, 'query problemAttempts { problemAttempts }', {}, player)).data).toEqual([])
+
   // Another process has never heard of it.
   savedProblems.clear()
   const find = `mutation nextPracticeProblem($input: PracticeProblemInput!) { nextPracticeProblem(input: $input) }`

@@ -30,7 +30,7 @@ const longestText = 200
 const usualGrade = '20k'
 
 /** Those have a number behind their grade that no other problem has. */
-const isSaved = (id: string) => /-[0-9A-Z]{26}$/.test(id)
+export const isSaved = (id: string) => /-[0-9A-Z]{26}$/.test(id)
 const mostRemembered = 10_000
 
 /**
