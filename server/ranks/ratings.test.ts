@@ -62,6 +62,28 @@ test('the list of a region has everybody once, but for who plays one friend only
   }
 })
 
+test.each([
+  ['the server has one player', true, 'LLLLW', null],
+  ['the server has one player, but never wins', true, 'LLLLLL', 'NOT_LISTED'],
+  ['there is one friend to play with', false, 'LLLLW', 'NOT_LISTED'],
+])('who plays at a rank for which %s', async (_, isHouse, results, ineligibleReason) => {
+  const { home } = server
+  const [player, opponent] = [await newPlayer(home), await newPlayer(home)]
+  for (const [index, result] of [...results].entries()) {
+    const won = result === 'W' ? 1 : 0
+    await settleRatings(
+      home,
+      [
+        { player: await getPlayer(home, player.id), isHouse: false, result: won },
+        { player: await getPlayer(home, opponent.id), isHouse, result: 1 - won },
+      ],
+      { recordId: `game ${index}`, reason: 'RESIGN', moveCount: 100 },
+    )
+  }
+  const reason = 'query myRating { myRating { standing { ineligibleReason } } }'
+  expect((await ask(home, reason, {}, player)).data.standing).toEqual({ ineligibleReason })
+})
+
 test('nobody is told of a greater loss than there are points', async () => {
   const { home } = server
   const players = await Promise.all([1, 2].map(() => newPlayer(home, { rank: '30k' })))

@@ -10,7 +10,7 @@ export interface RatingRow extends Strength {
   readonly wins: number
   readonly losses: number
   readonly games_since_choice: number
-  /** So many different people the latest rated games were against. */
+  /** So many different opponents the latest rated games were against. */
   readonly recent_opponents: number
   /** The best that a game was won for; it says nothing before the first win. */
   readonly peak_val: number
@@ -130,9 +130,10 @@ export async function settleRatings(region: Region, sides: readonly [RatedSide, 
   return settlements
 }
 
+/** Of the server's own players there is one for each rank, and none of them lifts a friend: each game counts as another. */
 const countOpponents = `
   update ratings set recent_opponents = (
-    select count(distinct game->>'opponentUserId')
+    select count(distinct game->>(case when game->>'opponentKind' = 'ROBOT' then 'recordId' else 'opponentUserId' end))
     from (select game from rating_changes where player_id = $1 and kind = 'GAME' order by id desc limit 20) as recent
   ) where player_id = $1`
 
