@@ -26,16 +26,18 @@ function setUp(answers: Record<string, unknown>, files = memoryFiles()) {
   })
   const stored = new LearnOfflineStore(files, () => 'https://api.kaloran.example')
   const preferences = memoryPreferences()
+  const session = { playerId: 'ann' }
   const add = vi.fn(async () => undefined)
   return {
     network,
+    session,
     preferences,
     add,
     answers,
     sent,
     files,
     stored,
-    learn: new LearnRepository(api, stored, { add }, { keep: async () => {} }, preferences),
+    learn: new LearnRepository(api, stored, { add }, { keep: async () => {} }, preferences, session),
   }
 }
 
@@ -67,6 +69,42 @@ test('without a network everything is there as it was last seen', async () => {
   network.isThere = true
   answers.course = { resolvedContentLocale: 'ZH_CN' }
   await expect(learn.loadCourse('en', 'Course')).rejects.toThrow('LOCALE_CONTENT_MISMATCH')
+})
+
+test('whoever comes to a device where somebody else has learnt finds the course, and nothing done', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const states = (...names: string[]) =>
+    names.map((state, index) => ({ slug: `${index}`, key: `${index}`, sequence: index + 1, state }))
+  const known = { ...seal, contentRevision: 1 }
+  const { learn, network, answers, session } = setUp({
+    course: { ...known, slug: 'studio-interactive', lessons: states('COMPLETED', 'COMPLETED', 'AVAILABLE') },
+    publishedKnowledgeMaps: [{ ...seal, slug: 'path', releaseNo: 1, packageDigestSha256: 'b'.repeat(64) }],
+    knowledgeMap: { ...known, slug: 'path', nodes: states('COMPLETED', 'AVAILABLE', 'LOCKED') },
+  })
+  const look = async () => {
+    const lessons = (await learn.loadCourse('en', '')).lessons.map(({ completed }) => completed)
+    const [path] = await learn.loadKnowledgeMaps('en')
+    return { lessons, steps: path?.nodes.map(({ state }) => state) }
+  }
+  const own = { lessons: [true, true, false], steps: ['COMPLETED', 'AVAILABLE', 'LOCKED'] }
+  expect(await look()).toEqual(own)
+  await vi.advanceTimersByTimeAsync(0)
+
+  session.playerId = 'bert'
+  network.isThere = false
+  expect(await look()).toEqual({ lessons: [false, false, false], steps: ['AVAILABLE', 'LOCKED', 'LOCKED'] })
+  session.playerId = 'ann'
+  expect(await look()).toEqual(own)
+
+  // A slow server is waited for, as it knows what they have done.
+  session.playerId = 'bert'
+  network.isThere = true
+  answers.course = () => new Promise(() => {})
+  const open = vi.fn()
+  void learn.loadCourse('en', '').then(open)
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(open).not.toHaveBeenCalled()
 })
 
 test('where the server stays silent, what the device has shows soon, and the answer when it comes', async () => {

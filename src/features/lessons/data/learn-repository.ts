@@ -11,6 +11,7 @@ import { runGraphQlRequest } from '#core/net/request.ts'
 import type { Outbox } from '#core/outbox.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
 import { outbox } from '#features/account/outbox.ts'
+import { type SessionController, sessionControllerProvider } from '#features/account/session.ts'
 import type { LessonContent } from '../content/lesson.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
 import {
@@ -75,6 +76,19 @@ const patience = 3000
 /** Finds a document, by asking for it or on the device. */
 type Finder = (kind: OfflineKind, slug: string, locale: AppUiLocale, fetch: () => Promise<unknown>) => Promise<JsonMap>
 
+/** Beside these the device notes the player who asked for them: they tell how far that one has come. */
+const personalKinds: readonly OfflineKind[] = ['course', 'knowledge-map']
+
+const playerKey = (kind: OfflineKind, slug: string, language: string) =>
+  `learn_offline_player:${kind}:${slug}:${language}`
+
+/** The same for somebody who begins: only the first lesson, or the first step, is open. */
+function fromTheBeginning(payload: JsonMap): JsonMap {
+  const begin = (list: unknown) =>
+    jsonMapsIn(list).map((item, index) => ({ ...item, state: index === 0 ? 'AVAILABLE' : 'LOCKED' }))
+  return { ...payload, lessons: begin(payload.lessons), nodes: begin(payload.nodes) }
+}
+
 const olderQueue = 'learn_offline_complete_queue_v1'
 
 const olderServer = /Field '(stageJson|encounterJson)' in type 'LessonSegment' is undefined/
@@ -106,7 +120,8 @@ export class LearnRepository {
     private readonly stored: LearnOfflineStore,
     private readonly completions: Pick<Outbox<FinishedLesson, LessonCompletion>, 'add'>,
     private readonly mapCompletions: Pick<Outbox<FinishedMapLesson, void>, 'keep'>,
-    private readonly preferences: Pick<Preferences, 'readText' | 'remove'>,
+    private readonly preferences: Pick<Preferences, 'readText' | 'write' | 'remove'>,
+    private readonly session: Pick<SessionController, 'playerId'>,
   ) {}
 
   /** `onLate` hears of the server's course where the device's own had to stand in for it. */
@@ -254,25 +269,40 @@ export class LearnRepository {
   /** From the server, or without a network as it was last seen; always in the language that was asked for. */
   private readonly load: Finder = async (kind, slug, locale, fetch) => {
     const language = contentWireOf(locale)
+    const { playerId } = this.session
     let payload: unknown
     let isFresh = true
     try {
       payload = await fetch()
     } catch (error) {
-      payload = isOffline(error) ? await this.stored.read(kind, slug, language) : undefined
-      if (!payload) throw error
+      const kept = isOffline(error) ? await this.stored.read(kind, slug, language) : undefined
+      if (!kept) throw error
+      payload = (await this.isOwn(kind, slug, language)) ? kept : fromTheBeginning(kept)
       isFresh = false
     }
     if (!isJsonMap(payload)) throw new FormatError(`The server has no ${kind} ${slug}`)
     if (payload.resolvedContentLocale !== language) throw new FormatError('LOCALE_CONTENT_MISMATCH')
-    if (isFresh) void this.stored.store(kind, payload).catch(() => {})
+    if (isFresh) void this.keep(kind, payload, playerId).catch(() => {})
     return payload
   }
 
+  /** Who has nothing of their own here waits: the server may still tell how far they have come. */
   private readonly recall: Finder = async (kind, slug, locale) => {
-    const kept = await this.stored.read(kind, slug, contentWireOf(locale))
+    const language = contentWireOf(locale)
+    const kept = (await this.isOwn(kind, slug, language)) && (await this.stored.read(kind, slug, language))
     if (!kept) throw new FormatError(`This device has no ${kind} ${slug}`)
     return kept
+  }
+
+  private async keep(kind: OfflineKind, payload: JsonMap, playerId = '') {
+    const isStored = await this.stored.store(kind, payload)
+    if (!isStored || !personalKinds.includes(kind)) return
+    await this.preferences.write(playerKey(kind, String(payload.slug), String(payload.resolvedContentLocale)), playerId)
+  }
+
+  private async isOwn(kind: OfflineKind, slug: string, language: string): Promise<boolean> {
+    if (!personalKinds.includes(kind)) return true
+    return (await this.preferences.readText(playerKey(kind, slug, language))) === (this.session.playerId ?? '')
   }
 }
 
@@ -284,6 +314,7 @@ export const learnRepositoryProvider = provider(
       get(lessonCompletionsProvider),
       get(mapCompletionsProvider),
       get(preferencesProvider),
+      get(sessionControllerProvider),
     ),
 )
 
