@@ -105,16 +105,23 @@ test('after a pause each line goes on where it was', () => {
   expect(narrator.line).toBeUndefined()
 })
 
-test('muted, a recording runs on unheard, the next one is read, and one without words still runs', () => {
-  const { player, narrator } = setUp()
-  narrator.play([heard, heard, { text: '', clip: 'asset:speech.wav' }])
+test('whoever mutes a line has the time to read it, and a recording without words runs on unheard', () => {
+  const { player, narrator, log, follow } = setUp()
+  narrator.play([heard, heard, { text: '', clip: 'asset:speech.wav' }], follow)
   player.begin()
   narrator.setMuted(true)
-  expect([player.isPlaying, player.volume, narrator.isHeard]).toEqual([true, 0, false])
-  player.end()
-  expect(narrator.state).toBe('reading')
+  expect([player.isPlaying, narrator.state, narrator.position]).toEqual([false, 'reading', 0])
+  vi.advanceTimersByTime(textReadingTime(heard.text) - 1)
+  expect([narrator.line, log]).toEqual([0, ['line 0']])
+  vi.advanceTimersByTime(1)
+  expect([narrator.line, narrator.state]).toEqual([1, 'reading'])
   narrator.next()
-  expect(player.source).toBe('/assets/speech.wav')
+  player.begin()
+  expect([player.source, player.volume, narrator.isHeard]).toEqual(['/assets/speech.wav', 0, false])
+  narrator.setMuted(false)
+  expect([player.isPlaying, player.volume, narrator.isHeard]).toEqual([true, 1, true])
+  narrator.setMuted(true)
+  expect([player.isPlaying, player.volume]).toEqual([true, 0])
 })
 
 test('whoever switches the voice on hears the line that stands there', () => {

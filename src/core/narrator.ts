@@ -51,7 +51,7 @@ export class Narrator {
   line: number | undefined
   state: 'idle' | 'preparing' | 'speaking' | 'reading' = 'idle'
   isPaused = false
-  /** Lines with words are read from the next one on; what is being heard goes on without a sound. */
+  /** Lines with words are read; a recording without any goes on without a sound. */
   isMuted = false
   /** Milliseconds since the line began, and how long it takes, once that is known. */
   position = 0
@@ -122,12 +122,16 @@ export class Narrator {
     this.state = 'idle'
   }
 
-  /** Who switches the voice on hears the line that stands there, from its beginning. */
+  /** Who switches the voice on hears the line that stands there, from its beginning; who mutes it has the time to read it. */
   setMuted(isMuted: boolean) {
     this.isMuted = isMuted
     this.player?.setVolume(isMuted ? 0 : 1)
-    const isRead = this.state === 'reading' && !this.isPaused
-    if (!isMuted && isRead && this.lines[this.line!]!.clip) this.begin()
+    if (this.line === undefined || this.isPaused) return
+    const { text, clip } = this.lines[this.line]!
+    const isRead = this.state === 'reading'
+    if (!clip || (isMuted ? isRead || !text : !isRead)) return
+    this.silence()
+    this.begin()
   }
 
   /** Gives the device's player back. */
