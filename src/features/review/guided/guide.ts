@@ -14,6 +14,7 @@ import { type CoachRemarkEngine, newCoachRemarkEngine } from '#features/coach/fe
 import { strengthIndexForRank } from '#features/coach/feature-speech/strength.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { GuidedGame } from './plan.ts'
+import type { ReviewCoach } from './review-coach.ts'
 import { GuidedReviewSession, type ReviewProgress } from './session.ts'
 
 const completeOperation = gql`
@@ -23,6 +24,8 @@ const completeOperation = gql`
 
 const keys = { muted: 'review.coach.muted', progress: 'review.coach.progress' }
 const patience = 10_000
+/** The coach's own lines, which can be heard, are waited for so long. */
+const linePatience = 1000
 
 /** Who has judged a game, in the words of the server. */
 const origins = { device: 'OFFLINE_REVIEW', review: 'CLOUD_REVIEW', quick: 'CLOUD_QUICK_V2' } as const
@@ -154,15 +157,15 @@ export class ReviewGuide {
   }
 }
 
-export const newReviewGuide = (get: Get, game: GuidedGame, speech: CoachSpeechController) =>
+export const newReviewGuide = (get: Get, game: GuidedGame, coach: ReviewCoach) =>
   new ReviewGuide(game, {
     api: get(apiClientProvider),
     preferences: get(preferencesProvider),
     lifecycle: get(lifecycleProvider),
-    speech,
+    speech: coach.speech,
     remarks: newCoachRemarkEngine(get, 'gameReview', { scope: 'review', id: game.id }, () =>
       strengthIndexForRank(get(sessionControllerProvider).viewer?.goRank),
     ),
     viewerId: () => get(sessionControllerProvider).viewer?.id,
-    bringLines: () => bringReviewGuidance(get),
+    bringLines: () => Promise.all([bringReviewGuidance(get), inTime(linePatience, coach.prepare())]),
   })

@@ -28,7 +28,7 @@ export const GuidedReviewScreen = observer(function GuidedReviewScreen(props: Gu
   const texts = useTexts()
   // An analysis that comes meanwhile and finds other mistakes makes another review.
   const mistakes = game.moves.filter(isMistake).map(({ moveNumber }) => moveNumber)
-  const guide = useController((get) => newReviewGuide(get, game, coach.speech), `${mistakes}`)
+  const guide = useController((get) => newReviewGuide(get, game, coach), `${mistakes}`)
   if (guide.session) return <Session guide={guide} session={guide.session} onBack={coach.close} onShare={onShare} />
   return (
     <GuideFrame

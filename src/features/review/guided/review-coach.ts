@@ -18,6 +18,7 @@ export class ReviewCoach {
   /** The coach leads, or waits with the player for what they need. */
   isOpen = false
   private isEager = false
+  private finding: Promise<void> | undefined
 
   constructor(
     readonly speech: CoachSpeechController,
@@ -30,6 +31,7 @@ export class ReviewCoach {
   }
 
   start() {
+    this.finding = undefined
     void this.readWish()
     const { speech, isOwn } = this
     if (isOwn) return speech.start()
@@ -38,10 +40,10 @@ export class ReviewCoach {
   }
 
   /** Asks the server for the coach and their lines, once nothing more urgent is on its way. */
-  prepare() {
+  prepare(): Promise<void> {
     const { choice } = this.speech
-    const finding = this.isOwn ? choice.checkCoachAgainstCatalogue() : choice.restoreCoachChoice()
-    finding.catch(() => {})
+    this.finding ??= (this.isOwn ? choice.checkCoachAgainstCatalogue() : choice.restoreCoachChoice()).catch(() => {})
+    return this.finding
   }
 
   /** Whether to begin unasked. */
