@@ -3,6 +3,7 @@ import type { OfflineAiLevel } from '#core/engine/weights/grades.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { type JsonMap, jsonMapOrEmpty, optionalTextForm } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { type BothWays, bothWaysProvider } from '#core/net/both-ways.ts'
 import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { parseUsageQuota, type UsageQuota, usageQuotaFields } from '#core/net/usage-quota.ts'
@@ -94,6 +95,7 @@ const gameEnds = outbox<JsonMap, void>('coach-games', {
 export class BackendCoachGameService implements CoachGameService {
   constructor(
     private readonly api: ApiClient,
+    private readonly ways: Pick<BothWays, 'ask'>,
     private readonly ends: Pick<Outbox<JsonMap, void>, 'add'>,
   ) {}
 
@@ -111,12 +113,14 @@ export class BackendCoachGameService implements CoachGameService {
   }
 
   grantHint(clientSessionId: string, clientHintId: string, moveNumber: number): Promise<CoachHintGrant> {
-    return runGraphQlRequest(this.api, hintOperation, {
+    // The game stands still meanwhile.
+    return this.ways.ask(hintOperation, {
       variables: { input: { clientSessionId, clientHintId, moveNumber } },
       parse(value) {
         const { granted, hintQuota } = jsonMapOrEmpty(value)
         return { granted: granted === true, hintQuota: parseUsageQuota(hintQuota) }
       },
+      brief: true,
     })
   }
 
@@ -153,7 +157,7 @@ export const guestCoachGameService: CoachGameService = {
 }
 
 export const coachGameServiceProvider = provider<CoachGameService>(
-  (get) => new BackendCoachGameService(get(apiClientProvider), get(gameEnds)),
+  (get) => new BackendCoachGameService(get(apiClientProvider), get(bothWaysProvider), get(gameEnds)),
 )
 
 /** A game goes on with whoever granted it, whoever has signed in since. Whose games they are tells it, too. */
