@@ -1,4 +1,4 @@
-import { createContext, use, useCallback, useEffect, useRef, useSyncExternalStore } from 'react'
+import { createContext, use, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { useService } from './services.ts'
 
@@ -52,4 +52,19 @@ export function useReconnection(reconnected: () => void): void {
     latest.current = reconnected
   })
   useEffect(() => (isInSight ? reconnection.listen(() => latest.current()) : undefined), [isInSight, reconnection])
+}
+
+/** Keyboards and screen readers follow onto a page that opens, and go back to the button that opened it. */
+export function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
+  const opener = useRef<HTMLElement>(undefined)
+  useLayoutEffect(() => {
+    if (!element || !isTop) return
+    const { activeElement } = document
+    // Whoever came by the tabs keeps the place there.
+    const isLeftBehind = activeElement === document.body || activeElement?.closest('[inert]')
+    if (isLeftBehind) (opener.current ?? element).focus({ preventScroll: true })
+    return () => {
+      opener.current = element.querySelector<HTMLElement>('button:focus') ?? undefined
+    }
+  }, [element, isTop])
 }

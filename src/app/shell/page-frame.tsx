@@ -1,7 +1,7 @@
-import { useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { PageFrameScope } from '#ui/layout.ts'
 import { PlaceScope } from '#ui/navigation.ts'
-import { PageElementScope } from '#ui/page-element.ts'
+import { PageElementScope, useFollowingFocus } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { PageView } from '../routes/page-view.tsx'
 import type { Page } from '../routes/pages.ts'
@@ -19,21 +19,6 @@ export interface PageFrameProps {
   /** When it opens, another page still lies above it. */
   comesUnder?: boolean
   isWideScreen: boolean
-}
-
-/** Keyboards and screen readers follow onto a page that opens, and go back to the button that opened it. */
-function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
-  const opener = useRef<HTMLElement>(undefined)
-  useLayoutEffect(() => {
-    if (!element || !isTop) return
-    const { activeElement } = document
-    // Whoever came by the tabs keeps the place there.
-    const isLeftBehind = activeElement === document.body || activeElement?.closest('[inert]')
-    if (isLeftBehind) (opener.current ?? element).focus({ preventScroll: true })
-    return () => {
-      opener.current = element.querySelector<HTMLElement>('button:focus') ?? undefined
-    }
-  }, [element, isTop])
 }
 
 /** One open page in its place on the stack. */

@@ -1,6 +1,7 @@
 import './page-motion.css'
 import './page-above.css'
 import { type ReactNode, useEffect, useState } from 'react'
+import { useFollowingFocus } from '../page-element.ts'
 
 const leavingMs = 240
 
@@ -22,13 +23,29 @@ export function PageAbove({ above, children }: PageAboveProps) {
     return () => clearTimeout(timer)
   }, [isLeaving])
   const isCovered = Boolean(above)
+  const [lower, setLower] = useState<HTMLElement | null>(null)
+  const [upper, setUpper] = useState<HTMLElement | null>(null)
+  useFollowingFocus(lower, !isCovered)
+  useFollowingFocus(upper, isCovered)
   return (
     <div className="relative h-full overflow-clip">
-      <div className="page-below h-full" data-covered={isCovered || undefined} inert={isCovered}>
+      <div
+        ref={setLower}
+        tabIndex={-1}
+        className="page-below h-full"
+        data-covered={isCovered || undefined}
+        inert={isCovered}
+      >
         {children}
       </div>
       {last && (
-        <div className="page-above" data-leaving={isLeaving || undefined} inert={isLeaving}>
+        <div
+          ref={setUpper}
+          tabIndex={-1}
+          className="page-above"
+          data-leaving={isLeaving || undefined}
+          inert={isLeaving}
+        >
           {last}
         </div>
       )}
