@@ -3,7 +3,7 @@ import { isTabletSize } from '#ui/layout.ts'
 import { usePageInSight } from '#ui/page-element.ts'
 import { classNames } from '../class-names.ts'
 import { useFrames, useMotionAllowed } from '../motion.ts'
-import { type CoachFigureEntry, CoachPortrait } from './coach-portrait.tsx'
+import { type CoachFigureEntry, PlainPortrait } from './coach-portrait.tsx'
 import { DressedPortrait } from './dressed-portrait.tsx'
 import { useCoachOutfit } from './outfits.ts'
 import { figureSize, type PreparedCoachOutfit, paintCoachFigure } from './paint-figure.ts'
@@ -81,7 +81,7 @@ function LivePortrait({ coach, expression = 'idle', talking = false, count = 0, 
           }}
         />
       ) : (
-        <CoachPortrait coach={coach} />
+        <PlainPortrait coach={coach} />
       )}
     </span>
   )
