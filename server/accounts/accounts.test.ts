@@ -216,11 +216,12 @@ describe('sessions', () => {
 })
 
 describe('passwords and codes', () => {
+  const change = `mutation changePassword($old: String!, $new: String!) {
+    changePassword(oldPassword: $old, newPassword: $new) { accessToken refreshToken } }`
+
   test('a changed password keeps this device signed in and no other', async () => {
     const { email, token, refreshToken } = await join()
     const other = await ask(server.home, login, { input: { email, password } })
-    const change = `mutation changePassword($old: String!, $new: String!) {
-      changePassword(oldPassword: $old, newPassword: $new) { accessToken refreshToken } }`
     const wrong = await ask(server.home, change, { old: 'not this one', new: 'another-password' }, { token })
     expect(wrong.code).toBe('CURRENT_PASSWORD_INVALID')
     const { data } = await ask(server.home, change, { old: password, new: 'another-password' }, { token })
@@ -235,6 +236,40 @@ describe('passwords and codes', () => {
     expect((await ask(server.home, refresh, { input: { refreshToken } })).code).toBe('REFRESH_SESSION_INVALID')
   })
 
+  test('who loses the answer to a new password stays signed in and may ask again', async () => {
+    const { email, token, refreshToken } = await join()
+    const renew = (refreshToken: string) => ask(server.home, refresh, { input: { refreshToken } })
+    const see = async (token: string) => (await ask(server.home, viewer, {}, { token })).code
+    const wanted = { old: password, new: 'another-password' }
+    // A browser sends a broken request again at once.
+    const lost = await Promise.all([1, 2].map(() => ask(server.home, change, wanted, { token })))
+    expect(lost.map(({ code }) => code)).toEqual([undefined, undefined])
+    expect(await see(token)).toBeUndefined()
+    const before = (await renew(refreshToken)).data
+    const other = await ask(server.home, login, { input: { email, password: wanted.new } })
+    expect((await ask(server.home, change, { ...wanted, new: 'third-password' }, { token })).code).toBe(
+      'CURRENT_PASSWORD_INVALID',
+    )
+    const { data } = await ask(server.home, change, wanted, { token: before.accessToken })
+    expect(await see(data.accessToken)).toBeUndefined()
+    // What was handed out for the old tokens went with them, to whomever.
+    expect([await see(token), await see(before.accessToken)]).toEqual(['UNAUTHENTICATED', 'UNAUTHENTICATED'])
+    expect(await see(other.data.accessToken)).toBe('SESSION_REVOKED')
+    expect((await renew(data.refreshToken)).code).toBeUndefined()
+    expect((await renew(before.refreshToken)).code).toBe('REFRESH_SESSION_INVALID')
+  })
+
+  test('who never uses the tokens of a new password goes on with those from before, whose copies are found', async () => {
+    const { token, refreshToken } = await join()
+    const renew = (refreshToken: string) => ask(server.home, refresh, { input: { refreshToken } })
+    await ask(server.home, change, { old: password, new: 'another-password' }, { token })
+    const copy = (await renew(refreshToken)).data.refreshToken
+    await server.home.database.query(`update sessions set refreshed_at = now() - interval '11 minutes'`)
+    expect((await ask(server.home, viewer, {}, { token })).code).toBe('UNAUTHENTICATED')
+    expect((await renew(refreshToken)).code).toBeUndefined()
+    expect((await renew(copy)).code).toBe('REFRESH_SESSION_INVALID')
+  })
+
   const requestReset = `mutation requestPasswordReset($input: PasswordResetRequestInput!) {
     requestPasswordReset(input: $input) { ok message } }`
   const reset = 'mutation resetPassword($input: ResetPasswordInput!) { resetPassword(input: $input) { ok } }'
@@ -246,11 +281,23 @@ describe('passwords and codes', () => {
     expect(await ask(server.home, requestReset, { input: { email } }, phone)).toEqual(unknown)
     const input = { email, code: codeMailedTo(email), newPassword: 'remembered-now' }
     expect((await ask(server.home, reset, { input })).code).toBe('RESET_CODE_INVALID')
-    expect((await ask(server.home, reset, { input }, phone)).data.ok).toBe(true)
-    expect((await ask(server.home, reset, { input }, phone)).code).toBe('RESET_CODE_INVALID')
+    // Its answer may be lost, and a browser or the player sends it again.
+    const both = await Promise.all([1, 2].map(() => ask(server.home, reset, { input }, phone)))
+    expect(both.map(({ data }) => data.ok)).toEqual([true, true])
     expect((await ask(server.home, viewer, {}, { token })).code).toBe('SESSION_REVOKED')
     const { data } = await ask(server.home, login, { input: { email, password: 'remembered-now' } })
     expect(data.user.emailVerified).toBe(true)
+
+    const again = async (other: object, from = phone) =>
+      (await ask(server.home, reset, { input: { ...input, ...other } }, from)).code
+    expect(await again({})).toBeUndefined()
+    expect(await again({ newPassword: 'another-password' })).toBe('RESET_CODE_INVALID')
+    expect(await again({ code: '000000' })).toBe('RESET_CODE_INVALID')
+    expect(await again({}, { device: device() })).toBe('RESET_CODE_INVALID')
+    expect((await ask(server.home, viewer, {}, { token: data.accessToken })).code).toBeUndefined()
+    // Five tries are all there are, as with any code.
+    await again({ code: '000001' })
+    expect(await again({})).toBe('RESET_CODE_INVALID')
   })
 
   test.each([

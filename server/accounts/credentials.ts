@@ -6,8 +6,9 @@ import { mailTexts } from '../mail/texts.ts'
 import { confirmEmail, findPlayerByEmail, type Player, playerOf } from '../players/players.ts'
 import { endSessions, renewTokens } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
 import { readNewPassword } from './fields.ts'
-import { askerOf, type CodeUse, spendCode } from './proof/mail-codes.ts'
+import { askerOf, type CodeUse, keepCode, spendCode, takeCode, tryCode } from './proof/mail-codes.ts'
 import { demandProof } from './proof/proof.ts'
 import { mailCode, sentTooSoon } from './proof/send-code.ts'
 
@@ -59,17 +60,16 @@ export const mutations = {
   /** Sets a new password with a mailed code. Whoever was signed in has to sign in again. */
   async resetPassword({ input }: { input: { email: string; code: string; newPassword: string } }, context: Context) {
     const { region, client } = context
-    const password = readNewPassword(input.newPassword, input.email)
-    const isRight = await spendCode(region, resetting(input.email, client), input.code)
-    const player = await findPlayerByEmail(region, input.email)
-    if (!isRight || !player) throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
-    const passwordHash = await region.passwords.hash(password)
-    await region.database.transaction(async () => {
-      await region.database.query('update players set password_hash = $2 where id = $1', [player.id, passwordHash])
-      await confirmEmail(region, player.id)
-      await endSessions(region, player.id)
-    })
-    logEvent(region, 'password reset', { player: player.id, network: client.address })
+    const { email, code } = input
+    const password = readNewPassword(input.newPassword, email)
+    const use = resetting(email, client)
+    const isRight = await tryCode(region, use, code)
+    const player = await findPlayerByEmail(region, email)
+    const isSet = isRight && player && (await setPassword(region, player.id, password, use, code))
+    if (isSet) logEvent(region, 'password reset', { player: player.id, network: client.address })
+    else if (!(await justReset(region, password, use, code))) {
+      throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
+    }
     return { ok: true }
   },
 
@@ -78,7 +78,9 @@ export const mutations = {
     const { id, sessionId } = signedIn(context)
     const player = await playerOf(context)
     const password = readNewPassword(newPassword, player.email)
-    await demandProof(region, player, { password: oldPassword })
+    // Whoever lost the answer asks again, when the new password is already the player's. Guesses at it count as well.
+    const isSet = await region.passwords.isRight(password, player.password_hash, true)
+    await demandProof(region, player, { password: isSet ? password : oldPassword })
     const passwordHash = await region.passwords.hash(password, true)
     const tokens = await region.database.transaction(async () => {
       await region.database.query('update players set password_hash = $2 where id = $1', [id, passwordHash])
@@ -88,4 +90,27 @@ export const mutations = {
     logEvent(region, 'password changed', { player: id, network: client.address })
     return tokens
   },
+}
+
+/** For a code that has just set a password: the same device may send the same again. */
+const again = (use: CodeUse): CodeUse => ({ ...use, purpose: 'RESET_AGAIN' })
+
+/** False when the code was taken meanwhile. */
+async function setPassword(region: Region, playerId: string, password: string, use: CodeUse, code: string) {
+  const passwordHash = await region.passwords.hash(password)
+  return region.database.transaction(async () => {
+    if (!(await takeCode(region, use, code))) return false
+    await keepCode(region, again(use), code)
+    await region.database.query('update players set password_hash = $2 where id = $1', [playerId, passwordHash])
+    await confirmEmail(region, playerId)
+    await endSessions(region, playerId)
+    return true
+  })
+}
+
+/** Whether this device set this password with this code a moment ago: its answer was lost, and it asks again. */
+async function justReset(region: Region, password: string, use: CodeUse, code: string): Promise<boolean> {
+  if (!(await tryCode(region, again(use), code))) return false
+  const player = await findPlayerByEmail(region, use.email)
+  return region.passwords.isRight(password, player?.password_hash, true)
 }

@@ -101,6 +101,10 @@ export async function openSession(region: Region, playerId: string, client: Clie
   })
 }
 
+/** Stands for the mark of a traded token while those from before a new password may still be good: see `renewTokens`. */
+const anyMark = '*'
+const lingers = `traded_mark = '${anyMark}' and refreshed_at > now() - interval '10 minutes' as lingers`
+
 /**
  * Trades a refresh token for a successor of its own. The token stays good until a successor is used, so whoever lost the
  * answer, or asked twice at once, trades it again. Any other token that turns up after that was copied: the session ends.
@@ -112,14 +116,15 @@ export async function refreshSession(region: Region, token: string) {
   const { sessionId, generation, mark } = given
 
   const session = await database.transaction(async () => {
-    const [row] = await database.query<Session & Ending & { traded_mark: string }>(
-      `select sessions.*, players.state from sessions join players on players.id = player_id
+    const [row] = await database.query<Session & Ending & { traded_mark: string; lingers: boolean }>(
+      `select sessions.*, players.state, ${lingers} from sessions join players on players.id = player_id
        where sessions.id = $1 for update of sessions`,
       [sessionId],
     )
     if (!row) return undefined
     refuseEnded(row)
-    const isTradedAgain = generation === row.generation - 1 && mark === row.traded_mark
+    const isTradedAgain = generation === row.generation - 1 && [mark, anyMark].includes(row.traded_mark)
+    if (isTradedAgain && row.lingers) return { ...row, generation, version: row.version - 1 }
     if (generation !== row.generation && !isTradedAgain) {
       logEvent(region, 'copied session ended', { player: row.player_id, session: sessionId })
       await endSession(region, sessionId, 'SESSION_REVOKED')
@@ -131,6 +136,7 @@ export async function refreshSession(region: Region, token: string) {
        where id = $1 returning *`,
       [sessionId, generation + 1, mark, sessionDays, longestSessionDays],
     )
+    if (row.traded_mark === anyMark) await hangUp(region, sessionId)
     return renewed
   })
   if (!session) throw sessionOver('REFRESH_SESSION_INVALID')
@@ -182,14 +188,19 @@ export async function authenticate(region: Region, header: string | undefined): 
 
   const home = claims.home === undefined ? region : region.all.find(({ id }) => id === claims.home)
   if (fault || !claims.sid || !home) throw refusedToken()
-  const [session] = await home.database.query<Ending & { version: number; stale: boolean }>(
-    `select ended_code, expires_at, version, state, last_seen_at < now() - interval '5 minutes' as stale
+  const [session] = await home.database.query<
+    Ending & { version: number; traded_mark: string; lingers: boolean; stale: boolean }
+  >(
+    `select ended_code, expires_at, version, traded_mark, state, ${lingers},
+       last_seen_at < now() - interval '5 minutes' as stale
      from sessions join players on players.id = player_id where sessions.id = $1`,
     [claims.sid],
   )
   if (!session) throw sessionOver('SESSION_REVOKED')
   refuseEnded(session)
-  if (claims.sessionVersion !== session.version) throw refusedToken()
+  const isFromBefore = session.lingers && claims.sessionVersion === session.version - 1
+  if (claims.sessionVersion !== session.version && !isFromBefore) throw refusedToken()
+  if (session.traded_mark === anyMark && !isFromBefore) await dropOldTokens(home, claims.sid)
   if (session.stale) await home.database.query('update sessions set last_seen_at = now() where id = $1', [claims.sid])
   const caller = { kind: 'player', id: claims.sub, sessionId: claims.sid } as const
   return claims.room === undefined ? caller : { ...caller, visit: { home, roomId: claims.room } }
@@ -208,14 +219,28 @@ function hangUp(region: Region, sessionId: string): Promise<void> {
   return region.events.send(sessionTopic(sessionId), {})
 }
 
-/** Makes all tokens of a session worthless, copies of them too, and answers new ones. */
+/**
+ * Answers new tokens for a session. Once one of them is used all others are worthless, copies too. Those from before are
+ * good until then, for some minutes, so that a lost answer signs nobody out.
+ */
 export async function renewTokens(region: Region, sessionId: string): Promise<Tokens> {
   const [session] = await region.database.query<Session>(
-    `update sessions set version = version + 1, generation = generation + 2, traded_mark = '-' where id = $1 returning *`,
-    [sessionId],
+    `update sessions set traded_mark = $2, refreshed_at = now(),
+       version = version + case when traded_mark = $2 then 0 else 1 end,
+       generation = generation + case when traded_mark = $2 then 0 else 1 end
+     where id = $1 returning *`,
+    [sessionId, anyMark],
   )
   await hangUp(region, sessionId)
   return tokensOf(region, session!)
+}
+
+async function dropOldTokens(region: Region, sessionId: string): Promise<void> {
+  await region.database.query(`update sessions set traded_mark = '-' where id = $1 and traded_mark = $2`, [
+    sessionId,
+    anyMark,
+  ])
+  await hangUp(region, sessionId)
 }
 
 /** Ends one session. Its row stays until it would have expired, so that the device hears why. */

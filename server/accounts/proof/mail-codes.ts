@@ -6,7 +6,7 @@ import type { Region } from '../../region.ts'
 
 /** What a code is for. It is good only for who asked for it: a device, or a signed-in player. */
 export interface CodeUse {
-  readonly purpose: 'REGISTER' | 'VERIFY' | 'RESET'
+  readonly purpose: 'REGISTER' | 'VERIFY' | 'RESET' | 'RESET_AGAIN'
   readonly email: string
   readonly asker: string
 }
@@ -17,40 +17,53 @@ export const askerOf = ({ deviceId, address }: Client) => deviceId ?? address
 const goodForMinutes = 10
 const mostTries = 5
 
+const placeOf = ({ purpose, email, asker }: CodeUse) => [purpose, addressKey(email), asker]
+
 function hashCode(region: Region, { purpose, email }: CodeUse, code: string): string {
   return createHmac('sha256', region.keys.codes)
-    .update(`${purpose}:${addressKey(email)}:${code}`)
+    .update(`${purpose}:${addressKey(email)}:${code.trim()}`)
     .digest('base64url')
 }
 
 /** Makes a code that takes the place of an older one; undefined when that was made less than a minute ago. */
 export async function makeCode(region: Region, use: CodeUse): Promise<string | undefined> {
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  const made = await region.database.query(
+  return (await keepCode(region, use, code)) ? code : undefined
+}
+
+/** Makes a given code good, in the place of an older one; false when that was made less than a minute ago. */
+export async function keepCode(region: Region, use: CodeUse, code: string): Promise<boolean> {
+  const kept = await region.database.query(
     `insert into mail_codes (purpose, address, asker, code_hash, expires_at)
      values ($1, $2, $3, $4, now() + make_interval(mins => $5))
      on conflict (purpose, address, asker) do update
        set code_hash = excluded.code_hash, tries = 0, sent_at = now(), expires_at = excluded.expires_at
        where mail_codes.sent_at < now() - interval '1 minute'
      returning 1`,
-    [use.purpose, addressKey(use.email), use.asker, hashCode(region, use, code), goodForMinutes],
+    [...placeOf(use), hashCode(region, use, code), goodForMinutes],
   )
-  return made.length > 0 ? code : undefined
+  return kept.length > 0
 }
 
-/** Spends a code: true once, for the right one. Not for use in a transaction: a refusal would undo the count of tries. */
-export async function spendCode(region: Region, use: CodeUse, code: string): Promise<boolean> {
-  const place = [use.purpose, addressKey(use.email), use.asker]
+/** Whether it is the right code. Not for use in a transaction: a refusal would undo the count of tries. */
+export async function tryCode(region: Region, use: CodeUse, code: string): Promise<boolean> {
   const [kept] = await region.database.query<{ code_hash: string }>(
     `update mail_codes set tries = tries + 1
      where purpose = $1 and address = $2 and asker = $3 and tries < $4 and expires_at > now() returning code_hash`,
-    [...place, mostTries],
+    [...placeOf(use), mostTries],
   )
-  const given = hashCode(region, use, code.trim())
-  if (!kept || !sameBytes(Buffer.from(kept.code_hash), Buffer.from(given))) return false
-  const spent = await region.database.query(
-    'delete from mail_codes where purpose = $1 and address = $2 and asker = $3 and code_hash = $4 returning 1',
-    [...place, given],
-  )
-  return spent.length === 1
+  return kept !== undefined && sameBytes(Buffer.from(kept.code_hash), Buffer.from(hashCode(region, use, code)))
 }
+
+/** Takes the right code away: true for the first who does. */
+export async function takeCode(region: Region, use: CodeUse, code: string): Promise<boolean> {
+  const taken = await region.database.query(
+    'delete from mail_codes where purpose = $1 and address = $2 and asker = $3 and code_hash = $4 returning 1',
+    [...placeOf(use), hashCode(region, use, code)],
+  )
+  return taken.length === 1
+}
+
+/** Spends a code: true once, for the right one. Not for use in a transaction either. */
+export const spendCode = async (region: Region, use: CodeUse, code: string): Promise<boolean> =>
+  (await tryCode(region, use, code)) && takeCode(region, use, code)
