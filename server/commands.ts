@@ -19,6 +19,8 @@ export function readKey(key: unknown): string {
   throw new Refusal('INVALID_REQUEST', 'This is no idempotency key')
 }
 
+const digestOf = (input: unknown) => createHash('sha256').update(JSON.stringify(input)).digest('base64url')
+
 /**
  * Does the work once, however often the command arrives: a repeated one gets the first answer. All of it is one
  * transaction, so a refusal leaves nothing behind and the same key may try again.
@@ -27,7 +29,7 @@ export async function once<T>(region: Region, { playerId, key: given, input }: C
   if (given == null) return { answer: await region.database.transaction(work), replayed: false }
   const key = readKey(given)
   const { database } = region
-  const digest = createHash('sha256').update(JSON.stringify(input)).digest('base64url')
+  const digest = digestOf(input)
   return database.transaction(async (): Promise<{ answer: T; replayed: boolean }> => {
     await database.hold(`${playerId}:${key}`)
     const [made] = await database.query<{ digest: string; answer: T }>(
@@ -46,5 +48,21 @@ export async function once<T>(region: Region, { playerId, key: given, input }: C
       JSON.stringify(answer),
     ])
     return { answer, replayed: false }
+  })
+}
+
+/**
+ * The same for a command that comes without a key: asked for again within some minutes, by the same player and in the same
+ * words, it is the first one, whose answer was lost.
+ */
+export function onceLately<T>(region: Region, playerId: string, input: unknown, work: () => Promise<T>): Promise<T> {
+  const { database } = region
+  const key = digestOf(input)
+  return database.transaction(async () => {
+    await database.query(
+      `delete from commands where player_id = $1 and key = $2 and made_at < now() - interval '5 minutes'`,
+      [playerId, key],
+    )
+    return (await once(region, { playerId, key, input }, work)).answer
   })
 }

@@ -29,7 +29,8 @@ test('answers stay on the server until one is given, and a late one is wrong', a
   expect(await draft()).toMatchObject({ selectedOptionIds: ['a'], durationMs: 12_500 })
 
   const { correctOptionIds } = await submit(slug, [])
-  expect(await submit(slug, correctOptionIds)).toMatchObject({ correct: true })
+  // The answer may be lost on its way, and the same comes again.
+  for (let n = 0; n < 2; n++) expect(await submit(slug, correctOptionIds)).toMatchObject({ correct: true })
   expect(await draft()).toBeNull()
   const { data: attempts } = await ann.ask('query quizAttempts { quizAttempts }')
   expect(attempts.map(({ correct }: { correct: boolean }) => correct)).toEqual([true, false])

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { ulid } from '#core/ids.ts'
 import { contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
+import { onceLately } from '../commands.ts'
 import { type Context, known } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
@@ -141,7 +142,8 @@ export const mutations = {
   },
 
   async submitQuiz(answer: Answer, context: Context) {
-    const { database } = context.region
+    const { region } = context
+    const { database } = region
     const { id: playerId } = known(context)
     const question = questionNamed(answer.slug)
     const { correctOptionIds, analysisZh, timeLimitSeconds } = question
@@ -150,13 +152,15 @@ export const mutations = {
     const isInTime = timeLimitSeconds === 0 || durationMs <= timeLimitSeconds * 1000 + grace
     const correct =
       isInTime && chosen.length === correctOptionIds.length && chosen.every((id) => correctOptionIds.includes(id))
-    await database.transaction(async () => {
+    // Nobody takes as many milliseconds for two answers.
+    await onceLately(region, playerId, ['submitQuiz', question.slug, chosen, durationMs], async () => {
       await database.query('delete from quiz_drafts where player_id = $1 and question = $2', [playerId, question.slug])
       await database.query(
         `insert into quiz_attempts (id, player_id, question, chosen, is_correct, duration_ms)
          values ($1, $2, $3, $4, $5, $6)`,
         [ulid(), playerId, question.slug, chosen, correct, durationMs],
       )
+      return null
     })
     return { correct, correctOptionIds, analysisZh: analysisZh[languageOf(context)], durationMs }
   },

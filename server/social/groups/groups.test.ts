@@ -33,6 +33,22 @@ test('everybody reads and writes in a public club; a private one is its founderâ
   expect((await bob.ask(members, { groupId: open })).data).toMatchObject([{ displayName: 'Ann', role: 'owner' }])
 })
 
+test('what is asked for again, because the answer was lost, is done once; later the same may be meant anew', async () => {
+  const ann = await newSeatedPlayer(server.home)
+  const twice = async (command: () => Promise<{ data: { id: string } }>) => {
+    const [first, second] = await Promise.all([command(), command()])
+    expect(second.data.id).toBe(first.data.id)
+    return first.data.id
+  }
+  const found = () => create(ann, { name: 'Twins', description: '' })
+  const club = await twice(found)
+  expect((await names(ann)).filter((name: string) => name === 'Twins')).toHaveLength(1)
+  await twice(() => post(ann, club, 'Anybody for a game?'))
+  await server.home.database.query(`update commands set made_at = now() - interval '6 minutes'`)
+  await twice(() => post(ann, club, 'Anybody for a game?'))
+  expect((await news(ann, club)).data).toHaveLength(2)
+})
+
 test.each([
   [{ name: '  ' }, 'INVALID_REQUEST'],
   [{ name: 'x'.repeat(41) }, 'TEXT_TOO_LONG'],

@@ -1,5 +1,6 @@
 import { ulid } from '#core/ids.ts'
 import { isJsonMap } from '#core/json.ts'
+import { onceLately } from '../../commands.ts'
 import { type Context, signedIn } from '../../context.ts'
 import { passDoor } from '../../players/limits.ts'
 import { Refusal } from '../../refusal.ts'
@@ -107,12 +108,15 @@ export const mutations = {
     const name = demanded(readText(input, 'name', longestName))
     const description = readText(input, 'description', longestDescription)
     await passDoor(context.region, 'group', playerId)
-    const id = ulid()
-    await context.region.database.query(
-      'insert into groups (id, founder_id, name, description, is_public) values ($1, $2, $3, $4, $5)',
-      [id, playerId, name, description, !isJsonMap(input) || input.isPublic !== false],
-    )
-    return { id }
+    const isPublic = !isJsonMap(input) || input.isPublic !== false
+    return onceLately(context.region, playerId, ['createGroup', name, description, isPublic], async () => {
+      const id = ulid()
+      await context.region.database.query(
+        'insert into groups (id, founder_id, name, description, is_public) values ($1, $2, $3, $4, $5)',
+        [id, playerId, name, description, isPublic],
+      )
+      return { id }
+    })
   },
 
   async publishGroupNews({ groupId, input }: { groupId: string; input: unknown }, context: Context) {
@@ -120,12 +124,14 @@ export const mutations = {
     const content = demanded(readText(input, 'content', longestPost))
     await getGroup(context, groupId)
     await passDoor(context.region, 'post', playerId)
-    const id = ulid()
-    await context.region.database.query(
-      'insert into group_news (id, group_id, player_id, content) values ($1, $2, $3, $4)',
-      [id, groupId, playerId, content],
-    )
-    return { id }
+    return onceLately(context.region, playerId, ['publishGroupNews', groupId, content], async () => {
+      const id = ulid()
+      await context.region.database.query(
+        'insert into group_news (id, group_id, player_id, content) values ($1, $2, $3, $4)',
+        [id, groupId, playerId, content],
+      )
+      return { id }
+    })
   },
 }
 

@@ -1,7 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { CurrentRun } from '#core/current-run.ts'
 import type { QuizResult } from './quiz-question-view.tsx'
-import type { QuizDraft, QuizService, TimedQuestion } from './quiz-service.ts'
+import type { QuizAnswer, QuizDraft, QuizService, TimedQuestion } from './quiz-service.ts'
 
 const tick = 250
 
@@ -15,6 +15,8 @@ export class AskedQuestion {
   private readonly openedAt = performance.now()
   /** From an earlier look at the same question. */
   private spentMs = 0
+  /** What was submitted last: it may have arrived, though no verdict came. */
+  private sent: QuizAnswer | undefined
   private readonly isHere: () => boolean
   private readonly run = new CurrentRun()
   private readonly timer: ReturnType<typeof setInterval>
@@ -105,8 +107,11 @@ export class AskedQuestion {
   async submit(): Promise<void> {
     if (!this.canSubmit) return
     this.submitting = true
+    const { answer } = this
+    // The same choice once more is the same answer, and took as long.
+    if (String(this.sent?.selectedOptionIds) !== String(answer.selectedOptionIds)) this.sent = answer
     try {
-      const result = await this.service.submit(this.answer)
+      const result = await this.service.submit(this.sent!)
       if (!this.isHere()) return
       runInAction(() => {
         this.result = result

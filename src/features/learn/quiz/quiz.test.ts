@@ -10,7 +10,9 @@ const verdict: QuizResult = { correct: true, correctOptionIds: ['a'], durationMs
 
 function ask(question: Partial<TimedQuestion> = {}, draft?: QuizDraft) {
   const sent: QuizDraft[] = []
+  const submitted: QuizDraft[] = []
   let answer = (_: QuizResult) => {}
+  let lose = () => {}
   const asked = new AskedQuestion(
     {
       slug: 'q',
@@ -26,11 +28,16 @@ function ask(question: Partial<TimedQuestion> = {}, draft?: QuizDraft) {
     {
       draft: async () => draft,
       saveDraft: async ({ selectedOptionIds, durationMs }) => void sent.push({ selectedOptionIds, durationMs }),
-      submit: () => new Promise((done) => (answer = done)),
+      submit: (given) =>
+        new Promise((done, fail) => {
+          submitted.push(given)
+          answer = done
+          lose = () => fail(new Error('No answer'))
+        }),
     },
     'Time is up',
   )
-  return { asked, sent, answer: () => answer(verdict) }
+  return { asked, sent, submitted, answer: () => answer(verdict), lose: () => lose() }
 }
 
 test.each([
@@ -67,6 +74,18 @@ test('what was sent in time gets its verdict, though the time runs out meanwhile
   answer()
   await submitted
   expect(asked.result).toBe(verdict)
+})
+
+test('a choice that is submitted again, because no verdict came, is the same answer', async () => {
+  const { asked, submitted, lose } = ask()
+  for (const choice of ['a', 'a', 'b']) {
+    await vi.advanceTimersByTimeAsync(1000)
+    asked.select(choice)
+    const submitting = asked.submit()
+    lose()
+    await expect(submitting).rejects.toThrow()
+  }
+  expect(submitted.map(({ durationMs }) => durationMs)).toEqual([1000, 1000, 3000])
 })
 
 test('a verdict for a question that was left is dropped', async () => {
