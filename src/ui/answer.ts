@@ -1,5 +1,6 @@
 import { type Query, type QueryClient, useQuery } from '@tanstack/react-query'
 import { createContext, use } from 'react'
+import type { ApiClient } from '#core/net/api-client.ts'
 import { sessionScopeKey } from '#core/net/credentials/session-scope.ts'
 import type { AnswerName } from '#core/net/document.ts'
 import type { Snapshots } from '#core/platform/snapshots.ts'
@@ -117,7 +118,9 @@ export function haveFailed(client: QueryClient, ...names: readonly AnswerName[])
   return shown.some(({ state }) => state.status === 'error')
 }
 
-/** Asks again for what failed and is on a page: the network may be back. */
-export function retryFailed(client: QueryClient): Promise<void> {
-  return client.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' })
+/** Asks again for what failed and is on a page: the network may be back. Nobody hears of it where it is not. */
+export function retryFailed(client: QueryClient, api: Pick<ApiClient, 'quietly'>): Promise<void> {
+  return api.quietly(() =>
+    client.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' }),
+  )
 }

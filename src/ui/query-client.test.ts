@@ -2,10 +2,10 @@ import { onlineManager, QueryObserver } from '@tanstack/react-query'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { Container } from '#core/container.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
-import { gql } from '#core/net/document.ts'
+import { gql, loudGql } from '#core/net/document.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
 import { refusal, testBackend } from '#core/net/test-backend.ts'
-import { whenRenewed } from './answer.ts'
+import { retryFailed, whenRenewed } from './answer.ts'
 import { queryClientProvider } from './query-client.ts'
 
 it('asks again for what a command has changed, and for nothing else', async () => {
@@ -30,6 +30,23 @@ it('asks again for what a command has changed, and for nothing else', async () =
   expect(await askedBy(remove().then(() => whenRenewed(client, 'favourites')))).toEqual(['favourites'])
   answer = refusal('NOT_FOUND')
   expect(await askedBy(remove())).toEqual([])
+})
+
+it('keeps it to itself when what it asks again does not come, but not when the player asks', async () => {
+  const { api } = testBackend(() => 503)
+  const client = new Container().set(apiClientProvider, api).get(queryClientProvider)
+  const notifications = loudGql`query notifications { notifications }`
+  const load = () => runGraphQlRequest(api, notifications, { parse: String })
+  const page = new QueryObserver(client, { queryKey: ['mei', 'notifications'], queryFn: load })
+  const heard = vi.fn()
+  api.apiFailures.listen(heard)
+  onTestFinished(page.subscribe(() => {}))
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledTimes(1))
+  await retryFailed(client, api)
+  expect(page.getCurrentResult().errorUpdateCount).toBe(2)
+  expect(heard).toHaveBeenCalledTimes(1)
+  await page.refetch()
+  expect(heard).toHaveBeenCalledTimes(2)
 })
 
 it('asks also without a network: the device may know, and a failure is told', async () => {

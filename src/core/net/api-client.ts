@@ -57,6 +57,7 @@ export class ApiClient {
   readonly emailVerification = new EmailVerificationGate()
   readonly tokens: TokenStorage
   readonly guests: GuestCredentialStore
+  isQuiet = false
   /** The app's own language, as a tag; the backend's texts come in it, whatever the device speaks. */
   language: string | undefined
 
@@ -114,6 +115,16 @@ export class ApiClient {
       if (error.response?.status === 401 && accessToken === undefined) await this.tokens.clearAccessToken()
       if (!silent) this.tellOf(error)
       throw error
+    }
+  }
+
+  /** Requests that the work begins at once keep their failures to the caller, also those of loud operations. */
+  quietly<T>(work: () => T): T {
+    this.isQuiet = true
+    try {
+      return work()
+    } finally {
+      this.isQuiet = false
     }
   }
 

@@ -30,7 +30,10 @@ export class BothWays {
     private readonly socket: Pick<GraphqlWsClient, 'check' | 'request'>,
   ) {}
 
-  async ask<T>(operation: Operation, { signal, silent = !operation.isLoud, ...request }: Question<T>): Promise<T> {
+  async ask<T>(
+    operation: Operation,
+    { signal, silent = this.api.isQuiet || !operation.isLoud, ...request }: Question<T>,
+  ): Promise<T> {
     const end = new AbortController()
     const giveUp = () => end.abort()
     signal?.addEventListener('abort', giveUp)

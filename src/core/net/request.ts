@@ -43,7 +43,15 @@ interface Refusal {
 export async function runGraphQlRequest<T>(
   api: ApiClient,
   operation: Operation,
-  { variables = {}, parse, silent = !operation.isLoud, auth = true, accessToken, playerId, signal }: GraphQlRequest<T>,
+  {
+    variables = {},
+    parse,
+    silent = api.isQuiet || !operation.isLoud,
+    auth = true,
+    accessToken,
+    playerId,
+    signal,
+  }: GraphQlRequest<T>,
 ): Promise<T> {
   const { name, document } = operation
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }

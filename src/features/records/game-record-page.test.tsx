@@ -61,6 +61,6 @@ test('a game that was opened without a network gets its review when the network 
   await open('7', 'review')
   hasReviews.mockRejectedValueOnce(new Error('offline'))
   await open('9', 'replay')
-  await act(() => retryFailed(client))
+  await act(() => retryFailed(client, { quietly: (work) => work() }))
   await act(() => vi.waitFor(() => expect(place.textContent).toBe('review')))
 })
