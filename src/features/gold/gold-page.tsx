@@ -4,6 +4,7 @@ import { provider } from '#core/container.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
+import { boardAppearanceProvider } from '#features/settings/board-appearance.ts'
 import { useDayText } from '#ui/day-text.ts'
 import { Page } from '#ui/kit/page.tsx'
 import { usePagedList } from '#ui/kit/paged-list.ts'
@@ -26,6 +27,7 @@ const seenBalancesProvider = provider(() => new Map<string, number>())
 const GoldPage = observer(function GoldPage() {
   const navigation = useNavigation()
   const { viewer } = useService(sessionControllerProvider)
+  const board = useService(boardAppearanceProvider)
   const seen = useService(seenBalancesProvider)
   const features = useGoldFeatures()
   const balance = useGoldBalance()
@@ -49,6 +51,14 @@ const GoldPage = observer(function GoldPage() {
     price: theme.offer?.price,
     isOwned: theme.isOwned,
   }))
+  const buyAndLay = async ({ itemId, name }: { itemId: string; name: string }) => {
+    if (!(await buy(themes.find((theme) => theme.itemId === itemId)!, name))) return
+    const { theme: boardTexture, stoneStyle } = looks[itemId] ?? {}
+    // A board brings its stones along, if they are the player's too.
+    const hasStones =
+      !boardTexture || offers.some((each) => !each.theme && each.isOwned && each.stoneStyle === stoneStyle)
+    await board.updateBoardAppearance({ boardTexture, stoneStyle: hasStones ? stoneStyle : undefined })
+  }
   if (!features.goldWallet) return <Page title={texts.coins}>{null}</Page>
   return (
     <>
@@ -59,7 +69,7 @@ const GoldPage = observer(function GoldPage() {
         offers={state === 'loading' ? undefined : offers}
         history={history}
         onProtection={() => navigation.push('/streak')}
-        onOffer={({ itemId, name }) => void buy(themes.find((theme) => theme.itemId === itemId)!, name)}
+        onOffer={(offer) => void buyAndLay(offer)}
       />
       {purchase}
     </>
