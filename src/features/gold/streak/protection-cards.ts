@@ -1,4 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
+import { reaction } from 'mobx'
 import { useEffect } from 'react'
 import { gql } from '#core/net/document.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
@@ -44,6 +45,15 @@ export function useProtectionCards() {
         snackBars.show(isDearer ? 'thePriceChangedReviewTheNew' : goldTexts.purchaseFailed)
       }),
     [orders, snackBars, client],
+  )
+  useEffect(
+    () =>
+      reaction(
+        () => !orders.isSending && orders.waiting.length > 0,
+        // The answer may be lost, and the card bought.
+        (isUnanswered) => void (isUnanswered && outdate(client, ...changed)),
+      ),
+    [orders, client],
   )
   return {
     isSending: orders.isSending,
