@@ -7,6 +7,7 @@ import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
+import { useHoldBack } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { regionBlockerMessage } from '../deletion/blocker.ts'
@@ -26,6 +27,8 @@ const AccountTransferringPage = observer(function AccountTransferringPage() {
   const progress = useService(regionTransferProgressProvider)
   // Before the first paint: until then the page does not know whether there is anything to follow.
   useLayoutEffect(() => progress.start(), [progress])
+  // Nothing lies behind this page that anybody may see now.
+  useHoldBack(true, () => {})
   const { isFollowing, failureCode, status } = progress
 
   return (
