@@ -20,7 +20,7 @@ it.each([
   ['123456', '1234567', 'other', undefined, 'newPasswordMustBeAtLeast'],
   ['123456', 'new-stones', 'New-stones', undefined, 'theNewPasswordsDoNotMatch'],
   ['123456 ', ' 234567 ', ' 234567 ', undefined, undefined],
-  ['123456', 'new-stones', 'new-stones', refused('RESET_CODE_INVALID'), 'thatCodeIsWrongOrHas'],
+  ['123456', 'new-stones', 'new-stones', refused('RESET_CODE_INVALID'), 'resetFailedCheckWhetherTheVerification'],
   ['123456', 'new-stones', 'new-stones', refused('OTHER', 'Not today'), 'Not today'],
   ['123456', 'new-stones', 'new-stones', noAnswer, 'cantConnectCheckYourConnectionAnd'],
 ])('with code %j and password %j says %j', async (code, newPassword, confirmation, refusal, error) => {

@@ -36,7 +36,7 @@ export class ForgotPasswordForm {
 }
 
 const refusals: Refusals = {
-  RESET_CODE_INVALID: 'thatCodeIsWrongOrHas',
+  RESET_CODE_INVALID: 'resetFailedCheckWhetherTheVerification',
   PASSWORD_TOO_SHORT: 'newPasswordMustBeAtLeast',
   PASSWORD_TOO_LONG: 'passwordMustNotExceed72Utf',
   PASSWORD_TOO_EASY: accountTexts.passwordTooEasy,
