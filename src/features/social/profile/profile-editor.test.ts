@@ -14,6 +14,7 @@ const face = (id: string, gender: AvatarResource['gender']): AvatarResource => (
 
 async function edit() {
   const show = vi.fn()
+  const dismiss = vi.fn()
   const fetchViewer = vi.fn(async () => viewer)
   const updateProfile = vi.fn(async () => ({ ...viewer, profileVersion: 4 }))
   const selectAvatarResource = vi.fn(async () => ({ ...viewer, profileVersion: 9 }))
@@ -29,10 +30,10 @@ async function edit() {
       uploadAvatarImage: async () => viewer,
     },
     images: { pick: async () => undefined },
-    snackBars: { show },
+    snackBars: { show, dismiss },
   })
   await editor.load()
-  return { editor, show, fetchViewer, updateProfile }
+  return { editor, show, dismiss, fetchViewer, updateProfile }
 }
 
 it('sends what it does not show back as it came, and knows of the version that a new face has made', async () => {
@@ -50,7 +51,7 @@ it('sends what it does not show back as it came, and knows of the version that a
 })
 
 it('after a change from elsewhere the next try goes through', async () => {
-  const { editor, show, fetchViewer, updateProfile } = await edit()
+  const { editor, show, dismiss, fetchViewer, updateProfile } = await edit()
   const request = { path: '/graphql', headers: {}, body: { operationName: '', query: '', variables: {} } }
   updateProfile.mockRejectedValueOnce(
     new ApiRequestError('badResponse', '', request, { status: 409, headers: {}, body: { code: 'VERSION_CONFLICT' } }),
@@ -58,7 +59,9 @@ it('after a change from elsewhere the next try goes through', async () => {
   fetchViewer.mockResolvedValue({ ...viewer, profileVersion: 7 })
   expect(await editor.save()).toBe(false)
   expect(show).toHaveBeenCalledWith('saveFailed')
+  expect(dismiss).not.toHaveBeenCalled()
   expect(await editor.save()).toBe(true)
+  expect(dismiss).toHaveBeenCalled()
   expect(updateProfile).toHaveBeenLastCalledWith(expect.objectContaining({ expectedVersion: 7 }))
 })
 

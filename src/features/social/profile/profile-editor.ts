@@ -33,7 +33,7 @@ interface ProfileServices {
     'avatarGroups' | 'avatarResources' | 'selectAvatarResource' | 'randomizeAvatar' | 'uploadAvatarImage'
   >
   readonly images: ImagePicker
-  readonly snackBars: Pick<SnackBars, 'show'>
+  readonly snackBars: Pick<SnackBars, 'show' | 'dismiss'>
 }
 
 /** How the player wants others to see them: a name, which is saved, and a face, which changes at once. */
@@ -146,6 +146,8 @@ export class ProfileEditor {
         })
         session.replaceViewer(saved)
         this.keep(saved)
+        // An earlier try may have failed a moment ago.
+        snackBars.dismiss()
       } catch (error) {
         snackBars.show(explain(error, {}, 'saveFailed'))
         // Which names may be is the backend's to say, and why not, the field's.
