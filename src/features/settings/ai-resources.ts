@@ -5,6 +5,7 @@ import type { WeightsCatalogue } from '#core/engine/weights/catalogue.ts'
 import { OfflineWeightException } from '#core/engine/weights/failure.ts'
 import type { StoredWeights, WeightsFiles } from '#core/engine/weights/weights-files.ts'
 import type { Sayable } from '#core/l10n/say.ts'
+import { explain, SayableError } from '#core/net/explain.ts'
 import { Task } from '#core/task.ts'
 import { settingsTexts } from './texts.ts'
 
@@ -59,7 +60,7 @@ export class AiResources {
   get failure(): Sayable | undefined {
     const { error } = this.work
     if (error instanceof OfflineWeightException) return hindrances[error.kind]
-    if (error !== undefined || this.hindrance === 'unknown') return 'networkConnectionFailedCheckYourConnection'
+    if (error !== undefined || this.hindrance === 'unknown') return explain(error)
     return this.hindrance && hindrances[this.hindrance]
   }
 
@@ -105,7 +106,7 @@ export class AiResources {
 
   private async wanted() {
     const manifest = await this.catalogue.latest()
-    if (!manifest) throw new Error('Nobody tells which files there are')
+    if (!manifest) throw new SayableError('couldNotLoadTheResourceList')
     return manifest.grades
   }
 }

@@ -2,7 +2,7 @@ import { generateKeyPairSync, sign } from 'node:crypto'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { digestOf } from '../../digest.ts'
 import { ClientIdentity } from '../../net/client-identity.ts'
-import { testBackend } from '../../net/test-backend.ts'
+import { noAnswer, testBackend } from '../../net/test-backend.ts'
 import type { ConnectivityKind } from '../../platform/connectivity.ts'
 import { memoryFiles } from '../../platform/files.ts'
 import { memorySecureStore } from '../../platform/secure-store.ts'
@@ -90,7 +90,10 @@ interface Device extends StandInEngine {
 
 /** A device for which the backend has an offer. */
 function device({ answer = offer(), network = 'wifi', failure, keys = ring, slowMs = 0, ...behaviour }: Device = {}) {
-  const { api, preferences } = testBackend(() => ({ data: { aiPracticePreparation: answer } }))
+  const { api, preferences } = testBackend(async () => {
+    if (network === 'none') throw noAnswer
+    return { data: { aiPracticePreparation: answer } }
+  })
   const files = memoryFiles()
   const fetched: string[] = []
   const receive = async (path: string, { url }: { url: string }) => {
@@ -141,6 +144,7 @@ it('fetches a model once, tries it out, and knows it again', async () => {
 
 it.each<[string, Device, object]>([
   ['a build that believes nobody', { keys: '{}' }, { status: 'managedOnly', hindrance: 'untrusted' }],
+  ['no network', { network: 'none' }, { status: 'failed', hindrance: 'network' }],
   ['no network for a large file', { network: 'mobile' }, { status: 'failed', hindrance: 'wifiRequired' }],
   ['a full disk', { failure: 'storage' }, { status: 'failed', hindrance: 'storage' }],
   ['a file that is not what was released', { failure: 'corrupted' }, { status: 'failed', hindrance: 'corrupted' }],

@@ -1,4 +1,5 @@
 import { provider } from '../../container.ts'
+import { isOffline } from '../../net/explain.ts'
 import { type Lifecycle, lifecycleProvider } from '../../platform/lifecycle.ts'
 import { type WeightsFiles, weightsFilesProvider } from '../weights/weights-files.ts'
 import { type Benchmark, benchmarkProvider } from './benchmark.ts'
@@ -58,8 +59,8 @@ export class PracticeResources {
         status: status === 'failed' ? 'failed' : 'prepared',
         hindrance: failure ?? (isTooSlow ? 'tooSlow' : undefined),
       }
-    } catch {
-      return { status: 'failed' }
+    } catch (error) {
+      return { status: 'failed', hindrance: isOffline(error) ? 'network' : undefined }
     }
   }
 
