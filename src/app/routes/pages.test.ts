@@ -148,3 +148,17 @@ test('a page can ask before it lets go, whichever way one goes back', async () =
   await settle()
   expect(shown()).toEqual(['/home', '/home'])
 })
+
+test('a page that asks keeps its place when the browser has gone back once more before it could be sent forward', async () => {
+  visit('/home')
+  pages.push('/quiz')
+  pages.push('/quiz/history')
+  const release = pages.holdBack(pages.top, () => release())
+  vi.spyOn(history, 'go').mockImplementationOnce(() => history.back())
+  window.history.back()
+  await settle()
+  expect(shown()).toEqual(['/quiz/history', '/home', '/quiz', '/quiz/history'])
+  window.history.back()
+  await settle()
+  expect(shown()).toEqual(['/quiz', '/home', '/quiz'])
+})

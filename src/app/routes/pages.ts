@@ -155,15 +155,21 @@ export class Pages implements Navigation {
     this.onArrival = undefined
     if (onArrival) onArrival()
     else if (hold) {
-      // The browser has gone already, and comes back to the page that stays: it would skip an entry made without a touch.
-      const { depth = 0 } = (history.state ?? {}) as Partial<HistoryMark>
-      if (depth !== this.top.depth) {
-        this.onArrival = () => {}
-        history.go(this.top.depth - depth)
-      }
+      this.comeBack()
       hold.asked()
     } else this.followHistory()
     while (!this.onArrival && this.waiting.length) this.waiting.shift()!()
+  }
+
+  /**
+   * The browser has gone from a page that stays, and is sent there again: it would skip an entry made without a touch. Who pressed
+   * "back" twice on a busy phone has gone once more meanwhile.
+   */
+  private comeBack() {
+    const { depth = 0 } = (history.state ?? {}) as Partial<HistoryMark>
+    if (depth === this.top.depth) return
+    this.onArrival = this.comeBack
+    history.go(this.top.depth - depth)
   }
 
   private whenStill(change: () => void) {
