@@ -59,3 +59,17 @@ test('a day on which a player was here is one by their own clock', async () => {
   expect([await daysAfter('Etc/GMT+12'), await daysAfter('Etc/GMT-14')]).toEqual([1, 2])
   expect(await daysAfter('Moon/Crater')).toBeGreaterThan(1)
 })
+
+test.each(['Pacific/Honolulu', 'America/New_York', 'Europe/Berlin', 'Asia/Singapore', 'Pacific/Auckland'])(
+  'the first of those days has the same name in %s',
+  async (timeZone) => {
+    const player = { ...(await newPlayer(server.home)), headers: { 'X-Client-Time-Zone': timeZone } }
+    await server.home.database.query('insert into active_days (player_id, day) values ($1, $2)', [
+      player.id,
+      '2026-07-09',
+    ])
+    const sync = 'mutation syncMedalProgress { syncMedalProgress { loginStatisticsSince } }'
+    const since = new Date((await ask(server.home, sync, {}, player)).data.loginStatisticsSince)
+    expect(since.toLocaleDateString('sv', { timeZone })).toBe('2026-07-09')
+  },
+)

@@ -15,7 +15,7 @@ interface Award {
 /** Everything that medals count, in one question. */
 const numbers = `select
   (select count(*)::int from active_days where player_id = $1) as days,
-  (select min(day) from active_days where player_id = $1) as since,
+  (select to_char(min(day), 'YYYY-MM-DD') from active_days where player_id = $1) as since,
   (select coalesce(max(wins), 0)::int from ratings where player_id = $1) as wins,
   (select coalesce(max(losses), 0)::int from ratings where player_id = $1) as losses,
   (select coalesce(max(length), 0)::int from (
@@ -28,7 +28,7 @@ const numbers = `select
 
 interface Numbers {
   readonly days: number
-  readonly since: Date | null
+  readonly since: string | null
   readonly wins: number
   readonly losses: number
   readonly streak: number
@@ -68,6 +68,16 @@ async function award(context: Context, playerId: string): Promise<void> {
   }
 }
 
+/** When a day began where the player is: the app names it by the calendar there. */
+function beginningOf(day: string | null, { client }: Context): Date {
+  const now = new Date()
+  if (!day) return now
+  const { date, startsAt, nextResetAt } = dayOf(client, new Date(day))
+  const beginning = date === day ? startsAt : nextResetAt
+  // Where the player was on that day it may have been tomorrow already.
+  return beginning < now ? beginning : now
+}
+
 async function snapshotOf(context: Context, playerId: string, withLearning = false) {
   const { since, currentOf } = await progressOf(context, playerId)
   const rows = await context.region.database.query<Award>('select * from medal_awards where player_id = $1', [playerId])
@@ -93,8 +103,7 @@ async function snapshotOf(context: Context, playerId: string, withLearning = fal
   return {
     catalogVersion: 'medals-v1',
     progressVersion: String(Date.now()),
-    // Where the player was on that day it may have been tomorrow already.
-    loginStatisticsSince: new Date(Math.min(since?.getTime() ?? Number.POSITIVE_INFINITY, Date.now())),
+    loginStatisticsSince: beginningOf(since, context),
     businessTimeZone,
     earnedCount: medals.filter(({ state }) => state === 'EARNED').length,
     totalCount: medals.length,
