@@ -187,7 +187,7 @@ async function keepGame(
     [player.id],
   )
   const isWhole = isWholeGame({ size: record.size, moveCount: game.moves.length })
-  if (isWhole) await noteLearning(region, player.id, dayOf(client).date)
+  if (isWhole) await noteLearning(region, player.id, dayOf(client))
   await earn(region, player.id, 'coach-game', started.id, isWhole)
   return started.id
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { businessDay } from '../business-day/business-day.ts'
+import { businessDay, dayOf } from '../business-day/business-day.ts'
 import { problemsOf } from '../problems/body.ts'
 import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
@@ -126,8 +126,8 @@ test('two devices settle the same rewards, and one of them shows the third day i
   const player = await playerWith(0)
   for (const day of [2, 1, 0]) {
     vi.setSystemTime(Date.now() - (day === 2 ? 2 * 86_400_000 : -86_400_000))
-    await noteLearning(server.home, player.id, businessDay().date)
-    await noteLearning(server.home, player.id, businessDay().date)
+    await noteLearning(server.home, player.id, businessDay())
+    await noteLearning(server.home, player.id, businessDay())
   }
   await earn(server.home, player.id, 'problem', '1')
   const settlements = await Promise.all([settle(player), settle(player)])
@@ -170,7 +170,7 @@ test('a card covers a day that was missed, as soon as learning goes on', async (
   }
   const now = Date.now()
   vi.setSystemTime(now - 2 * 86_400_000)
-  await noteLearning(server.home, player.id, businessDay().date)
+  await noteLearning(server.home, player.id, businessDay())
   expect((await order('never sent', null)).code).toBe('STREAK_FREEZE_PURCHASE_NOT_FOUND')
   expect((await order('cheap', 10)).code).toBe('STREAK_FREEZE_PRICE_CHANGED')
   expect((await order('nonsense', { gold: 80 })).code).toBe('INVALID_REQUEST')
@@ -180,16 +180,45 @@ test('a card covers a day that was missed, as soon as learning goes on', async (
 
   vi.setSystemTime(now)
   expect(await summary()).toMatchObject({ streakDays: 1, streakFreeze: { held: 1, state: 'AT_RISK' } })
-  await noteLearning(server.home, player.id, businessDay().date)
+  await noteLearning(server.home, player.id, businessDay())
   expect(await summary()).toMatchObject({
     streakDays: 2,
     streakFreeze: { held: 0, state: 'DONE', protectedDays: [expect.any(String)] },
   })
 
   // Something was learnt on that day after all, without a network.
-  const missed = businessDay(new Date(now - 86_400_000)).date
+  const missed = businessDay(new Date(now - 86_400_000))
   await Promise.all([1, 2].map(() => noteLearning(server.home, player.id, missed)))
   expect(await summary()).toMatchObject({ streakDays: 3, streakFreeze: { held: 1, protectedDays: [] } })
+})
+
+test.each([
+  ['lands on the day after the next has missed none', 'Pacific/Auckland', '2027-03-04T19:00Z', [2, 3, 4], 1],
+  ['learns there in the evening only has missed none either', 'Pacific/Auckland', '2027-03-05T08:00Z', [2, 3, 4], 1],
+  ['stays where they are has missed a day', 'America/Los_Angeles', '2027-03-05T16:00Z', [2, 3, 4], 0],
+  ['lands a day later has missed one', 'Pacific/Auckland', '2027-03-05T19:00Z', [0, 1, 2], 1],
+])('who has learnt in Los Angeles and %s', async (_, timeZone, next, streaks, cards) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-10T00:00Z') })
+  const player = await playerWith(0)
+  await server.home.database.query('update gold_wallets set protection_cards = 1 where player_id = $1', [player.id])
+  const learn = (zone: string) => noteLearning(server.home, player.id, dayOf({ timeZone: zone }))
+  const streak = async () => {
+    const summary = 'query learningSummary { learningSummary { streakDays streakFreeze { held } } }'
+    const { data } = await ask(server.home, summary, {}, { ...player, headers: { 'X-Client-Time-Zone': timeZone } })
+    return data
+  }
+  for (const evening of ['2027-03-03T05:00Z', '2027-03-03T10:00Z', '2027-03-04T05:00Z']) {
+    vi.setSystemTime(new Date(evening))
+    await learn('America/Los_Angeles')
+  }
+  vi.setSystemTime(new Date(next))
+  const seen = [(await streak()).streakDays]
+  await learn(timeZone)
+  seen.push((await streak()).streakDays)
+  vi.setSystemTime(Date.now() + 86_400_000)
+  await learn(timeZone)
+  const { streakDays, streakFreeze } = await streak()
+  expect([[...seen, streakDays], streakFreeze.held]).toEqual([streaks, cards])
 })
 
 test('fifty purchases at once, with gold for one, bring one coat for its price', async () => {

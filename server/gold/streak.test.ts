@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { learn, streakOf } from './streak.ts'
 
-const today = '2027-03-02'
+const today = { day: '2027-03-02' }
 
 test.each([
   [[], 0, 0, 'NONE'],
@@ -45,7 +45,7 @@ test.each([
 ])('learning is noted %s', (_, row, day, cards, expected, left, milestones) => {
   const days = march(row)
   const noted = march(`${'.'.repeat(day - 1)}x`)[0]!
-  const change = learn(days, noted.day, cards)
+  const change = learn(days, noted, cards)
   const after = [
     ...days.filter((other) => other.day !== noted.day),
     noted,

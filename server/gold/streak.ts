@@ -1,3 +1,4 @@
+import type { Day } from '../business-day/business-day.ts'
 import type { Region } from '../region.ts'
 import { enter, isEntered, lockWallet } from './ledger.ts'
 
@@ -20,7 +21,12 @@ export interface LearningDay {
   readonly day: string
   /** Nothing was learned, and a card has covered it. */
   readonly isProtected: boolean
+  /** When it began where the player was. */
+  readonly beganAt?: Date | null
+  readonly learntAt?: Date | null
 }
+
+type Today = Pick<LearningDay, 'day' | 'beganAt'>
 
 export interface Streak {
   /** The days of learning in it. */
@@ -31,27 +37,38 @@ export interface Streak {
   readonly missed: readonly string[]
 }
 
-const dayAfter = (day: string, days: number) => new Date(Date.parse(day) + days * 86_400_000).toISOString().slice(0, 10)
+const aDay = 86_400_000
+const dayAfter = (day: string, days: number) => new Date(Date.parse(day) + days * aDay).toISOString().slice(0, 10)
 
-/** The first of these days, as far as they follow each other: 1 to later ones, -1 to earlier ones. */
-function inRow(days: readonly LearningDay[], step: 1 | -1): readonly LearningDay[] {
-  const end = days.findIndex(({ day }, index) => day !== dayAfter(days[0]!.day, step * index))
+/** How many days lie between two. Whoever flies west over the date line never had the one that is missing. */
+function daysBetween(earlier: LearningDay, later: Today): number {
+  const missing = (Date.parse(later.day) - Date.parse(earlier.day)) / aDay - 1
+  const pause = earlier.learntAt && later.beganAt ? later.beganAt.getTime() - earlier.learntAt.getTime() : aDay
+  return missing === 1 && pause < aDay ? 0 : missing
+}
+
+/** The newest of these days, as far as they follow each other. */
+function newestRow(days: readonly LearningDay[]): readonly LearningDay[] {
+  const end = days.findIndex((day, index) => index > 0 && daysBetween(day, days[index - 1]!) > 0)
   return end < 0 ? days : days.slice(0, end)
+}
+
+/** The oldest of these days, as far as they follow each other. */
+function oldestRow(days: readonly LearningDay[]): readonly LearningDay[] {
+  const gap = days.findLastIndex((day, index) => index > 0 && daysBetween(day, days[index - 1]!) > 0)
+  return days.slice(Math.max(gap, 0))
 }
 
 const learntIn = (days: readonly LearningDay[]) => days.filter(({ isProtected }) => !isProtected).length
 
 /** The streak that ends with the newest of these days; they are told from the newest on. */
-export function streakOf(days: readonly LearningDay[], today: string, cards = 0): Streak {
-  const newest = days[0]?.day
-  const missed: string[] = []
-  // One more than there are cards is enough to end it.
-  for (let day = newest && dayAfter(newest, 1); day && day < today && missed.length <= cards; day = dayAfter(day, 1)) {
-    missed.push(day)
-  }
-  if (!newest || missed.length > cards) return { length: 0, state: 'NONE', missed: [] }
-  const state = newest >= today ? 'DONE' : missed.length < cards ? 'PROTECTED' : 'AT_RISK'
-  return { length: learntIn(inRow(days, -1)), state, missed }
+export function streakOf(days: readonly LearningDay[], today: Today, cards = 0): Streak {
+  const [newest] = days
+  const between = newest ? Math.max(0, daysBetween(newest, today)) : 0
+  if (!newest || between > cards) return { length: 0, state: 'NONE', missed: [] }
+  const missed = Array.from({ length: between }, (_, index) => dayAfter(newest.day, index + 1))
+  const state = newest.day >= today.day ? 'DONE' : between < cards ? 'PROTECTED' : 'AT_RISK'
+  return { length: learntIn(newestRow(days)), state, missed }
 }
 
 export interface Learnt {
@@ -67,17 +84,17 @@ export interface Learnt {
  * What a day of learning changes. The server may hear of it days later, and then it counts as if it had heard in time: a
  * card that was spent on it comes back, even if as many as can be bought are held again, and the days around it join.
  */
-export function learn(days: readonly LearningDay[], day: string, cards: number): Learnt {
-  const earlier = days.filter((other) => other.day < day)
-  const later = days.filter((other) => other.day > day)
+export function learn(days: readonly LearningDay[], noted: LearningDay, cards: number): Learnt {
+  const earlier = days.filter(({ day }) => day < noted.day)
+  const later = days.filter(({ day }) => day > noted.day)
   const cardsBack = days.length - earlier.length - later.length
   // A row that has ended since is worth no card.
-  const held = inRow(later, -1).length === later.length ? cards + cardsBack : 0
-  const after = streakOf([{ day, isProtected: false }], later.at(-1)?.day ?? day, held)
+  const held = newestRow(later).length === later.length ? cards + cardsBack : 0
+  const after = streakOf([noted], later.at(-1) ?? noted, held)
   const goesOn = after.state !== 'NONE'
-  const before = streakOf(earlier, day, goesOn ? held - after.missed.length : 0)
+  const before = streakOf(earlier, noted, goesOn ? held - after.missed.length : 0)
   const covered = [...before.missed, ...after.missed]
-  const rows = [before.length, goesOn ? learntIn(inRow(later.toReversed(), 1)) : 0] as const
+  const rows = [before.length, goesOn ? learntIn(oldestRow(later)) : 0] as const
   const length = rows[0] + 1 + rows[1]
   return {
     covered,
@@ -91,29 +108,42 @@ export function learn(days: readonly LearningDay[], day: string, cards: number):
 /** The newest first. */
 async function daysOf({ database }: Region, playerId: string): Promise<readonly LearningDay[]> {
   return database.query<LearningDay>(
-    `select to_char(day, 'YYYY-MM-DD') as day, is_protected as "isProtected" from learning_days
-     where player_id = $1 order by learning_days.day desc`,
+    `select to_char(day, 'YYYY-MM-DD') as day, is_protected as "isProtected", began_at as "beganAt",
+       learnt_at as "learntAt"
+     from learning_days where player_id = $1 order by learning_days.day desc`,
     [playerId],
   )
 }
 
 /** A player has learned something on a day, by the calendar where they are. Each day counts once. */
-export async function noteLearning(region: Region, playerId: string, day: string): Promise<void> {
+export async function noteLearning(
+  region: Region,
+  playerId: string,
+  { date: day, startsAt: beganAt }: Pick<Day, 'date' | 'startsAt'>,
+  learntAt = new Date(),
+): Promise<void> {
   const { database } = region
-  const isNoted = async () => {
-    const noted = 'select 1 from learning_days where player_id = $1 and day = $2 and not is_protected'
-    return (await database.query(noted, [playerId, day])).length > 0
-  }
-  if (await isNoted()) return
+  const again = await database.query(
+    `update learning_days set learnt_at = greatest(learnt_at, $3)
+     where player_id = $1 and day = $2 and not is_protected returning 1`,
+    [playerId, day, learntAt],
+  )
+  if (again.length > 0) return
   await database.transaction(async () => {
     const { protection_cards: cards } = await lockWallet(region, playerId)
-    if (await isNoted()) return
-    const { covered, cardsSpent, milestones } = learn(await daysOf(region, playerId), day, cards)
+    const days = await daysOf(region, playerId)
+    if (days.some((known) => known.day === day && !known.isProtected)) return
+    const noted = { day, isProtected: false, beganAt, learntAt }
+    const { covered, cardsSpent, milestones } = learn(days, noted, cards)
     await database.query(
-      `insert into learning_days (player_id, day, is_protected)
-       select $1, day, day <> $2::date from unnest($3::date[]) as day
-       on conflict (player_id, day) do update set is_protected = false`,
-      [playerId, day, [...covered, day]],
+      'insert into learning_days (player_id, day, is_protected) select $1, unnest($2::date[]), true',
+      [playerId, covered],
+    )
+    await database.query(
+      `insert into learning_days (player_id, day, began_at, learnt_at) values ($1, $2, $3, $4)
+       on conflict (player_id, day) do update set
+         is_protected = false, began_at = excluded.began_at, learnt_at = excluded.learnt_at`,
+      [playerId, day, beganAt, learntAt],
     )
     if (cardsSpent !== 0) {
       await database.query('update gold_wallets set protection_cards = protection_cards - $2 where player_id = $1', [
@@ -138,14 +168,14 @@ async function reach(region: Region, playerId: string, days: number): Promise<vo
 }
 
 /** What the app shows of a player's days. */
-export async function learningStreak(region: Region, playerId: string, today: string) {
+export async function learningStreak(region: Region, playerId: string, today: Day) {
   const [wallet] = await region.database.query<{ held: number }>(
     'select protection_cards as held from gold_wallets where player_id = $1',
     [playerId],
   )
   const held = wallet?.held ?? 0
   const days = await daysOf(region, playerId)
-  const { length, state } = streakOf(days, today, held)
+  const { length, state } = streakOf(days, { day: today.date, beganAt: today.startsAt }, held)
   const shown = days.slice(0, mostDaysShown)
   return {
     streakDays: length,

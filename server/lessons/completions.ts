@@ -23,7 +23,7 @@ export async function complete(context: Context, courseSlug: string, item: strin
        on conflict (player_id, course_slug, item) do nothing`,
       [playerId, courseSlug, item, lastStep],
     )
-    await noteLearning(region, playerId, dayOf(context.client).date)
+    await noteLearning(region, playerId, dayOf(context.client))
     await earn(region, playerId, 'lesson', `${courseSlug}.${item}`)
   })
 }

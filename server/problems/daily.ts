@@ -136,12 +136,13 @@ async function noteHanded({ region, client, caller }: Context, day: string): Pro
 }
 
 /** Solved without a network, a problem may be told of days later: it counts for its own day for who was given it then. */
-async function dayToCountFor({ region, client }: Context, playerId: string, { date }: Edition): Promise<string> {
-  const handed = await region.database.query('select 1 from daily_handed where player_id = $1 and day = $2', [
-    playerId,
-    date,
-  ])
-  return handed.length > 0 ? date : dayOf(client).date
+async function givenEarlier({ region, client }: Context, playerId: string, { date }: Edition) {
+  if (date === dayOf(client).date) return undefined
+  const [handed] = await region.database.query<{ at: Date }>(
+    'select handed_at as at from daily_handed where player_id = $1 and day = $2',
+    [playerId, date],
+  )
+  return handed && { date, at: handed.at }
 }
 
 function variantIn({ problems }: Edition, slotNo: number): Variant {
@@ -276,7 +277,7 @@ export const mutations = {
         moveCount: input.answerPath.length,
         durationMs,
         usedHelp: input.usedHelp,
-        day: await dayToCountFor(context, playerId, edition),
+        given: await givenEarlier(context, playerId, edition),
       })
       return { alreadyCompleted: false, progress: progressAnswer(edition.id, after) }
     })

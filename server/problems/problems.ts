@@ -165,7 +165,7 @@ export const queries = {
     const { id } = known(context)
     const solved = await solvedByGrade(context.region, id)
     return {
-      ...(await learningStreak(context.region, id, dayOf(context.client).date)),
+      ...(await learningStreak(context.region, id, dayOf(context.client))),
       levels: grades.map((level) => {
         const total = problemsOf(level).size
         return { level, total, solved: Math.min(solved.get(level) ?? 0, total) }

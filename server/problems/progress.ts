@@ -1,6 +1,6 @@
 import { clamp } from '#core/clamp.ts'
 import { ulid } from '#core/ids.ts'
-import { dayOf } from '../business-day/business-day.ts'
+import { type Day, dayOf } from '../business-day/business-day.ts'
 import type { Client, Context } from '../context.ts'
 import { earn } from '../gold/rewards.ts'
 import { noteLearning } from '../gold/streak.ts'
@@ -15,8 +15,8 @@ export interface Attempt {
   readonly durationMs: number
   /** With a hint or the solution: it counts, but a mistake is not mended by it. */
   readonly usedHelp?: boolean | null | undefined
-  /** The day that it counts for, where that is not the one on which the server hears of it. */
-  readonly day?: string
+  /** When the player got the problem, where that was on another day: it counts for that one. */
+  readonly given?: { readonly date: string; readonly at: Date } | undefined
 }
 
 const aDay = 86_400_000
@@ -25,9 +25,10 @@ const aDay = 86_400_000
 const comebacks = [3, 7]
 
 /** A solved problem is paid once, one of the day each day. */
-async function reward(region: Region, { playerId, problemId, source, day }: Attempt, today: string): Promise<void> {
-  await noteLearning(region, playerId, day ?? today)
-  if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${day ?? today}.${problemId}`)
+async function reward(region: Region, { playerId, problemId, source, given }: Attempt, today: Day): Promise<void> {
+  if (given) await noteLearning(region, playerId, { date: given.date, startsAt: given.at }, given.at)
+  else await noteLearning(region, playerId, today)
+  if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${(given ?? today).date}.${problemId}`)
   else await earn(region, playerId, source === 'LADDER' ? 'ladder-problem' : 'problem', problemId)
 }
 
@@ -95,7 +96,7 @@ export async function recordAttempt(
          review_at = excluded.review_at`,
       [playerId, problemId, isRight, now, inReview, step, at],
     )
-    if (isRight) await reward(region, attempt, dayOf(client, now).date)
+    if (isRight) await reward(region, attempt, dayOf(client, now))
     const isWaiting = inReview && (!at || at <= now)
     return { reviewRemoved: before?.in_review === true && isRight && step > before.review_step && !isWaiting }
   })

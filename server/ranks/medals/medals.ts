@@ -43,7 +43,7 @@ async function progressOf(context: Context, playerId: string) {
   const [[row], walked, { streakDays }] = [
     await database.query<Numbers>(numbers, [playerId]),
     await database.query<{ scene: string; steps: number }>(steps, [playerId]),
-    await learningStreak(context.region, playerId, dayOf(context.client).date),
+    await learningStreak(context.region, playerId, dayOf(context.client)),
   ]
   const { days, since, wins, losses, streak } = row!
   const inScene = new Map(walked.map((scene) => [scenes[scene.scene], scene.steps]))
