@@ -78,12 +78,14 @@ export class LessonHelp {
   /** Answers whether there is help with a step. Without a network nobody counts, and nobody is left alone. */
   async ask(lesson: LessonContent, { id }: LessonSegment): Promise<boolean> {
     if (this.isAsking) return false
-    if (this.quota?.mode === 'NONE' || this.left === 0) return this.refuse()
     const { use, hasRequestId, failed } = kinds[this.kind]
     const place = { lessonSlug: lesson.slug, lessonRevision: Math.max(1, lesson.revision), segmentKey: id }
     const variables = { input: { ...place, ...(hasRequestId && { requestId: newIdempotencyKey() }) } }
     this.isAsking = true
     try {
+      // A new day may have begun since they were counted.
+      if (this.left === 0) await this.load()
+      if (this.quota?.mode === 'NONE' || this.left === 0) return this.refuse()
       const { isGranted, quota } = await runGraphQlRequest(this.api, use, { variables, parse: parseHelp })
       this.take(quota)
       return isGranted || this.refuse()
@@ -99,7 +101,6 @@ export class LessonHelp {
   }
 
   private refuse(): false {
-    void this.load()
     this.say(lessonTexts.helpUsedUp)
     return false
   }

@@ -108,6 +108,13 @@ describe('the engine beside a problem', () => {
     expect(help.analyze).toHaveBeenCalledTimes(times)
   })
 
+  it('is asked again the next day, also beside a problem that stayed open', async () => {
+    const { ai, help } = open({ remaining: 0 })
+    await ai.open(start)
+    help.status.mockResolvedValue(await open().help.status())
+    expect(await ai.open(start)).toBe(true)
+  })
+
   it('stays open at the limit of a problem that was counted, and says when it is busy', async () => {
     const { ai, help, answer, tell } = open({ unlockedToday: true })
     help.analyze.mockResolvedValueOnce(answer('POSITION_LIMIT'))

@@ -59,7 +59,8 @@ export class AiSolve {
   async open(moves: Moves): Promise<boolean> {
     if (this.isAnalyzing) return false
     const isWanted = this.requests.begin()
-    if (!this.status) await this.loadStatus()
+    // A new day may have begun since they were counted.
+    if (!this.status || this.usesLeft === 0) await this.loadStatus()
     // Tapped twice, or the player has gone on: another use of the day would be lost for nothing.
     if (!isWanted()) return false
     const { status } = this
