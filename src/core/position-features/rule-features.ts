@@ -93,8 +93,7 @@ function moveFacts(
 }
 
 /** What the rules tell of a position and of the move in question. */
-export function computeRuleFeatures(position: RuntimePosition): RuleFeatureResult {
-  const boards = replayPosition(position)
+export function computeRuleFeatures(position: RuntimePosition, boards = replayPosition(position)): RuleFeatureResult {
   const before = boards[position.moves.length]!
   const after = boards[position.moves.length + 1]
   const groupsBefore = snapshotsOf(before)

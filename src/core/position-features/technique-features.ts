@@ -15,11 +15,15 @@ import { shapesOf } from './techniques/shapes.ts'
  * Techniques that can be proved on the board. Those after the move in question are its own. Those before it are what the
  * move ahead of it did, told as long as its stones still stand.
  */
-export function computeTechniqueFeatures(position: RuntimePosition): readonly FeatureAssertionRecord[] {
+export function computeTechniqueFeatures(
+  position: RuntimePosition,
+  boards = replayPosition(position),
+): readonly FeatureAssertionRecord[] {
   const { firstPlayer, candidate } = position
-  const boards = replayPosition(position).map(ReadingBoard.of)
   const moves = candidate ? [...position.moves, candidate] : position.moves
-  const now = boards.at(-1)!
+  const now = ReadingBoard.of(boards.at(-1)!)
+  /** Of a long game only the last few are read. */
+  const boardAfter = (count: number) => boards[count] && ReadingBoard.of(boards[count])
 
   const findingsAfter = (count: number): readonly Finding[] => {
     const last = moves[count - 1]
@@ -28,7 +32,7 @@ export function computeTechniqueFeatures(position: RuntimePosition): readonly Fe
     const standingOn = (board: ReadingBoard) => (count === moves.length ? standingOf(board, toPlay) : [])
     if (!last?.point) return standingOn(now)
     const point = now.numberOf(last.point)
-    const seen = seeMove(boards[count - 1]!, point, 3 - toPlay, boards[count - 3])
+    const seen = seeMove(boardAfter(count - 1)!, point, 3 - toPlay, boardAfter(count - 3))
     const { after } = seen
     const isStillThere = ({ stones }: Finding) => [point, ...stones].every((stone) => now.at(stone) === after.at(stone))
     const done = [...attacksOf(seen), ...effectsOn(seen), ...shapesOf(seen, now)]
@@ -56,8 +60,9 @@ const colors: readonly StoneColor[] = ['black', 'white']
 
 /** All that can be told of a position and of the move in question: by the rules alone, and by reading ahead. */
 export function positionFeatures(position: RuntimePosition): RuleFeatureResult {
-  const result = computeRuleFeatures(position)
-  return { ...result, facts: [...result.facts, ...computeTechniqueFeatures(position)] }
+  const boards = replayPosition(position)
+  const result = computeRuleFeatures(position, boards)
+  return { ...result, facts: [...result.facts, ...computeTechniqueFeatures(position, boards)] }
 }
 
 /** The same, in the form in which a server sends it. */
