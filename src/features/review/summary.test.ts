@@ -26,7 +26,8 @@ test('the summary tells finds and runs of good moves', () => {
     rechecked: false,
   })
   const analysis: JudgedGame = { winRates: [], moves: [1, 3, 5].map((n) => find(n, n / 20)) }
-  const { black, white } = summarizeGameReview(analysis, { size: 9, firstStones: [] }, undefined)
+  const game = { size: 9, firstStones: [], moves: analysis.moves }
+  const { black, white } = summarizeGameReview(analysis, game, undefined)
   expect(black).toMatchObject({
     accuracy: 100,
     matchRate: 100,
@@ -37,6 +38,9 @@ test('the summary tells finds and runs of good moves', () => {
     longestRun: { length: 3, first: 1, last: 5 },
   })
   expect(white.accuracy).toBeUndefined()
+  // A few moves of a longer game don't tell how well it was played.
+  const partly = summarizeGameReview(analysis, { ...game, moves: [...game.moves, { color: 'white' }] }, undefined)
+  expect(partly.black).toMatchObject({ accuracy: undefined, byPhase: { opening: undefined }, finds: black.finds })
 })
 
 test('a mistake counts though the game was decided, in a phase that was not from its start', () => {
@@ -54,7 +58,7 @@ test('a mistake counts though the game was decided, in a phase that was not from
     rechecked: true,
   })
   const moves = [move(11, 0, 0), move(13, -30, 9), move(15, -39, 0), move(41, -39, 9)]
-  const { black } = summarizeGameReview({ winRates: [], moves }, { size: 9, firstStones: [] }, undefined)
+  const { black } = summarizeGameReview({ winRates: [], moves }, { size: 9, firstStones: [], moves }, undefined)
   expect(black.byPhase.middleGame).toBeCloseTo(51, 0)
   expect(black.byPhase.endgame).toBeUndefined()
 })

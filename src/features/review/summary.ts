@@ -32,7 +32,10 @@ interface BestRun {
 
 /** One side's game in figures. */
 export interface ColourReviewSummary {
-  /** From 0 to 100, while the game was open, and for every mistake; missing where it never was open. */
+  /**
+   * From 0 to 100, while the game was open, and for every mistake; missing where it never was open, or where not every move
+   * was looked at.
+   */
   readonly accuracy: number | undefined
   readonly byPhase: Readonly<Record<GamePhase, number | undefined>>
   readonly counts: Readonly<Record<TrainingTier, number>>
@@ -53,16 +56,20 @@ export interface GameReviewSummary {
 
 export function summarizeGameReview(
   { moves, winRates }: JudgedGame,
-  { size, firstStones }: Pick<GameRecord, 'size' | 'firstStones'>,
+  { size, firstStones, moves: played }: Pick<GameRecord, 'size' | 'firstStones' | 'moves'>,
   winner: StoneColor | undefined,
 ): GameReviewSummary {
   const counted = moves.filter(({ excluded }) => !excluded)
-  const sideOf = (color: StoneColor) =>
-    summarizeSide(
+  // Where only some moves were looked at, they are those around mistakes: they don't tell how well anybody played.
+  const isWhole = moves.length === played.length
+  const sideOf = (color: StoneColor) => {
+    const side = summarizeSide(
       counted.filter((move) => move.color === color),
       size,
       firstStones.length > 0,
     )
+    return isWhole ? side : { ...side, ...untold }
+  }
   const loser = winner && opponentOf(winner)
   const decided =
     loser && winRates.length === moves.length + 1
@@ -76,6 +83,12 @@ export function summarizeGameReview(
     white: sideOf('white'),
     decidingMove: decided,
   }
+}
+
+const untold = {
+  accuracy: undefined,
+  byPhase: { opening: undefined, middleGame: undefined, endgame: undefined },
+  rank: undefined,
 }
 
 function summarizeSide(moves: readonly JudgedMove[], boardSize: number, hasHandicap: boolean): ColourReviewSummary {
