@@ -14,6 +14,11 @@ test('a game is read as the backend keeps it', () => {
     createdAt: '2027-01-01T10:00:00Z',
   })
   expect(read).toMatchObject({ id: '', boardSize: 19, isAssessment: true, playedAt: new Date('2027-01-01T10:00:00Z') })
+  // An analysis names the text that it belongs to by its digest.
+  expect([' ', '(;SZ[9])\n'].map((sgf) => parseKeptGame({ sgf, presentationKind: 'STANDARD' }).sgf)).toEqual([
+    undefined,
+    '(;SZ[9])\n',
+  ])
   expect(() => parseKeptGame({ blackPlayer: 7 })).toThrow()
   expect(reported).toHaveBeenCalledTimes(1)
 })

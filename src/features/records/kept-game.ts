@@ -35,6 +35,7 @@ export function parseKeptGame(value: unknown): KeptGame {
   const text = (field: string) => optionalText(map[field], field)
   const id = (field: string) => text(field)?.trim() || undefined
   const boardSize = optionalNumber(map.boardSize, 'boardSize')
+  const sgf = text('sgf')
   return {
     id: text('id') ?? '',
     source: text('source'),
@@ -43,7 +44,8 @@ export function parseKeptGame(value: unknown): KeptGame {
     names: { black: text('blackPlayer'), white: text('whitePlayer') },
     playerIds: { black: id('blackPlayerId'), white: id('whitePlayerId') },
     result: text('result')?.trim() || undefined,
-    sgf: text('sgf')?.trim() || undefined,
+    // As it is, down to the last line break: what belongs to the game is known by the digest of this text.
+    sgf: sgf?.trim() ? sgf : undefined,
     playedAt: parseIsoDate(text('playedAt') ?? text('createdAt')),
   }
 }
