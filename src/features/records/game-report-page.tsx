@@ -1,9 +1,12 @@
 import { observer } from 'mobx-react-lite'
+import { useMemo } from 'react'
 import { describeResult } from '#core/go/game-result.ts'
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
-import type { KeyMove } from '#features/review/analysis-result.ts'
+import type { ReviewKeyMove } from '#features/review/analysis.ts'
 import { gameAnalysesProvider } from '#features/review/analysis-service.ts'
+import { fewestPoints } from '#features/review/remarks.ts'
+import { readServerReview } from '#features/review/server-review.ts'
 import { useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -12,7 +15,7 @@ import { Page } from '#ui/kit/page.tsx'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
-import { keptGamesProvider } from './kept-game.ts'
+import { keptGamesProvider, replay } from './kept-game.ts'
 import { QuickReport } from './quick-report.ts'
 import { ReportFindings } from './report-findings.tsx'
 
@@ -22,10 +25,14 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
   const say = useSay()
   const navigation = useNavigation()
   const games = useService(keptGamesProvider)
-  const { data: game } = useAnswer(['game-record', recordId], () => games.find(recordId))
+  const { data: game, state, refresh } = useAnswer(['game-record', recordId], () => games.find(recordId))
   const report = useController((get) => new QuickReport(recordId, get(gameAnalysesProvider)), recordId)
   const { result, failure, isOutOfQuota, load } = report
-  const boardSize = game?.boardSize ?? 19
+  // A move is called here what a review of the same game calls it.
+  const keyMoves = useMemo(() => {
+    const replayed = game && replay(game)
+    return replayed && result ? readServerReview(result, { ...replayed, winner: undefined }).keyMoves : []
+  }, [game, result])
   return (
     <Page
       title={texts.gameReport}
@@ -43,11 +50,13 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
       {(failure || result) && <h2 className="pb-2 font-display text-xl font-semibold">{texts.gameReport}</h2>}
       {failure ? (
         <ErrorState text={say(failure)} {...(!isOutOfQuota && { onRetry: load })} />
-      ) : !result ? (
+      ) : state === 'failed' ? (
+        <ErrorState text={texts.couldNotLoadThisRecordTry} onRetry={refresh} />
+      ) : !result || !game ? (
         <LoadingState text={texts.aiIsAnalyzing} />
       ) : (
         <>
-          <p className="pb-3 text-lg font-semibold">{say(describeResult(game?.result)) || result.resultSummary}</p>
+          <p className="pb-3 text-lg font-semibold">{say(describeResult(game.result)) || result.resultSummary}</p>
           <ReportFindings
             end={{ winrateBlack: result.finalWinrateBlack, scoreLeadBlack: result.finalScoreLeadBlack }}
             note={result.cached && texts.cachedReport}
@@ -56,15 +65,12 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
               winRate: winrateBlack,
             }))}
             last={Math.max(0, ...result.winrateCurve.map(({ moveNumber }) => moveNumber))}
-            marks={result.keyMoves.map(({ moveNumber, severity }) => ({
-              move: moveNumber,
-              quality: severity === 'unknown' ? undefined : severity,
-            }))}
-            names={{ black: game?.names.black ?? texts.black, white: game?.names.white ?? texts.white }}
-            rows={result.keyMoves.map((move) => ({
+            marks={keyMoves.map(({ moveNumber, grade }) => ({ move: moveNumber, quality: grade }))}
+            names={{ black: game.names.black ?? texts.black, white: game.names.white ?? texts.white }}
+            rows={keyMoves.map((move) => ({
               moveNumber: move.moveNumber,
-              isWhite: ['W', 'WHITE'].includes(move.color.toUpperCase()),
-              details: detailsOf(move, boardSize, texts),
+              isWhite: move.color === 'white',
+              details: detailsOf(move, game.boardSize ?? 19, texts),
             }))}
           />
         </>
@@ -73,19 +79,15 @@ const GameReportPage = observer(function GameReportPage({ recordId }: { recordId
   )
 })
 
-const severityTexts = { unknown: undefined, inaccuracy: 'inaccuracy', mistake: 'mistake', blunder: 'blunder' } as const
-
 const detailsOf = (
-  { winrateLoss, severity, pass, row, col }: KeyMove,
+  { winrateLoss, scoreLoss = 0, grade, point }: ReviewKeyMove,
   boardSize: number,
   texts: AppLocalizations,
-): readonly (string | false | undefined)[] => {
-  const grade = severityTexts[severity]
-  return [
-    winrateLoss !== undefined && texts.winrateLossX((100 * winrateLoss).toFixed(2)),
-    grade && texts[grade],
-    pass ? texts.pass : row !== undefined && col !== undefined && formatPointLabel(boardSize, col, row),
-  ]
-}
+): readonly (string | false)[] => [
+  texts.winrateLossX((100 * winrateLoss).toFixed(2)),
+  scoreLoss >= fewestPoints && texts.lostXPts(scoreLoss.toFixed(1)),
+  texts[grade],
+  point ? formatPointLabel(boardSize, point.column, point.row) : texts.pass,
+]
 
 export default GameReportPage
