@@ -1,27 +1,44 @@
 import { expect, test } from 'vitest'
+import { memoryPreferences } from '#core/platform/preferences.ts'
 import { testCoach } from '#features/coach/speech/test-coach.ts'
 import { ReviewCoach } from './review-coach.ts'
 
-async function sitDown(readFlag: () => Promise<boolean | undefined>, leftAlone = new Set<string>()) {
+const aMoment = () => new Promise((resolve) => setTimeout(resolve))
+
+async function sitDown({ preferences = memoryPreferences(), gameId = 'game', playerId = 'anna' } = {}) {
   const { speech } = testCoach('gameReview')
-  const coach = new ReviewCoach(speech, 'game', false, { preferences: { readFlag }, leftAlone })
+  const coach = new ReviewCoach(speech, gameId, false, { preferences, playerId })
   coach.start()
   await speech.ready
-  await new Promise((resolve) => setTimeout(resolve))
+  await aMoment()
   return coach
 }
 
 test('the coach begins by themselves until somebody sends them away, and comes when called', async () => {
-  const leftAlone = new Set<string>()
-  const coach = await sitDown(async () => undefined, leftAlone)
+  const preferences = memoryPreferences()
+  const coach = await sitDown({ preferences })
   expect(coach.wantsToLead).toBe(true)
   coach.open()
   coach.close()
   expect([coach.wantsToLead, coach.isOpen]).toEqual([false, false])
-  const again = await sitDown(async () => undefined, leftAlone)
+  await aMoment()
+  const again = await sitDown({ preferences })
   expect(again.wantsToLead).toBe(false)
   again.open()
   expect(again.isOpen).toBe(true)
+  const others = [await sitDown({ preferences, playerId: 'ben' }), await sitDown({ preferences, gameId: 'next' })]
+  expect(others.map(({ wantsToLead }) => wantsToLead)).toEqual([true, true])
+})
+
+test('the device remembers only the latest games from which a coach was sent away', async () => {
+  const preferences = memoryPreferences()
+  for (let game = 0; game <= 100; game++) {
+    const coach = await sitDown({ preferences, gameId: `${game}` })
+    coach.close()
+    await aMoment()
+  }
+  const again = [await sitDown({ preferences, gameId: '0' }), await sitDown({ preferences, gameId: '1' })]
+  expect(again.map(({ wantsToLead }) => wantsToLead)).toEqual([true, false])
 })
 
 test.each([
@@ -33,5 +50,5 @@ test.each([
     },
   ],
 ])('the coach waits to be called where %s', async (_, readFlag) => {
-  expect((await sitDown(readFlag)).wantsToLead).toBe(false)
+  expect((await sitDown({ preferences: Object.assign(memoryPreferences(), { readFlag }) })).wantsToLead).toBe(false)
 })

@@ -1,16 +1,17 @@
 import { makeAutoObservable, runInAction } from 'mobx'
-import { type Get, provider } from '#core/container.ts'
+import type { Get } from '#core/container.ts'
 import { type Preferences, preferencesProvider } from '#core/platform/preferences.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { coachSpeechControllerFor, newCoachSpeechController } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
 import type { GameToReview } from '../reviewed-game.ts'
 
-/** Games whose review goes on without the coach, since somebody has closed it. */
-const leftAloneProvider = provider(() => new Set<string>())
+/** The device remembers so many games from which a player has sent the coach away, the latest ones. */
+const mostLeftAlone = 100
 
 interface Services {
-  readonly preferences: Pick<Preferences, 'readFlag'>
-  readonly leftAlone: Set<string>
+  readonly preferences: Pick<Preferences, 'readFlag' | 'readTexts' | 'write'>
+  readonly playerId: string | undefined
 }
 
 /** The coach of one review. They begin by themselves once they know the game, unless they were sent away. */
@@ -58,15 +59,29 @@ export class ReviewCoach {
   close() {
     this.isOpen = false
     this.isEager = false
-    this.services.leftAlone.add(this.gameId)
+    this.leaveAlone().catch(() => {})
   }
 
   private async readWish() {
-    const { preferences, leftAlone } = this.services
-    const isWanted = await preferences.readFlag('review.coachLed.enabled').catch(() => false)
+    const isWanted = await this.services.preferences.readFlag('review.coachLed.enabled').catch(() => false)
+    const leftAlone = await this.readLeftAlone()
     runInAction(() => {
-      this.isEager = isWanted !== false && !leftAlone.has(this.gameId)
+      this.isEager = isWanted !== false && !leftAlone.includes(this.gameId)
     })
+  }
+
+  private get leftAloneKey() {
+    return `review.coachLed.leftAlone.${this.services.playerId}`
+  }
+
+  /** Games whose review goes on without the coach. */
+  private async readLeftAlone(): Promise<readonly string[]> {
+    return (await this.services.preferences.readTexts(this.leftAloneKey).catch(() => undefined)) ?? []
+  }
+
+  private async leaveAlone() {
+    const others = (await this.readLeftAlone()).filter((id) => id !== this.gameId)
+    await this.services.preferences.write(this.leftAloneKey, [...others, this.gameId].slice(-mostLeftAlone))
   }
 }
 
@@ -76,5 +91,5 @@ export const newReviewCoach = (get: Get, { id, coach }: Pick<GameToReview, 'id' 
     coach ? newCoachSpeechController(get, { scene: 'gameReview', coach }) : get(coachSpeechControllerFor('gameReview')),
     id,
     coach !== undefined,
-    { preferences: get(preferencesProvider), leftAlone: get(leftAloneProvider) },
+    { preferences: get(preferencesProvider), playerId: get(sessionControllerProvider).playerId },
   )
