@@ -36,7 +36,12 @@ const Moves = observer(function Moves({ review, onClose }: Omit<MovePickerProps,
   return (
     <div className="pb-4">
       {[texts.replayStart, ...titles].map((title, number) => (
-        <div key={title} ref={number === at ? current : undefined} className="[content-visibility:auto]">
+        <div
+          key={title}
+          ref={number === at ? current : undefined}
+          // A row that nobody has seen counts as high as the others, or there would be nowhere to scroll to.
+          className="[contain-intrinsic-height:auto_3.5rem] [content-visibility:auto]"
+        >
           <ListRow
             title={title}
             aria-current={number === at}
