@@ -7,7 +7,7 @@ export interface ReviewShelf {
 }
 
 /** Counts up whenever a review says something else of the same game. */
-const format = 3
+const format = 4
 
 export const writeReview = (review: ReviewAnalysis): string => JSON.stringify({ format, review })
 
