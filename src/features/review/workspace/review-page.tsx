@@ -130,7 +130,9 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
   const isAside = mode !== 'browse'
   useHoldBack(isAside, review.stepOut)
   const [isOpen, setOpen] = useState(false)
-  const guided = analysis && found && gameToLead(game, found, analysis.analysisId)
+  const [boardCalls, callBoard] = useReducer((calls: number) => calls + 1, 0)
+  // Judged by other rules the game has no mistakes to stop at.
+  const guided = analysis?.own && gameToLead(game, analysis.own, analysis.analysisId)
   // Whoever wants to see one move, or what cost the most, or is busy with the board, is not led away from it.
   const isBusy = firstMove !== undefined || analysis?.isOutOfQuota || isAside || above
   const [coach, isGuided] = useReviewCoach(game, {
