@@ -1,5 +1,5 @@
 import { observer } from 'mobx-react-lite'
-import { useEffect, useState } from 'react'
+import { useEffect, useReducer, useState } from 'react'
 import type { Get } from '#core/container.ts'
 import { positionEstimatorProvider } from '#core/engine/estimate/estimator.ts'
 import { strongestEngineProvider } from '#core/engine/offline-engines.ts'
@@ -228,6 +228,7 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
         isDrawerOpen={isOpen}
         onDrawer={setOpen}
         subject={isList ? 'list' : isAside ? mode : review.chosenNumber}
+        boardCalls={boardCalls}
         drawer={
           <DrawerContent
             review={review}
@@ -237,7 +238,10 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
               setList(isList)
               setOpen(true)
             }}
-            onBoard={() => setOpen(false)}
+            onBoard={() => {
+              setOpen(false)
+              callBoard()
+            }}
             keepsKeyMove={canRejudge}
             onRequest={request}
           />

@@ -45,6 +45,8 @@ interface ReviewWorkspaceProps {
   /** What the drawer tells of. */
   readonly subject: string | number | undefined
 }
+  /** Counts up whenever the board is to be seen again. */
+  readonly boardCalls: number
 
 /** A finished game: where it turned, which moves to look at, what was better, and why. */
 export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWorkspaceProps) {
@@ -75,6 +77,7 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
         onDrawer={onDrawer}
         subject={props.subject}
       />
+        boardCalls={props.boardCalls}
     </PageBackground>
   )
 })
