@@ -1,12 +1,11 @@
 import { observer } from 'mobx-react-lite'
 import { isMistake } from '#core/engine/judged-move.ts'
 import type { StoneColor } from '#core/go/stone.ts'
-import { estimateNotice } from '#features/estimate/notice.ts'
 import { EstimateSummaryCard } from '#features/estimate/summary-card.tsx'
 import { useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import { AnalysisPanel, QuotaSummary } from './analysis-panel.tsx'
-import { EstimateStatusCard } from './estimate-status.tsx'
+import { EstimateStatusCard, whyNoEstimate } from './estimate-status.tsx'
 import { KeyMoveCard } from './key-move-card.tsx'
 import { ReviewProblemMoveList } from './problem-moves.tsx'
 import { ReportCard } from './report-card.tsx'
@@ -57,7 +56,6 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
     return number === undefined ? undefined : () => review.goToKeyMove(number)
   }
   const isBrowsing = mode === 'browse'
-  const notice = estimate && estimateNotice(estimate)
   return (
     <ReviewDrawer
       swings={analysis?.isOutOfQuota && <QuotaSummary analysis={analysis} onKeyMove={goTo} />}
@@ -99,10 +97,10 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
       estimate={
         estimate && (
           <EstimateStatusCard
-            state={estimate.load}
+            state={estimate.isStale ? 'stale' : estimate.load}
             progress={estimate.preparation.progress}
-            notice={notice && texts[notice]}
-            onRetry={estimate.retry}
+            notice={whyNoEstimate(estimate, texts)}
+            onRetry={estimate.refresh}
           >
             {estimate.result && <EstimateSummaryCard estimate={estimate.result} />}
           </EstimateStatusCard>

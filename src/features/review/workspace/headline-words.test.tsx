@@ -21,20 +21,21 @@ function Words({ review }: { review: unknown }) {
   return `${about}. ${title}. ${text}`
 }
 
-const headline = (scoreLoss: number, viewer?: StoneColor, assistedMoves?: ReadonlySet<number>) =>
+const told = (review: object) =>
   renderToStaticMarkup(
     <LanguageScope value={{ locale: 'en', texts: en }}>
-      <Words
-        review={{
-          game: { record: { size: 9 }, viewer, assistedMoves },
-          keyMove: { ...chosen, scoreLoss },
-          at: 4,
-          last: 30,
-          position: { move: { color: 'white', point: stone } },
-        }}
-      />
+      <Words review={review} />
     </LanguageScope>,
   )
+
+const headline = (scoreLoss: number, viewer?: StoneColor, assistedMoves?: ReadonlySet<number>) =>
+  told({
+    game: { record: { size: 9 }, viewer, assistedMoves },
+    keyMove: { ...chosen, scoreLoss },
+    at: 4,
+    last: 30,
+    position: { move: { color: 'white', point: stone } },
+  })
 
 test('a mistake is told as what it was, and as whose', () => {
   expect(headline(3, 'black')).toBe('Anna played A9. This cost 3 points. Your stone was in atari. E5 saves it.')
@@ -45,4 +46,19 @@ test('a mistake is told as what it was, and as whose', () => {
 test('a hint is told of the move that had it, though the board stands before that move', () => {
   expect(headline(3, 'black', new Set([5]))).toContain('Anna played A9 · After a hint.')
   expect(headline(3, 'black', new Set([3, 4]))).not.toContain('hint')
+})
+
+test.each([
+  ['With C7 instead', { column: 0, row: 0 }],
+  ['Recommended move C7', stone],
+  ['Recommended move C7', undefined],
+])('a line is told as "%s" where the game went on at %o', (title, next) => {
+  const record = { size: 9, moves: next ? [{ color: 'black', point: next }] : [] }
+  const branch = { line: { points: [stone] }, positions: [{ moves: [] }] }
+  expect(told({ game: { record }, branch })).toContain(title)
+})
+
+test('an estimate that has failed is not said to be on its way', () => {
+  const estimate = { load: 'failed', preparation: {} }
+  expect(told({ estimate })).toBe('undefined. Position estimate. Board estimate failed')
 })

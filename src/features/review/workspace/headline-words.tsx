@@ -1,9 +1,10 @@
 import { describeResult } from '#core/go/game-result.ts'
-import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, isSamePlace, type StoneColor } from '#core/go/stone.ts'
 import { estimateLeadText } from '#features/estimate/lead-text.ts'
 import { MoveQualityBadge } from '#ui/kit/game/move-quality.tsx'
 import { useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { type ReviewPhrases, useReviewPhrases } from '../phrases.ts'
+import { whyNoEstimate } from './estimate-status.tsx'
 import type { ReviewHeadlineProps } from './headline.tsx'
 import { lossWords, pointText, standingOf } from './records.ts'
 import type { ReviewController } from './review-controller.ts'
@@ -21,6 +22,8 @@ export function useHeadline(
   const own = useOwnTexts(workspaceTexts)
   const { game, estimate, challenge, branch, keyMove, position, found, at, last } = review
   if (estimate) {
+    const missing = whyNoEstimate(estimate, texts)
+    if (missing) return { title: texts.positionEstimate, text: missing }
     if (estimate.result) return { title: estimateLeadText(estimate.result, texts) }
     return { title: texts.estimatingThePosition, text: texts.localAiEstimateIsForReference }
   }
@@ -34,7 +37,11 @@ export function useHeadline(
   if (challenge) return challengeWords(challenge, texts, phrases, pointOf)
   if (branch?.line) {
     const { points, winrateBlack } = branch.line
-    return { title: phrases.instead(pointOf(points[0])), text: standing(winrateBlack) }
+    const played = game?.record.moves[branch.positions[0]!.moves.length]
+    // The game may have ended there, or gone on with the same move.
+    const isInstead = played && !isSamePlace(played.point, points[0])
+    const title = isInstead ? phrases.instead : texts.recommendedMoveX
+    return { title: title(pointOf(points[0])), text: standing(winrateBlack) }
   }
   const move = position?.move
   const playedBy = (who: Readonly<Record<StoneColor, string>>) =>

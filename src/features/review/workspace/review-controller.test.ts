@@ -74,6 +74,19 @@ test('who steps onto a mistake is told of it, and sees what there was to play in
   expect([review.at, review.position?.move?.point]).toEqual([5, at(0, 0)])
 })
 
+test('an estimate holds only while the line stands where it was asked for', async () => {
+  const { review } = await reviewing()
+  review.showLine(review.keyMove!.candidates[0]!)
+  await vi.advanceTimersByTimeAsync(3000)
+  review.showEstimate()
+  await vi.advanceTimersByTimeAsync(50)
+  const isStale = [2, 1, 2].map((played) => {
+    review.stepTo(played)
+    return review.estimate?.isStale
+  })
+  expect(isStale).toEqual([false, true, false])
+})
+
 test('who follows a link to a move stays there', async () => {
   const { review } = await reviewing({}, 2)
   expect([review.at, review.chosenNumber]).toEqual([2, undefined])

@@ -375,7 +375,9 @@ export class ReviewController {
     const { game, position, services } = this
     if (!game || !position || this.estimate) return
     this.pause()
-    this.estimate = new PositionEstimateController(services.estimator, services.lifecycle, stateOf(game, position))
+    // A line can be stepped through meanwhile.
+    const state = () => stateOf(game, this.position!)
+    this.estimate = new PositionEstimateController(services.estimator, services.lifecycle, state(), state)
     this.leaveEstimate = this.estimate.start()
   }
 

@@ -13,6 +13,7 @@ import { curvePoints, type ReviewAnalysis } from '../analysis.ts'
 import { useReviewPhrases } from '../phrases.ts'
 import { AnalysisBoard } from './analysis-board.tsx'
 import { ReplayControls, ReviewModeChip, ReviewToolbar, VariationPlayerBar } from './controls.tsx'
+import { whyNoEstimate } from './estimate-status.tsx'
 import { ReviewHeadline } from './headline.tsx'
 import { useHeadline } from './headline-words.tsx'
 import { lossFigure, lossWords, movesToLookAt } from './records.ts'
@@ -44,9 +45,9 @@ interface ReviewWorkspaceProps {
   readonly onDrawer: (open: boolean) => void
   /** What the drawer tells of. */
   readonly subject: string | number | undefined
-}
   /** Counts up whenever the board is to be seen again. */
   readonly boardCalls: number
+}
 
 /** A finished game: where it turned, which moves to look at, what was better, and why. */
 export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWorkspaceProps) {
@@ -76,8 +77,8 @@ export const ReviewWorkspace = observer(function ReviewWorkspace(props: ReviewWo
         isDrawerOpen={isDrawerOpen}
         onDrawer={onDrawer}
         subject={props.subject}
-      />
         boardCalls={props.boardCalls}
+      />
     </PageBackground>
   )
 })
@@ -88,14 +89,18 @@ interface TopProps extends Pick<ReviewWorkspaceProps, 'review' | 'names' | 'stat
 
 const Top = observer(function Top({ review, names, status, onAnalyse, actions }: TopProps) {
   const texts = useTexts()
-  const { mode, at, last, challenge, branch } = review
+  const { mode, at, last, challenge, branch, estimate } = review
   return (
     <ReviewHeadline
       {...useHeadline(review, names)}
       status={status}
       chip={<ReviewModeChip mode={mode} at={at} last={last} />}
       end={
-        challenge && !branch?.line && isOpenTry(challenge) ? (
+        estimate && whyNoEstimate(estimate, texts) ? (
+          <Button kind="soft" size="small" data-key="review.estimate_again" onClick={estimate.refresh}>
+            {texts.retry}
+          </Button>
+        ) : challenge && !branch?.line && isOpenTry(challenge) ? (
           <TryPromptActions {...actions} />
         ) : (
           onAnalyse && (
@@ -127,7 +132,7 @@ const Board = observer(function Board({ review }: { review: ReviewController }) 
   const { game, position, at, mode, branch, keyMove, challenge, suggested, found, estimate } = review
   if (!game || !position) return null
   const isBrowsing = mode === 'browse'
-  const result = estimate?.load === 'ready' ? estimate.result : undefined
+  const result = estimate?.isStale ? undefined : estimate?.result
   const shown = suggested ?? (keyMove ? betterLines(keyMove) : [])
   return (
     <AnalysisBoard
