@@ -64,7 +64,14 @@ export function Page({
   return (
     <PageBackground data-key={dataKey} className="flex h-full flex-col">
       <AppBar {...bar} className={classNames('mx-auto w-full', widths[width])} />
-      <main ref={scroller} className="relative min-h-0 flex-1 overflow-y-auto overscroll-contain">
+      <main
+        ref={scroller}
+        // A row of cards on the home page runs from edge to edge.
+        className={classNames(
+          'relative min-h-0 flex-1 overflow-y-auto overscroll-contain',
+          width === 'home' && '@container',
+        )}
+      >
         <Pulled pull={pull} refreshing={refreshing} />
         <div className={classNames('page-content', widths[width], className)}>{children}</div>
       </main>
