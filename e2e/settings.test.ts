@@ -34,7 +34,7 @@ test('a report of a problem arrives, and can be spoken of', async () => {
   const page = await app.openDevice()
   await enter(page, app.origin, player, '/settings/report-error')
   await keyed(page, 'report_error.note').fill('The stones are too loud')
-  await page.getByText('477 characters left').waitFor()
+  await page.getByText('Characters left: 477').waitFor()
   await keyed(page, 'report_error.submit').tap()
   const told = await page.getByText(/^Submitted\. Reference \w{6}$/).innerText()
   const reports = await app.server.home.database.query<{ id: string }>(

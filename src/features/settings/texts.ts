@@ -10,7 +10,7 @@ export const settingsTexts = {
     zhCn: '无法更改语言，请重试。',
   },
   xCharactersLeft: {
-    en: '{count} characters left',
+    en: 'Characters left: {count}',
     ja: 'あと{count}文字',
     ko: '{count}자 남음',
     zhTw: '還可輸入 {count} 個字元',

@@ -179,7 +179,7 @@ export const en = {
   browseMoves: 'Browse moves',
   startingPosition: 'Starting position',
   moveXXStonesOnThe: (moveNumber: number, stoneCount: number) =>
-    `Move ${moveNumber}, ${stoneCount} stones on the board`,
+    `Move ${moveNumber}, ${counted(stoneCount, 'stone')} on the board`,
   thisRecordHasNoReplayableSgf: 'This record has no replayable SGF.',
   thisRecordCannotBeReplayed: 'This record cannot be replayed.',
   couldNotLoadThisRecordTry: 'Could not load this record. Try again later.',
@@ -429,7 +429,7 @@ export const en = {
       other: 'Sound enabled',
     }),
   reviewedXPositionsFoundTheRecommendation: (reviewedCount: number, independentCount: number) =>
-    `Reviewed ${reviewedCount} positions; found the recommendation independently in ${independentCount}`,
+    `Reviewed ${counted(reviewedCount, 'position')}; found the recommendation independently in ${independentCount}`,
   beforeMoveX: (moveNumber: number) => `Before move ${moveNumber}`,
   winrateLossXPercentagePoints: (winRateLoss: string) => `Winrate loss: ${winRateLoss} percentage points`,
   xIdentifiedProblemMoves: (problemMoveCount: number) => `${counted(problemMoveCount, 'identified problem move')}`,
@@ -670,7 +670,7 @@ export const en = {
 
   // Leaderboard and rating history
   noRankedPlayersYet: 'No ranked players yet',
-  xRankedPlayers: (playerCount: string) => `${playerCount} ranked players`,
+  xRankedPlayers: (playerCount: string) => `${playerCount} ranked ${playerCount === '1' ? 'player' : 'players'}`,
   regionX: (regionName: string) => `Region ${regionName}`,
   rankedByRatingTiesGoTo: 'Ranked by rating. Ties go to whoever got there first.',
   ratingLeaderboard: 'Rating leaderboard',
@@ -793,7 +793,7 @@ export const en = {
   dataInThePreviousRegionIs: (hours: number) => `Data in the previous region is deleted after ${hours} hours.`,
   afterMovingYouCantMoveAgain: (hours: number) => `After moving you can't move again for ${hours} hours.`,
   followsBlocksAndGroupsStayBehind: (followCount: number, blockCount: number, groupCount: number) =>
-    `Follows, blocks and groups stay behind: ${followCount} follows, ${blockCount} blocks and ${groupCount} groups will be removed.`,
+    `Follows, blocks and groups stay behind: ${counted(followCount, 'follow')}, ${counted(blockCount, 'block')} and ${counted(groupCount, 'group')} will be removed.`,
   youCanMoveAgainAfterX: (time: string) => `You can move again after ${time}.`,
   moveToX: (regionName: string) => `Move to ${regionName}`,
   xMs: (latencyMs: number) => `${latencyMs} ms`,
@@ -1438,7 +1438,7 @@ export const en = {
   usageCouldNotBeConfirmedTry: 'Usage could not be confirmed. Try again later.',
   noPhotoScoringUsesRemainToday: 'No photo scoring uses remain today',
   xXUsesLeftToday: (usesLeft: number, dailyLimit: number) => `${usesLeft} / ${dailyLimit} uses left today`,
-  xUsesLeftToday: (usesLeft: number) => `${usesLeft} uses left today`,
+  xUsesLeftToday: (usesLeft: number) => `${counted(usesLeft, 'use')} left today`,
   openSystemSettings: 'Open system settings',
   allowCameraAccessInSystemSettings:
     'Allow camera access in system settings, or choose a board photo from your library.',
@@ -1612,7 +1612,7 @@ export const en = {
   almostThereYouNeedXTo: (passScore: number) => `Almost there. You need ${passScore} to pass; try again.`,
   xPoints: (points: number) => `${counted(points, 'point')}`,
   xQuestionsAreUnansweredAndWill: (unansweredCount: number) =>
-    `${unansweredCount} questions are unanswered and will count as wrong. Hand in now?`,
+    `${counted(unansweredCount, 'question is', 'questions are')} unanswered and will count as wrong. Hand in now?`,
   continueExam: 'Continue exam',
   startExam: 'Start exam',
   bestScoreX: (bestScore: number) => `Best score ${bestScore}`,
@@ -1784,7 +1784,8 @@ export const en = {
   switchStep: 'Switch step',
   nextLesson: 'Next lesson',
   newlyUnlocked: 'Newly unlocked',
-  xXProbsX: (title: string, problemCount: number, detail: string) => `${title} · ${problemCount} probs · ${detail}`,
+  xXProbsX: (title: string, problemCount: number, detail: string) =>
+    `${title} · ${counted(problemCount, 'prob')} · ${detail}`,
   startAnyway: 'Start anyway',
   followCourseOrder: 'Follow course order',
   weRecommendFollowingTheCourseOrder: (lessonTitle: string) =>
@@ -1833,7 +1834,7 @@ export const en = {
   timeRemainingX: (timeLeft: string) => `Time remaining ${timeLeft}`,
   nextGroup: 'Next group',
   backToPuzzleClimb: 'Back to Puzzle Climb',
-  allXProblemsSolved: (count: number) => `All ${count} problems solved`,
+  allXProblemsSolved: (count: number) => (count === 1 ? '1 problem solved' : `All ${count} problems solved`),
   clearedWithAnswer: 'Cleared with answer',
   noPuzzleClimbProblemsYet: 'No Puzzle Climb problems yet',
   correctPointMarkedPlayItYourself: 'Correct point marked — play it yourself',
