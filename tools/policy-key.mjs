@@ -1,5 +1,5 @@
 import { createPrivateKey, createPublicKey, generateKeyPairSync } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 
 const file = '.data-keys/practice-policy'
@@ -13,7 +13,10 @@ export function ensurePolicyKey() {
   if (!setting && !existsSync(file)) {
     const { privateKey } = generateKeyPairSync('ed25519')
     mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 })
-    writeFileSync(file, privateKey.export({ format: 'der', type: 'pkcs8' }).toString('base64'), { mode: 0o600 })
+    // On a full disk an empty file would stay.
+    const text = privateKey.export({ format: 'der', type: 'pkcs8' }).toString('base64')
+    writeFileSync(`${file}.new`, text, { mode: 0o600 })
+    renameSync(`${file}.new`, file)
   }
   const text = setting || readFileSync(file, 'utf8').trim()
   const key = createPrivateKey({ key: Buffer.from(text, 'base64'), format: 'der', type: 'pkcs8' })

@@ -10,33 +10,48 @@ process.chdir(path.join(import.meta.dirname, '..'))
 
 const [task = 'start', ...rest] = process.argv.slice(2)
 const tsx = ['--import', 'tsx']
+const isWindows = process.platform === 'win32'
+/** How a person ends it: by Ctrl+C, from outside, or with the terminal. */
+const endings = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])
 
 /** @param {string} file */
 const bin = (file) => path.join('node_modules', '.bin', file)
 
-/** @param {string} stamp @param {string} now @param {() => boolean} work */
-function whenChanged(stamp, now, work) {
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return true
-  if (!work()) return false
-  mkdirSync(path.dirname(stamp), { recursive: true })
-  writeFileSync(stamp, now)
-  return true
-}
+const packagesStamp = 'node_modules/.installed'
+/** Packages that may have come only in part: npm takes half of one for a whole one, and never mends it. */
+const inDoubt = ''
 
-function installPackages() {
+async function installPackages() {
   const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
-  const done = whenChanged('node_modules/.installed', wanted, () => {
-    console.log('Installing packages.')
-    // "ci" would take away what a server at work here needs; in production npm leaves out what builds the app.
-    return run('npm', ['install', '--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error'])
-  })
-  if (!done) process.exit(1)
+  const last = existsSync(packagesStamp) ? readFileSync(packagesStamp, 'utf8') : undefined
+  if (last === wanted && existsSync(bin('vite'))) return
+  console.log('Installing packages.')
+  if (last === inDoubt) rmSync('node_modules', { recursive: true, force: true, maxRetries: 5 })
+  mkdirSync('node_modules', { recursive: true })
+  writeFileSync(packagesStamp, inDoubt)
+  // "ci" would take away what a server at work here needs; in production npm leaves out what builds the app.
+  const options = ['--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
+  const npm = spawn('npm', ['install', ...options], { stdio: 'inherit', shell: isWindows })
+  // Else it would go on for seconds after Ctrl+C, beside the next one.
+  const stop = () => npm.kill('SIGKILL')
+  for (const signal of endings) process.on(signal, stop)
+  const code = await new Promise((resolve) => npm.on('error', resolve).on('exit', resolve))
+  for (const signal of endings) process.off(signal, stop)
+  if (code instanceof Error) console.error(code.message)
+  if (code === null || npm.killed) process.exit(1)
+  if (code === 0) return writeFileSync(packagesStamp, wanted)
+  // Where it fails by itself, it puts back what was there.
+  if (last === undefined) rmSync(packagesStamp)
+  else writeFileSync(packagesStamp, last)
+  process.exit(1)
 }
 
 /** @param {string} command @param {string[]} args */
 function run(command, args, env = {}) {
-  const shell = process.platform === 'win32'
-  return spawnSync(command, args, { stdio: 'inherit', shell, env: { ...process.env, ...env } }).status === 0
+  const options = /** @type {const} */ ({ stdio: 'inherit', shell: isWindows })
+  const { status, error } = spawnSync(command, args, { ...options, env: { ...process.env, ...env } })
+  if (error) console.error(error.message)
+  return status === 0
 }
 
 /** What the built app is made of; the same sources with the same settings are not built twice. */
@@ -57,13 +72,27 @@ function sourcesStamp() {
 
 /** The new app takes the old one's place once it is complete; servers find the files of both. */
 function build() {
-  return whenChanged('dist/.sources', sourcesStamp(), () => {
-    if (!run(bin('vite'), ['build', '--logLevel', 'warn', '--outDir', 'dist-new'])) return false
-    rmSync('dist-old', { recursive: true, force: true })
-    if (existsSync('dist')) renameSync('dist', 'dist-old')
-    renameSync('dist-new', 'dist')
-    return true
-  })
+  const stamp = 'dist/.sources'
+  const now = sourcesStamp()
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return true
+  rmSync('dist-new', { recursive: true, force: true })
+  // A tool of which an empty file came does nothing, and calls that a success.
+  if (!run(bin('vite'), ['build', '--logLevel', 'warn', '--outDir', 'dist-new']) || !existsSync('dist-new')) {
+    // npm says nothing about a full disk. Packages that have built the app before are good.
+    const isProven = existsSync(stamp) && statSync(stamp).mtimeMs > statSync(packagesStamp).mtimeMs
+    if (!isProven) {
+      console.error(
+        'The app could not be built. If the disk is full, make room: the next start installs all packages anew.',
+      )
+      writeFileSync(packagesStamp, inDoubt)
+    }
+    return false
+  }
+  rmSync('dist-old', { recursive: true, force: true })
+  if (existsSync('dist')) renameSync('dist', 'dist-old')
+  renameSync('dist-new', 'dist')
+  writeFileSync(stamp, now)
+  return true
 }
 
 /** Runs until the person stops it, and hands the signal on. @param {string[]} args */
@@ -130,7 +159,7 @@ function test(names) {
   process.exit(sum('passed') && !sum('failed') ? 0 : 1)
 }
 
-installPackages()
+await installPackages()
 ensurePolicyKey()
 if (task === 'start') {
   if (build()) stay([...tsx, 'server/main.ts'])
