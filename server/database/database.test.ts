@@ -53,6 +53,15 @@ describe.each(kinds)('%s', (_, open) => {
     await expect(database.query(`select 1 from stones where ${column} = $1`, [value])).rejects.toSatisfy(isUnkeepable)
   })
 
+  test('no text that it refuses can end it', async () => {
+    const lastWords = '2027-01-02 12:03:01.797 UTC [42] PANIC:  No space left on device'
+    for (const text of [lastWords, `A\n${lastWords}`]) {
+      await expect(database.query('select $1::jsonb', [text])).rejects.toThrow('json')
+      await expect(database.query(`select '${text}'::integer`)).rejects.toThrow('integer')
+    }
+    expect(await database.query('select 1 as well')).toEqual([{ well: 1 }])
+  })
+
   test('a text means the tables of its schema, as they are now', async () => {
     const other = server.schema('three')
     await other.query('create schema three; create table marks (point text, color text)')

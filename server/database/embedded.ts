@@ -11,7 +11,24 @@ const changesTables = /\b(create|alter|drop)\b/i
 export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
   if (folder) mkdirSync(folder, { recursive: true })
   const unlock = folder ? await lockFolder(folder) : undefined
-  return embeddedIn(await PGlite.create({ dataDir: folder, loadDataDir }), unlock)
+  return embeddedIn(await PGlite.create({ dataDir: folder, loadDataDir, onStderr: endWithIt }), unlock)
+}
+
+/** What comes later in a line, or in one that is set in, may be a player's text. */
+const lastWords = /^\S[^[]*\[\d+\] (PANIC|FATAL): /
+
+/**
+ * When it can't write its log the engine gives up and never comes back from the call, so the process ends in the middle
+ * of it. What it has answered to is kept.
+ */
+function endWithIt(line: string): boolean {
+  const [, how] = lastWords.exec(line) ?? []
+  const isFull = line.endsWith('No space left on device')
+  if (how === 'PANIC' || (how && isFull)) {
+    console.error(isFull ? 'The disk is full. Make room and start again: nothing is lost.' : line)
+    process.exit(1)
+  }
+  return false
 }
 
 export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer {
