@@ -22,13 +22,20 @@ interface ClockTextProps {
   readonly className?: string
 }
 
+/** Lets the text fill its line at most, however large the device wants letters to be. */
+function widestSize(text: string): string {
+  // Chinese ones are as wide as two others.
+  const letters = text.replace(/[\u1100-\uffff]/g, '__').length
+  return `${(230 / (letters + 1.5) / textZoom()).toFixed(1)}cqi`
+}
+
 export function ClockText({ text, pressure, className }: ClockTextProps) {
   return (
     <span
       key={pressure && text}
       data-pressure={pressure}
       className={classNames('clock-text', className)}
-      style={{ fontSize: `min(1.125rem, ${(17 / textZoom()).toFixed(1)}cqi)` }}
+      style={{ fontSize: `min(1.125rem, ${widestSize(text)})` }}
     >
       {text}
     </span>
