@@ -17,7 +17,6 @@ import { PlacementConfirmationBar } from '#ui/board/placement-confirmation-bar.t
 import { useController } from '#ui/controller.ts'
 import { Button, IconButton } from '#ui/kit/button.tsx'
 import { ActionBar } from '#ui/kit/card.tsx'
-import { Celebration } from '#ui/kit/game/celebration.tsx'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { Page, PageBackground } from '#ui/kit/page.tsx'
@@ -33,7 +32,7 @@ import { PlacingChoice } from '../controller/placing-choice.ts'
 import { newRoomController, type RoomController } from '../controller/room.ts'
 import { NoGame } from '../no-game.tsx'
 import { RoomOpponent } from '../opponent/room-opponent.tsx'
-import { outcomeOf, outcomeTitles, type RoomOutcome } from '../results/outcome.ts'
+import { outcomeOf, type RoomOutcome } from '../results/outcome.ts'
 import { ResultDialog } from '../results/result-dialog.tsx'
 import { buildAuthoritativeGameState } from '../session/estimate-state.ts'
 import { turnState } from '../session/own-move.ts'
@@ -354,7 +353,6 @@ const GameEnd = observer(function GameEnd({
   onLobby: () => void
   onInvited: () => void
 }) {
-  const texts = useTexts()
   const navigation = useNavigation()
   const queryClient = useService(queryClientProvider)
   const rewards = useService(goldRewardsProvider)
@@ -377,28 +375,19 @@ const GameEnd = observer(function GameEnd({
   }, [hasEnded, rewards])
   if (!session || !outcome || isClosed) return null
   return (
-    <>
-      {(outcome.outcome === 'win' || outcome.outcome === 'draw') && (
-        <Celebration
-          outcome={outcome.outcome}
-          resultId={outcome.recordId ?? session.roomId}
-          label={texts[outcomeTitles[outcome.outcome]]}
-        />
-      )}
-      <ResultDialog
-        session={session}
-        outcome={outcome}
-        open={open}
-        onStay={onStay}
-        onLobby={onLobby}
-        onInvited={onInvited}
-        // Whatever the player looks at just now, the new game does not wait for it.
-        onOpenRoom={(roomId) => {
-          onLobby()
-          navigation.push(`/play/${encodeURIComponent(roomId)}`)
-        }}
-      />
-    </>
+    <ResultDialog
+      session={session}
+      outcome={outcome}
+      open={open}
+      onStay={onStay}
+      onLobby={onLobby}
+      onInvited={onInvited}
+      // Whatever the player looks at just now, the new game does not wait for it.
+      onOpenRoom={(roomId) => {
+        onLobby()
+        navigation.push(`/play/${encodeURIComponent(roomId)}`)
+      }}
+    />
   )
 })
 
