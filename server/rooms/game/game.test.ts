@@ -348,10 +348,11 @@ describe('who is there', () => {
   })
 
   test.each([
-    ['a friend who is to say so', true, 10 * minute],
-    ['an app that says so by itself', false, 15_000],
-  ])('%s has its time to get ready', (_who, byHand, time) => {
-    const setting = { ...room, byHand, estimate: 'DISABLED' } as const
+    ['a friend who is to say so', 'CASUAL', true, 10 * minute],
+    ['an app that says so by itself', 'CASUAL', false, minute],
+    ['an app that says so by itself in a ranked game', 'RANKED', false, 15_000],
+  ] as const)('%s has its time to get ready', (_who, mode, byHand, time) => {
+    const setting = { ...room, mode, byHand, estimate: 'DISABLED' } as const
     const opened = openRoom(setting, { black: sitter('ann'), white: sitter('bob') }, now)
     expect(atTime(opened, now + time - 1).status).toBe('WAITING')
     expect(atTime(opened, now + time)).toMatchObject({ status: 'ABORTED', end: { reason: 'WAITING_TIMEOUT' } })

@@ -19,8 +19,11 @@ import {
 /** How long a player may be away, all absences of one game counted alone. */
 const awayMs = 180_000
 const countdownMs = 3000
-/** Who has just agreed to play is there at once; a friend who is to say "Ready" may still be on the way. */
-const readyMs = 15_000
+/**
+ * Who has just been matched is there at once. Who asked to play again may have laid the phone down, for as long as an offer lives; a
+ * friend who is to say "Ready" may still be on the way.
+ */
+const readyMs = { RANKED: 15_000, CASUAL: 60_000 } as const
 const readyByHandMs = 600_000
 const mostReplaced = 5
 
@@ -55,7 +58,10 @@ export function openRoom(setting: RoomSetting, seats: Partial<Record<StoneColor,
     presenceVersion: 0,
     turn: 1,
     sequence: 0,
-    start: taken.length === 2 ? preparing(byHand, 1, now) : { phase: 'WAITING_FOR_PLAYERS', revision: 1, byHand },
+    start:
+      taken.length === 2
+        ? preparing(setting.mode, byHand, 1, now)
+        : { phase: 'WAITING_FOR_PLAYERS', revision: 1, byHand },
     moves: [],
     clocks: { black: side, white: side },
     news: [],
@@ -68,11 +74,11 @@ function seatFor(sitter: Sitter, color: StoneColor): Seat {
   return { ...sitter, color, readiness, isOnline: true, epoch: 0, replaced: [], offlineMs: 0 }
 }
 
-const preparing = (byHand: boolean, revision: number, now: number): Start => ({
+const preparing = (mode: Room['mode'], byHand: boolean, revision: number, now: number): Start => ({
   phase: 'PREPARING',
   revision,
   byHand,
-  readyUntil: now + (byHand ? readyByHandMs : readyMs),
+  readyUntil: now + (byHand ? readyByHandMs : readyMs[mode]),
 })
 
 export function sitDown(room: Room, sitter: Sitter, now: number): Room {
@@ -86,7 +92,7 @@ export function sitDown(room: Room, sitter: Sitter, now: number): Room {
       ? seat
       : ({ ...seat, readiness: seat.readiness === 'NOT_JOINED' ? seat.readiness : 'LOADING' } as const),
   )
-  const start = preparing(room.start.byHand, room.start.revision + 1, now)
+  const start = preparing(room.mode, room.start.byHand, room.start.revision + 1, now)
   return tell({ ...room, seats, start }, 'PLAYER_JOINED', now, { changed: ['presence'] })
 }
 
@@ -112,7 +118,7 @@ export function setReadiness(room: Room, { playerId, revision, byHand }: Readine
     return tell({ ...changed, start: counting }, 'START_COUNTDOWN', now, { changed: ['presence'] })
   }
   if (!isReady && start.phase === 'COUNTDOWN') {
-    const again = preparing(start.byHand, start.revision, now)
+    const again = preparing(room.mode, start.byHand, start.revision, now)
     return tell({ ...changed, start: again }, 'START_REVOKED', now, { changed: ['presence'] })
   }
   return tell(changed, 'MATCH_CONFIRMED', now, { changed: ['presence'] })
