@@ -44,7 +44,7 @@ export const MatchSearchSurface = observer(function MatchSearchSurface(props: Ma
           {texts.minimize}
         </Button>
       </header>
-      <main className="mx-auto flex min-h-0 w-full max-w-140 flex-1 flex-col items-center justify-center-safe gap-2 overflow-y-auto px-5 text-center [@media(height<700px)]:gap-0">
+      <main className="match-search mx-auto min-h-0 w-full max-w-140 flex-1 overflow-y-auto px-5 text-center">
         <p className="font-semibold">
           {texts.boardSizeX(ticket.boardSize)} · {texts[ruleNames[ticket.rules]]}
         </p>
