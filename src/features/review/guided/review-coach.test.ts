@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { memoryPreferences } from '#core/platform/preferences.ts'
-import { testCoach } from '#features/coach/speech/test-coach.ts'
+import { silentCoaches, testCoach } from '#features/coach/speech/test-coach.ts'
 import { ReviewCoach } from './review-coach.ts'
 
 const aMoment = () => new Promise((resolve) => setTimeout(resolve))
@@ -51,4 +51,20 @@ test.each([
   ],
 ])('the coach waits to be called where %s', async (_, readFlag) => {
   expect((await sitDown({ preferences: Object.assign(memoryPreferences(), { readFlag }) })).wantsToLead).toBe(false)
+})
+
+test('whoever needs the coach’s own lines can wait for them, and they are asked for once', async () => {
+  let answer = () => {}
+  const fetchCoachCatalogue = vi.fn(() => new Promise<void>((resolve) => (answer = resolve)))
+  const { speech } = testCoach('gameReview', { services: { coaches: { ...silentCoaches, fetchCoachCatalogue } } })
+  const coach = new ReviewCoach(speech, 'game', true, { preferences: memoryPreferences(), playerId: 'anna' })
+  coach.start()
+  const heard = vi.fn()
+  void coach.prepare().then(heard)
+  void coach.prepare()
+  await aMoment()
+  expect(heard).not.toHaveBeenCalled()
+  answer()
+  await coach.prepare()
+  expect([heard.mock.calls.length, fetchCoachCatalogue.mock.calls.length]).toEqual([1, 1])
 })
