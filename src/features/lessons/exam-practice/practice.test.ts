@@ -94,14 +94,30 @@ test('a solved exercise leads to the next one', async () => {
 })
 
 test('where the server stays silent, the exercises begin with what the device knows, and hear the rest later', async () => {
-  let answer = (_: PracticeVerdicts) => {}
-  const { practice, at } = await device().open(new Promise((resolve) => (answer = resolve)))
-  expect(practice.state).toBe('loading')
-  await vi.advanceTimersByTimeAsync(3000)
-  expect([practice.state, at()]).toEqual(['ready', 'a'])
-  answer(new Map([['b', false]]))
-  await vi.advanceTimersByTimeAsync(0)
-  expect([at(), [...practice.verdicts]]).toEqual(['a', [['b', false]]])
+  const openSilently = async () => {
+    let answer = (_: PracticeVerdicts) => {}
+    const { practice, at } = await device().open(new Promise((resolve) => (answer = resolve)))
+    expect(practice.state).toBe('loading')
+    await vi.advanceTimersByTimeAsync(3000)
+    expect([practice.state, at()]).toEqual(['ready', 'a'])
+    const hear = async () => {
+      answer(new Map([['a', true]]))
+      await vi.advanceTimersByTimeAsync(0)
+      return [at(), [...practice.verdicts]]
+    }
+    return { practice, hear }
+  }
+  const known = [['a', true]]
+  // It was answered on another device.
+  const untouched = await openSilently()
+  expect(await untouched.hear()).toEqual(['b', known])
+
+  const busy = await openSilently()
+  busy.practice.play!.tap(2, 2)
+  expect(await busy.hear()).toEqual(['a', known])
+  const gone = await openSilently()
+  gone.practice.goTo(2)
+  expect(await gone.hear()).toEqual(['c', known])
 })
 
 test('the last answer counts, with or without a network, after a mistake as soon as it is begun anew', async () => {

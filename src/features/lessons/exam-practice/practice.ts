@@ -99,8 +99,9 @@ export class Practice {
       ])
       if (!isCurrent()) return
       this.open(lesson, told)
+      const { play } = this
       // What comes late still holds if nothing was answered since.
-      if (!told) asked.then((late) => late && isCurrent() && this.take(late)).catch(() => {})
+      if (!told) asked.then((late) => late && isCurrent() && this.hearLate(late, play)).catch(() => {})
     } catch (error) {
       if (!isCurrent()) return
       console.warn(`Exercises do not open: ${error}`)
@@ -123,8 +124,22 @@ export class Practice {
     this.verdicts = new Map(completedSegmentIds.map((id) => [id, practiceQuality[id] === 'independent']))
     this.take(told ?? this.verdicts)
     this.state = 'ready'
-    const next = lesson.segments.findIndex(({ id }) => !this.verdicts.has(id))
-    this.begin(next < 0 ? [] : lesson.segments.slice(next))
+    this.begin(this.unanswered)
+  }
+
+  /** Whoever has touched nothing yet goes on where they are by now on another device. */
+  private hearLate(told: PracticeVerdicts, opened: StepPlay | undefined) {
+    this.take(told)
+    const { play, unanswered } = this
+    const isTouched = play !== opened || play?.question?.hasBegun || play?.isExplaining || play?.tryPlay
+    if (!isTouched && unanswered[0] !== play?.step) this.begin(unanswered)
+  }
+
+  /** The exercises from the first one without an answer. */
+  private get unanswered(): readonly LessonSegment[] {
+    const { segments } = this.lesson!
+    const next = segments.findIndex(({ id }) => !this.verdicts.has(id))
+    return next < 0 ? [] : segments.slice(next)
   }
 
   /** What still waits on the device counts more than what the server has heard. */
