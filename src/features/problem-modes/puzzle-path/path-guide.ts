@@ -24,6 +24,8 @@ export class PathGuide {
   isAway = false
 
   private isInSight = true
+  /** What there is to say as soon as the path lies open. */
+  private kept: CoachPathMoment | undefined
   private isCoachKnown = false
   private greeted: string | undefined
   private prompts = 0
@@ -60,8 +62,12 @@ export class PathGuide {
   setInSight(isInSight: boolean): void {
     if (isInSight === this.isInSight) return
     this.isInSight = isInSight
+    const { kept } = this
+    this.kept = undefined
     if (isInSight) {
-      this.greet()
+      // Another coach introduces themselves, and says no more.
+      if (kept && this.speech.coach === this.greeted) this.say(kept)
+      else this.greet()
       this.waitIdly()
     } else {
       this.rest()
@@ -114,7 +120,10 @@ export class PathGuide {
   }
 
   say(moment: CoachPathMoment): void {
-    if (!this.isInSight) return
+    if (!this.isInSight) {
+      this.kept = moment
+      return
+    }
     const id = `puzzle-path:${moment}:${++this.sequence}`
     this.coordinator.submitSpeechRequest({ ...onPath(moment), id, evidenceSource: 'clientLifecycle' })
   }

@@ -58,8 +58,9 @@ async function visit({ path, progress }: Awaited<ReturnType<typeof opened>>, isD
   expect(path.open(step)).toBe(false)
   path.guide.setInSight(false)
   if (isDone) await progress.complete(step, 'en')
-  path.guide.setInSight(true)
   await path.returned()
+  // The page lies open once the step does not any more.
+  path.guide.setInSight(!path.isBusy)
 }
 
 it('greets whom it knows with what comes next, and reminds whoever only looks, twice', async () => {
