@@ -11,22 +11,31 @@ import { TouchPlane } from './touch-plane.tsx'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('keys go on from the point that was clicked', () => {
+test('keys go on from the point that was clicked, wherever a swipe has ended since', () => {
   const geometry = boardGeometry(360, 9, wholeBoard(9))
   const layout = { geometry, enlarged: 1, placeInView: (place) => place } as BoardLayout
   const [tap, press] = [vi.fn(), vi.fn()]
   act(() =>
     createRoot(document.body).render(
       <LanguageScope value={{ locale: 'en', texts: en }}>
-        <TouchPlane layout={layout} tap={tap} press={press} />
+        <TouchPlane layout={layout} tap={tap} press={press} swipe={{}} />
       </LanguageScope>,
     ),
   )
   const plane = document.querySelector('[role=application]')!
-  const { x, y } = placeOf(geometry, 2, 6)
-  const hear = (event: Event) => act(() => plane.dispatchEvent(Object.assign(event, { offsetX: x, offsetY: y })))
-  for (const type of ['pointerdown', 'pointerup']) hear(new PointerEvent(type, { bubbles: true, pointerId: 1 }))
-  for (const key of ['Enter', 'ArrowUp', 'Enter']) hear(new KeyboardEvent('keydown', { bubbles: true, key }))
+  const touch = (type: string, row: number) => {
+    const { x, y } = placeOf(geometry, 2, row)
+    const event = new PointerEvent(`pointer${type}`, { bubbles: true, pointerId: 1 })
+    act(() => plane.dispatchEvent(Object.assign(event, { offsetX: x, offsetY: y })))
+  }
+  touch('down', 6)
+  touch('up', 6)
+  touch('down', 6)
+  touch('move', 2)
+  touch('up', 2)
+  for (const key of ['Enter', 'ArrowUp', 'Enter']) {
+    act(() => plane.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key })))
+  }
   const points = [tap, press].map(({ mock }) => mock.calls.map(([{ point }]) => point))
   expect(points).toEqual([
     [{ column: 2, row: 6 }],

@@ -17,9 +17,16 @@ export function TouchPlane(props: TouchPlaneProps) {
   const { layout } = props
   const texts = useTexts()
   const plane = useRef<HTMLDivElement>(null)
+  const [moved, setMoved] = useState<BoardPoint | null>(null)
   const latest = useRef<GestureTargets>(props)
   useLayoutEffect(() => {
-    latest.current = props
+    // Whoever goes on with the keys goes on from the point that a finger has chosen.
+    const follow = (choose: GestureTargets['tap']) => (contact: Contact) => {
+      if (contact.point) setMoved(contact.point)
+      choose(contact)
+    }
+    const { tap, slide } = props
+    latest.current = { ...props, tap: follow(tap), ...(slide && { slide: follow(slide) }) }
   })
   const [gestures] = useState(() => new BoardGestures(() => latest.current))
 
@@ -50,7 +57,6 @@ export function TouchPlane(props: TouchPlaneProps) {
   const contactOf = ({ nativeEvent: { offsetX, offsetY } }: PointerEvent) =>
     contactAt({ x: offsetX / layout.enlarged, y: offsetY / layout.enlarged })
 
-  const [moved, setMoved] = useState<BoardPoint | null>(null)
   const [hasKeys, setHasKeys] = useState(false)
   const point = keyPoint(geometry, moved)
   const hearKey = (event: KeyboardEvent) => {
@@ -69,10 +75,7 @@ export function TouchPlane(props: TouchPlaneProps) {
       setHasKeys(false)
       event.currentTarget.setPointerCapture(event.pointerId)
     } else if (!gestures.follows(event.pointerId)) return
-    const contact = contactOf(event)
-    // Whoever goes on with the keys goes on from here.
-    if (phase === 'up' && contact.point) setMoved(contact.point)
-    gestures[phase](event.pointerId, contact, event.timeStamp)
+    gestures[phase](event.pointerId, contactOf(event), event.timeStamp)
   }
 
   return (
