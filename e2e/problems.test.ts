@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { afterEach, expect, test, vi } from 'vitest'
 import { presentProblem } from '#features/problems/problem-source.ts'
 import { businessDay } from '../server/business-day/business-day.ts'
-import { enterAsGuest, journeyApp, keyed, loseNetwork, signIn } from './app.ts'
+import { enterAsGuest, journeyApp, keyed, loseNetwork, signIn, tapTwice } from './app.ts'
 import { layBoardsFlat, overhearProblems, playSolution, solve, tapPoint, wrongMoveOf } from './solving.ts'
 import { reach } from './ways.ts'
 
@@ -26,7 +26,9 @@ async function openApp(enter: (page: Page) => Promise<void>) {
 
 /** On to the next problem of a session; `number` counts from 1. */
 async function goTo(page: Page, number: number) {
-  await keyed(page, 'problems.toolbar.next').tap()
+  const next = keyed(page, 'problems.toolbar.next')
+  // A double tap leaves no problem out.
+  await (number === 2 ? tapTwice(next) : next.tap())
   await keyed(page, 'rpg.practice.objective').getByText(`${number}/10`).waitFor()
 }
 

@@ -79,7 +79,7 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
     more,
   ]
   return (
-    <ActionBar ref={useRest(problem.id)} docked className="flex-col gap-1 px-2">
+    <ActionBar ref={useRest(problem.id)} docked data-step={problem.id} className="flex-col gap-1 px-2">
       <PlacementConfirmationBar placement={session.placement} boardSize={problem.boardSize} keys={confirmKeys}>
         <ToolRow
           tools={tryPlay ? [aiSolve, ...tryPlayTools(texts, player, 'problems.research'), toNext, more] : solving}
