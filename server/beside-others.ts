@@ -1,4 +1,4 @@
-import { createServer } from 'node:net'
+import { createServer, type Server } from 'node:net'
 import { isFolderTaken } from './database/folder-lock.ts'
 import type { Settings } from './settings.ts'
 
@@ -6,22 +6,35 @@ import type { Settings } from './settings.ts'
 export async function besideOthers(settings: Settings, env: NodeJS.ProcessEnv): Promise<Settings> {
   if (!settings.development) return settings
   let { port, dataFolder } = settings
-  while (!env.PORT && !(await areFree(port, settings.regions.length))) port += 10
+  let doors: Server[] | undefined
+  while (!env.PORT && !doors) {
+    doors = await takePorts(port, settings.regions.length)
+    if (!doors) port += 10
+  }
   for (let copy = 2; dataFolder && !env.DATA_FOLDER && (await isFolderTaken(dataFolder)); copy++) {
     dataFolder = `${settings.dataFolder}-${copy}`
   }
-  return { ...settings, port, dataFolder }
+  return { ...settings, port, doors, dataFolder }
 }
 
-async function areFree(first: number, count: number): Promise<boolean> {
-  const ports = Array.from({ length: count }, (_, index) => first + index)
-  return (await Promise.all(ports.map(isFree))).every(Boolean)
+/** All of them or none. They are kept from now on: others may be choosing at the same time. */
+async function takePorts(first: number, count: number): Promise<Server[] | undefined> {
+  const doors: Server[] = []
+  while (doors.length < count) {
+    const door = await takePort(first + doors.length)
+    if (!door) {
+      for (const taken of doors) taken.close()
+      return undefined
+    }
+    doors.push(door)
+  }
+  return doors
 }
 
-function isFree(port: number): Promise<boolean> {
+/** Until it serves, whoever calls is turned away. */
+function takePort(port: number): Promise<Server | undefined> {
   return new Promise((resolve) => {
-    const server = createServer()
-      .once('error', () => resolve(false))
-      .listen(port, () => server.close(() => resolve(true)))
+    const door = createServer((socket) => socket.destroy())
+    door.once('error', () => resolve(undefined)).listen(port, () => resolve(door))
   })
 }

@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import type { Server } from 'node:net'
 import { availableParallelism } from 'node:os'
 import { type PolicyKey, readPolicyKey } from './practice/policy-key.ts'
 import type { Release } from './releases/releases.ts'
@@ -7,6 +8,8 @@ import type { Release } from './releases/releases.ts'
 export interface Settings {
   /** The first region's port; the others follow it. */
   readonly port: number
+  /** What listens on them already, where this process has chosen them itself. */
+  readonly doors?: readonly Server[]
   readonly regions: readonly RegionSetting[]
   /** A PostgreSQL server. Without one the database lives in `dataFolder`, or in memory when that is undefined. */
   readonly databaseUrl?: string

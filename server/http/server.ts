@@ -1,4 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
+import type { AddressInfo, Server as Door } from 'node:net'
 import { isJsonMap } from '#core/json.ts'
 import { type Context, clientOf, groupsOf } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
@@ -37,7 +38,7 @@ export async function serveRegion(region: Region, operations: Operations, pages:
       .catch((error: unknown) => refuse(response, error))
   })
   const closeSockets = serveSubscriptions(server, region, operations)
-  const port = await listen(server, region.port)
+  const port = await listen(server, region.settings.doors?.[region.all.indexOf(region)] ?? region.port)
   return {
     port,
     async close() {
@@ -50,13 +51,13 @@ export async function serveRegion(region: Region, operations: Operations, pages:
   }
 }
 
-function listen(server: Server, port: number): Promise<number> {
+/** On a port, or in the place of what listens there. */
+function listen(server: Server, place: number | Door): Promise<number> {
   return new Promise((resolve, reject) => {
     server.once('error', reject)
-    server.listen(port, () => {
+    server.listen(place, () => {
       server.off('error', reject)
-      const address = server.address()
-      resolve(typeof address === 'object' && address ? address.port : port)
+      resolve((server.address() as AddressInfo).port)
     })
   })
 }
