@@ -7,6 +7,7 @@ import { passDoorFrom } from '../players/limits.ts'
 import {
   addressKey,
   createAccount,
+  emailKey,
   emailTaken,
   findOtherRegion,
   findPlayerByEmail,
@@ -108,7 +109,7 @@ export async function register(context: Context, input: Registration) {
 async function justRegistered(region: Region, client: Client, email: string, password: string) {
   const [player] = await region.database.query<Player>(
     `select players.* from players join sessions on player_id = players.id
-     where lower(email) = $1 and sessions.device_id = $2 and players.created_at > now() - interval '10 minutes'`,
+     where ${emailKey} = $1 and sessions.device_id = $2 and players.created_at > now() - interval '10 minutes'`,
     [addressKey(email), client.deviceId ?? null],
   )
   if (!player) return undefined

@@ -54,9 +54,12 @@ function orGone([player]: readonly Player[]): Player {
  */
 export const addressKey = (email: string) => email.trim().toLowerCase()
 
+/** The same for a column of the database: first the letters of English, whose small ones differ between its languages. */
+export const emailKey = 'lower(lower(email collate "C") collate "default")'
+
 export async function findPlayerByEmail(region: Region, email: string): Promise<Player | undefined> {
   const key = addressKey(email)
-  const [player] = await region.database.query<Player>('select * from players where lower(email) = $1', [key])
+  const [player] = await region.database.query<Player>(`select * from players where ${emailKey} = $1`, [key])
   return player
 }
 
@@ -65,7 +68,7 @@ export async function findOtherRegion(region: Region, email: string): Promise<Re
   for (const other of region.all) {
     if (other === region) continue
     const { schema } = other.database
-    const found = await region.database.query(`select 1 from ${schema}.players where lower(email) = $1`, [
+    const found = await region.database.query(`select 1 from ${schema}.players where ${emailKey} = $1`, [
       addressKey(email),
     ])
     if (found.length > 0) return other
