@@ -3,12 +3,13 @@ import type { Database } from './database.ts'
 
 export const changesFolder = new URL('../changes/', import.meta.url)
 
-/** Databases from before the changes were numbered know the first ones by these names. */
+/** Older databases know some changes by these names. */
 const earlierNames = {
   '2026-12-31-accounts.sql': '001-accounts.sql',
   '2026-12-31-client-errors.sql': '002-client-errors.sql',
   '2026-12-31-player-settings.sql': '003-player-settings.sql',
   '2026-12-31-sign-in.sql': '004-sign-in.sql',
+  '130-coach-reviews.sql': '139-coach-reviews.sql',
 }
 
 /** The files of changes in the order of their numbers. */
