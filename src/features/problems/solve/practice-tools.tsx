@@ -10,11 +10,12 @@ import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useRest } from '#ui/kit/taps.ts'
 import { useNavigation } from '#ui/navigation.ts'
-import { useTexts } from '#ui/texts.ts'
+import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
 import { useFavourite } from '../favourites/favourite.ts'
 import type { ProblemPlayer } from '../player/problem-player.ts'
 import { tryPlayTools } from '../player/try-play-tools.tsx'
+import { problemTexts } from '../texts.ts'
 import type { PracticeSession } from './practice-session.ts'
 
 interface PracticeToolsProps {
@@ -27,6 +28,7 @@ const confirmKeys = { cancel: 'problems.move.cancel', play: 'problems.move.confi
 /** What lies under the board: the tools, or those for free moves. */
 export const PracticeTools = observer(function PracticeTools({ session, player }: PracticeToolsProps) {
   const texts = useTexts()
+  const own = useOwnTexts(problemTexts)
   const navigation = useNavigation()
   const [aiSolve, question] = useAiSolveTool(player, 'problems.toolbar.aiSolve')
   const { replay, tryPlay, problem } = player
@@ -43,7 +45,7 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
       ? {
           key: 'problems.toolbar.next',
           icon: <SkipForward />,
-          label: texts.next,
+          label: own.toNext,
           main: player.state === 'solved',
           run: isResting ? undefined : session.next,
         }
