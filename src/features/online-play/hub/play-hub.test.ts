@@ -30,6 +30,7 @@ async function openHub(
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
   const open = (to: string, payload?: unknown) => void opened.push([to, payload])
+  const push = vi.fn(open)
   const snackBars = { show: vi.fn<SnackBars['show']>() }
   const openRooms = new Set<{ roomId: string }>()
   const hub = new PlayHub(
@@ -38,7 +39,7 @@ async function openHub(
     preferences,
     settings as unknown as UserSettingsService,
     autoStart,
-    { push: open, go: open, back() {} },
+    { push, go: open, back() {} },
     'en',
     snackBars,
     openRooms,
@@ -46,7 +47,7 @@ async function openHub(
   )
   const leave = hub.start()
   await expect.poll(() => hub.isOpen).toBe(true)
-  return { ...around, hub, session, settings, preferences, autoStart, opened, snackBars, openRooms, leave }
+  return { ...around, hub, session, settings, preferences, autoStart, opened, push, snackBars, openRooms, leave }
 }
 
 it.each<[PlayLobbyEntry, string, unknown]>([
@@ -97,12 +98,14 @@ it('shows the way back into the game that stands in the way of a new one', async
 })
 
 it('follows a search that goes on, holds the choices meanwhile and opens the room that it finds', async () => {
-  const { hub, tell, opened, server } = await openHub({ ticket: testTicket() })
+  const { hub, tell, opened, push, server } = await openHub({ ticket: testTicket() })
   expect(hub.isLocked).toBe(true)
   await hub.startSelected()
   expect(server.enqueueRankedMatch).not.toHaveBeenCalled()
   tell({ roomId: 'room' })
   expect(opened).toEqual([['/play/match', { roomId: 'room' }]])
+  // Nobody has tapped for it.
+  expect(push).not.toHaveBeenCalled()
 
   const other = await openHub({ ticket: testTicket() })
   other.tell({ outcome: 'expired' })
@@ -110,7 +113,7 @@ it('follows a search that goes on, holds the choices meanwhile and opens the roo
 })
 
 it('announces a game that another region hosts, and opens it by itself', async () => {
-  const { hub, server, tell, opened } = await openHub({ ticket: testTicket() })
+  const { hub, server, tell, opened, push } = await openHub({ ticket: testTicket() })
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   server.isElsewhere.mockReturnValue(true)
@@ -118,6 +121,7 @@ it('announces a game that another region hosts, and opens it by itself', async (
   expect([hub.foundRoomId, opened]).toEqual(['abroad', []])
   await vi.advanceTimersByTimeAsync(3000)
   expect([hub.foundRoomId, opened]).toEqual([undefined, [['/play/abroad', undefined]]])
+  expect(push).not.toHaveBeenCalled()
 })
 
 it.each<[string, Circumstances, string, unknown]>([

@@ -95,10 +95,8 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       if (isSure) toHub()
     }
   }
-  useHoldBack(
-    estimated !== undefined || isReviewing || placement.pending !== null || (session !== undefined && !isFinished),
-    leave,
-  )
+  // A game that opened by itself may lie on any page: whoever has finished it goes back to where games begin.
+  useHoldBack(session !== undefined && (isReviewing || !isFinished || !isTest), leave)
   const openEstimate = () => {
     try {
       setEstimated(buildAuthoritativeGameState(room.link.session!))
@@ -383,10 +381,7 @@ const GameEnd = observer(function GameEnd({
       onLobby={onLobby}
       onInvited={onInvited}
       // Whatever the player looks at just now, the new game does not wait for it.
-      onOpenRoom={(roomId) => {
-        onLobby()
-        navigation.push(`/play/${encodeURIComponent(roomId)}`)
-      }}
+      onOpenRoom={(roomId) => navigation.go(`/play/${encodeURIComponent(roomId)}`)}
     />
   )
 })
