@@ -10,6 +10,8 @@ export interface Navigation {
   back(fallback?: string): void
   /** Until the returned function is called, going back from this page, or from any, asks instead. */
   holdBack?(place: Place | undefined, asked: () => void): () => void
+  /** Lets a page hold back although it is the first: of what leads out of the app a browser does not ask. */
+  standOnItself?(): void
 }
 
 /** Where a page was opened: "/problems/42?pool=GRADE" with what was handed over in memory. */

@@ -162,3 +162,23 @@ test('a page that asks keeps its place when the browser has gone back once more 
   await settle()
   expect(shown()).toEqual(['/quiz', '/home', '/quiz'])
 })
+
+test('a first page that holds back is not left by the browser either, and leaves nothing behind', async () => {
+  visit('/home')
+  pages.push('/quiz')
+  forbidden = ['/home', '/quiz']
+  pages.recheck()
+  const release = pages.holdBack(pages.top, () => {})
+  pages.standOnItself()
+  await settle()
+  for (let n = 0; n < 2; n++) {
+    window.history.back()
+    await settle()
+    expect(shown()).toEqual(['/login', '/login'])
+  }
+  release()
+  forbidden = []
+  pages.go('/home')
+  await settle()
+  expect([...shown(), history.state.depth]).toEqual(['/home', '/home', 0])
+})

@@ -118,6 +118,15 @@ export class Pages implements Navigation {
     }
   }
 
+  standOnItself() {
+    this.whenStill(() => {
+      if (this.top.depth > 0 || !this.hold) return
+      const page = { ...this.top, depth: 1 }
+      history.pushState(markOf(page), '', page.address)
+      this.show([page])
+    })
+  }
+
   /** Answers whether the page on top has something to ask first. */
   askBefore(): boolean {
     const { hold } = this

@@ -1,13 +1,13 @@
 import './account-transferring.css'
 import { CircleAlert, Globe } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useLayoutEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { type Sayable, sayIn } from '#core/l10n/say.ts'
 import type { PlainTextId } from '#core/l10n/table.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { PageBackground } from '#ui/kit/page.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { useHoldBack } from '#ui/navigation.ts'
+import { useHoldBack, useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { regionBlockerMessage } from '../deletion/blocker.ts'
@@ -27,8 +27,10 @@ const AccountTransferringPage = observer(function AccountTransferringPage() {
   const progress = useService(regionTransferProgressProvider)
   // Before the first paint: until then the page does not know whether there is anything to follow.
   useLayoutEffect(() => progress.start(), [progress])
-  // Nothing lies behind this page that anybody may see now.
+  const navigation = useNavigation()
+  // Nobody may be anywhere else now.
   useHoldBack(true, () => {})
+  useEffect(() => navigation.standOnItself?.(), [navigation])
   const { isFollowing, failureCode, status } = progress
 
   return (
