@@ -200,7 +200,9 @@ export async function authenticate(region: Region, header: string | undefined): 
   refuseEnded(session)
   const isFromBefore = session.lingers && claims.sessionVersion === session.version - 1
   if (claims.sessionVersion !== session.version && !isFromBefore) throw refusedToken()
-  if (session.traded_mark === anyMark && !isFromBefore) await dropOldTokens(home, claims.sid)
+  // The pass to a room is handed out for tokens from before, too: it doesn't tell that the new ones have arrived.
+  const hasNewTokens = !isFromBefore && claims.room === undefined
+  if (session.traded_mark === anyMark && hasNewTokens) await dropOldTokens(home, claims.sid)
   if (session.stale) await home.database.query('update sessions set last_seen_at = now() where id = $1', [claims.sid])
   const caller = { kind: 'player', id: claims.sub, sessionId: claims.sid } as const
   return claims.room === undefined ? caller : { ...caller, visit: { home, roomId: claims.room } }

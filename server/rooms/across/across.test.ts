@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { requestTransfer } from '../../leaving/move.ts'
 import { getPlayer } from '../../players/players.ts'
+import { renewTokens, sessionsOf } from '../../players/sessions.ts'
 import { valueOfRank } from '../../ranks/points.ts'
 import type { Region } from '../../region.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
@@ -159,6 +160,16 @@ test('who was away when it ended finds the game and its result at home', async (
   const rating = await bob.ask('query myRating { myRating { ratedGames ratedWins } }')
   expect(rating.data).toEqual({ ratedGames: 1, ratedWins: 1 })
   expect((await away.database.query('select 1 from game_records where id = $1', [roomId])).length).toBe(1)
+})
+
+test('who has lost the answer to a new password stays signed in while they play abroad', async () => {
+  const { home, away, bob, roomId } = await meet('2k')
+  const [session] = await sessionsOf(away, bob.id)
+  await renewTokens(away, session!.id)
+  const token = (await bob.ask(current)).data.crossRegionGame.roomAccessToken
+  const look = 'query gameSession($roomId: ID!) { gameSession(roomId: $roomId) { status } }'
+  expect((await ask(home, look, { roomId }, { token })).code).toBeUndefined()
+  expect((await bob.ask('query viewer { viewer { id } }')).code).toBeUndefined()
 })
 
 test('a match to which one never comes leaves the other searching, at home', async () => {
