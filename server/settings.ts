@@ -48,6 +48,8 @@ export interface Settings {
   readonly leastBuild?: number
   /** Other web pages that may call, beside the app's own shells. */
   readonly allowedOrigins: readonly string[]
+  /** The website that the phone apps open links to, as their builds are told; without one a region is its own. */
+  readonly website?: string
   /** Who may open links to this website on phones: the SHA-256 of the Android app's certificates, `AB:CD:…`. */
   readonly androidCertificates?: readonly string[]
   /** The same for iPhones: the ten letters of the team that signs the app. */
@@ -144,6 +146,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     releases: env.RELEASES_FILE ? JSON.parse(readFileSync(env.RELEASES_FILE, 'utf8')) : undefined,
     leastBuild: Number(env.LEAST_BUILD) || undefined,
     allowedOrigins: list(env.ALLOWED_ORIGINS),
+    website: env.VITE_WEB_ORIGIN ? new URL(env.VITE_WEB_ORIGIN).origin : undefined,
     androidCertificates: list(env.ANDROID_CERTIFICATES),
     appleTeam: env.APPLE_TEAM || undefined,
   }

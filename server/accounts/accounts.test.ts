@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest'
+import { describe, expect, onTestFinished, test, vi } from 'vitest'
 import { cleanUp } from '../housekeeping.ts'
 import { closeAccount } from '../leaving/deletion.ts'
 import { createAccount } from '../players/players.ts'
@@ -123,6 +123,17 @@ describe('registering', () => {
     const { data } = await ask(server.home, friends, {}, inviter)
     expect(data.invites).toEqual({ totalCount: 2, items: [{ status: 'BOUND' }, { status: 'BOUND' }] })
   })
+})
+
+test.each([
+  [undefined, 'https://play.example.org'],
+  ['https://www.example.org', 'https://www.example.org'],
+])('with the website %s friends are invited to %s', async (website, address) => {
+  const regions = [{ id: 'sg-main', origin: 'https://play.example.org' }]
+  const server = await startTestServer({ regions, website })
+  onTestFinished(server.close)
+  const { data } = await ask(server.home, 'query myInvite { myInvite { code link } }', {}, await newPlayer(server.home))
+  expect(data.link).toBe(`${address}/i/${data.code}`)
 })
 
 test('of two who invite each other, only one has invited the other', async () => {

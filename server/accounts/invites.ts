@@ -1,12 +1,11 @@
 import { randomInt } from 'node:crypto'
-import { resolveWebOrigin } from '#core/net/web-origin.ts'
 import { type Context, signedIn } from '../context.ts'
 import { pageOf, pageSize } from '../paging.ts'
 import { passDoor } from '../players/limits.ts'
 import { getPlayer, isRecoverable, type Player, playerOf } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
-import { endpointOf } from '../regions/regions.ts'
+import { originOf } from '../regions/regions.ts'
 
 const alphabet = '23456789ABCDEFGHJKMNPQRSTUVWXYZ'
 const codeLength = 8
@@ -40,10 +39,8 @@ export const types = {
   InviteInfo: {
     code: ({ id }: Player, _: unknown, { region }: Context) => inviteCodeOf(region, id),
     async link({ id }: Player, _: unknown, context: Context) {
-      // Links that the app's shells open lead to the website, never to a region.
-      const { apiOrigin } = endpointOf(context.region, context)
-      const website = resolveWebOrigin(apiOrigin, { webOrigin: '', fallbackWebOrigin: apiOrigin })
-      return `${website}/i/${await inviteCodeOf(context.region, id)}`
+      const { region, client } = context
+      return `${region.settings.website ?? originOf(region, client)}/i/${await inviteCodeOf(region, id)}`
     },
     canInvite: (player: Player, _: unknown, { region }: Context) => isRecoverable(region, player),
     claimDeadline: ({ created_at }: Player) => claimDeadline(created_at),
