@@ -51,7 +51,8 @@ const answerOf = (job: Job, cached = false) => ({
   status: job.status,
   progress: job.progress,
   errorCode: job.error_code,
-  result: job.result && { ...job.result, gameRecordId: job.record_id, cached },
+  // The record's text may have lost a name meanwhile.
+  result: job.result && { ...job.result, sourceHash: job.source_hash, gameRecordId: job.record_id, cached },
 })
 
 export const queries = {

@@ -75,6 +75,39 @@ export async function closeAccount(region: Region, playerId: string): Promise<vo
         [playerId],
       )
     }
+    await forgetName(region, playerId)
     await endSessions(region, playerId)
   })
+}
+
+/** A value ends at the first bracket that isn't escaped. */
+const sgfValue = String.raw`\[(?:[^\\\]]|\\.)*\]`
+/** The beginning of a record as far as the name of one side, which is left out when the rest is put back. */
+const upToName = (side: 'B' | 'W') => String.raw`^(\(;(?:[A-Z]+${sgfValue})*)P${side}${sgfValue}`
+
+/** Takes the name out of what others keep of their games with the player, in whichever region they are. */
+async function forgetName(region: Region, playerId: string): Promise<void> {
+  const games = `(select id, unnest(array[black_player_id, white_player_id]) as player_id
+    from ${region.database.schema}.game_records where player_id = $1 and source = 'ROOM') as game`
+  for (const { database } of region.all) {
+    // An analysis knows its record by the digest of the text.
+    await database.query(
+      `with changed as (
+         update game_records as record set
+           black_player = case when black_player_id = $1 then null else black_player end,
+           white_player = case when white_player_id = $1 then null else white_player end,
+           sgf = regexp_replace(sgf, case when black_player_id = $1 then $2 else $3 end, '\\1')
+         from ${games} where record.player_id = game.player_id and record.id = game.id and record.player_id <> $1
+         returning record.player_id, record.id, encode(sha256(convert_to(sgf, 'UTF8')), 'hex') as digest
+       )
+       update game_analyses as analysis set source_hash = digest from changed
+       where analysis.player_id = changed.player_id and record_id = changed.id`,
+      [playerId, upToName('B'), upToName('W')],
+    )
+    await database.query(
+      `update rating_changes set game = rating_changes.game - 'opponentDisplayName'
+       where rating_changes.game->>'opponentUserId' = $1 and player_id in (select game.player_id from ${games})`,
+      [playerId],
+    )
+  }
 }
