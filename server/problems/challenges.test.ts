@@ -89,9 +89,9 @@ test('every stage has its problems, and keeps the best stars of what was solved'
     expect([new Set(ids).size, new Set(families).size]).toEqual([problemCount, families.length])
   }
   const solutions = (await problemsOf(4)).map((id) => solutionOf(id))
-  const submit = (stars: number, answerPaths: object[][]) =>
+  const submit = (stars: number, answerPaths?: object[][], stageId = 4) =>
     send('mutation submitChallengeStage($input: ChallengeStageAttemptInput!) { submitChallengeStage(input: $input) }', {
-      input: { stageId: 4, score: 6, maxScore: 6, stars, livesRemaining: 2, durationMs: 1, passed: true, answerPaths },
+      input: { stageId, score: 6, maxScore: 6, stars, livesRemaining: 2, durationMs: 1, passed: true, answerPaths },
     })
   expect((await submit(3, solutions.slice(0, 2))).data).toMatchObject({ passed: false, stars: 0 })
   const rewards = [await submit(2, solutions), await submit(1, solutions)].map(({ data }) => data.beanReward)
@@ -99,4 +99,11 @@ test('every stage has its problems, and keeps the best stars of what was solved'
   const { data } = await send('query challengeStages { challengeStages }')
   expect(data[3]).toMatchObject({ id: 4, title: 'Atari', difficultyFilter: '24k – 22k', bestStars: 2, passed: true })
   expect(data[4]).toMatchObject({ bestStars: 0, passed: false })
+
+  // Without the answers it has to have been opened, and long enough ago; and it counts once.
+  await problemsOf(5)
+  expect((await submit(3, undefined, 5)).data).toMatchObject({ passed: false, stars: 0, beanReward: 0 })
+  vi.setSystemTime(Date.now() + 20_000)
+  expect((await submit(3, undefined, 5)).data).toMatchObject({ passed: true, stars: 3, beanReward: 15 })
+  expect((await submit(3, undefined, 5)).data).toMatchObject({ passed: false })
 })

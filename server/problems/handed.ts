@@ -20,6 +20,32 @@ export async function noteHanded(
   )
 }
 
+/** The same for a whole set. Who opens it again begins anew. */
+export async function noteSetHanded(
+  region: Region,
+  playerId: string,
+  challenge: string,
+  problemIds: readonly string[],
+): Promise<void> {
+  await region.database.transaction(async () => {
+    await region.database.query('delete from challenge_handed where player_id = $1 and challenge = $2', [
+      playerId,
+      challenge,
+    ])
+    await noteHanded(region, playerId, challenge, problemIds)
+  })
+}
+
+/** Whether a player has had a single problem for long enough to have solved it. */
+export async function hasHad({ database }: Region, playerId: string, problemId: string): Promise<boolean> {
+  const rows = await database.query(
+    `select 1 from problem_progress
+     where player_id = $1 and problem_id = $2 and shown_at <= now() - make_interval(secs => $3)`,
+    [playerId, problemId, fastest / 1000],
+  )
+  return rows.length > 0
+}
+
 interface Claim {
   readonly score: number
   readonly highestDifficulty?: string | undefined

@@ -13,6 +13,7 @@ import { type AnswerPath, type Helped, solves } from './answers.ts'
 import { findProblem, grades, type ProblemBody, problemsOf } from './body.ts'
 import { inOrderFor, problemsFor, type Wish } from './choosing.ts'
 import { ordinalOf, plainProblem, problemIdOf, summaryOf } from './document.ts'
+import { hasHad } from './handed.ts'
 import { type Attempt, noteShown, recordAttempt, solvedByGrade } from './progress.ts'
 import { isSaved, recallSaved } from './saved.ts'
 import { type KnowledgeTag, knowledgeTags, tagName, tagsOfProblem } from './texts.ts'
@@ -223,12 +224,16 @@ export const mutations = {
     const { region } = context
     const { id: playerId } = signedIn(context)
     const problem = await problemNamed(context, input.problemIdOrSlug)
-    const isSolved = result !== 'failed'
-    if (isSolved && !solves(problem, input.answerPath ?? [], ordinalOf(input.problemIdOrSlug))) {
-      throw new Refusal('PROBLEM_NOT_SOLVED', 'This answer does not solve the problem')
-    }
-    await once(region, { playerId, key: input.idempotencyKey, input }, () =>
-      recordAttempt(context, {
+    // Not every app sends the answer.
+    const isTrue = () =>
+      input.answerPath
+        ? solves(problem, input.answerPath, ordinalOf(input.problemIdOrSlug))
+        : hasHad(region, playerId, problem.id)
+    await once(region, { playerId, key: input.idempotencyKey, input }, async () => {
+      if (result !== 'failed' && !(await isTrue())) {
+        throw new Refusal('PROBLEM_NOT_SOLVED', 'This answer does not solve the problem')
+      }
+      return recordAttempt(context, {
         playerId,
         problemId: problem.id,
         source: 'SINGLE',
@@ -236,8 +241,8 @@ export const mutations = {
         moveCount,
         durationMs,
         usedHelp: input.usedHelp,
-      }),
-    )
+      })
+    })
     return { ok: true }
   },
 
