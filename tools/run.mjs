@@ -26,9 +26,13 @@ async function installPackages() {
   const last = existsSync(packagesStamp) ? readFileSync(packagesStamp, 'utf8') : undefined
   if (last === wanted && existsSync(bin('vite'))) return
   console.log('Installing packages.')
-  if (last === inDoubt) rmSync('node_modules', { recursive: true, force: true, maxRetries: 5 })
   mkdirSync('node_modules', { recursive: true })
   writeFileSync(packagesStamp, inDoubt)
+  if (last === inDoubt) {
+    const packages = readdirSync('node_modules').filter((name) => name !== path.basename(packagesStamp))
+    for (const name of packages)
+      rmSync(path.join('node_modules', name), { recursive: true, force: true, maxRetries: 5 })
+  }
   // "ci" would take away what a server at work here needs; in production npm leaves out what builds the app.
   const options = ['--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
   const npm = spawn('npm', ['install', ...options], { stdio: 'inherit', shell: isWindows })
