@@ -87,6 +87,16 @@ test('a connection also answers what an app asks there because its requests are 
   send({ id: 'query', type: 'subscribe', payload: { query: '{ viewer { id } }' } })
   expect(await next()).toMatchObject({ type: 'next', payload: { data: { viewer: { id: player.id } } } })
   expect(await next()).toEqual({ id: 'query', type: 'complete' })
+  for (const [timeZone, hour] of [
+    ['Pacific/Honolulu', 10],
+    ['Asia/Tokyo', 15],
+  ]) {
+    const payload = { query: '{ businessDay { nextResetAt } }', extensions: { timeZone } }
+    send({ id: 'day', type: 'subscribe', payload })
+    const day = (await next()).payload as { data: { businessDay: { nextResetAt: string } } }
+    expect(new Date(day.data.businessDay.nextResetAt).getUTCHours()).toBe(hour)
+    await next()
+  }
   const query = 'mutation cancelRematch { cancelRematch(offerId: "none") { id } }'
   send({ id: 'refused', type: 'subscribe', payload: { query } })
   const refused = [{ extensions: { code: 'REMATCH_NOT_FOUND' } }]

@@ -85,7 +85,10 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
         return true
       },
       onClose: ({ extra }) => extra.forget?.(),
-      context: ({ extra }) => extra.context,
+      context({ extra: { context } }, _id, { extensions }) {
+        const timeZone = extensions?.timeZone
+        return typeof timeZone === 'string' ? { ...context, client: { ...context!.client, timeZone } } : context
+      },
       onSubscribe({ subscriptions, extra }, _id, { query, operationName, variables }) {
         if (Object.keys(subscriptions).length > mostSubscriptions) {
           return [new Refusal('TOO_MANY_SUBSCRIPTIONS', 'This connection follows too much already')]

@@ -3,7 +3,13 @@ import { Events } from '../events.ts'
 import { microsecondsNow } from '../ids.ts'
 import { type SecureStore, secureStoreProvider } from '../platform/secure-store.ts'
 import { singleFlight } from '../single-flight.ts'
-import { type ClientIdentity, clientIdentityProvider, clientType, gameProtocolVersion } from './client-identity.ts'
+import {
+  type ClientIdentity,
+  clientIdentityProvider,
+  clientType,
+  deviceTimeZone,
+  gameProtocolVersion,
+} from './client-identity.ts'
 import { playerOfToken } from './credentials/access-token.ts'
 import { GuestCredentialStore, isGuestTokenValid } from './credentials/guest-credentials.ts'
 import { issueGuestToken } from './credentials/guest-session.ts'
@@ -152,7 +158,7 @@ export class ApiClient {
     playerId?: string,
   ): Promise<Readonly<Record<string, string>>> {
     const { deviceId, brand, model, clientVersion, distributionChannel } = await this.identity.load()
-    const timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone
+    const timeZone = deviceTimeZone()
     const token = skipBearerAuth ? undefined : (accessToken ?? (await this.bearerToken()))
     if (token && playerId && (playerOfToken(token) ?? playerId) !== playerId) throw new Error('Another player is here')
     return {

@@ -9,6 +9,9 @@ export const builtInClientVersion = '1.2.50+65'
 export const gameProtocolVersion = 2
 export const clientType = 'android'
 
+/** Asked anew each time: players travel. */
+export const deviceTimeZone = () => Intl.DateTimeFormat().resolvedOptions().timeZone
+
 const deviceIdKey = 'app.device_id.v1'
 const sentChannels = ['WEBSITE', 'GOOGLE_PLAY', 'APP_MARKET', 'APP_STORE', 'MICROSOFT_STORE']
 

@@ -207,6 +207,8 @@ describe('the connection', () => {
     await vi.advanceTimersByTimeAsync(500)
     const second = await connected()
     expect(second.asked).toEqual(first.asked)
+    const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
+    expect(second.asked[0]).toMatchObject({ variables: { vertex: 'C3' }, extensions: { timeZone } })
     const [{ id }] = second.received.filter(({ type }) => type === 'subscribe') as [JsonMap]
     second.say({ type: 'next', id, payload: { data: { playMove: 1 } } })
     second.say({ type: 'complete', id })

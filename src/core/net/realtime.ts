@@ -4,7 +4,7 @@ import { CurrentRun } from '../current-run.ts'
 import { Events } from '../events.ts'
 import { isJsonMap, type JsonMap, jsonMapOrEmpty, optionalTextForm } from '../json.ts'
 import { type ApiClient, apiClientProvider } from './api-client.ts'
-import { clientType, gameProtocolVersion } from './client-identity.ts'
+import { clientType, deviceTimeZone, gameProtocolVersion } from './client-identity.ts'
 import { accessTokenNeedsRefresh } from './credentials/access-token.ts'
 import type { Operation } from './document.ts'
 import { upgradeRequirement } from './failure.ts'
@@ -36,7 +36,9 @@ export interface SubscriptionListener<T> {
 
 /** Something asked of the backend over the live connection, and asked again on the next one until it is over. */
 interface Subscription {
-  readonly request: Pick<SubscriptionRequest<unknown>, 'name' | 'document' | 'variables'>
+  readonly request: Pick<SubscriptionRequest<unknown>, 'name' | 'document' | 'variables'> & {
+    readonly extensions?: JsonMap
+  }
   next(payload: JsonMap): void
   error(errors: readonly unknown[]): void
   complete(): void
@@ -109,7 +111,8 @@ export class GraphqlWsClient {
   request({ name, document }: Operation, variables: JsonMap, signal: AbortSignal): Promise<JsonMap> {
     return new Promise((resolve) => {
       const forget = this.register({
-        request: { name, document, variables },
+        // What requests say in a header: some answers go by the player's own day.
+        request: { name, document, variables, extensions: { timeZone: deviceTimeZone() } },
         next: resolve,
         error: (errors) => resolve({ errors }),
         complete() {},
@@ -264,9 +267,9 @@ export class GraphqlWsClient {
   private ask(id: string, subscription: Subscription): void {
     if (subscription.sent) return
     subscription.sent = true
-    const { name: operationName, document: query, variables } = subscription.request
-    const payload = { operationName, query, variables: typeof variables === 'function' ? variables() : variables }
-    this.send({ id, type: 'subscribe', payload })
+    const { name: operationName, document: query, variables: given, extensions } = subscription.request
+    const variables = typeof given === 'function' ? given() : given
+    this.send({ id, type: 'subscribe', payload: { operationName, query, variables, extensions } })
   }
 
   private send(message: JsonMap): void {
