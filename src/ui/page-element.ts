@@ -62,7 +62,11 @@ export function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
     const { activeElement } = document
     // Whoever came by the tabs keeps the place there.
     const isLeftBehind = activeElement === document.body || activeElement?.closest('[inert]')
-    if (isLeftBehind) (opener.current ?? element).focus({ preventScroll: true })
+    if (isLeftBehind) {
+      opener.current?.focus({ preventScroll: true })
+      // The button may be gone, or take no taps now.
+      if (document.activeElement !== opener.current) element.focus({ preventScroll: true })
+    }
     return () => {
       opener.current = element.querySelector<HTMLElement>('button:focus') ?? undefined
     }
