@@ -76,6 +76,40 @@ it.each([
   expect(opened.entered).toEqual(entered)
 })
 
+const inSeconds = (seconds: number) => new Date(now + 1000 * seconds).toISOString()
+
+it.each([
+  ['who never got ready is told that there is no game', 'PREPARING', { readyDeadline: inSeconds(15) }, 'aborted'],
+  [
+    'who was ready looks into the room',
+    'PREPARING',
+    { readyDeadline: inSeconds(15), myReadyState: 'AUTO_READY' },
+    'playing',
+  ],
+  [
+    'a game that was to begin is gone into',
+    'COUNTDOWN',
+    { startsAt: inSeconds(3), myReadyState: 'AUTO_READY' },
+    'playing',
+  ],
+])('without a line, %s', async (_, phase, start, stage) => {
+  const { match, become, entered, server } = open({ roomId: 'room' })
+  server.fetchMyMatchTicket.mockRejectedValue(noAnswer)
+  become(starting(phase, start))
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(match.stage).toBe(phase.toLowerCase())
+  await vi.advanceTimersByTimeAsync(16_000)
+  expect([match.stage, entered]).toEqual([stage, stage === 'playing' ? ['room'] : []])
+})
+
+it('holds nobody for long before a room of which nothing comes', async () => {
+  const { match } = open({ roomId: 'room' })
+  await vi.advanceTimersByTimeAsync(16_000)
+  expect([match.stage, match.isOverdue]).toEqual(['reveal', false])
+  await vi.advanceTimersByTimeAsync(2000)
+  expect([match.stage, match.isOverdue]).toEqual(['reveal', true])
+})
+
 it('lets players say that they are ready, and take it back, until the seconds are counted', async () => {
   const { match, become, link } = open({ roomId: 'room' })
   const byHand = { explicitReadyRequired: true }

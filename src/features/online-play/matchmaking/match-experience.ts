@@ -1,5 +1,5 @@
 import { makeAutoObservable, reaction } from 'mobx'
-import { pause } from '#core/alarm.ts'
+import { Alarm, pause } from '#core/alarm.ts'
 import type { Get } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import type { Sayable } from '#core/l10n/say.ts'
@@ -26,6 +26,11 @@ export interface MatchStart {
 /** Both players are seen for at least so long before anything counts down. */
 const revealTime = 1000
 
+/** So long the server waits for who has been found. */
+const readyTime = 15_000
+/** News of a start may be late by so much. */
+const newsTime = 2000
+
 /** Without a network, whether the search goes on is asked again after so long. */
 const askAgainAfter = 2000
 
@@ -43,6 +48,11 @@ export class MatchExperience {
   isRevealing = false
   readonly answering = new Task()
 
+  /** The game has begun by now, or was given up, and no news of it have come: the line is down. */
+  isOverdue = false
+
+  private readonly overdue = new Alarm()
+  private foundAt = 0
   private readonly openings = new CurrentRun()
   private ended: 'cancelled' | 'aborted' | undefined
   private revealTimer: ReturnType<typeof setTimeout> | undefined
@@ -56,9 +66,9 @@ export class MatchExperience {
     lifecycle: Lifecycle,
   ) {
     this.queue = new TicketWatch(matchmaking, lifecycle, this.endSearch.bind(this))
-    makeAutoObservable<this, 'openLink' | 'onPlaying'>(
+    makeAutoObservable<this, 'openLink' | 'onPlaying' | 'overdue'>(
       this,
-      { openLink: false, onPlaying: false },
+      { openLink: false, onPlaying: false, overdue: false },
       { autoBind: true, deep: false },
     )
   }
@@ -71,9 +81,12 @@ export class MatchExperience {
       { fireImmediately: true },
     )
     const stopWaiting = reaction(() => this.link !== undefined && this.stage === 'aborted', this.searchOn)
+    const stopFollowing = reaction(() => this.dueAt, this.expectNews, { fireImmediately: true })
     return () => {
       stop()
       stopWaiting()
+      stopFollowing()
+      this.overdue.clear()
       this.openings.cancel()
       this.queue.stop()
       this.answering.leave()
@@ -94,7 +107,28 @@ export class MatchExperience {
     if (session && (session.status === 'aborted' || session.start.phase === 'cancelled')) return 'aborted'
     if (session && (session.status !== 'waiting' || session.start.phase === 'started')) return 'playing'
     if (this.isRevealing || !session) return 'reveal'
+    // Who was ready finds out in the room; nobody begins without the others.
+    if (this.isOverdue) return this.isReady ? 'playing' : 'aborted'
     return session.start.phase === 'countdown' ? 'countdown' : 'preparing'
+  }
+
+  /** When the server will have begun the game or given it up, by its own clock. */
+  private get dueAt(): number | undefined {
+    if (!this.link) return undefined
+    if (!this.session) return this.foundAt + readyTime
+    const { phase, startsAt, readyDeadline } = this.session.start
+    if (phase === 'countdown') return startsAt?.getTime()
+    return phase === 'preparing' ? readyDeadline?.getTime() : undefined
+  }
+
+  private expectNews(dueAt: number | undefined) {
+    this.isOverdue = false
+    if (dueAt === undefined || !this.link) this.overdue.clear()
+    else this.overdue.set(dueAt + newsTime - this.link.serverNow(), this.stopExpecting)
+  }
+
+  private stopExpecting() {
+    this.isOverdue = true
   }
 
   /** A friend still has to come. */
@@ -163,6 +197,7 @@ export class MatchExperience {
     this.isRevealing = true
     this.revealTimer = setTimeout(this.endReveal, revealTime)
     this.link = this.openLink(roomId)
+    this.foundAt = this.link.serverNow()
     this.leaveRoom = this.link.start()
   }
 

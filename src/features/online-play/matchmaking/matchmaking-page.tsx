@@ -36,7 +36,7 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   const hasOpponent =
     !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown', 'playing'].includes(stage)
   // Nobody steals away from an opponent who has just been found. A friend may take long to say "Ready".
-  const isBound = hasOpponent && !match.mustSayReady
+  const isBound = hasOpponent && !match.mustSayReady && !match.isOverdue
   useHoldBack(isBound || queue.cancelling.isRunning, () => {})
 
   if (stage === 'queued' && queue.ticket) {
@@ -114,7 +114,13 @@ const MatchPanel = observer(function MatchPanel({
           ) : stage === 'countdown' || stage === 'playing' ? (
             <StartCountdown match={match} />
           ) : (
-            <p className="text-muted">{session ? texts.bothPlayersArePreparingTheBoard : texts.connecting}</p>
+            <p className="text-muted">
+              {!session
+                ? texts.connecting
+                : match.link?.isCut
+                  ? texts.reconnectingDots
+                  : texts.bothPlayersArePreparingTheBoard}
+            </p>
           )}
         </div>
         {!session && !match.isRevealing && (
