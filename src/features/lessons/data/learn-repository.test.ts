@@ -107,6 +107,14 @@ test('whoever comes to a device where somebody else has learnt finds the course,
   expect(open).not.toHaveBeenCalled()
 })
 
+test('without a network players find what they have done, also where an earlier app has kept it', async () => {
+  const { learn, network, stored } = setUp({})
+  const lessons = [{ slug: 'first', sequence: 1, state: 'COMPLETED' }]
+  await stored.store('course', { ...seal, slug: 'studio-interactive', contentRevision: 1, lessons })
+  network.isThere = false
+  expect((await learn.loadCourse('en', '')).lessons).toMatchObject([{ completed: true }])
+})
+
 test('where the server stays silent, what the device has shows soon, and the answer when it comes', async () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -300,9 +300,11 @@ export class LearnRepository {
     await this.preferences.write(playerKey(kind, String(payload.slug), String(payload.resolvedContentLocale)), playerId)
   }
 
+  /** What an earlier app has kept names nobody: most devices have one player. */
   private async isOwn(kind: OfflineKind, slug: string, language: string): Promise<boolean> {
     if (!personalKinds.includes(kind)) return true
-    return (await this.preferences.readText(playerKey(kind, slug, language))) === (this.session.playerId ?? '')
+    const owner = await this.preferences.readText(playerKey(kind, slug, language))
+    return owner === undefined || owner === (this.session.playerId ?? '')
   }
 }
 
