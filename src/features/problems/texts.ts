@@ -10,8 +10,9 @@ export const problemTexts = {
     ja: 'ここです。ヒントを使うと得点にはなりません。',
     ko: '여기예요. 힌트를 쓰면 점수가 오르지 않아요.',
   },
-  // Beside the steps of a solution, which have the same word in some languages.
+  // From problem to problem. For the moves and steps of one, Chinese has other words.
   toNext: { en: 'Next', zhCn: '下一题', zhTw: '下一題', ja: '次へ', ko: '다음' },
+  toPrevious: { en: 'Previous', zhCn: '上一题', zhTw: '上一題', ja: '前へ', ko: '이전' },
   lookAgain: {
     en: 'Look at these again',
     zhCn: '再看看这些题',

@@ -4,10 +4,11 @@ import { apiClientProvider } from '#core/net/api-client.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { CoachPicker } from '#features/coach/coach-picker.tsx'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
+import { problemTexts } from '#features/problems/texts.ts'
 import { useController } from '#ui/controller.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { learnRepositoryProvider } from '../data/learn-repository.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { useCourse } from '../data/use-course.ts'
@@ -118,6 +119,7 @@ interface PracticeQuestionProps {
 const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuestionProps) {
   const { practice, play, speech, bar, progress } = props
   const texts = useTexts()
+  const { toPrevious, toNext } = useOwnTexts(problemTexts)
   const say = useSay()
   const [isChoosing, setChoosing] = useState(false)
   useEffect(() => practice.hold(isChoosing), [practice, isChoosing])
@@ -167,8 +169,9 @@ const PracticeQuestion = observer(function PracticeQuestion(props: PracticeQuest
           'data-key': 'lessonPractice.tools',
           ...toolsOf(play, practice),
           onPrevious: practice.index > 0 ? practice.previous : undefined,
+          previousLabel: toPrevious,
           onNext: practice.next,
-          nextLabel: practice.isLast ? texts.finish : texts.next,
+          nextLabel: practice.isLast ? texts.finish : toNext,
         }}
       />
       <CoachPicker speech={speech} open={isChoosing} onClose={() => setChoosing(false)} />

@@ -12,10 +12,11 @@ import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import { useCoachSpeech } from '#features/coach/use-coach-speech.ts'
 import { AiSolve } from '#features/problems/ai-solve/ai-solve.ts'
 import { AiSolvePanel } from '#features/problems/ai-solve/ai-solve-panel.tsx'
+import { problemTexts } from '#features/problems/texts.ts'
 import { startAll, useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useService } from '#ui/services.ts'
-import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
+import { useAppLocale, useOwnTexts, useSay, useTexts } from '#ui/texts.ts'
 import { type LessonSegment, textIn } from '../content/lesson.ts'
 import { learningProgressProvider } from '../data/progress.ts'
 import { RunCounts } from '../lesson-complete-dialog.tsx'
@@ -173,6 +174,7 @@ interface PuzzleProps {
 const Puzzle = observer(function Puzzle(props: PuzzleProps) {
   const { player, play, hints, explanations, narrator, header, accessory, hasResults, onCoach } = props
   const texts = useTexts()
+  const { toPrevious } = useOwnTexts(problemTexts)
   const say = useSay()
   const speech = useService(coachSpeechControllerFor('puzzlePlay'))
   const isSignedIn = useService(sessionControllerProvider).viewer !== undefined
@@ -251,6 +253,7 @@ const Puzzle = observer(function Puzzle(props: PuzzleProps) {
         }
         tools={{
           onPrevious: stepIndex > 0 ? player.previous : undefined,
+          previousLabel: toPrevious,
           onNext: player.canAdvance ? player.next : undefined,
           nextLabel: isLastStep ? (player.isReview ? texts.backToTheReview : texts.finishSet) : texts.nextProblem,
           ...toolsOf(play, player),
