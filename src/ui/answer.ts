@@ -118,9 +118,15 @@ export function haveFailed(client: QueryClient, ...names: readonly AnswerName[])
   return shown.some(({ state }) => state.status === 'error')
 }
 
-/** Asks again for what failed and is on a page: the network may be back. Nobody hears of it where it is not. */
-export function retryFailed(client: QueryClient, api: Pick<ApiClient, 'quietly'>): Promise<void> {
-  return api.quietly(() =>
-    client.refetchQueries({ type: 'active', predicate: ({ state }) => state.status === 'error' }),
-  )
-}
+type Api = Pick<ApiClient, 'quietly'>
+
+/** No player has asked for it, so none hears of it where no answer comes. */
+const askAgain = (client: QueryClient, api: Api, isWanted: (query: Query) => boolean): Promise<void> =>
+  api.quietly(() => client.refetchQueries({ type: 'active', predicate: isWanted }, { cancelRefetch: false }))
+
+/** Asks again for what failed and is on a page: the network may be back. */
+export const retryFailed = (client: QueryClient, api: Api) =>
+  askAgain(client, api, ({ state }) => state.status === 'error')
+
+/** The same for what is old. */
+export const renewOld = (client: QueryClient, api: Api) => askAgain(client, api, (query) => query.isStale())

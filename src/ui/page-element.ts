@@ -1,4 +1,5 @@
 import { createContext, use, useCallback, useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
+import { apiClientProvider } from '#core/net/api-client.ts'
 import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { useService } from './services.ts'
 
@@ -29,8 +30,9 @@ export function usePageInSight(): boolean {
   return useSyncExternalStore(listen, () => !isCovered(page))
 }
 
-/** Runs whenever the page is in sight again after another one has covered it. */
+/** Runs whenever the page is in sight again after another one has covered it. Players hear of no request that fails. */
 export function usePageReturn(returned: () => void): void {
+  const api = useService(apiClientProvider)
   const isInSight = usePageInSight()
   const wasInSight = useRef(isInSight)
   const latest = useRef(returned)
@@ -38,9 +40,9 @@ export function usePageReturn(returned: () => void): void {
     latest.current = returned
   })
   useEffect(() => {
-    if (isInSight && !wasInSight.current) latest.current()
+    if (isInSight && !wasInSight.current) api.quietly(() => latest.current())
     wasInSight.current = isInSight
-  }, [isInSight])
+  }, [isInSight, api])
 }
 
 /** Runs while the page is in sight and the network is back, or the player: what did not come before may come now. */

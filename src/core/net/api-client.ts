@@ -126,11 +126,12 @@ export class ApiClient {
 
   /** Requests that the work begins at once keep their failures to the caller, also those of loud operations. */
   quietly<T>(work: () => T): T {
+    const before = this.isQuiet
     this.isQuiet = true
     try {
       return work()
     } finally {
-      this.isQuiet = false
+      this.isQuiet = before
     }
   }
 
