@@ -5,6 +5,7 @@ import type { Sayable } from '#core/l10n/say.ts'
 import { CoachAvatarHeight } from '#features/coach/speech-panel.tsx'
 import { useBox, type ViewBox } from '#ui/board/shape/use-box.ts'
 import { PracticeStage } from '#ui/kit/game/practice-stage.tsx'
+import { useRest } from '#ui/kit/taps.ts'
 import { AiSolvePanel } from '../ai-solve/ai-solve-panel.tsx'
 import { ObjectiveStrip } from '../board/objective-strip.tsx'
 import { ProblemDialogue } from '../board/problem-dialogue.tsx'
@@ -68,6 +69,7 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
   // The big tick or cross over the board says it already.
   const isSaid = player.verdict?.title === message
   const isWrong = shownAnswer.wrong || (state === 'mistaken' && !tryPlay)
+  const tools = useRest(problem.id)
   const place = useRef<HTMLDivElement>(null)
   const coachHeight = coachHeightIn(useBox(place))
   return (
@@ -85,7 +87,12 @@ export const ProblemStage = observer(function ProblemStage(props: ProblemStagePr
           }
           board={<PlayerBoard {...board} />}
           verdict={player.verdict}
-          bottom={bottom}
+          bottom={
+            // The next problem may come by itself: its tools take no tap that was meant for the last one.
+            <div ref={tools} data-step={problem.id}>
+              {bottom}
+            </div>
+          }
         >
           <ProblemDialogue
             problem={problem}

@@ -8,7 +8,6 @@ import { type Tool, ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
 import { ListRow } from '#ui/kit/list.tsx'
 import { Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
-import { useRest } from '#ui/kit/taps.ts'
 import { useNavigation } from '#ui/navigation.ts'
 import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { useAiSolveTool } from '../ai-solve/ai-solve-tool.tsx'
@@ -81,7 +80,7 @@ export const PracticeTools = observer(function PracticeTools({ session, player }
     more,
   ]
   return (
-    <ActionBar ref={useRest(problem.id)} docked data-step={problem.id} className="flex-col gap-1 px-2">
+    <ActionBar docked className="flex-col gap-1 px-2">
       <PlacementConfirmationBar placement={session.placement} boardSize={problem.boardSize} keys={confirmKeys}>
         <ToolRow
           tools={tryPlay ? [aiSolve, ...tryPlayTools(texts, player, 'problems.research'), toNext, more] : solving}
