@@ -26,6 +26,8 @@ async function scrollPath() {
     const page = await context.newPage()
     await page.goto(`http://localhost:${server.home.port}`)
     await enterAsGuest(page)
+    // The tab lies where the last button was: at once it would take the tap for a double one.
+    await page.waitForTimeout(400)
     await keyed(page, 'tab.puzzle-path').tap()
     await keyed(page, 'puzzle-scene-scroll').waitFor()
     // First the coach says who they are, and what comes next.
