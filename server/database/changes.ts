@@ -25,32 +25,39 @@ export function changesIn(names: readonly string[]): string[] {
   return [...byNumber.values()].sort()
 }
 
-/** Makes the changes that this schema has not seen yet. Processes that start together wait for each other. */
+/**
+ * Makes the changes that this schema has not seen yet. Each is kept by itself: together they would lock more and more
+ * tables, in another order than the games that players of the version before are ending.
+ */
 export async function applyChanges(database: Database): Promise<void> {
   const names = changesIn(readdirSync(changesFolder))
-  await database.transaction(async () => {
-    await waitForOthers(database)
+  const made = await inTurn(database, async () => {
     await database.query(`create schema if not exists ${database.schema}`)
     await database.query(`create table if not exists changes (
       name text primary key,
       made_at timestamptz not null default now()
     )`)
-    const made = new Set((await database.query<{ name: string }>('select name from changes')).map(({ name }) => name))
     for (const [earlier, now] of Object.entries(earlierNames)) {
-      if (!made.has(earlier)) continue
       await database.query('update changes set name = $2 where name = $1', [earlier, now])
-      made.add(now)
     }
-    for (const name of names) {
-      if (made.has(name)) continue
+    return new Set((await database.query<{ name: string }>('select name from changes')).map(({ name }) => name))
+  })
+  for (const name of names) {
+    if (made.has(name)) continue
+    await inTurn(database, async () => {
+      // Another process may have been faster.
+      if ((await database.query('select 1 from changes where name = $1', [name])).length > 0) return
       await database.query(readFileSync(new URL(name, changesFolder), 'utf8'))
       await database.query('insert into changes (name) values ($1)', [name])
-    }
-  }, true)
+    })
+  }
 }
 
-/** Asks again and again: waiting for the lock itself would end with the patience for a query. */
-async function waitForOthers(database: Database): Promise<void> {
+/** Lets no other process change tables meanwhile. It asks again and again: waiting for the lock itself would end with the patience for a query. */
+function inTurn<T>(database: Database, work: () => Promise<T>): Promise<T> {
   const hold = () => database.query<{ held: boolean }>(`select pg_try_advisory_xact_lock(hashtext('changes')) as held`)
-  while (!(await hold())[0]!.held) await new Promise((resolve) => setTimeout(resolve, 100))
+  return database.transaction(async () => {
+    while (!(await hold())[0]!.held) await new Promise((resolve) => setTimeout(resolve, 100))
+    return work()
+  }, true)
 }
