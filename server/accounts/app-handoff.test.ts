@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { renewTokens, sessionsOf } from '../players/sessions.ts'
 import { ask, device, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 
@@ -57,6 +58,18 @@ test.each<[string, (player: Player, token: string) => Promise<unknown>]>([
   await spoil(player, token)
   expect((await ask(server.home, look, { input: { token, path } })).data).toBeNull()
   expect((await enter({ token, path })).code).toBe('HANDOFF_INVALID')
+})
+
+test('tokens from before a new password open no other session, though they are good for a moment', async () => {
+  const player = await newPlayer(server.home)
+  const [session] = await sessionsOf(server.home, player.id)
+  const { accessToken } = await renewTokens(server.home, session!.id)
+  const input = { token: await codeOf(player), path }
+  expect((await enter(input)).code).toBe('HANDOFF_INVALID')
+  expect((await ask(server.home, 'query viewer { viewer { id } }', {}, { token: accessToken })).data.id).toBe(player.id)
+  expect((await enter(input)).code).toBe('HANDOFF_INVALID')
+  const fresh = await codeOf({ ...player, token: accessToken })
+  expect((await enter({ token: fresh, path })).code).toBeUndefined()
 })
 
 test('nobody enters with a made-up code', async () => {

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto'
 import { isOwnPath } from '#core/return-path.ts'
 import { type Context, signedIn } from '../context.ts'
 import { logEvent } from '../log.ts'
-import { type LoginProvider, openSession } from '../players/sessions.ts'
+import { isSettled, type LoginProvider, openSession } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { endpointOf } from '../regions/regions.ts'
@@ -18,7 +18,8 @@ interface Handoff {
 const digestOf = (token: string) => createHash('sha256').update(token).digest('base64url')
 
 /** A code is good as long as the session that asked for it, and only for the page it was made for. */
-const isGood = `digest = $1 and app_handoffs.expires_at > now() and ended_code is null and sessions.expires_at > now()`
+const isGood = `digest = $1 and app_handoffs.expires_at > now()
+  and ended_code is null and sessions.expires_at > now() and ${isSettled}`
 
 /** The website may stand in another region than the account, so a code names its own. */
 const homeOf = (region: Region, token: string) => region.all.find(({ id }) => token.startsWith(`${id}.`))

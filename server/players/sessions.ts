@@ -103,6 +103,8 @@ export async function openSession(region: Region, playerId: string, client: Clie
 
 /** Stands for the mark of a traded token while those from before a new password may still be good: see `renewTokens`. */
 const anyMark = '*'
+/** For queries: no token from before a new password is good any more. */
+export const isSettled = `traded_mark <> '${anyMark}'`
 const lingers = `traded_mark = '${anyMark}' and refreshed_at > now() - interval '10 minutes' as lingers`
 
 /**
@@ -130,13 +132,13 @@ export async function refreshSession(region: Region, token: string) {
       await endSession(region, sessionId, 'SESSION_REVOKED')
       return undefined
     }
+    if (row.traded_mark === anyMark) await dropOldTokens(region, sessionId)
     const [renewed] = await database.query<Session>(
       `update sessions set generation = $2, traded_mark = $3, last_seen_at = now(),
          expires_at = least(now() + make_interval(days => $4), created_at + make_interval(days => $5))
        where id = $1 returning *`,
       [sessionId, generation + 1, mark, sessionDays, longestSessionDays],
     )
-    if (row.traded_mark === anyMark) await hangUp(region, sessionId)
     return renewed
   })
   if (!session) throw sessionOver('REFRESH_SESSION_INVALID')
@@ -237,11 +239,13 @@ export async function renewTokens(region: Region, sessionId: string): Promise<To
   return tokensOf(region, session!)
 }
 
+/** Ends those from before a new password, and what was begun with them. */
 async function dropOldTokens(region: Region, sessionId: string): Promise<void> {
   await region.database.query(`update sessions set traded_mark = '-' where id = $1 and traded_mark = $2`, [
     sessionId,
     anyMark,
   ])
+  await region.database.query('delete from app_handoffs where session_id = $1', [sessionId])
   await hangUp(region, sessionId)
 }
 
