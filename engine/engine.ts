@@ -238,10 +238,8 @@ export class Engine {
   private async findLastMove(colour: number, { playouts, seconds }: Effort): Promise<number | undefined> {
     const { game, search } = this
     const seeEnding = (owners: Float32Array) =>
-      this.interrupted || this.isYoung
-        ? undefined
-        : findEnding(game.board, owners, search.passing, game.rules.counts === 'area')
-    if (!seeEnding(this.mapOwners(colour))) return undefined
+      this.interrupted ? undefined : findEnding(game.board, owners, search.passing, game.rules.counts === 'area')
+    if (this.isYoung || !seeEnding(this.mapOwners(colour))) return undefined
     const effort = { playouts: Math.max(playouts, THOUGHT_BEFORE_PASS), seconds: Math.max(seconds, 1) }
     await this.think(colour, effort)
     const owners = this.mapOwners(colour)
