@@ -6,16 +6,27 @@ import { gameOf } from './teaching-record.ts'
 import { testRecord } from './test-game.ts'
 
 test.each([
-  ['good', [3, 0, -1], 3],
-  ['good, and one that loses too much', [3, -2, 0], 2],
-  ['urgent, and two that only seemed as good', [20, 4, 5], 1],
-])('of moves that are %s, a hint shows the good ones', async (_, leads, shown) => {
+  ['good', [3, 2, 2], [0, 1, 2]],
+  ['good, and one that loses too much', [3, -2, 2], [0, 2]],
+  ['good, but for the one that seemed best', [-9, 3, 4], [2, 1]],
+  ['urgent, and two that only seemed as good', [20, 4, 5], [0]],
+])('of moves that are %s, a hint shows the good ones, the best first', async (_, leads, shown) => {
+  const promised = Math.max(...leads)
   const judge = (played: readonly (BoardPoint | undefined)[]) => ({
-    moves: leads.map((_, column) => candidate(column, 2, { scoreLeadBlack: leads[0] })),
+    moves: leads.map((_, column) => candidate(column, 2, { scoreLeadBlack: promised })),
     scoreLeadBlack: leads[played.at(-1)?.column ?? 0],
   })
   const table = testTable({ judge }).newTable()
-  expect(await findHints(table, gameOf(testRecord()), 'black', new AbortController().signal)).toHaveLength(shown)
+  const hints = await findHints(table, gameOf(testRecord()), 'black', new AbortController().signal)
+  expect(hints.map(({ points: [point] }) => point?.column)).toEqual(shown)
+})
+
+test('hints are good in points also where the game is decided: they are looked for as if it were even', async () => {
+  const { newTable, calls } = testTable({ judge: () => ({ scoreLeadBlack: 40 }) })
+  const game = gameOf(testRecord())
+  await findHints(newTable(), game, 'black', new AbortController().signal)
+  const { size, rules, komi } = game.record
+  expect(calls).toContain(`reset ${size} ${rules} ${komi + 40}`)
 })
 
 test.each([

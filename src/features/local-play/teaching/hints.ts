@@ -1,14 +1,16 @@
-import type { Line } from '#core/engine/analysis.ts'
-import { lookAt } from '#core/engine/judge-game.ts'
+import type { Line, Outlook } from '#core/engine/analysis.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
+import type { GameRecord } from '#core/go/game-record.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
-import type { StoneColor } from '#core/go/stone.ts'
+import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 
-const visits = 160
-const mostCandidates = 3
-/** So many points less than the best move are no advice any more. */
-const worthLess = 5
+/** A glance tells who is ahead; then the position is searched, and what follows each of its likeliest moves. */
+const visits = { glance: 10, position: 100, move: 28 }
+const mostTried = 4
+const mostShown = 3
+/** What seems to be worth so many points less than the best move, at so short a look, may well be a mistake. */
+const worthLess = 2
 
 /** Good moves for the player, best first; none that the rules refuse. Once they are not wanted any more it looks no further. */
 export async function findHints(
@@ -18,20 +20,27 @@ export async function findHints(
   signal: AbortSignal,
 ): Promise<readonly Line[]> {
   // The engine may be busy with something else until then.
-  const analysis = await table.ask(record, async (engine) =>
-    signal.aborted ? undefined : engine.analyse(player, visits, mostCandidates),
+  const look = (game: GameRecord, color: StoneColor, visits: number) =>
+    table.ask(game, async (engine) => (signal.aborted ? undefined : engine.analyse(color, visits, mostTried)))
+  const now = await look(record, player, visits.glance)
+  if (!now) return []
+  // Who is far ahead wins with any move, and who is far behind with none: only an even game is played for every point.
+  const even = { ...record, komi: record.komi + (now.scoreLeadBlack ?? 0) }
+  const found = await look(even, player, visits.position)
+  const lines = (found?.moves ?? []).filter(
+    ({ points: [point] }) => !point || !board.checkMoveLegality(point.column, point.row, player),
   )
-  const [best, ...others] = (analysis?.moves ?? [])
-    .filter(({ points: [point] }) => !point || !board.checkMoveLegality(point.column, point.row, player))
-    .slice(0, mostCandidates)
-  if (!best) return []
-  const good = [best]
-  // The engine names as many moves as it is asked for, and has hardly a guess of the others: what follows them tells.
-  for (const line of others) {
-    if (signal.aborted) break
+  const leadIn = ({ scoreLeadBlack = 0 }: Outlook) => leadFor(player, scoreLeadBlack)
+  const weighed: { readonly line: Line; readonly lead: number; readonly least: number }[] = []
+  for (const line of lines) {
     const moves = [...record.moves, { color: player, point: line.points[0] }]
-    const { scoreLeadBlack = 0 } = (await lookAt(table, { ...record, moves }, moves.length)) ?? line
-    if (leadFor(player, (best.scoreLeadBlack ?? 0) - scoreLeadBlack) < worthLess) good.push(line)
+    const after = await look({ ...even, moves }, opponentOf(player), visits.move)
+    if (!after) return []
+    const [promised, found] = [leadIn(line), leadIn(after)]
+    weighed.push({ line, lead: (promised + 2 * found) / 3, least: Math.min(promised, found) })
   }
-  return good
+  const [best, ...others] = weighed.sort((a, b) => b.lead - a.lead)
+  if (!best) return []
+  const good = others.filter(({ least }) => best.lead - least < worthLess)
+  return [best, ...good].slice(0, mostShown).map(({ line }) => line)
 }
