@@ -182,3 +182,23 @@ test('a first page that holds back is not left by the browser either, and leaves
   await settle()
   expect([...shown(), history.state.depth]).toEqual(['/home', '/home', 0])
 })
+
+test('a page that opens by itself uses an entry that lies ahead, which the browser does not skip', async () => {
+  visit('/home')
+  pages.push('/quiz')
+  window.history.back()
+  await settle()
+  Object.assign(window.navigator, { userActivation: { isActive: false } })
+  // Happy DOM forgets what lies ahead, so the test brings it back.
+  const forward = vi.spyOn(history, 'go').mockImplementationOnce(() => {
+    history.pushState({ depth: 1 }, '')
+    window.dispatchEvent(new window.PopStateEvent('popstate'))
+  })
+  pages.go('/rating')
+  await settle()
+  expect(forward).toHaveBeenCalledWith(1)
+  expect(shown()).toEqual(['/rating', '/home', '/rating'])
+  window.history.back()
+  await settle()
+  expect(shown()).toEqual(['/home', '/home'])
+})

@@ -31,6 +31,8 @@ export class Pages implements Navigation {
   /** Set while the browser goes back, which it does in its own time: what to do when it is there. */
   private onArrival: (() => void) | undefined
   private readonly waiting: (() => void)[] = []
+  /** Of the browser's entries: those that one has gone back from still lie ahead. */
+  private deepest = 0
   /** Who is asked before one goes back, the latest first: a page, or a dialog over whatever page stands. */
   private held: readonly { readonly page: string | undefined; readonly asked: () => void }[] = []
 
@@ -38,9 +40,9 @@ export class Pages implements Navigation {
     private readonly tabPaths: readonly string[],
     private readonly resolve: Resolve,
   ) {
-    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting' | 'held' | 'hold'>(
+    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting' | 'deepest' | 'held' | 'hold'>(
       this,
-      { tabPaths: false, resolve: false, onArrival: false, waiting: false, held: false, hold: false },
+      { tabPaths: false, resolve: false, onArrival: false, waiting: false, deepest: false, held: false, hold: false },
       { autoBind: true, deep: false },
     )
     this.readHistory()
@@ -86,7 +88,7 @@ export class Pages implements Navigation {
     this.whenStill(() => {
       const page = this.page(to, this.top.depth + 1, payload)
       if (this.isTab(page)) return this.go(to, payload)
-      history.pushState(markOf(page), '', page.address)
+      this.write(page)
       this.show([...this.stack, page])
     })
   }
@@ -98,14 +100,14 @@ export class Pages implements Navigation {
       const opened = page.path === this.top.path ? { ...page, key: this.top.key } : page
       const stack = this.liesOnFirstTab(page) ? [this.firstTab, { ...opened, depth: 1 }] : [opened]
       const written = stack.filter((each) => !this.stack.includes(each))
-      const depth = Math.min(this.top.depth, written[0]!.depth)
+      // Browsers go back past a page that made an entry without a touch: one that lies ahead is used again.
+      const reach = window.navigator.userActivation?.isActive === false ? this.deepest : this.top.depth
+      const depth = Math.min(reach, written[0]!.depth)
       const write = () => {
-        for (const each of written) {
-          history[each.depth > depth ? 'pushState' : 'replaceState'](markOf(each), '', each.address)
-        }
+        for (const each of written) this.write(each, each.depth > depth)
       }
-      if (depth < this.top.depth) this.goBack(this.top.depth - depth, write)
-      else write()
+      if (depth === this.top.depth) write()
+      else this.travel(depth - this.top.depth, write)
       this.show(stack)
     })
   }
@@ -122,7 +124,7 @@ export class Pages implements Navigation {
     this.whenStill(() => {
       if (this.top.depth > 0 || !this.hold) return
       const page = { ...this.top, depth: 1 }
-      history.pushState(markOf(page), '', page.address)
+      this.write(page)
       this.show([page])
     })
   }
@@ -142,7 +144,7 @@ export class Pages implements Navigation {
   back(fallback = this.tabPaths[0]!) {
     this.whenStill(() => {
       if (this.askBefore()) return
-      if (this.top.depth > 0) this.goBack(1, this.followHistory)
+      if (this.top.depth > 0) this.travel(-1, this.followHistory)
       else this.go(fallback)
     })
   }
@@ -153,10 +155,15 @@ export class Pages implements Navigation {
     if (to !== this.top.address) this.go(to)
   }
 
-  private goBack(steps: number, onArrival: () => void) {
+  private travel(steps: number, onArrival: () => void) {
     this.onArrival = onArrival
     // Browsers forget the oldest entries of a very long history.
-    history.go(-Math.min(steps, history.length - 1))
+    history.go(Math.max(steps, 1 - history.length))
+  }
+
+  private write(page: Page, isNew = true) {
+    history[isNew ? 'pushState' : 'replaceState'](markOf(page), '', page.address)
+    if (isNew) this.deepest = page.depth
   }
 
   private arrive() {
@@ -197,7 +204,8 @@ export class Pages implements Navigation {
     const depth = mark?.depth ?? 0
     const kept = this.stack.find((page) => page.key === mark?.key && page.depth === depth)
     const page = kept ?? this.page(window.location.pathname + window.location.search, depth, undefined, mark?.key)
-    history.replaceState(markOf(page), '', page.address)
+    this.write(page, false)
+    this.deepest = Math.max(this.deepest, depth)
     this.show([...this.stack.filter((below) => below.depth < depth), page])
   }
 
