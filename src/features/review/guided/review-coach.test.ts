@@ -26,6 +26,10 @@ test('the coach begins by themselves until somebody sends them away, and comes w
   expect(again.wantsToLead).toBe(false)
   again.open()
   expect(again.isOpen).toBe(true)
+  await aMoment()
+  expect((await sitDown({ preferences })).wantsToLead).toBe(true)
+  again.close()
+  await aMoment()
   const others = [await sitDown({ preferences, playerId: 'ben' }), await sitDown({ preferences, gameId: 'next' })]
   expect(others.map(({ wantsToLead }) => wantsToLead)).toEqual([true, true])
 })

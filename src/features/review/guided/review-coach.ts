@@ -54,12 +54,13 @@ export class ReviewCoach {
 
   open() {
     this.isOpen = true
+    this.remember(false).catch(() => {})
   }
 
   close() {
     this.isOpen = false
     this.isEager = false
-    this.leaveAlone().catch(() => {})
+    this.remember(true).catch(() => {})
   }
 
   private async readWish() {
@@ -79,9 +80,12 @@ export class ReviewCoach {
     return (await this.services.preferences.readTexts(this.leftAloneKey).catch(() => undefined)) ?? []
   }
 
-  private async leaveAlone() {
-    const others = (await this.readLeftAlone()).filter((id) => id !== this.gameId)
-    await this.services.preferences.write(this.leftAloneKey, [...others, this.gameId].slice(-mostLeftAlone))
+  private async remember(isLeftAlone: boolean) {
+    const known = await this.readLeftAlone()
+    if (!isLeftAlone && !known.includes(this.gameId)) return
+    const others = known.filter((id) => id !== this.gameId)
+    const games = isLeftAlone ? [...others, this.gameId] : others
+    await this.services.preferences.write(this.leftAloneKey, games.slice(-mostLeftAlone))
   }
 }
 
