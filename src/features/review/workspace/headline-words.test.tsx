@@ -61,4 +61,6 @@ test.each([
 test('an estimate that has failed is not said to be on its way', () => {
   const estimate = { load: 'failed', preparation: {} }
   expect(told({ estimate })).toBe('undefined. Position estimate. Board estimate failed')
+  // A line was stepped through, perhaps back: the game itself has not gone on.
+  expect(told({ estimate: { ...estimate, isStale: true } })).toContain('The position has changed')
 })

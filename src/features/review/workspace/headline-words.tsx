@@ -22,6 +22,8 @@ export function useHeadline(
   const own = useOwnTexts(workspaceTexts)
   const { game, estimate, challenge, branch, keyMove, position, found, at, last } = review
   if (estimate) {
+    // Steps along a line come by here: it is short, so that the board below stays where it is.
+    if (estimate.isStale) return { title: own.positionChanged }
     const missing = whyNoEstimate(estimate, texts)
     if (missing) return { title: texts.positionEstimate, text: missing }
     if (estimate.result) return { title: estimateLeadText(estimate.result, texts) }

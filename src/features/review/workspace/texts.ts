@@ -22,6 +22,13 @@ export const workspaceTexts = {
     zhCn: '对局分析完成后才能使用。',
     zhTw: '對局分析完成後才能使用。',
   },
+  positionChanged: {
+    en: 'The position has changed',
+    ja: '局面が変わりました',
+    ko: '국면이 바뀌었어요',
+    zhCn: '局面已变化',
+    zhTw: '局面有變化',
+  },
   recalculatesHere: {
     en: 'Applying this recalculates the full curve on this device. The original game record will not change.',
     ja: '適用すると、この端末で勝率グラフ全体を再計算します。元の棋譜は変わりません。',
