@@ -47,6 +47,10 @@ test('what is asked for again, because the answer was lost, is done once; later 
   await server.home.database.query(`update commands set made_at = now() - interval '6 minutes'`)
   await twice(() => post(ann, club, 'Anybody for a game?'))
   expect((await news(ann, club)).data).toHaveLength(2)
+  // Nor is it a repetition after somebody has written in between.
+  await post(await newSeatedPlayer(server.home), club, 'Me! Now?')
+  await twice(() => post(ann, club, 'Anybody for a game?'))
+  expect((await news(ann, club)).data).toHaveLength(4)
 })
 
 test.each([

@@ -124,7 +124,12 @@ export const mutations = {
     const content = demanded(readText(input, 'content', longestPost))
     await getGroup(context, groupId)
     await passDoor(context.region, 'post', playerId)
-    return onceLately(context.region, playerId, ['publishGroupNews', groupId, content], async () => {
+    // The same words after another post answer that one.
+    const [before] = await context.region.database.query<{ id: string }>(
+      `select id from group_news where group_id = $1 and (player_id, content) <> ($2, $3) order by id desc limit 1`,
+      [groupId, playerId, content],
+    )
+    return onceLately(context.region, playerId, ['publishGroupNews', groupId, content, before?.id], async () => {
       const id = ulid()
       await context.region.database.query(
         'insert into group_news (id, group_id, player_id, content) values ($1, $2, $3, $4)',
