@@ -9,6 +9,7 @@ import { Button, IconButton } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
 import { Stone } from '#ui/kit/stones.tsx'
+import { useRest } from '#ui/kit/taps.ts'
 import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { GuideFrame } from './guide-frame.tsx'
 import { GuideSteps, type GuideStop, StepStone } from './guide-steps.tsx'
@@ -54,7 +55,12 @@ export function GuidedReview(props: GuidedReviewProps) {
     <GuideFrame
       {...props}
       panel={
-        <div data-step={`${current} ${phase}`} className={classNames('guide-panel', phase === 'summary' && 'min-h-0!')}>
+        <div
+          // The coach comes by themselves once they know the game, while somebody may be busy with the buttons of the review.
+          ref={useRest()}
+          data-step={`${current} ${phase}`}
+          className={classNames('guide-panel', phase === 'summary' && 'min-h-0!')}
+        >
           <Progress {...props} />
           <Actions {...props} />
           <Audio speech={speech} onSound={onSound} onRestart={onRestart} />
