@@ -10,6 +10,7 @@ const earlierNames = {
   '2026-12-31-player-settings.sql': '003-player-settings.sql',
   '2026-12-31-sign-in.sql': '004-sign-in.sql',
   '130-coach-reviews.sql': '139-coach-reviews.sql',
+  '131-coach-reviews.sql': '139-coach-reviews.sql',
 }
 
 /** The files of changes in the order of their numbers. */
