@@ -25,7 +25,7 @@ async function installPackages() {
   const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
   const last = existsSync(packagesStamp) ? readFileSync(packagesStamp, 'utf8') : undefined
   if (last === wanted && existsSync(bin('vite'))) return
-  console.log('Installing packages.')
+  console.log('Installing packages. This takes a minute.')
   mkdirSync('node_modules', { recursive: true })
   writeFileSync(packagesStamp, inDoubt)
   if (last === inDoubt) {
@@ -34,16 +34,25 @@ async function installPackages() {
       rmSync(path.join('node_modules', name), { recursive: true, force: true, maxRetries: 5 })
   }
   // "ci" would take away what a server at work here needs; in production npm leaves out what builds the app.
-  const options = ['--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=error']
-  const npm = spawn('npm', ['install', ...options], { stdio: 'inherit', shell: isWindows })
+  const options = ['--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=warn']
+  const npm = spawn('npm', ['install', ...options], { stdio: ['inherit', 'inherit', 'pipe'], shell: isWindows })
+  let said = ''
+  npm.stderr.setEncoding('utf8').on('data', (text) => {
+    said += text
+  })
   // Else it would go on for seconds after Ctrl+C, beside the next one.
   const stop = () => npm.kill('SIGKILL')
   for (const signal of endings) process.on(signal, stop)
-  const code = await new Promise((resolve) => npm.on('error', resolve).on('exit', resolve))
+  const code = await new Promise((resolve) => npm.on('error', resolve).on('close', resolve))
   for (const signal of endings) process.off(signal, stop)
-  if (code instanceof Error) console.error(code.message)
   if (code === null || npm.killed) process.exit(1)
-  if (code === 0) return writeFileSync(packagesStamp, wanted)
+  if (code === 0) {
+    // npm only warns of files that have no room, leaves them empty, and calls that a success.
+    if (!/ENOSPC|EDQUOT/.test(said)) return writeFileSync(packagesStamp, wanted)
+    console.error('The disk is full. Make room and start again.')
+    process.exit(1)
+  }
+  console.error(code instanceof Error ? code.message : said.replace(/^npm warn.*\n/gim, ''))
   // Where it fails by itself, it puts back what was there.
   if (last === undefined) rmSync(packagesStamp)
   else writeFileSync(packagesStamp, last)
@@ -79,17 +88,11 @@ function build() {
   const stamp = 'dist/.sources'
   const now = sourcesStamp()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return true
-  rmSync('dist-new', { recursive: true, force: true })
   // A tool of which an empty file came does nothing, and calls that a success.
   if (!run(bin('vite'), ['build', '--logLevel', 'warn', '--outDir', 'dist-new']) || !existsSync('dist-new')) {
-    // npm says nothing about a full disk. Packages that have built the app before are good.
-    const isProven = existsSync(stamp) && statSync(stamp).mtimeMs > statSync(packagesStamp).mtimeMs
-    if (!isProven) {
-      console.error(
-        'The app could not be built. If the disk is full, make room: the next start installs all packages anew.',
-      )
-      writeFileSync(packagesStamp, inDoubt)
-    }
+    console.error(
+      'The app could not be built. If files in node_modules are missing or empty, delete it and start again.',
+    )
     return false
   }
   rmSync('dist-old', { recursive: true, force: true })
