@@ -39,20 +39,22 @@ test.each([
     },
     ...{ blackPlayer, blackPlayerId: black.id, whitePlayer, whitePlayerId: white.id },
   }
-  await keepRecord(home, record, [ann.id])
-  await keepRecord(abroad, record, [ben.id])
+  await home.database.transaction(async () => {
+    await keepRecord(home, record, [ann.id])
+    await keepRecord(abroad, record, [ben.id])
+    await settleRatings(
+      home,
+      [
+        { player: await getPlayer(home, ann.id), isHouse: false, result: 1 },
+        { player: await getPlayer(abroad, ben.id), isHouse: false, result: 0, home: abroad },
+      ],
+      { recordId: 'game', reason: 'RESIGN', margin: 0, moveCount: 1 },
+    )
+  })
   await abroad.database.query(
     `insert into game_analyses (id, player_id, record_id, spec, source_hash, status, result)
      values ($1, $1, 'game', 'REVIEW_FULL_V1', $2, 'SUCCEEDED', $3)`,
     [ben.id, digestOf(sgf), JSON.stringify({ sourceHash: digestOf(sgf) })],
-  )
-  await settleRatings(
-    home,
-    [
-      { player: await getPlayer(home, ann.id), isHouse: false, result: 1 },
-      { player: await getPlayer(abroad, ben.id), isHouse: false, result: 0, home: abroad },
-    ],
-    { recordId: 'game', reason: 'RESIGN', margin: 0, moveCount: 1 },
   )
 
   await closeAccount(home, ann.id)

@@ -87,7 +87,7 @@ const upToName = (side: 'B' | 'W') => String.raw`^(\(;(?:[A-Z]+${sgfValue})*)P${
 
 /** Takes the name out of what others keep of their games with the player, in whichever region they are. */
 async function forgetName(region: Region, playerId: string): Promise<void> {
-  const games = `(select id, unnest(array[black_player_id, white_player_id]) as player_id
+  const games = `(select id, created_at, unnest(array[black_player_id, white_player_id]) as player_id
     from ${region.database.schema}.game_records where player_id = $1 and source = 'ROOM') as game`
   for (const { database } of region.all) {
     // An analysis knows its record by the digest of the text.
@@ -104,9 +104,11 @@ async function forgetName(region: Region, playerId: string): Promise<void> {
        where analysis.player_id = changed.player_id and record_id = changed.id`,
       [playerId, upToName('B'), upToName('W')],
     )
+    // Both were written when the game ended. By their players alone it would take all that those have ever played.
     await database.query(
-      `update rating_changes set game = rating_changes.game - 'opponentDisplayName'
-       where rating_changes.game->>'opponentUserId' = $1 and player_id in (select game.player_id from ${games})`,
+      `update rating_changes as change set game = change.game - 'opponentDisplayName' from ${games}
+       where change.kind = 'GAME' and change.occurred_at = game.created_at and change.player_id = game.player_id
+         and change.game->>'opponentUserId' = $1`,
       [playerId],
     )
   }
