@@ -81,10 +81,10 @@ const inSeconds = (seconds: number) => new Date(now + 1000 * seconds).toISOStrin
 it.each([
   ['who never got ready is told that there is no game', 'PREPARING', { readyDeadline: inSeconds(15) }, 'aborted'],
   [
-    'who was ready looks into the room',
+    'who was ready waits for news, and may leave',
     'PREPARING',
     { readyDeadline: inSeconds(15), myReadyState: 'AUTO_READY' },
-    'playing',
+    'preparing',
   ],
   [
     'a game that was to begin is gone into',
@@ -99,7 +99,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(2000)
   expect(match.stage).toBe(phase.toLowerCase())
   await vi.advanceTimersByTimeAsync(16_000)
-  expect([match.stage, entered]).toEqual([stage, stage === 'playing' ? ['room'] : []])
+  expect([match.stage, match.isOverdue, entered]).toEqual([stage, true, stage === 'playing' ? ['room'] : []])
 })
 
 it('holds nobody for long before a room of which nothing comes', async () => {

@@ -107,9 +107,10 @@ export class MatchExperience {
     if (session && (session.status === 'aborted' || session.start.phase === 'cancelled')) return 'aborted'
     if (session && (session.status !== 'waiting' || session.start.phase === 'started')) return 'playing'
     if (this.isRevealing || !session) return 'reveal'
-    // Who was ready finds out in the room; nobody begins without the others.
-    if (this.isOverdue) return this.isReady ? 'playing' : 'aborted'
-    return session.start.phase === 'countdown' ? 'countdown' : 'preparing'
+    // What was counted down to has begun, whoever is there.
+    if (session.start.phase === 'countdown') return this.isOverdue ? 'playing' : 'countdown'
+    // Who was ready is in a game by now, or searches on: only news can tell.
+    return this.isOverdue && !this.isReady ? 'aborted' : 'preparing'
   }
 
   /** When the server will have begun the game or given it up, by its own clock. */
