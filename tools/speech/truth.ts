@@ -4,7 +4,7 @@ import { ownEngineTable } from '#core/engine/own-engine.ts'
 import { leadFor } from '#core/engine/review-formulas.ts'
 import { groupFrom } from '#core/go/board-groups.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
-import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { type BoardPoint, numberedPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
 import type { Engine } from '#engine/engine.ts'
 import type { Claim as SaidClaim } from '#features/coach/speech/remark.ts'
 import { loadEngine } from './board.ts'
@@ -30,6 +30,10 @@ const claims: readonly (readonly [names: RegExp, claims: readonly Claim[]])[] = 
 
 const claimsOf = ({ key, rule = key }: HeardRemark) => claims.find(([names]) => names.test(rule))?.[1] ?? []
 
+/** Enough to tell which moves deserve the long look. */
+const glance = 20
+const mostCompared = 5
+
 /** From 1, safe, to -1, lost: for stones that surely stay, and surely don't. */
 const safe = 0.6
 /** A move that loses less was as good as any. */
@@ -51,6 +55,36 @@ export class TruthTeller {
     const untrue: Claim[] = []
     for (const claim of claimsOf(remark)) if (!(await this.holds(claim, game, remark.stones))) untrue.push(claim)
     return untrue
+  }
+
+  /** How many points the player loses with each of these moves against the best one. */
+  async findLosses(
+    { record, board, toPlay }: LocalGame,
+    moves: readonly (BoardPoint | undefined)[],
+  ): Promise<readonly number[]> {
+    /** Only where the game is even does the engine mind every point. */
+    const leadAfter = async (point: BoardPoint | undefined, visits: number, leadBlack: number) => {
+      const after = [...record.moves, { color: toPlay, point }]
+      const even = { ...record, komi: record.komi + leadBlack, moves: after }
+      const { scoreLeadBlack } = (await lookAt(this.table, even, after.length, visits))!
+      return leadFor(toPlay, scoreLeadBlack! + leadBlack)
+    }
+    const now = (await lookAt(this.table, record, record.moves.length, visits))!.scoreLeadBlack!
+    const seen: { readonly point: BoardPoint; readonly lead: number }[] = []
+    for (let number = 0; number < board.size ** 2; number++) {
+      const point = numberedPoint(number, board.size)
+      if (board.checkMoveLegality(point.column, point.row, toPlay)) continue
+      seen.push({ point, lead: await leadAfter(point, glance, now) })
+    }
+    const [first, ...others] = seen.sort((a, b) => b.lead - a.lead).slice(0, mostCompared)
+    const leadBlack = first ? leadFor(toPlay, first.lead) : now
+    const leads: number[] = []
+    for (const point of moves) leads.push(await leadAfter(point, visits, leadBlack))
+    let best = Math.max(...leads)
+    for (const { point } of first ? [first, ...others] : []) {
+      best = Math.max(best, await leadAfter(point, visits, leadBlack))
+    }
+    return leads.map((lead) => best - lead)
   }
 
   private async holds(claim: Claim, game: LocalGame, stones: readonly BoardPoint[]): Promise<boolean> {

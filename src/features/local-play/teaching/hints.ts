@@ -6,7 +6,7 @@ import type { LocalGame } from '#core/go/local-game.ts'
 import { opponentOf, type StoneColor } from '#core/go/stone.ts'
 
 /** A glance tells who is ahead; then the position is searched, and what follows each of its likeliest moves. */
-const visits = { glance: 10, position: 100, move: 28 }
+const visits = { glance: 10, position: 95, move: 27 }
 const mostTried = 4
 const mostShown = 3
 /** What seems to be worth so many points less than the best move, at so short a look, may well be a mistake. */
