@@ -2,7 +2,10 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { connect, createServer } from 'node:net'
+import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { ensureBrowser, howToInstallBrowser } from './browser.mjs'
 import { ensurePolicyKey } from './policy-key.mjs'
 
@@ -21,10 +24,39 @@ const packagesStamp = 'node_modules/.installed'
 /** Packages that may have come only in part: npm takes half of one for a whole one, and never mends it. */
 const inDoubt = ''
 
+/**
+ * Waits while another start installs packages here: two would destroy each other's work. The turn is a local socket,
+ * which ends with its process, however that ends.
+ */
+async function takeTurn() {
+  const name = `kaloran-packages-${createHash('sha256').update(process.cwd()).digest('hex').slice(0, 16)}`
+  const address = isWindows ? `\\\\.\\pipe\\${name}` : path.join(tmpdir(), `${name}.sock`)
+  for (let waited = false; ; ) {
+    const turn = createServer((socket) => socket.destroy())
+    const fault = await new Promise((resolve) => turn.once('error', resolve).listen(address, () => resolve(undefined)))
+    if (fault?.code !== 'EADDRINUSE') return turn
+    const isTaken = await new Promise((resolve) => {
+      const socket = connect(address, () => resolve(socket.destroy())).once('error', () => resolve(undefined))
+    })
+    if (!isTaken) rmSync(address, { force: true })
+    else if (!waited) console.log('Another start is installing packages.')
+    waited = true
+    await pause(500)
+  }
+}
+
 async function installPackages() {
   const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
-  const last = existsSync(packagesStamp) ? readFileSync(packagesStamp, 'utf8') : undefined
-  if (last === wanted && existsSync(bin('vite'))) return
+  const readStamp = () => (existsSync(packagesStamp) ? readFileSync(packagesStamp, 'utf8') : undefined)
+  const isDone = () => readStamp() === wanted && existsSync(bin('vite'))
+  if (isDone()) return
+  const turn = await takeTurn()
+  if (!isDone()) await install(wanted, readStamp())
+  turn.close()
+}
+
+/** @param {string} wanted @param {string | undefined} last */
+async function install(wanted, last) {
   console.log('Installing packages. This takes a minute.')
   mkdirSync('node_modules', { recursive: true })
   writeFileSync(packagesStamp, inDoubt)
