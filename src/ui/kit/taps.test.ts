@@ -14,6 +14,7 @@ beforeEach(() => {
   app.onclick = heard
   app.innerHTML = `<section data-step="1"><button id="next">Next</button></section>
     <button id="ready">Ready</button><button id="speed">2×</button><button id="info" aria-expanded="false">Info</button>
+    <label id="row">Sound <input id="switch" type="checkbox"></label>
     <div id="place" data-key="board"><i role="application"></i></div><p id="text"></p><div id="around" role="presentation"></div>`
 })
 
@@ -63,4 +64,15 @@ test('what comes while the second finger is down hears keys alone', () => {
   expect(heard).toHaveBeenCalledTimes(1)
   press('ready', 'click', 220, 0, 0)
   expect(heard).toHaveBeenCalledTimes(2)
+})
+
+test('a label takes the second tap as its input does', () => {
+  const turned = vi.fn()
+  find('switch').addEventListener('click', (event) => (event as MouseEvent).clientX && turned())
+  for (const at of [0, 150, 300]) {
+    tap('row', at)
+    // As browsers do.
+    press('switch', 'click', at)
+  }
+  expect(turned).toHaveBeenCalledTimes(3)
 })

@@ -15,7 +15,9 @@ let last: Tap | undefined
 
 function tapOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
   const touched = target as Element
-  const button = touched.closest(buttons)
+  const pressed = touched.closest(buttons)
+  // A tap on a label clicks twice: there, and on its input.
+  const button = (pressed instanceof HTMLInputElement && pressed.labels?.[0]) || pressed
   // On one board problems come and go; a tap beside a dialog closes it.
   const board = touched.closest('[role="application"]')?.closest('[data-key]')
   const taker = button ?? board ?? (touched.matches('[role="presentation"]') ? touched : undefined)
