@@ -19,8 +19,8 @@ beforeEach(() => {
 })
 
 const find = (id: string) => app.querySelector(`#${id}`)!
-const press = (id: string, type: string, at: number, clientX = 100, detail = 1) => {
-  const event = new MouseEvent(type, { bubbles: true, clientX, detail })
+const press = (id: string, type: string, at: number, clientX = 100, detail = 1, pointerId = 1) => {
+  const event = new PointerEvent(type, { bubbles: true, clientX, detail, pointerId })
   Object.defineProperty(event, 'timeStamp', { value: now + at })
   const place = find(id)
   ;(id === 'place' ? place.firstElementChild! : place).dispatchEvent(event)
@@ -75,4 +75,14 @@ test('a label takes the second tap as its input does', () => {
     press('switch', 'click', at)
   }
   expect(turned).toHaveBeenCalledTimes(3)
+})
+
+test('a board hears that a finger is gone, also while another one taps in vain', () => {
+  const left = vi.fn()
+  find('place').addEventListener('pointerup', left)
+  press('place', 'pointerdown', 0)
+  find('ready').setAttribute('data-resting', '')
+  press('ready', 'pointerdown', 50, 300, 1, 2)
+  press('place', 'pointerup', 100)
+  expect(left).toHaveBeenCalledTimes(1)
 })

@@ -39,10 +39,15 @@ const isForSame = (a: Tap, b: Tap) => !a.taker || (a.taker === b.taker && a.stat
 export function followTaps(app: GlobalEventHandlers): void {
   let isSecond = false
   let isDropped = false
+  let finger: number | undefined
   const hear = (event: MouseEvent) => {
+    const { pointerId } = event as PointerEvent
     // Keys click, too.
     if (event.type === 'click' && !event.detail) return
+    // What another finger has held hears that it is let go.
+    if (event.type === 'pointerup' && pointerId !== finger) return
     if (event.type === 'pointerdown') {
+      finger = pointerId
       const tap = tapOf(event)
       isSecond = last !== undefined && isSecondOf(last, tap)
       isDropped = (isSecond && !isForSame(last!, tap)) || (event.target as Element).closest('[data-resting]') !== null
