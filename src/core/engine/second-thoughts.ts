@@ -1,6 +1,6 @@
 import type { BoardPosition } from '../go/board-position.ts'
 import type { RecordMove } from '../go/game-record.ts'
-import { isSamePlace, numberedPoint } from '../go/stone.ts'
+import { isSamePlace, numberedPoint, pointDistance } from '../go/stone.ts'
 import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
 import { gradeOf, isMistake, lossesBetween } from './judged-move.ts'
 import { isReliable, lostElsewhere } from './key-move.ts'
@@ -8,8 +8,10 @@ import { leadFor } from './review-formulas.ts'
 
 /** So many other moves are tried. */
 const mostTried = 2
-/** Before one alone is said to work, every other move gets a glance, and it gets a closer look itself. */
+/** Before one alone is said to work, every other move around it gets a glance, and it gets a closer look itself. */
 const onlyVisits = { others: 8, itself: 300 }
+/** What else works lies so close to it. */
+const around = 5
 
 /**
  * What there was to play instead of a mistake, best first. A search has hardly a guess of moves that it doesn't like, and
@@ -55,10 +57,11 @@ export async function thinkAgain(
   }
   let tried = await look(isOwn ? stones.slice(0, mostTried) : [first, ...rivals])
   const [only, ...lesser] = tried
-  if (only?.points[0] && isFarAhead(only, [after, ...lesser])) {
+  const place = only?.points[0]
+  if (place && isFarAhead(only, [after, ...lesser])) {
     const known = [point, ...tried.map(({ points }) => points[0])]
     const others = Array.from({ length: board.size ** 2 }, (_, number) => numberedPoint(number, board.size))
-      .filter((other) => !known.some((point) => isSamePlace(point, other)))
+      .filter((other) => pointDistance(other, place) <= around && !known.some((point) => isSamePlace(point, other)))
       .filter(({ column, row }) => !board.checkMoveLegality(column, row, color))
       .map((other) => ({ points: [other] }))
     const likeliest = (await look(others, onlyVisits.others)).slice(0, mostTried)
