@@ -72,7 +72,16 @@ test('a player comes back to a running game, and sees what games and problems ca
   await page.reload()
   await keyed(page, 'home.resume_play').tap()
   await page.waitForURL(`**/play/${game.roomId}`)
+  await keyed(page, 'online.turn').waitFor()
+  await page.goBack()
+  await keyed(page, 'online.leave.confirm').tap()
+  await keyed(page, 'play.return_to_game').waitFor()
   await game.end()
+  // Under the result of what has ended meanwhile lies the board, too.
+  await keyed(page, 'play.return_to_game').tap()
+  await keyed(page, 'game_result.title').waitFor()
+  await page.goBack()
+  await keyed(page, 'match.inplace_review_bar').waitFor()
 
   await page.goto(`${app.origin}/home`)
   await keyed(page, 'home.open_problems').tap()

@@ -79,10 +79,17 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
     setReviewing(on)
     room.followGame()
   }
+  const recordId = session && outcomeOf(session, room.link.userId)?.recordId
+  const stay = () => {
+    setResultClosed(true)
+    review(true)
+  }
   const leave = async () => {
     if (estimated) setEstimated(undefined)
     else if (placement.pending) placement.cancelPending()
     else if (isReviewing) review(false)
+    // The result still lies over the board: of a game that had ended before, it came with the page.
+    else if (recordId && !isResultClosed) stay()
     else if (!session || isFinished) toHub()
     else {
       const isSure = await ask({
@@ -104,7 +111,6 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       snackBars.show('boardEstimateFailed')
     }
   }
-  const recordId = session && outcomeOf(session, room.link.userId)?.recordId
   const report = recordId ? () => navigation.push(`/game-records/${encodeURIComponent(recordId)}/report`) : undefined
   const countNow = async () => setCount(await room.counting.requestScoreCount())
 
@@ -189,10 +195,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps
       <GameEnd
         room={room}
         open={!isResultClosed}
-        onStay={() => {
-          setResultClosed(true)
-          review(true)
-        }}
+        onStay={stay}
         onLobby={toHub}
         onInvited={() => setResultClosed(false)}
       />
