@@ -74,6 +74,8 @@ export async function closeAccount(region: Region, playerId: string): Promise<vo
         `update players set display_name = null, avatar_url = null where id = $1 and state = 'VISITOR'`,
         [playerId],
       )
+      // Their own records still hold the name until they are erased.
+      await other.database.query('delete from game_shares where player_id = $1', [playerId])
     }
     await forgetName(region, playerId)
     await endSessions(region, playerId)
