@@ -64,18 +64,21 @@ function told(offer: Offer, playerId: string) {
 }
 
 /** Why the two can't play again now. */
-type Obstacle = 'NOT_PLAYED' | 'ANOTHER_REGION' | 'IN_ANOTHER_GAME' | 'OPPONENT_IN_ANOTHER_GAME'
+type Obstacle = 'NOT_PLAYED' | 'ANOTHER_REGION' | 'IN_ANOTHER_GAME' | 'OPPONENT_IN_ANOTHER_GAME' | 'OPPONENT_AWAY'
 
-/** Both must have had a game, however short, and neither may have begun another one. */
+/** Both must have had a game, however short, and neither may have begun another one or left for good. */
 async function obstacleTo({ database }: Region, room: Room, playerId: string): Promise<Obstacle | undefined> {
   if (!isOver(room) || room.startedAt === undefined) return 'NOT_PLAYED'
   if (isAcross(room)) return 'ANOTHER_REGION'
-  const busy = await database.query<{ player_id: string }>(
-    'select player_id from room_seats where player_id = any($1::text[]) and is_open and not is_house',
+  const players = await database.query<{ id: string; is_busy: boolean }>(
+    `select id, exists (select 1 from room_seats where player_id = players.id and is_open and not is_house) as is_busy
+     from players where id = any($1::text[]) and state in ('ACTIVE', 'TRANSFERRING')`,
     [room.seats.map((seat) => seat.playerId)],
   )
-  if (busy.some((seat) => seat.player_id === playerId)) return 'IN_ANOTHER_GAME'
-  return busy.length > 0 ? 'OPPONENT_IN_ANOTHER_GAME' : undefined
+  const busy = players.filter((player) => player.is_busy)
+  if (busy.some(({ id }) => id === playerId)) return 'IN_ANOTHER_GAME'
+  if (busy.length > 0) return 'OPPONENT_IN_ANOTHER_GAME'
+  return players.length < room.seats.length ? 'OPPONENT_AWAY' : undefined
 }
 
 /** Who is still there asks every two seconds. */
