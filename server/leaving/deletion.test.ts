@@ -5,11 +5,17 @@ import { escapeSgfText } from '#core/go/sgf-text.ts'
 import { getPlayer } from '../players/players.ts'
 import { settleRatings } from '../ranks/strength.ts'
 import { keepRecord } from '../records/records.ts'
-import { ask, newPlayer } from '../testing/server.ts'
+import { roomsOf } from '../rooms/all.ts'
+import { concludeGame } from '../rooms/conclude.ts'
+import { startGame } from '../rooms/game/seats.ts'
+import { Rooms } from '../rooms/store.ts'
+import { watchToken } from '../rooms/watching/watching.ts'
+import { beginGame, newSeatedPlayer } from '../testing/players.ts'
+import { ask, follow, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { closeAccount } from './deletion.ts'
 
-const server = testServer()
+const server = testServer({ housePlayers: false, watchDelayMs: 100 })
 
 const records = 'query gameRecords { gameRecords { blackPlayer whitePlayer sgf } }'
 const analysis = `query gameAnalysisForRecord {
@@ -78,3 +84,54 @@ test.each([
   expect(changes).toEqual([{ game: expect.objectContaining({ opponentUserId: ann.id }) }])
   expect(changes[0]!.game).not.toHaveProperty('opponentDisplayName')
 })
+
+const share = 'mutation createGameShare($input: CreateGameShareInput!) { createGameShare(input: $input) { shortUrl } }'
+const shared = 'query sharedGame($token: String!) { sharedGame(token: $token) { blackPlayer } }'
+const watched = `query spectateGame($roomId: ID!, $token: String!) {
+  spectateGame(roomId: $roomId, token: $token) { session { seats { displayName } } } }`
+const news = `subscription RoomChannel($roomId: ID!, $after: Long) {
+  roomChannel(roomId: $roomId, afterSequence: $after) { sequence snapshot { moves { vertex } seats { displayName } } } }`
+const rematch = 'query rematchState($roomId: ID!) { rematchState(roomId: $roomId) { available reasonCode } }'
+
+test.each(['', ', though they have moved since'])(
+  'everybody who looks at a finished game sees the name go with the player%s',
+  async (moved) => {
+    const { home } = server
+    const name = '"Ann" \\'
+    const [ann, ben] = [await newSeatedPlayer(home, { name }), await newSeatedPlayer(home, { name: 'Ben' })]
+    const roomId = await beginGame(ann, ben)
+    await roomsOf(home).change(roomId, startGame)
+    for (const [index, vertex] of 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4'.split(' ').entries()) {
+      await [ann, ben][index % 2]!.play(roomId, vertex)
+    }
+    await ben.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'enough' })
+    const input = { recordId: roomId, kind: 'GAME_RECORD', scopes: ['SUMMARY'], idempotencyKey: 'share' }
+    const link = { token: (await ann.ask(share, { input })).data.shortUrl.split('/').at(-1) }
+    expect((await ask(home, shared, link)).data).toEqual({ blackPlayer: name })
+    expect((await ben.ask(rematch, { roomId })).data.available).toBe(true)
+
+    const otherProcess = new Rooms(home, concludeGame)
+    const { sequence } = await otherProcess.get(roomId)
+    const channel = await follow(home, news, { roomId, after: sequence }, ben)
+    const watch = async () =>
+      (await ben.ask(watched, { roomId, token: watchToken(home, roomId) })).data.session.seats as unknown
+    expect(await watch()).toEqual([{ displayName: name }, { displayName: 'Ben' }])
+    if (moved) await home.database.query('delete from room_seats where player_id = $1', [ann.id])
+
+    await closeAccount(home, ann.id)
+    const seats = [{ displayName: null }, { displayName: 'Ben' }]
+    const moves = { length: 11 }
+    expect(await channel.next()).toMatchObject({ sequence: sequence + 1, snapshot: { moves, seats } })
+    channel.close()
+    expect(await ben.session(roomId)).toMatchObject({
+      status: 'FINISHED',
+      lastEventSequence: sequence + 1,
+      moves,
+      seats,
+    })
+    expect((await otherProcess.get(roomId)).seats.map((seat) => seat.name)).toEqual([null, 'Ben'])
+    await expect.poll(watch).toEqual(seats)
+    expect((await ask(home, shared, link)).code).toBe('GAME_SHARE_NOT_FOUND')
+    expect((await ben.ask(rematch, { roomId })).data).toEqual({ available: false, reasonCode: 'OPPONENT_AWAY' })
+  },
+)

@@ -91,7 +91,9 @@ const upToName = (side: 'B' | 'W') => String.raw`^(\(;(?:[A-Z]+${sgfValue})*)P${
 async function forgetName(region: Region, playerId: string): Promise<void> {
   const games = `(select id, created_at, unnest(array[black_player_id, white_player_id]) as player_id
     from ${region.database.schema}.game_records where player_id = $1 and source = 'ROOM') as game`
-  for (const { database } of region.all) {
+  for (const other of region.all) {
+    const { database } = other
+    await roomsOf(other).forget(playerId, region)
     // An analysis knows its record by the digest of the text.
     await database.query(
       `with changed as (

@@ -154,6 +154,29 @@ export class Rooms {
     return row && (JSON.parse(row.event) as RoomEvent)
   }
 
+  /**
+   * Takes the name and the picture of somebody who leaves for good out of their games. The log tells nothing of it:
+   * whoever looks at one of them gets the whole room anew.
+   */
+  async forget(playerId: string, home: Region): Promise<void> {
+    const { database, events } = this.region
+    // The seats of who has moved to another region are gone here, and their records have moved with them.
+    const changed = await database.query<{ id: string; sequence: number }>(
+      `update rooms set sequence = sequence + 1, state = regexp_replace(
+         regexp_replace(state, $2, '\\1null\\2null'), '("sequence":)\\d+', '\\1' || sequence + 1)
+       where host is null and id in (
+         select room_id from room_seats where player_id = $1
+         union select id from ${home.database.schema}.game_records where player_id = $1 and source = 'ROOM')
+       returning id, sequence`,
+      [playerId, `("playerId":"${playerId}","name":)${jsonText}(,"avatarUrl":)${jsonText}`],
+    )
+    const notices = changed.map(({ id, sequence }) => events.parcel(roomTopic(id), { sequence }))
+    await database.query(
+      'select pg_notify(channel, notice) from unnest($1::text[], $2::text[]) as told(channel, notice)',
+      [notices.map(([channel]) => channel), notices.map(([, notice]) => notice)],
+    )
+  }
+
   /** Writes the change down, then tells of it. Nothing when somebody else changed the room first. */
   private async keep(before: Room, after: Room): Promise<Room | undefined> {
     const hasEnded = isOver(after) && !isOver(before)
@@ -256,6 +279,9 @@ export class Rooms {
     return room
   }
 }
+
+/** A text in JSON, or none. */
+const jsonText = String.raw`(?:null|"(?:[^"\\]|\\.)*")`
 
 const seatIn = (room: Room | undefined, { playerId }: Seat) => room?.seats.find((seat) => seat.playerId === playerId)
 

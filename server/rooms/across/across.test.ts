@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { closeAccount } from '../../leaving/deletion.ts'
 import { requestTransfer } from '../../leaving/move.ts'
 import { getPlayer } from '../../players/players.ts'
 import { renewTokens, sessionsOf } from '../../players/sessions.ts'
@@ -160,6 +161,11 @@ test('who was away when it ended finds the game and its result at home', async (
   const rating = await bob.ask('query myRating { myRating { ratedGames ratedWins } }')
   expect(rating.data).toEqual({ ratedGames: 1, ratedWins: 1 })
   expect((await away.database.query('select 1 from game_records where id = $1', [roomId])).length).toBe(1)
+
+  // Who leaves for good leaves no name there either.
+  await closeAccount(away, bob.id)
+  const { seats } = await ann.session(roomId)
+  expect(seats.map(({ displayName }: { displayName: string }) => displayName).sort()).toEqual(['Ann', null])
 })
 
 test('who has lost the answer to a new password stays signed in while they play abroad', async () => {

@@ -127,7 +127,9 @@ export class LateGame {
     const rooms = roomsOf(this.region)
     const events = await rooms.eventsAfter(this.room.id, this.sequence, upTo)
     const seen = (events ?? []).filter(({ sequence }) => sequence <= upTo)
-    if (seen.some(({ type }) => type === 'PLAYER_JOINED' || type === 'GAME_STARTED')) {
+    // The log doesn't tell that a player has left for good, and their name with them.
+    const isUntold = seen.at(-1)?.sequence !== upTo
+    if (isUntold || seen.some(({ type }) => type === 'PLAYER_JOINED' || type === 'GAME_STARTED')) {
       this.room = await rooms.get(this.room.id)
     }
     this.take(seen)
