@@ -183,22 +183,30 @@ test('a first page that holds back is not left by the browser either, and leaves
   expect([...shown(), history.state.depth]).toEqual(['/home', '/home', 0])
 })
 
-test('a page that opens by itself uses an entry that lies ahead, which the browser does not skip', async () => {
-  visit('/home')
-  pages.push('/quiz')
-  window.history.back()
-  await settle()
-  Object.assign(window.navigator, { userActivation: { isActive: false } })
-  // Happy DOM forgets what lies ahead, so the test brings it back.
-  const forward = vi.spyOn(history, 'go').mockImplementationOnce(() => {
-    history.pushState({ depth: 1 }, '')
-    window.dispatchEvent(new window.PopStateEvent('popstate'))
-  })
-  pages.go('/rating')
-  await settle()
-  expect(forward).toHaveBeenCalledWith(1)
-  expect(shown()).toEqual(['/rating', '/home', '/rating'])
-  window.history.back()
-  await settle()
-  expect(shown()).toEqual(['/home', '/home'])
-})
+test.each(['push', 'go'] as const)(
+  'a page that opens by itself after the browser went back uses the entry ahead, which it does not skip: %s',
+  async (open) => {
+    visit('/home')
+    pages.push('/quiz')
+    window.dispatchEvent(new window.Event('pointerup'))
+    window.history.back()
+    await settle()
+    // Happy DOM forgets what lies ahead, so the test brings it back.
+    const forward = vi.spyOn(history, 'go').mockImplementationOnce(() => {
+      history.pushState({ depth: 1 }, '')
+      window.dispatchEvent(new window.PopStateEvent('popstate'))
+    })
+    pages[open]('/rating')
+    await settle()
+    expect(forward).toHaveBeenCalledExactlyOnceWith(1)
+    expect(shown()).toEqual(['/rating', '/home', '/rating'])
+    window.history.back()
+    await settle()
+    expect(shown()).toEqual(['/home', '/home'])
+    // Whoever taps for a page gets a new entry.
+    window.dispatchEvent(new window.Event('pointerup'))
+    pages[open]('/rating')
+    expect(forward).toHaveBeenCalledOnce()
+    expect(shown()).toEqual(['/rating', '/home', '/rating'])
+  },
+)

@@ -31,8 +31,8 @@ export class Pages implements Navigation {
   /** Set while the browser goes back, which it does in its own time: what to do when it is there. */
   private onArrival: (() => void) | undefined
   private readonly waiting: (() => void)[] = []
-  /** Of the browser's entries: those that one has gone back from still lie ahead. */
-  private deepest = 0
+  /** How deep the browser's entries lie ahead since somebody has gone back by its own button, until they touch the app. */
+  private ahead = 0
   /** Who is asked before one goes back, the latest first: a page, or a dialog over whatever page stands. */
   private held: readonly { readonly page: string | undefined; readonly asked: () => void }[] = []
 
@@ -40,9 +40,9 @@ export class Pages implements Navigation {
     private readonly tabPaths: readonly string[],
     private readonly resolve: Resolve,
   ) {
-    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting' | 'deepest' | 'held' | 'hold'>(
+    makeAutoObservable<Pages, 'tabPaths' | 'resolve' | 'onArrival' | 'waiting' | 'ahead' | 'held' | 'hold'>(
       this,
-      { tabPaths: false, resolve: false, onArrival: false, waiting: false, deepest: false, held: false, hold: false },
+      { tabPaths: false, resolve: false, onArrival: false, waiting: false, ahead: false, held: false, hold: false },
       { autoBind: true, deep: false },
     )
     this.readHistory()
@@ -50,8 +50,13 @@ export class Pages implements Navigation {
 
   /** Follows the browser's own back and forward; returns what ends it. */
   start() {
+    const touches = ['pointerup', 'keydown'] as const
     window.addEventListener('popstate', this.arrive)
-    return () => window.removeEventListener('popstate', this.arrive)
+    for (const type of touches) window.addEventListener(type, this.touch, true)
+    return () => {
+      window.removeEventListener('popstate', this.arrive)
+      for (const type of touches) window.removeEventListener(type, this.touch, true)
+    }
   }
 
   get top(): Page {
@@ -88,7 +93,7 @@ export class Pages implements Navigation {
     this.whenStill(() => {
       const page = this.page(to, this.top.depth + 1, payload)
       if (this.isTab(page)) return this.go(to, payload)
-      this.write(page)
+      this.write([page])
       this.show([...this.stack, page])
     })
   }
@@ -99,15 +104,7 @@ export class Pages implements Navigation {
       // The page that stands, opened once more, maybe with another query, keeps what it holds.
       const opened = page.path === this.top.path ? { ...page, key: this.top.key } : page
       const stack = this.liesOnFirstTab(page) ? [this.firstTab, { ...opened, depth: 1 }] : [opened]
-      const written = stack.filter((each) => !this.stack.includes(each))
-      // Browsers go back past a page that made an entry without a touch: one that lies ahead is used again.
-      const reach = window.navigator.userActivation?.isActive === false ? this.deepest : this.top.depth
-      const depth = Math.min(reach, written[0]!.depth)
-      const write = () => {
-        for (const each of written) this.write(each, each.depth > depth)
-      }
-      if (depth === this.top.depth) write()
-      else this.travel(depth - this.top.depth, write)
+      this.write(stack.filter((each) => !this.stack.includes(each)))
       this.show(stack)
     })
   }
@@ -124,7 +121,7 @@ export class Pages implements Navigation {
     this.whenStill(() => {
       if (this.top.depth > 0 || !this.hold) return
       const page = { ...this.top, depth: 1 }
-      this.write(page)
+      this.write([page])
       this.show([page])
     })
   }
@@ -161,14 +158,30 @@ export class Pages implements Navigation {
     history.go(Math.max(steps, 1 - history.length))
   }
 
-  private write(page: Page, isNew = true) {
-    history[isNew ? 'pushState' : 'replaceState'](markOf(page), '', page.address)
-    if (isNew) this.deepest = page.depth
+  /**
+   * Gives pages that lie on each other their entries. Once somebody has gone back by Chrome's own button, it goes past all entries
+   * of an app that makes a new one before it is touched: then those that lie ahead are used again.
+   */
+  private write([page, ...above]: readonly Page[], from = this.top.depth) {
+    if (!page) return
+    const depth = Math.min(page.depth, Math.max(from, this.ahead))
+    const write = () => {
+      history[page.depth > depth ? 'pushState' : 'replaceState'](markOf(page), '', page.address)
+      this.write(above, page.depth)
+    }
+    if (depth === from) write()
+    else this.travel(depth - from, write)
+  }
+
+  private touch(event: Event) {
+    // To browsers this key is no touch.
+    if ((event as KeyboardEvent).key !== 'Escape') this.ahead = 0
   }
 
   private arrive() {
     const { onArrival, hold } = this
     this.onArrival = undefined
+    if (!onArrival) this.ahead = Math.max(this.ahead, this.top.depth)
     if (onArrival) onArrival()
     else if (hold) {
       this.comeBack()
@@ -204,8 +217,7 @@ export class Pages implements Navigation {
     const depth = mark?.depth ?? 0
     const kept = this.stack.find((page) => page.key === mark?.key && page.depth === depth)
     const page = kept ?? this.page(window.location.pathname + window.location.search, depth, undefined, mark?.key)
-    this.write(page, false)
-    this.deepest = Math.max(this.deepest, depth)
+    history.replaceState(markOf(page), '', page.address)
     this.show([...this.stack.filter((below) => below.depth < depth), page])
   }
 
