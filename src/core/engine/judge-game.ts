@@ -110,13 +110,15 @@ export async function reviewClosely(
   table: Table,
   record: GameRecord,
   moveNumber: number,
+  isWanted = () => true,
 ): Promise<JudgedMove | undefined> {
   const judged = await judgeClosely(table, record, moveNumber)
   // Where the best move was played, the others have been tried already.
   if (!judged || isBestMove(judged)) return judged
   const moves = record.moves.slice(0, moveNumber - 1)
-  const follow = (instead: RecordMove, visits = closeVisits.again) =>
-    lookAt(table, { ...record, moves: [...moves, instead] }, moveNumber, visits)
+  // Every further question would fetch the engine anew for somebody who has left.
+  const follow = async (instead: RecordMove, visits = closeVisits.again) =>
+    isWanted() ? lookAt(table, { ...record, moves: [...moves, instead] }, moveNumber, visits) : undefined
   const before = { ...judged.before, moves: judged.candidates, visits: closeVisits.position }
   const { board } = positionsOf({ ...record, moves }).at(-1)!
   const candidates = await thinkAgain(board, judged, before, judged.after, follow)

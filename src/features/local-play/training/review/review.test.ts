@@ -125,6 +125,18 @@ test('who leaves while the mistakes are looked at again keeps them all the same'
   await expect.poll(async () => (await store.readMistakeBookFile()).items).toHaveLength(1)
 })
 
+test('who leaves while the moves around a mistake get a glance fetches no engine for the rest of them', async () => {
+  const { review, session, leave } = reviewing({
+    judge: (played, visits, color) => {
+      if (visits === 8) leave()
+      return judge(played, visits, color)
+    },
+  })
+  await expect.poll(() => review.analysis?.settled).toBe(true)
+  expect(session.calls.filter((call) => call === 'analyse white 8')).toHaveLength(1)
+  expect(session.isOpen).toBe(false)
+})
+
 const cloudResult = {
   moveAssessments: [
     {

@@ -220,7 +220,7 @@ export class TrainingReviewController {
       runInAction(() => {
         this.rechecking = { done, total: found.length }
       })
-      const judged = await reviewClosely(this.services.engine, this.record, moveNumber)
+      const judged = await reviewClosely(this.services.engine, this.record, moveNumber, this.isCurrent)
       if (!judged) return this.endRecheck(analysis)
       moves[moveNumber - 1] = judged
     }
