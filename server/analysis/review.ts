@@ -68,21 +68,27 @@ async function review(game: ReplayedGame, look: Look, onProgress: (share: number
     for (const position of positions) {
       await evaluate(position, closeVisits)
       const close = evaluations.filter(({ visits }) => visits >= closeVisits).length
-      await onProgress(0.7 + (0.3 * close) / positionCount)
+      await onProgress(0.7 + (0.15 * close) / positionCount)
     }
   }
-  await followPromises(game, evaluations, look)
+  await followPromises(game, evaluations, look, (share) => onProgress(0.85 + 0.15 * share))
   return resultOf(game, evaluations, lossOf, key)
 }
 
 /** Replaces what a search has only promised of other moves than a mistake by what follows them. */
-async function followPromises({ record, positions }: ReplayedGame, evaluations: Evaluation[], look: Look) {
+async function followPromises(
+  { record, positions }: ReplayedGame,
+  evaluations: Evaluation[],
+  look: Look,
+  onProgress: (share: number) => Promise<void>,
+) {
   for (const [index, move] of record.moves.entries()) {
     const [before, after] = [evaluations[index], evaluations[index + 1]]
     if (!before || !after) continue
     const follow = (instead: RecordMove, visits = usualVisits) => look(index + 1, visits, instead)
     const moves = await thinkAgain(positions[index]!.board, move, before.analysis, after.analysis, follow)
     evaluations[index] = { ...before, analysis: { ...before.analysis, moves } }
+    await onProgress((index + 1) / record.moves.length)
   }
 }
 
