@@ -19,13 +19,15 @@ async function secondThoughts(
   const moves = promised.map(([column, lead]) => candidate(column, 0, outlook(lead)))
   const played = { color: 'black', point: { column: 0, row: 0 } } as const
   const before = { ...outlook(12), visits: 50, moves }
-  const lines = await thinkAgain(new BoardPosition(9), played, before, outlook(-10), async (instead) => {
+  const lines = await thinkAgain(new BoardPosition(9), played, before, outlook(-10), async (instead, visits) => {
     const column = place(instead)
     const lead = column === undefined ? undefined : found[column]
     if (lead === undefined) return undefined
     tried.add(column!)
-    return { ...outlook(lead), visits: 50, moves: [] }
+    return { ...outlook(lead), visits: 50, moves: visits === 8 ? [candidate(8, 8)] : [] }
   })
+  // A glance doesn't tell how the game goes on.
+  expect(lines.filter(({ points }) => points.length > 1)).toEqual([])
   return {
     tried: [...tried],
     left: lines.map(({ points: [point], scoreLeadBlack }) => [place({ color: 'black', point }), scoreLeadBlack]),

@@ -64,7 +64,10 @@ export async function thinkAgain(
       .filter((other) => pointDistance(other, place) <= around && !known.some((point) => isSamePlace(point, other)))
       .filter(({ column, row }) => !board.checkMoveLegality(column, row, color))
       .map((other) => ({ points: [other] }))
-    const likeliest = (await look(others, onlyVisits.others)).slice(0, mostTried)
+    // A glance doesn't tell how the game goes on.
+    const likeliest = (await look(others, onlyVisits.others))
+      .slice(0, mostTried)
+      .map(({ points }) => ({ points: points.slice(0, 1) }))
     tried = [...(await look([only], onlyVisits.itself)), ...lesser, ...(await look(likeliest))].sort(byLead)
   }
   const [best] = tried
