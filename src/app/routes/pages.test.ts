@@ -183,9 +183,12 @@ test('a first page that holds back is not left by the browser either, and leaves
   expect([...shown(), history.state.depth]).toEqual(['/home', '/home', 0])
 })
 
-test.each(['push', 'go'] as const)(
-  'a page that opens by itself after the browser went back uses the entry ahead, which it does not skip: %s',
-  async (open) => {
+test.each([
+  ['push', 'a touch', 'pointerup'],
+  ['go', 'another website', 'pageshow'],
+] as const)(
+  'after the browser went back, %s uses the entry ahead, which it does not skip, but not after %s',
+  async (open, _, end) => {
     visit('/home')
     pages.push('/quiz')
     window.dispatchEvent(new window.Event('pointerup'))
@@ -203,8 +206,7 @@ test.each(['push', 'go'] as const)(
     window.history.back()
     await settle()
     expect(shown()).toEqual(['/home', '/home'])
-    // Whoever taps for a page gets a new entry.
-    window.dispatchEvent(new window.Event('pointerup'))
+    window.dispatchEvent(new window.Event(end))
     pages[open]('/rating')
     expect(forward).toHaveBeenCalledOnce()
     expect(shown()).toEqual(['/rating', '/home', '/rating'])

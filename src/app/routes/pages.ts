@@ -50,7 +50,8 @@ export class Pages implements Navigation {
 
   /** Follows the browser's own back and forward; returns what ends it. */
   start() {
-    const touches = ['pointerup', 'keydown'] as const
+    // Whoever comes back from another website, to the app as they left it, has that one's entries ahead.
+    const touches = ['pointerup', 'keydown', 'pageshow'] as const
     window.addEventListener('popstate', this.arrive)
     for (const type of touches) window.addEventListener(type, this.touch, true)
     return () => {
