@@ -100,13 +100,19 @@ export const keyed = (page: Page, key: string) => page.locator(`[data-key="${key
 
 /** Two quick taps. The second one is none on what comes under the finger: nobody has read it yet. */
 export async function tapTwice(element: Locator) {
+  const page = element.page()
   await element.tap({ trial: true })
   const { x, y, width, height } = (await element.boundingBox())!
-  for (const pause of [150, 250]) {
-    await element.page().evaluate(() => document.querySelector('.just-tapped')?.remove())
-    await element.page().touchscreen.tap(x + width / 2, y + height / 2)
-    await element.page().waitForTimeout(pause)
+  const browser = await page.context().newCDPSession(page)
+  // They tell their own time: a busy machine would make a slow tap of the second.
+  const first = Date.now() / 1000
+  for (const timestamp of [first, first + 0.15]) {
+    await page.evaluate(() => document.querySelector('.just-tapped')?.remove())
+    const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp: timestamp + 0.05 })
   }
+  await page.waitForTimeout(250)
 }
 
 /** Takes the network away once the device holds the app's own files: nobody can use what never came. */
