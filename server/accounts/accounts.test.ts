@@ -462,7 +462,12 @@ test('a profile is changed by whoever saw its newest version', async () => {
   const input = { displayName: ' Kenji ', biography: null, preferredLanguage: 'zh-TW', expectedVersion: 0 }
   const { data } = await ask(server.home, update, { input }, player)
   expect(data).toEqual({ displayName: 'Kenji', preferredLanguage: 'zh-TW', profileVersion: 1 })
-  expect((await ask(server.home, update, { input }, player)).code).toBe('VERSION_CONFLICT')
+  // The same once more: its answer was lost.
+  expect((await ask(server.home, update, { input }, player)).data).toEqual(data)
+  for (const other of [{ displayName: 'Ken' }, { biography: 'I play' }, { preferredLanguage: 'ja' }]) {
+    const late = { input: { ...input, ...other } }
+    expect((await ask(server.home, update, late, player)).code).toBe('VERSION_CONFLICT')
+  }
   const nameless = { ...input, displayName: ' ', expectedVersion: 1 }
   expect((await ask(server.home, update, { input: nameless }, player)).code).toBe('DISPLAY_NAME_INVALID')
   const unknown = { ...input, preferredLanguage: 'tlh', expectedVersion: 1 }

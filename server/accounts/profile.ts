@@ -28,10 +28,14 @@ export const mutations = {
     if (input.displayName != null && !displayName && (await playerOf(context)).display_name) {
       throw new Refusal('DISPLAY_NAME_INVALID', 'A player keeps a name')
     }
+    // Whoever lost the answer sends the same again: the next version already holds it.
     const [player] = await context.region.database.query<Player>(
-      `update players set profile_version = profile_version + 1, display_name = coalesce($3, display_name),
-         biography = $4, preferred_language = coalesce($5, preferred_language)
-       where id = $1 and profile_version = $2 returning *`,
+      `update players set profile_version = profile_version + (profile_version = $2)::int,
+         display_name = coalesce($3, display_name), biography = $4, preferred_language = coalesce($5, preferred_language)
+       where id = $1 and (profile_version = $2 or (profile_version - 1 = $2
+         and (display_name, biography, preferred_language)
+           is not distinct from (coalesce($3, display_name), $4, coalesce($5, preferred_language))))
+       returning *`,
       [
         signedIn(context).id,
         expectedVersion,
