@@ -41,6 +41,6 @@ test('a review names no pass after which a game stands no better', async () => {
   })
   const moves = [{ color: 'black', point: at(0) }] as const
   const record: GameRecord = { size: 9, rules: 'chinese', komi: 7.5, firstStones: [], firstPlayer: 'black', moves }
-  const judged = await reviewClosely(newTable(), record, 1)
+  const judged = await reviewClosely(newTable(), record, 1, () => true)
   expect(judged).toMatchObject({ grade: 'mistake', candidates: [{ points: [at(2)] }, {}, {}, {}, {}] })
 })

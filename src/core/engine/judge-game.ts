@@ -110,7 +110,7 @@ export async function reviewClosely(
   table: Table,
   record: GameRecord,
   moveNumber: number,
-  isWanted = () => true,
+  isWanted: () => boolean,
 ): Promise<JudgedMove | undefined> {
   const judged = await judgeClosely(table, record, moveNumber)
   // Where the best move was played, the others have been tried already.

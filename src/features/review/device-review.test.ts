@@ -65,3 +65,22 @@ test('whoever has seen enough is told at once what was found', async () => {
   expect(review!.keyMoves).toMatchObject([{ moveNumber: 3, grade: 'blunder' }])
   expect(calls).toHaveLength(asked!)
 })
+
+test('who leaves while the moves around a mistake get a glance fetches no engine for the rest of them', async () => {
+  const game = playThrough({ id: '', sgf: '(;SZ[9];B[ee];W[gg];B[aa];W[ce])', names: { black: '', white: '' } })!
+  let isWanted = true
+  const { newTable, calls } = testTable({
+    judge: (played, visits) => {
+      if (visits === 8) {
+        isWanted = false
+        void table.close()
+      }
+      const isLost = played.some((point) => point?.column === 0)
+      const outlook = isLost ? { winrateBlack: 0.1, scoreLeadBlack: -20 } : { winrateBlack: 0.9, scoreLeadBlack: 20 }
+      return { ...outlook, moves: [candidate(7, 7, outlook)] }
+    },
+  })
+  const table = newTable()
+  expect(await reviewOnDevice(table, game, { ...watching, isWanted: () => isWanted })).toBeUndefined()
+  expect(calls.filter((call) => call.endsWith(' 8'))).toHaveLength(1)
+})
