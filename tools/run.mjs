@@ -24,35 +24,44 @@ const packagesStamp = 'node_modules/.installed'
 /** Packages that may have come only in part: npm takes half of one for a whole one, and never mends it. */
 const inDoubt = ''
 
-/**
- * Waits while another start installs packages here: two would destroy each other's work. The turn is a local socket,
- * which ends with its process, however that ends.
- */
+/** The turn is a local socket, which ends with its process, however that ends. */
 async function takeTurn() {
-  const name = `kaloran-packages-${createHash('sha256').update(process.cwd()).digest('hex').slice(0, 16)}`
+  const name = `kaloran-start-${createHash('sha256').update(process.cwd()).digest('hex').slice(0, 16)}`
   const address = isWindows ? `\\\\.\\pipe\\${name}` : path.join(tmpdir(), `${name}.sock`)
-  for (let waited = false; ; ) {
+  for (let waits = false; ; ) {
     const turn = createServer((socket) => socket.destroy())
     const fault = await new Promise((resolve) => turn.once('error', resolve).listen(address, () => resolve(undefined)))
     if (fault?.code !== 'EADDRINUSE') return turn
-    const isTaken = await new Promise((resolve) => {
-      const socket = connect(address, () => resolve(socket.destroy())).once('error', () => resolve(undefined))
+    let isTaken = false
+    const other = connect(address, () => {
+      isTaken = true
+      if (!waits) console.log('Waiting for another start.')
+      waits = true
     })
+    // One that builds hangs up only when it is done.
+    await new Promise((resolve) => other.on('error', () => {}).on('close', resolve))
     if (!isTaken) rmSync(address, { force: true })
-    else if (!waited) console.log('Another start is installing packages.')
-    waited = true
     await pause(500)
   }
 }
 
-async function installPackages() {
+/**
+ * Does what two starts at once would destroy for each other: the second waits, and finds it done.
+ * @param {() => boolean} isDone @param {() => boolean | Promise<boolean>} work
+ */
+async function inTurn(isDone, work) {
+  if (isDone()) return true
+  const turn = await takeTurn()
+  const done = isDone() || (await work())
+  turn.close()
+  return done
+}
+
+function installPackages() {
   const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
   const readStamp = () => (existsSync(packagesStamp) ? readFileSync(packagesStamp, 'utf8') : undefined)
   const isDone = () => readStamp() === wanted && existsSync(bin('vite'))
-  if (isDone()) return
-  const turn = await takeTurn()
-  if (!isDone()) await install(wanted, readStamp())
-  turn.close()
+  return inTurn(isDone, () => install(wanted, readStamp()))
 }
 
 /** @param {string} wanted @param {string | undefined} last */
@@ -80,7 +89,10 @@ async function install(wanted, last) {
   if (code === null || npm.killed) process.exit(1)
   if (code === 0) {
     // npm only warns of files that have no room, leaves them empty, and calls that a success.
-    if (!/ENOSPC|EDQUOT/.test(said)) return writeFileSync(packagesStamp, wanted)
+    if (!/ENOSPC|EDQUOT/.test(said)) {
+      writeFileSync(packagesStamp, wanted)
+      return true
+    }
     console.error('The disk is full. Make room and start again.')
     process.exit(1)
   }
@@ -119,19 +131,21 @@ function sourcesStamp() {
 function build() {
   const stamp = 'dist/.sources'
   const now = sourcesStamp()
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === now) return true
-  // A tool of which an empty file came does nothing, and calls that a success.
-  if (!run(bin('vite'), ['build', '--logLevel', 'warn', '--outDir', 'dist-new']) || !existsSync('dist-new')) {
-    console.error(
-      'The app could not be built. If files in node_modules are missing or empty, delete it and start again.',
-    )
-    return false
-  }
-  rmSync('dist-old', { recursive: true, force: true })
-  if (existsSync('dist')) renameSync('dist', 'dist-old')
-  renameSync('dist-new', 'dist')
-  writeFileSync(stamp, now)
-  return true
+  const isDone = () => existsSync(stamp) && readFileSync(stamp, 'utf8') === now
+  return inTurn(isDone, () => {
+    // A tool of which an empty file came does nothing, and calls that a success.
+    if (!run(bin('vite'), ['build', '--logLevel', 'warn', '--outDir', 'dist-new']) || !existsSync('dist-new')) {
+      console.error(
+        'The app could not be built. If files in node_modules are missing or empty, delete it and start again.',
+      )
+      return false
+    }
+    rmSync('dist-old', { recursive: true, force: true })
+    if (existsSync('dist')) renameSync('dist', 'dist-old')
+    renameSync('dist-new', 'dist')
+    writeFileSync(stamp, now)
+    return true
+  })
 }
 
 /** Runs until the person stops it, and hands the signal on. @param {string[]} args */
@@ -143,7 +157,7 @@ function stay(args, env = {}) {
 }
 
 /** Every check; with names only the tests that have one of them in their path. @param {string[]} names */
-function test(names) {
+async function test(names) {
   /** What passed and failed, by its name or by the file that tells it. @type {Map<string, { passed: number, failed: number }>} */
   const results = new Map()
   /** @param {string} name @param {boolean} passed */
@@ -184,7 +198,7 @@ function test(names) {
   }
   testPatiently('unit', [])
   if (!names.length || readdirSync('e2e').some((file) => names.some((name) => `e2e/${file}`.includes(name)))) {
-    const isBuilt = build()
+    const isBuilt = await build()
     count('build', isBuilt)
     const browser = ensureBrowser()
     if (!browser) {
@@ -201,19 +215,19 @@ function test(names) {
 await installPackages()
 ensurePolicyKey()
 if (task === 'start') {
-  if (build()) stay([...tsx, 'server/main.ts'])
+  if (await build()) stay([...tsx, 'server/main.ts'])
   else process.exit(1)
 } else if (task === 'dev') stay([...tsx, 'tools/dev.ts'])
-else if (task === 'test') test(rest)
+else if (task === 'test') await test(rest)
 else if (task === 'android' || task === 'ios') stay([...tsx, 'tools/shells/make.ts', task, ...rest])
 else if (task === 'bench') {
   const browser = ensureBrowser()
   if (!browser) console.error(howToInstallBrowser)
-  if (!build()) process.exit(1)
+  if (!(await build())) process.exit(1)
   stay([...tsx, 'tools/bench.ts', ...rest], browser ? { CHROMIUM_PATH: browser } : {})
 } else if (task === 'webkit') {
   const walk = ['-a', bin('vitest'), 'run', '--config', 'e2e/webkit/vitest.config.ts', ...rest]
-  process.exit(build() && run('xvfb-run', walk) ? 0 : 1)
+  process.exit((await build()) && run('xvfb-run', walk) ? 0 : 1)
 } else {
   console.error(`Unknown task: ${task}`)
   process.exit(2)
