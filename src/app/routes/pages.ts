@@ -28,10 +28,10 @@ export class Pages implements Navigation {
   stack: readonly Page[] = []
   /** The tabs opened so far, in the order of opening: moving them in the document would lose their scroll places. */
   openedTabs: readonly Page[] = []
-  /** Set while the browser goes back, which it does in its own time: what to do when it is there. */
+  /** Set while the browser goes where the app sends it, which it does in its own time: what to do when it is there. */
   private onArrival: (() => void) | undefined
   private readonly waiting: (() => void)[] = []
-  /** How deep the browser's entries lie ahead since somebody has gone back by its own button, until they touch the app. */
+  /** How deep the entries lie from which somebody has gone back by the browser's own button, until they touch the app. */
   private ahead = 0
   /** Who is asked before one goes back, the latest first: a page, or a dialog over whatever page stands. */
   private held: readonly { readonly page: string | undefined; readonly asked: () => void }[] = []
@@ -50,14 +50,14 @@ export class Pages implements Navigation {
 
   /** Follows the browser's own back and forward; returns what ends it. */
   start() {
+    const listeners = new AbortController()
+    const { signal } = listeners
+    window.addEventListener('popstate', this.arrive, { signal })
     // Whoever comes back from another website, to the app as they left it, has that one's entries ahead.
-    const touches = ['pointerup', 'keydown', 'pageshow'] as const
-    window.addEventListener('popstate', this.arrive)
-    for (const type of touches) window.addEventListener(type, this.touch, true)
-    return () => {
-      window.removeEventListener('popstate', this.arrive)
-      for (const type of touches) window.removeEventListener(type, this.touch, true)
+    for (const type of ['pointerup', 'keydown', 'pageshow'] as const) {
+      window.addEventListener(type, this.forgetAhead, { capture: true, signal })
     }
+    return () => listeners.abort()
   }
 
   get top(): Page {
@@ -160,8 +160,8 @@ export class Pages implements Navigation {
   }
 
   /**
-   * Gives pages that lie on each other their entries. Once somebody has gone back by Chrome's own button, it goes past all entries
-   * of an app that makes a new one before it is touched: then those that lie ahead are used again.
+   * Gives pages that lie on each other their entries. Once somebody has gone back by Chrome's own button, it goes past
+   * all entries of an app that makes a new one before it is touched: then those that lie ahead are used again.
    */
   private write([page, ...above]: readonly Page[], from = this.top.depth) {
     if (!page) return
@@ -174,32 +174,31 @@ export class Pages implements Navigation {
     else this.travel(depth - from, write)
   }
 
-  private touch(event: Event) {
+  private forgetAhead(event: Event) {
     // To browsers this key is no touch.
     if ((event as KeyboardEvent).key !== 'Escape') this.ahead = 0
   }
 
   private arrive() {
-    const { onArrival, hold } = this
+    const { onArrival = this.followButton } = this
     this.onArrival = undefined
-    if (!onArrival) this.ahead = Math.max(this.ahead, this.top.depth)
-    if (onArrival) onArrival()
-    else if (hold) {
-      this.comeBack()
-      hold.asked()
-    } else this.followHistory()
+    onArrival()
     while (!this.onArrival && this.waiting.length) this.waiting.shift()!()
   }
 
-  /**
-   * The browser has gone from a page that stays, and is sent there again: it would skip an entry made without a touch. Who pressed
-   * "back" twice on a busy phone has gone once more meanwhile.
-   */
+  /** Somebody has gone back or forward by the browser's own button. */
+  private followButton() {
+    const { hold } = this
+    this.ahead = Math.max(this.ahead, this.top.depth)
+    if (!hold) return this.followHistory()
+    this.comeBack()
+    hold.asked()
+  }
+
+  /** Sends the browser to the page that stays. Who pressed "back" twice on a busy phone has gone once more meanwhile. */
   private comeBack() {
-    const { depth = 0 } = (history.state ?? {}) as Partial<HistoryMark>
-    if (depth === this.top.depth) return
-    this.onArrival = this.comeBack
-    history.go(this.top.depth - depth)
+    const { depth = 0 } = readMark()
+    if (depth !== this.top.depth) this.travel(this.top.depth - depth, this.comeBack)
   }
 
   private whenStill(change: () => void) {
@@ -214,10 +213,9 @@ export class Pages implements Navigation {
 
   /** After back, forward and reload the browser knows where we are; what lies deeper than that is gone. */
   private readHistory() {
-    const mark = (history.state ?? undefined) as HistoryMark | undefined
-    const depth = mark?.depth ?? 0
-    const kept = this.stack.find((page) => page.key === mark?.key && page.depth === depth)
-    const page = kept ?? this.page(window.location.pathname + window.location.search, depth, undefined, mark?.key)
+    const { key, depth = 0 } = readMark()
+    const kept = this.stack.find((page) => page.key === key && page.depth === depth)
+    const page = kept ?? this.page(window.location.pathname + window.location.search, depth, undefined, key)
     history.replaceState(markOf(page), '', page.address)
     this.show([...this.stack.filter((below) => below.depth < depth), page])
   }
@@ -246,3 +244,6 @@ export class Pages implements Navigation {
 function markOf({ key, depth }: Page): HistoryMark {
   return { key, depth }
 }
+
+/** That of the entry where the browser stands; a link from outside has none. */
+const readMark = () => (history.state ?? {}) as Partial<HistoryMark>

@@ -33,8 +33,8 @@ const isSecondOf = (a: Tap, b: Tap) => b.at - a.at < quick && Math.hypot(b.x - a
 const isForSame = (a: Tap, b: Tap) => !a.taker || (a.taker === b.taker && a.state === b.state)
 
 /**
- * Of two quick taps in one place the second counts only for what took the first, and only while that says the same and is about the
- * same, which `data-step` tells. All other taps count at once.
+ * Of two quick taps in one place the second counts only for what took the first, and only while that says the same and
+ * is about the same, which `data-step` tells. All other taps count at once.
  */
 export function followTaps(app: GlobalEventHandlers): void {
   let isSecond = false
@@ -68,8 +68,8 @@ export function followTaps(app: GlobalEventHandlers): void {
 }
 
 /**
- * The `ref` of a place where something comes, or changes with `what`. When no tap has asked for it, it takes none for a moment: they were
- * meant for what stood there.
+ * The `ref` of a place where something comes, or changes with `what`. When no tap has asked for it, it takes none for a
+ * moment: they were meant for what stood there.
  */
 export function useRest(what?: unknown) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is about the change alone.
