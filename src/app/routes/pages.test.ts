@@ -89,6 +89,7 @@ test('after a reload the pages below come back as they are uncovered', async () 
   open()
   expect(shown()).toEqual(['/quiz', '/quiz'])
   expect([pages.top.address, pages.top.payload]).toEqual(['/quiz?level=3', undefined])
+  window.dispatchEvent(new window.Event('pointerup'))
   pages.back()
   await settle()
   pages.go('/play')
@@ -185,7 +186,7 @@ test('a first page that holds back is not left by the browser either, and leaves
 
 test.each([
   ['push', 'a touch', 'pointerup'],
-  ['go', 'another website', 'pageshow'],
+  ['go', 'another website', 'pagehide'],
 ] as const)(
   'after the browser went back, %s uses the entry ahead, which it does not skip, but not after %s',
   async (open, _, end) => {
@@ -212,3 +213,20 @@ test.each([
     expect(shown()).toEqual(['/rating', '/home', '/rating'])
   },
 )
+
+test('a page that opens by itself after a reload uses the entry that is there, too', async () => {
+  visit('/home')
+  pages.go('/play')
+  stop()
+  open()
+  const { go } = history
+  const travelled = vi.spyOn(history, 'go').mockImplementation((steps) => {
+    if (steps! < 0) return go.call(history, steps)
+    history.pushState({ depth: 1 }, '')
+    window.dispatchEvent(new window.PopStateEvent('popstate'))
+  })
+  pages.go('/rating')
+  await settle()
+  expect(travelled.mock.calls).toEqual([[-1], [1]])
+  expect([...shown(), history.state.depth]).toEqual(['/rating', '/home', '/rating', 1])
+})

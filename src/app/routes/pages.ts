@@ -31,7 +31,7 @@ export class Pages implements Navigation {
   /** Set while the browser goes where the app sends it, which it does in its own time: what to do when it is there. */
   private onArrival: (() => void) | undefined
   private readonly waiting: (() => void)[] = []
-  /** How deep the entries lie from which somebody has gone back by the browser's own button, until they touch the app. */
+  /** How deep entries are there since a reload, or since somebody went back by the browser's own button, until they touch the app. */
   private ahead = 0
   /** Who is asked before one goes back, the latest first: a page, or a dialog over whatever page stands. */
   private held: readonly { readonly page: string | undefined; readonly asked: () => void }[] = []
@@ -46,6 +46,7 @@ export class Pages implements Navigation {
       { autoBind: true, deep: false },
     )
     this.readHistory()
+    this.ahead = this.top.depth
   }
 
   /** Follows the browser's own back and forward; returns what ends it. */
@@ -54,7 +55,7 @@ export class Pages implements Navigation {
     const { signal } = listeners
     window.addEventListener('popstate', this.arrive, { signal })
     // Whoever comes back from another website, to the app as they left it, has that one's entries ahead.
-    for (const type of ['pointerup', 'keydown', 'pageshow'] as const) {
+    for (const type of ['pointerup', 'keydown', 'pagehide'] as const) {
       window.addEventListener(type, this.forgetAhead, { capture: true, signal })
     }
     return () => listeners.abort()
@@ -160,8 +161,8 @@ export class Pages implements Navigation {
   }
 
   /**
-   * Gives pages that lie on each other their entries. Once somebody has gone back by Chrome's own button, it goes past
-   * all entries of an app that makes a new one before it is touched: then those that lie ahead are used again.
+   * Gives pages that lie on each other their entries. After a reload, and once somebody has gone back by Chrome's own button, it goes
+   * past all entries of an app that makes a new one before it is touched: then those that are there are used again.
    */
   private write([page, ...above]: readonly Page[], from = this.top.depth) {
     if (!page) return
