@@ -66,21 +66,24 @@ test('whoever has seen enough is told at once what was found', async () => {
   expect(calls).toHaveLength(asked!)
 })
 
-test('who leaves while the moves around a mistake get a glance fetches no engine for the rest of them', async () => {
+test.each([
+  ['leaves', true, undefined],
+  ['has seen enough', false, 'blunder'],
+])('who %s spares the engine the rest of the glances around a mistake', async (_, leaves, grade) => {
   const game = playThrough({ id: '', sgf: '(;SZ[9];B[ee];W[gg];B[aa];W[ce])', names: { black: '', white: '' } })!
-  let isWanted = true
+  let hasEnded = false
   const { newTable, calls } = testTable({
     judge: (played, visits) => {
-      if (visits === 8) {
-        isWanted = false
-        void table.close()
-      }
-      const isLost = played.some((point) => point?.column === 0)
+      if (visits === 8) hasEnded = true
+      if (hasEnded && leaves) void table.close()
+      const isLost = played.some((point) => point?.column === 0 || point?.column === 5)
       const outlook = isLost ? { winrateBlack: 0.1, scoreLeadBlack: -20 } : { winrateBlack: 0.9, scoreLeadBlack: 20 }
-      return { ...outlook, moves: [candidate(7, 7, outlook)] }
+      return { ...outlook, moves: [candidate(7, 7, outlook), candidate(5, 5, outlook)] }
     },
   })
   const table = newTable()
-  expect(await reviewOnDevice(table, game, { ...watching, isWanted: () => isWanted })).toBeUndefined()
+  const until = { isWanted: () => !hasEnded || !leaves, isStopped: () => hasEnded }
+  const review = await reviewOnDevice(table, game, { ...watching, ...until })
+  expect(review?.keyMoves[0]?.grade).toBe(grade)
   expect(calls.filter((call) => call.endsWith(' 8'))).toHaveLength(1)
 })

@@ -77,8 +77,9 @@ export async function reviewOnDevice(
   const suspects = worst ? [worst, ...others].slice(0, closerLooks) : []
   for (const [done, { moveNumber }] of suspects.entries()) {
     if (isStopped()) break
-    const judged = await reviewClosely(table, record, moveNumber, isWanted)
-    if (judged) moves[moves.findIndex((move) => move.moveNumber === moveNumber)] = judged
+    const judged = await reviewClosely(table, record, moveNumber, goesOn)
+    // What was broken off tells less than the first look.
+    if (judged && !isStopped()) moves[moves.findIndex((move) => move.moveNumber === moveNumber)] = judged
     if (!isWanted()) return undefined
     onProgress(0.8 + (0.2 * (done + 1)) / suspects.length)
   }
