@@ -31,7 +31,7 @@ export class Pages implements Navigation {
   /** Set while the browser goes where the app sends it, which it does in its own time: what to do when it is there. */
   private onArrival: (() => void) | undefined
   private readonly waiting: (() => void)[] = []
-  /** How deep entries are there since a reload, or since somebody went back by the browser's own button, until they touch the app. */
+  /** Until somebody touches the app: how deep entries lay here before a reload, or the browser's own "back". */
   private ahead = 0
   /** Who is asked before one goes back, the latest first: a page, or a dialog over whatever page stands. */
   private held: readonly { readonly page: string | undefined; readonly asked: () => void }[] = []
@@ -161,8 +161,8 @@ export class Pages implements Navigation {
   }
 
   /**
-   * Gives pages that lie on each other their entries. After a reload, and once somebody has gone back by Chrome's own button, it goes
-   * past all entries of an app that makes a new one before it is touched: then those that are there are used again.
+   * Gives pages that lie on each other their entries. After a reload, and once somebody has gone back by Chrome's own
+   * button, it goes past all entries of an app that makes a new one before it is touched: then the old ones are used again.
    */
   private write([page, ...above]: readonly Page[], from = this.top.depth) {
     if (!page) return

@@ -56,7 +56,7 @@ export function GuidedReview(props: GuidedReviewProps) {
       {...props}
       panel={
         <div
-          // The coach comes by themselves once they know the game, while somebody may be busy with the buttons of the review.
+          // The coach may come by themselves, under a finger that meant the review.
           ref={useRest()}
           data-step={`${current} ${phase}`}
           className={classNames('guide-panel', phase === 'summary' && 'min-h-0!')}
