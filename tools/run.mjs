@@ -26,7 +26,9 @@ const inDoubt = ''
 
 /** The turn is a local socket, which ends with its process, however that ends. */
 async function takeTurn() {
-  const name = `kaloran-start-${createHash('sha256').update(process.cwd()).digest('hex').slice(0, 16)}`
+  // What one user has left behind no other can take away.
+  const place = `${process.getuid?.()}:${process.cwd()}`
+  const name = `kaloran-start-${createHash('sha256').update(place).digest('hex').slice(0, 16)}`
   const address = isWindows ? `\\\\.\\pipe\\${name}` : path.join(tmpdir(), `${name}.sock`)
   for (let waits = false; ; ) {
     const turn = createServer((socket) => socket.destroy())
