@@ -54,7 +54,7 @@ export async function applyChanges(database: Database): Promise<void> {
   }
 }
 
-/** Lets no other process change tables meanwhile. It asks again and again: waiting for the lock itself would end with the patience for a query. */
+/** Lets no other process change tables meanwhile. Waiting for the lock itself would end with the patience for a query. */
 function inTurn<T>(database: Database, work: () => Promise<T>): Promise<T> {
   const hold = () => database.query<{ held: boolean }>(`select pg_try_advisory_xact_lock(hashtext('changes')) as held`)
   return database.transaction(async () => {
