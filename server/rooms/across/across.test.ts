@@ -163,7 +163,13 @@ test('who was away when it ended finds the game and its result at home', async (
   expect((await away.database.query('select 1 from game_records where id = $1', [roomId])).length).toBe(1)
 
   // Who leaves for good leaves no name there either.
+  const named = () =>
+    home.database.query(`select game->>'opponentDisplayName' as name from rating_changes where player_id = $1`, [
+      ann.id,
+    ])
+  expect(await named()).toEqual([{ name: 'Bob' }])
   await closeAccount(away, bob.id)
+  expect(await named()).toEqual([{ name: null }])
   const { seats } = await ann.session(roomId)
   expect(seats.map(({ displayName }: { displayName: string }) => displayName).sort()).toEqual(['Ann', null])
 })
