@@ -2,7 +2,7 @@ import { observer } from 'mobx-react-lite'
 import { isMistake } from '#core/engine/judged-move.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import { EstimateSummaryCard } from '#features/estimate/summary-card.tsx'
-import { useTexts } from '#ui/texts.ts'
+import { useSay, useTexts } from '#ui/texts.ts'
 import type { ReviewKeyMove } from '../analysis.ts'
 import { AnalysisPanel, QuotaSummary } from './analysis-panel.tsx'
 import { EstimateStatusCard, whyNoEstimate } from './estimate-status.tsx'
@@ -29,6 +29,7 @@ interface DrawerContentProps {
 export const DrawerContent = observer(function DrawerContent(props: DrawerContentProps) {
   const { review, names, isList, onList, onBoard, onRequest, keepsKeyMove = false } = props
   const texts = useTexts()
+  const say = useSay()
   const { game, analysis, found, keyMoves, challenge, keyMove, chosenNumber, filter, mode, estimate } = review
   if (!game) return null
   const { viewer, isAssessment, record } = game
@@ -56,6 +57,7 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
     return number === undefined ? undefined : () => review.goToKeyMove(number)
   }
   const isBrowsing = mode === 'browse'
+  const missing = estimate && whyNoEstimate(estimate)
   return (
     <ReviewDrawer
       swings={analysis?.isOutOfQuota && <QuotaSummary analysis={analysis} onKeyMove={goTo} />}
@@ -99,7 +101,7 @@ export const DrawerContent = observer(function DrawerContent(props: DrawerConten
           <EstimateStatusCard
             state={estimate.isStale ? 'stale' : estimate.load}
             progress={estimate.preparation.progress}
-            notice={whyNoEstimate(estimate, texts)}
+            notice={missing && say(missing)}
             onRetry={estimate.refresh}
           >
             {estimate.result && <EstimateSummaryCard estimate={estimate.result} />}

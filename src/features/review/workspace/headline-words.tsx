@@ -24,8 +24,8 @@ export function useHeadline(
   if (estimate) {
     // Steps along a line come by here: it is short, so that the board below stays where it is.
     if (estimate.isStale) return { title: own.positionChanged }
-    const missing = whyNoEstimate(estimate, texts)
-    if (missing) return { title: texts.positionEstimate, text: missing }
+    const missing = whyNoEstimate(estimate)
+    if (missing) return { title: texts.positionEstimate, text: say(missing) }
     if (estimate.result) return { title: estimateLeadText(estimate.result, texts) }
     return { title: texts.estimatingThePosition, text: texts.localAiEstimateIsForReference }
   }

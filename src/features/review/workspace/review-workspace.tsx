@@ -96,7 +96,7 @@ const Top = observer(function Top({ review, names, status, onAnalyse, actions }:
       status={status}
       chip={<ReviewModeChip mode={mode} at={at} last={last} />}
       end={
-        estimate && whyNoEstimate(estimate, texts) ? (
+        estimate && whyNoEstimate(estimate) ? (
           <Button kind="soft" size="small" data-key="review.estimate_again" onClick={estimate.refresh}>
             {texts.retry}
           </Button>
