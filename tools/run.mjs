@@ -89,16 +89,15 @@ async function install(wanted, last) {
   const code = await new Promise((resolve) => npm.on('error', resolve).on('close', resolve))
   for (const signal of endings) process.off(signal, stop)
   if (code === null || npm.killed) process.exit(1)
-  if (code === 0) {
-    // npm only warns of files that have no room, leaves them empty, and calls that a success.
-    if (!/ENOSPC|EDQUOT/.test(said)) {
-      writeFileSync(packagesStamp, wanted)
-      return true
-    }
-    console.error('The disk is full. Make room and start again.')
-    process.exit(1)
+  const isFull = /ENOSPC|EDQUOT/.test(said)
+  if (code === 0 && !isFull) {
+    writeFileSync(packagesStamp, wanted)
+    return true
   }
-  console.error(code instanceof Error ? code.message : said.replace(/^npm warn.*\n/gim, ''))
+  if (isFull) console.error('The disk is full. Make room and start again.')
+  else console.error(code instanceof Error ? code.message : said.replace(/^npm warn.*\n/gim, ''))
+  // It may only warn of files that have no room, leave them empty, and call that a success.
+  if (code === 0) process.exit(1)
   // Where it fails by itself, it puts back what was there.
   if (last === undefined) rmSync(packagesStamp)
   else writeFileSync(packagesStamp, last)
