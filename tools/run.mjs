@@ -2,107 +2,20 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
-import { connect, createServer } from 'node:net'
-import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
 import { ensureBrowser, howToInstallBrowser } from './browser.mjs'
+import { installPackages } from './packages.mjs'
 import { ensurePolicyKey } from './policy-key.mjs'
+import { inTurn } from './turn.mjs'
 
 process.chdir(path.join(import.meta.dirname, '..'))
 
 const [task = 'start', ...rest] = process.argv.slice(2)
 const tsx = ['--import', 'tsx']
 const isWindows = process.platform === 'win32'
-/** How a person ends it: by Ctrl+C, from outside, or with the terminal. */
-const endings = /** @type {const} */ (['SIGINT', 'SIGTERM', 'SIGHUP'])
 
 /** @param {string} file */
 const bin = (file) => path.join('node_modules', '.bin', file)
-
-const packagesStamp = 'node_modules/.installed'
-/** Packages that may have come only in part: npm takes half of one for a whole one, and never mends it. */
-const inDoubt = ''
-
-/** The turn is a local socket, which ends with its process, however that ends. */
-async function takeTurn() {
-  // What one user has left behind no other can take away.
-  const place = `${process.getuid?.()}:${process.cwd()}`
-  const name = `kaloran-start-${createHash('sha256').update(place).digest('hex').slice(0, 16)}`
-  const address = isWindows ? `\\\\.\\pipe\\${name}` : path.join(tmpdir(), `${name}.sock`)
-  for (let waits = false; ; ) {
-    const turn = createServer((socket) => socket.destroy())
-    const fault = await new Promise((resolve) => turn.once('error', resolve).listen(address, () => resolve(undefined)))
-    if (fault?.code !== 'EADDRINUSE') return turn
-    let isTaken = false
-    const other = connect(address, () => {
-      isTaken = true
-      if (!waits) console.log('Waiting for another start.')
-      waits = true
-    })
-    // One that builds hangs up only when it is done.
-    await new Promise((resolve) => other.on('error', () => {}).on('close', resolve))
-    if (!isTaken) rmSync(address, { force: true })
-    await pause(500)
-  }
-}
-
-/**
- * Does what two starts at once would destroy for each other: the second waits, and finds it done.
- * @param {() => boolean} isDone @param {() => boolean | Promise<boolean>} work
- */
-async function inTurn(isDone, work) {
-  if (isDone()) return true
-  const turn = await takeTurn()
-  const done = isDone() || (await work())
-  turn.close()
-  return done
-}
-
-function installPackages() {
-  const wanted = createHash('sha256').update(readFileSync('package-lock.json')).update(process.version).digest('hex')
-  const readStamp = () => (existsSync(packagesStamp) ? readFileSync(packagesStamp, 'utf8') : undefined)
-  const isDone = () => readStamp() === wanted && existsSync(bin('vite'))
-  return inTurn(isDone, () => install(wanted, readStamp()))
-}
-
-/** @param {string} wanted @param {string | undefined} last */
-async function install(wanted, last) {
-  console.log('Installing packages. This takes a minute.')
-  mkdirSync('node_modules', { recursive: true })
-  writeFileSync(packagesStamp, inDoubt)
-  if (last === inDoubt) {
-    const packages = readdirSync('node_modules').filter((name) => name !== path.basename(packagesStamp))
-    for (const name of packages)
-      rmSync(path.join('node_modules', name), { recursive: true, force: true, maxRetries: 5 })
-  }
-  // "ci" would take away what a server at work here needs; in production npm leaves out what builds the app.
-  const options = ['--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=warn']
-  const npm = spawn('npm', ['install', ...options], { stdio: ['inherit', 'inherit', 'pipe'], shell: isWindows })
-  let said = ''
-  npm.stderr.setEncoding('utf8').on('data', (text) => {
-    said += text
-  })
-  // Else it would go on for seconds after Ctrl+C, beside the next one.
-  const stop = () => npm.kill('SIGKILL')
-  for (const signal of endings) process.on(signal, stop)
-  const code = await new Promise((resolve) => npm.on('error', resolve).on('close', resolve))
-  for (const signal of endings) process.off(signal, stop)
-  if (code === null || npm.killed) process.exit(1)
-  const isFull = /ENOSPC|EDQUOT/.test(said)
-  if (code === 0 && !isFull) {
-    writeFileSync(packagesStamp, wanted)
-    return true
-  }
-  if (isFull) console.error('The disk is full. Make room and start again.')
-  else console.error(code instanceof Error ? code.message : said.replace(/^npm warn.*\n/gim, ''))
-  // It may only warn of files that have no room, leave them empty, and call that a success.
-  if (code === 0) process.exit(1)
-  // Where it fails by itself, it puts back what was there.
-  if (last === undefined) rmSync(packagesStamp)
-  else writeFileSync(packagesStamp, last)
-  process.exit(1)
-}
 
 /** @param {string} command @param {string[]} args */
 function run(command, args, env = {}) {
