@@ -10,7 +10,7 @@ const visits = { glance: 10, position: 95, move: 27 }
 const mostTried = 4
 const mostShown = 3
 /** What seems to be worth so many points less than the best move, at so short a look, may well be a mistake. */
-const worthLess = 2
+const worthLess = 1.5
 
 /** Good moves for the player, best first; none that the rules refuse. Once they are not wanted any more it looks no further. */
 export async function findHints(
