@@ -125,7 +125,7 @@ async function openEdition(context: Context, id: string): Promise<Edition> {
 }
 
 /** Notes that somebody gets problems of a day while it lasts. Guests keep what they did when they register. */
-async function noteHanded({ region, client, caller }: Context, day: string): Promise<void> {
+async function noteGiven({ region, client, caller }: Context, day: string): Promise<void> {
   const now = new Date()
   if (!caller || dayOf(client, now).date !== day) return
   await region.database.query(
@@ -194,7 +194,7 @@ export const queries = {
   async dailyProblemSlotV2({ editionId, slotNo }: { editionId: string; slotNo: number }, context: Context) {
     const edition = await openEdition(context, editionId)
     const variant = variantIn(edition, slotNo)
-    await noteHanded(context, edition.date)
+    await noteGiven(context, edition.date)
     const [progress] = context.caller
       ? await context.region.database.query<Progress>(
           'select * from daily_progress where player_id = $1 and edition_id = $2',
