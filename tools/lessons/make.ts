@@ -9,32 +9,28 @@ const folder = new URL('../../content/lessons/', import.meta.url)
 const { contentRevision } = JSON.parse(readFileSync(new URL('course.json', folder), 'utf8'))
 const revision = Number(process.argv[2] ?? contentRevision)
 
-function write(name: string, value: unknown): void {
-  const file = new URL(`${name}.json`, folder)
-  mkdirSync(new URL('.', file), { recursive: true })
-  writeFileSync(file, `${JSON.stringify(value)}\n`)
-}
-
-rmSync(folder, { recursive: true, force: true })
 const lessons = readLessons()
 const practices = practiceLessons(lessons)
-for (const lesson of lessons) write(`teaching/${lesson.slug}`, lessonDocument(lesson, revision))
-write(
-  'practices',
-  [...practices].map(([parentSlug, { slug, problemIds }]) => ({ slug, parentSlug, problemIds })),
-)
-write(
-  'exams',
-  EXAMS.map((exam) => ({
+const quiz = readQuiz()
+const documents: Readonly<Record<string, unknown>> = {
+  ...Object.fromEntries(lessons.map((lesson) => [`teaching/${lesson.slug}`, lessonDocument(lesson, revision)])),
+  practices: [...practices].map(([parentSlug, { slug, problemIds }]) => ({ slug, parentSlug, problemIds })),
+  exams: EXAMS.map((exam) => ({
     slug: exam.slug,
     title: localized(exam.title),
     passScore: exam.passScore,
     segments: examSegments(exam, lessons),
   })),
-)
-write('course', courseOf(lessons, revision))
-write('map', mapOf(lessons, revision))
-write('quiz', readQuiz())
+  course: courseOf(lessons, revision),
+  map: mapOf(lessons, revision),
+  quiz,
+}
+
+// Only now: a slip in a text ends this before anything is gone.
+rmSync(folder, { recursive: true, force: true })
+mkdirSync(new URL('teaching/', folder), { recursive: true })
+for (const [name, document] of Object.entries(documents))
+  writeFileSync(new URL(`${name}.json`, folder), `${JSON.stringify(document)}\n`)
 console.log(
-  `${lessons.length} lessons, ${practices.size} with practice, ${EXAMS.length} exams, ${readQuiz().length} quiz questions`,
+  `${lessons.length} lessons, ${practices.size} with practice, ${EXAMS.length} exams, ${quiz.length} quiz questions`,
 )
