@@ -849,7 +849,7 @@ export const ja: AppLocalizations = {
   theBoardIsFullAndYou: '盤がいっぱいになり、あなたのほうが多く取りました！',
   theOpponentCapturedXFirst: (captured: number) => `相手が先に${captured}子取りました`,
   youCapturedX: (captured: number) => `${captured} 子取れた！`,
-  leave: 'やめる',
+  leave: '離れる',
   thisGameIsntFinishedAndWont: 'この対局は途中なので、保存されません。',
   cantRetakeRightAwayThatsA: 'コウなので、すぐには取り返せません',
   cantPlayThereNoLiberties: 'ダメが空いていないので、そこには打てません',

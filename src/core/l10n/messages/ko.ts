@@ -841,7 +841,7 @@ export const ko: AppLocalizations = {
   theBoardIsFullAndYou: '판이 가득 찼어요. 더 많이 따내서 이겼어요!',
   theOpponentCapturedXFirst: (captured: number) => `상대가 먼저 ${captured}점을 따냈어요`,
   youCapturedX: (captured: number) => `${captured}점 따냈어요!`,
-  leave: '그만두기',
+  leave: '나가기',
   thisGameIsntFinishedAndWont: '아직 끝나지 않은 판이라 저장되지 않아요.',
   cantRetakeRightAwayThatsA: '패라서 바로 되따낼 수 없어요',
   cantPlayThereNoLiberties: '활로가 없어 둘 수 없어요',
