@@ -140,7 +140,10 @@ async function outlookOf(region: Region, room: Room) {
 
 const resultOf = { black: 'B', white: 'W', nobody: '0' } as const
 
+/** A border with a gap fools the count, but not who looks at how the game would go on. */
 async function isFair(region: Region, room: Room): Promise<boolean> {
-  const winner = (await outlookOf(region, room))?.winner
-  return winner !== undefined && room.negotiation?.scoreResult?.startsWith(resultOf[winner]) === true
+  const { winner, winrateBlack } = (await outlookOf(region, room)) ?? {}
+  if (!winner || winrateBlack === undefined || !room.negotiation?.scoreResult?.startsWith(resultOf[winner]))
+    return false
+  return winner === 'nobody' || winRateFor(winner, winrateBlack) >= 0.5
 }

@@ -83,14 +83,17 @@ test("one of the server's players who has lost gives up", async () => {
   await expect.poll(async () => (await ann.session(roomId)).result).toBe('B+R')
 })
 
-test('nobody wins by having a game counted that has hardly begun', async () => {
+test.each([
+  ['W', 'that has hardly begun', 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4 F6 D4'],
+  ['B', 'that white would win', 'C6 F4 D4 F6 D7 F8 E8 E7 D8 E3 D3 D2 C2 E2 C3 D6 D5 E6 C5 E9 D9 F9 D1'],
+])('no count that says %s ends a game %s', async (winner, _, moves) => {
   const freeEngine = await holdEngine()
   const { roomId } = await quickGame('WHITE')
-  await playOut(roomId, 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4 F6 D4')
+  await playOut(roomId, moves)
   await freeEngine()
   const text = `mutation adjudicateGame($input: GameAdjudicationInput!) { adjudicateGame(input: $input) { result } }`
   const { data: count } = await ann.ask(text, { input: { roomId, boardSize: 9 } })
-  expect(count.result).toMatch(/^W/)
+  expect(count.result[0]).toBe(winner)
   const { gameVersion } = await ann.session(roomId)
   const offer = { roomId, kind: 'SCORE', scoreResult: count.result, expectedGameVersion: gameVersion, requestId: 'won' }
   expect((await ann.send('requestGameNegotiation', offer, '{ canScore }')).code).toBeUndefined()
