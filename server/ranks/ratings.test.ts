@@ -133,3 +133,26 @@ test('a rank can be chosen anew after rated games; what nobody has won is no pea
   await play(0, 1)
   expect(await standing()).toEqual(['5d', '10k', 4])
 })
+
+test('a draw or a lost game takes nobody a place who still stands before the others', async () => {
+  const { home } = server
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 300_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  const [first, stronger] = [await listedPlayer(3425), await newPlayer(home, { rank: '6d' })]
+  await listedPlayer(3405)
+  await home.database.query(`update players set go_rank = '5d' where id = $1`, [first.id])
+  expect(await placeOf(first)).toMatch(/^1 of/)
+  for (const result of [0.5, 0]) {
+    const [player, opponent] = [await getPlayer(home, first.id), await getPlayer(home, stronger.id)]
+    await settleRatings(
+      home,
+      [
+        { player, isHouse: false, result },
+        { player: opponent, isHouse: false, result: 1 - result },
+      ],
+      { recordId: `game ${result}`, reason: 'CLOCK_TIMEOUT', moveCount: 100 },
+    )
+    await home.database.query('update ratings set recent_opponents = 3 where player_id = $1', [first.id])
+    expect(await placeOf(first)).toMatch(/^1 of/)
+  }
+})

@@ -58,18 +58,29 @@ function countListed(region: Region): Promise<readonly Step[]> {
 
 const sum = (steps: readonly Step[]) => steps.reduce((all, { players }) => all + players, 0)
 
-/** How many stand before the player on the same whole point. */
-async function countCloseAhead(
+/**
+ * How many stand before the player. The counts may still hold the player's own place before a game that was just lost:
+ * up to there everybody is counted anew.
+ */
+async function countAhead(
   { id, rating_val: value }: Player,
   { last_game_at: since }: RatingRow,
+  steps: readonly Step[],
   { database }: Region,
 ) {
-  const [row] = await database.query<{ readonly ahead: number }>(
-    `select count(*) as ahead ${listed} and rating_val >= $1 and rating_val < floor($1::double precision) + 1
-       and (rating_val > $1 or (last_game_at, players.id) < ($2, $3))`,
-    [value, since, id],
+  const [lately] = await database.query<{ readonly highest: number | null }>(
+    `select max(rating_before) as highest from (
+       select rating_before, occurred_at from rating_changes where player_id = $1 order by id desc limit 5
+     ) as last where occurred_at > now() - make_interval(secs => $2)`,
+    [id, (2 * goodFor) / 1000],
   )
-  return row!.ahead
+  const close = Math.floor(Math.max(value, lately!.highest ?? 0)) + 1
+  const [row] = await database.query<{ readonly ahead: number }>(
+    `select count(*) as ahead ${listed} and rating_val >= $1 and rating_val < $4
+       and (rating_val > $1 or (last_game_at, players.id) < ($2, $3))`,
+    [value, since, id, close],
+  )
+  return sum(steps.filter(({ points }) => points >= close)) + row!.ahead
 }
 
 async function standingOf(player: Player, row: RatingRow, { region }: Context) {
@@ -85,9 +96,7 @@ async function standingOf(player: Player, row: RatingRow, { region }: Context) {
         : row.recent_opponents < opponentsToBeListed || row.wins === 0 || player.rating_val > row.peak_val
           ? 'NOT_LISTED'
           : undefined
-  const position = reason
-    ? 0
-    : sum(steps.filter(({ points }) => points > player.rating_val)) + 1 + (await countCloseAhead(player, row, region))
+  const position = reason ? 0 : (await countAhead(player, row, steps, region)) + 1
   // Who has just come in may not be counted yet.
   const rankedPlayers = Math.max(sum(steps), reason ? 0 : position)
   return {

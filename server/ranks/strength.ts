@@ -112,7 +112,10 @@ export async function settleRatings(region: Region, sides: readonly [RatedSide, 
     const gap = (rankIndex(opponent.player.go_rank) ?? 0) - (rankIndex(player.go_rank) ?? 0)
     const worth = worthOf({ ...game, result, rankGap: gap })
     const after = isHouse ? before : Math.max(before + deltaOf(worth), 0)
-    await keepStrength(home, player, strengthAfter(strengths[index]!, strengths[1 - index]!, result), result, after)
+    await keepStrength(home, player, strengthAfter(strengths[index]!, strengths[1 - index]!, result), result, {
+      before,
+      after,
+    })
     if (isHouse) continue
     const settlement = settlementOf(player.id, before, after, worth)
     settlements.push(settlement)
@@ -137,14 +140,21 @@ const countOpponents = `
     from (select game from rating_changes where player_id = $1 and kind = 'GAME' order by id desc limit 20) as recent
   ) where player_id = $1`
 
-function keepStrength({ database }: Region, player: Player, strength: Strength, result: number, value: number) {
+function keepStrength(
+  { database }: Region,
+  player: Player,
+  strength: Strength,
+  result: number,
+  { before, after }: { readonly before: number; readonly after: number },
+) {
   return database.query(
     `insert into ratings (player_id, rating, deviation, volatility, wins, losses, games_since_choice, peak_val, last_game_at)
      values ($1, $2, $3, $4, $5, $6, 1, $7, now())
      on conflict (player_id) do update set rating = $2, deviation = $3, volatility = $4, wins = ratings.wins + $5,
        losses = ratings.losses + $6, games_since_choice = ratings.games_since_choice + 1,
-       peak_val = case when $5 = 0 then ratings.peak_val when ratings.wins = 0 then $7
-         else greatest(ratings.peak_val, $7) end,
+       peak_val = case when $5 = 1 and ratings.wins = 0 then $7
+         -- A draw lifts who stands there by their wins, and nobody to a rank that was only chosen.
+         when $5 = 1 or $8 <= ratings.peak_val then greatest(ratings.peak_val, $7) else ratings.peak_val end,
        last_game_at = now()`,
     [
       player.id,
@@ -153,7 +163,8 @@ function keepStrength({ database }: Region, player: Player, strength: Strength, 
       strength.volatility,
       result === 1 ? 1 : 0,
       result === 0 ? 1 : 0,
-      value,
+      after,
+      before,
     ],
   )
 }
