@@ -13,7 +13,15 @@ export default defineConfig(({ mode }) => ({
   define: { problemCounts: JSON.stringify(problemCounts()) },
   worker: { format: 'es' },
   // "/assets" holds the app's pictures and sounds under their own names; what the build names by content is apart.
-  build: { target: 'es2023', sourcemap: mode !== 'shell', assetsDir: 'static' },
+  build: {
+    target: 'es2023',
+    sourcemap: mode !== 'shell',
+    assetsDir: 'static',
+    rolldownOptions: {
+      // Blockers of advertisements refuse files by their names, such as "report-sheet" or "share".
+      output: { chunkFileNames: 'static/[hash].js', assetFileNames: 'static/[hash][extname]' },
+    },
+  },
   test: {
     // Every test cleans up after itself, so that files can share what they load.
     isolate: false,

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import path from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright-core'
 import { afterAll, beforeAll, onTestFinished } from 'vitest'
 import { businessTimeZone } from '../server/business-day/business-day.ts'
@@ -17,6 +19,16 @@ const phone = {
 
 /** Who works beside others builds the app into a folder of their own and names it in `APP_FOLDER`. */
 export const built = process.env.APP_FOLDER ? { appFolder: process.env.APP_FOLDER } : {}
+
+/** The script that holds a source file. Their names tell nothing. */
+export function builtFileOf(source: string): string {
+  const folder = path.join(process.env.APP_FOLDER ?? 'dist', 'static')
+  const map = readdirSync(folder).find(
+    (file) => file.endsWith('.map') && readFileSync(path.join(folder, file), 'utf8').includes(`/${source}"`),
+  )
+  if (!map) throw new Error(`${source} was not built`)
+  return map.replace(/\.map$/, '')
+}
 
 /** The built app with a server of its own and a browser, for all journeys of one file. */
 export function journeyApp(settings: Partial<Settings> = {}) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/test-player.ts'
-import { journeyApp, keyed, loseNetwork, signIn } from './app.ts'
+import { builtFileOf, journeyApp, keyed, loseNetwork, signIn } from './app.ts'
 
 const app = journeyApp()
 
@@ -39,7 +39,9 @@ test('the app opens without a network, and its windows follow each other', async
 test('a choice whose code did not come says so, and comes with the next tap', async () => {
   const page = await app.openDevice({ serviceWorkers: 'block' })
   let isLost = true
-  await page.route('**/static/sheet-view*', (route) => (isLost ? route.abort() : route.fallback()))
+  await page.route(`**/static/${builtFileOf('sheet-view.tsx')}*`, (route) =>
+    isLost ? route.abort() : route.fallback(),
+  )
   await page.goto(app.origin)
   await signIn(page)
   await keyed(page, 'tab.more').tap()

@@ -27,9 +27,7 @@ const anyWay = { ignoreVary: true }
 const on = <E extends Event>(name: string, listener: (event: E) => void) =>
   addEventListener(name, listener as EventListener)
 
-on<LongEvent>('install', (event) =>
-  event.waitUntil(caches.open(appFiles).then((cache) => cache.addAll(['/', look, ...__APP_FILES__]))),
-)
+on<LongEvent>('install', (event) => event.waitUntil(keepFiles()))
 
 // The very first page was there before its worker: what it shows from now on is kept too.
 on<LongEvent>('activate', (event) => event.waitUntil(Promise.all([forgetOldFiles(), clients.claim()])))
@@ -44,6 +42,16 @@ on<FileRequest>('fetch', (event) => {
   } else if (pathname === look || pathname.startsWith('/static/')) event.respondWith(keptOr(request))
   else if (pathname.startsWith('/assets/')) event.respondWith(shownAtOnce(event))
 })
+
+/** Keeps the whole app. A file or two that a blocker in the browser refuses are no reason to keep nothing. */
+async function keepFiles() {
+  const cache = await caches.open(appFiles)
+  const kept = await Promise.allSettled(__APP_FILES__.map((file) => cache.add(file)))
+  const lost = kept.filter(({ status }) => status === 'rejected')
+  // When the line is lost, so is whatever has not come yet.
+  if (lost.length > 5) throw new Error(`${lost.length} files did not come`)
+  await cache.addAll(['/', look])
+}
 
 /** The pages of an older build are closed by now. */
 async function forgetOldFiles() {
