@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto'
 import { createReadStream } from 'node:fs'
 import { readFile, stat } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
@@ -41,6 +42,7 @@ type Encoding = keyof typeof encoders
 export function appFiles(folder: string): Page {
   // By file, its age and encoding: a new build is packed anew.
   const compressed = new Map<string, Promise<Buffer>>()
+  const tagOf = contentTags()
 
   return async (request, response, { pathname }) => {
     if (request.method !== 'GET' && request.method !== 'HEAD') return false
@@ -54,7 +56,7 @@ export function appFiles(folder: string): Page {
     if (!found) return false
 
     const type = types[extension || '.html'] ?? 'application/octet-stream'
-    const tag = `"${found.size.toString(36)}-${found.mtimeMs.toString(36)}"`
+    const tag = await tagOf(found)
     response.setHeader('Content-Type', type)
     response.setHeader('ETag', tag)
     // The names of built assets change with their content.
@@ -85,7 +87,29 @@ export function appFiles(folder: string): Page {
   }
 }
 
-async function findFile(folder: string, name: string) {
+/** Names what is in a file: each build copies pictures and sounds anew, and nobody should load them again for that. */
+function contentTags() {
+  const tags = new Map<string, Promise<string>>()
+  return ({ file, size, mtimeMs }: FoundFile) => {
+    const key = `${file} ${size} ${mtimeMs}`
+    const known = tags.get(key)
+    if (known) return known
+    const tag = readFile(file).then(
+      (bytes) => `"${createHash('sha256').update(bytes).digest('base64url').slice(0, 22)}"`,
+    )
+    tags.set(key, tag)
+    tag.catch(() => tags.delete(key))
+    return tag
+  }
+}
+
+interface FoundFile {
+  readonly file: string
+  readonly size: number
+  readonly mtimeMs: number
+}
+
+async function findFile(folder: string, name: string): Promise<FoundFile | undefined> {
   const root = path.resolve(folder)
   const file = path.join(root, name)
   if (!file.startsWith(root + path.sep) || file.includes('\0')) return undefined

@@ -1,5 +1,5 @@
 import { once } from 'node:events'
-import fs, { mkdirSync, mkdtempSync, truncateSync, writeFileSync } from 'node:fs'
+import fs, { mkdirSync, mkdtempSync, truncateSync, utimesSync, writeFileSync } from 'node:fs'
 import promises from 'node:fs/promises'
 import { get, request } from 'node:http'
 import { syncBuiltinESMExports } from 'node:module'
@@ -227,6 +227,14 @@ describe('the built app', () => {
     })
     expect(String(brotliDecompressSync(body))).toBe(script)
     expect(String((await send('/static/app-1a2b.js')).body)).toBe(script)
+  })
+
+  test('a file that a new build has only copied is not sent again', async () => {
+    const picture = path.join(dist, 'icon.svg')
+    writeFileSync(picture, '<svg/>')
+    const { headers } = await send('/icon.svg')
+    utimesSync(picture, 1, 1)
+    expect((await send('/icon.svg', { 'If-None-Match': String(headers.etag) })).status).toBe(304)
   })
 
   test('who opened it before the last update still gets its files', async () => {
