@@ -74,8 +74,13 @@ function parseRegions(text: string): RegionSetting[] {
   return list(text).map((entry) => {
     const [id = '', origin] = entry.split('=')
     if (!/^[a-z][a-z0-9]*(-[a-z0-9]+)*$/.test(id)) throw new Error(`REGIONS: "${id}" is no region id`)
-    return { id, origin: origin && new URL(origin).origin }
+    return { id, origin: origin && readOrigin('REGIONS', origin) }
   })
+}
+
+function readOrigin(name: string, address: string): string {
+  if (/^https?:/.test(address) && URL.canParse(address)) return new URL(address).origin
+  throw new Error(`${name}: "${address}" is no address like https://play.example.org`)
 }
 
 function list(text: string | undefined): string[] {
@@ -107,6 +112,23 @@ function readTokenKey({ TOKEN_KEY: key, NODE_ENV }: NodeJS.ProcessEnv): string |
   return key || undefined
 }
 
+/** An empty database in place of the site's own would sign out whoever comes to it. */
+function readDatabase({ DATABASE_URL, DATA_FOLDER, NODE_ENV }: NodeJS.ProcessEnv): Partial<Settings> {
+  if (NODE_ENV === 'production' && !DATABASE_URL && !DATA_FOLDER) {
+    throw new Error(
+      'Set DATABASE_URL to the PostgreSQL server that keeps the players, like postgres://localhost/kaloran',
+    )
+  }
+  return { databaseUrl: DATABASE_URL || undefined, dataFolder: DATA_FOLDER || '.data' }
+}
+
+/** Taken for none, a proxy would make one caller of all players, who would soon be refused. */
+function readTrust({ TRUST_PROXY: trust = '' }: NodeJS.ProcessEnv): boolean {
+  if (!['', '0', '1'].includes(trust))
+    throw new Error(`Set TRUST_PROXY to 1 behind a proxy, else to 0, not to "${trust}"`)
+  return trust === '1'
+}
+
 function readMailServer({ MAIL_SERVER: address }: NodeJS.ProcessEnv): string | undefined {
   if (!address) return undefined
   const isComplete = /^smtps?:/.test(address) && URL.canParse(address) && new URL(address).searchParams.get('from')
@@ -127,15 +149,14 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
   return {
     port: Number(env.PORT || 4200),
     regions: readRegions(env),
-    databaseUrl: env.DATABASE_URL || undefined,
-    dataFolder: env.DATA_FOLDER || '.data',
+    ...readDatabase(env),
     appFolder: 'dist',
     development: env.NODE_ENV !== 'production',
     mailServer: readMailServer(env),
     tokenKey: readTokenKey(env),
     policyKey: env.PRACTICE_POLICY_KEY ? readPolicyKey(env.PRACTICE_POLICY_KEY) : undefined,
     passwordCost: 2 ** 15,
-    trustProxy: env.TRUST_PROXY === '1',
+    trustProxy: readTrust(env),
     emailCodeFirst: env.EMAIL_CODE_FIRST === '1',
     providers: readProviders(env),
     engineThreads: Number(env.ENGINE_THREADS) || Math.max(1, Math.floor(availableParallelism() / 2)),
@@ -146,7 +167,7 @@ export function readSettings(env: NodeJS.ProcessEnv): Settings {
     releases: env.RELEASES_FILE ? JSON.parse(readFileSync(env.RELEASES_FILE, 'utf8')) : undefined,
     leastBuild: Number(env.LEAST_BUILD) || undefined,
     allowedOrigins: list(env.ALLOWED_ORIGINS),
-    website: env.VITE_WEB_ORIGIN ? new URL(env.VITE_WEB_ORIGIN).origin : undefined,
+    website: env.VITE_WEB_ORIGIN ? readOrigin('VITE_WEB_ORIGIN', env.VITE_WEB_ORIGIN) : undefined,
     androidCertificates: list(env.ANDROID_CERTIFICATES),
     appleTeam: env.APPLE_TEAM || undefined,
   }
