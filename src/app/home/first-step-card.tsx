@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { use, useEffect } from 'react'
+import { use, useCallback, useEffect, useRef } from 'react'
 import type { Get } from '#core/container.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
@@ -15,23 +15,28 @@ import { gameOf } from '#features/local-play/teaching/teaching-record.ts'
 import { trainingStoresProvider } from '#features/local-play/training/data/training-store.ts'
 import { useTrainee } from '#features/local-play/training/trainee.ts'
 import { keptGamesProvider } from '#features/records/kept-game.ts'
-import { useAnswer } from '#ui/answer.ts'
+import { SessionScope, useAnswer } from '#ui/answer.ts'
+import { classNames } from '#ui/kit/class-names.ts'
 import { PressableSurface } from '#ui/kit/pressable.tsx'
+import { useRest } from '#ui/kit/taps.ts'
 import { useNavigation } from '#ui/navigation.ts'
-import { usePageReturn } from '#ui/page-element.ts'
+import { usePageReturn, useReconnection } from '#ui/page-element.ts'
 import { Services, useService } from '#ui/services.ts'
 import { useAppLocale, useSay } from '#ui/texts.ts'
 import { type FirstStep, firstLessons, nextFirstStep } from './first-step.ts'
+import { firstStepSnapshotsProvider } from './first-step-snapshot.ts'
 import Teacher from './teacher.tsx'
 import { firstStepTexts } from './texts.ts'
 
 interface FirstStepCardProps {
+  /** It was there last time, so what stands below it has made room. */
+  readonly isExpected: boolean
   /** There is nothing left to lead to. */
   readonly onEnd: () => void
 }
 
 /** The coach takes somebody new by the hand: first lessons, then a game. */
-const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardProps) {
+const FirstStepCard = observer(function FirstStepCard({ isExpected, onEnd }: FirstStepCardProps) {
   const say = useSay()
   const locale = useAppLocale()
   const navigation = useNavigation()
@@ -45,17 +50,33 @@ const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardPr
     const [hasWonBefore] = await Promise.all([hasWonHere(get, trainee?.id ?? ''), records.reload()])
     return { hasWon: hasWonBefore || (viewer !== undefined && (await get(keptGamesProvider).hasWon(viewer.id))) }
   })
-  usePageReturn(() => void known.refresh())
+  // Another device may have gone on.
+  const renew = () => void Promise.all([known.refresh(), course.refresh()])
+  usePageReturn(renew)
+  useReconnection(renew)
 
   const progress = course.data && new CourseProgress(course.data, records.of)
   const first = course.data?.lessons.slice(0, firstLessons) ?? []
   const lessons = first.filter((lesson) => progress?.isCompleted(lesson)).length
   const step = known.data && nextFirstStep({ lessons, ...known.data })
   const isOver = known.data !== undefined && !step
+  const scope = use(SessionScope)
+  const isLed = known.data && step !== undefined
   useEffect(() => {
     if (isOver) onEnd()
-  }, [isOver, onEnd])
-  if (!progress || !step || !trainee) return null
+    if (isLed !== undefined) void get(firstStepSnapshotsProvider).write(scope, isLed)
+  }, [isOver, onEnd, isLed, get, scope])
+  const rest = useRest()
+  const hadPlace = useRef(false)
+  useEffect(() => {
+    hadPlace.current = isExpected
+  })
+  // Where it pushes down what stands, no tap shall meet something else.
+  const come = useCallback(
+    (card: HTMLElement | null) => rest(hadPlace.current ? null : (card?.parentElement ?? null)),
+    [rest],
+  )
+  if (!progress || !step || !trainee) return isExpected && !isOver && <div className="h-27 flex-none" />
 
   const hasCoachGames = viewer?.internalTester === true
   const begin = {
@@ -74,8 +95,12 @@ const FirstStepCard = observer(function FirstStepCard({ onEnd }: FirstStepCardPr
       hapticOnTap
       data-key="home.first_step"
       data-step={step}
-      // It comes once the device has told how far the player is: what stands already makes room.
-      className="raised flex flex-wrap items-center gap-4 rounded-lg p-3 pe-4 transition-[margin,opacity] duration-300 [--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)] motion-reduce:transition-none starting:-mt-31 starting:opacity-0"
+      ref={come}
+      // The first time it comes once the device has told how far the player is: what stands already makes room.
+      className={classNames(
+        'raised flex flex-wrap items-center gap-4 rounded-lg p-3 pe-4 transition-[margin,opacity] duration-300 [--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)] motion-reduce:transition-none starting:opacity-0',
+        !isExpected && 'starting:-mt-31',
+      )}
       onTap={begin[step]}
     >
       <span aria-hidden className="size-21 flex-none overflow-hidden rounded-full">

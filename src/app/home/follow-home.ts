@@ -7,6 +7,7 @@ import { outdate } from '#ui/answer.ts'
 import { queryClientProvider } from '#ui/query-client.ts'
 import { dailyCardSnapshotsProvider } from './daily-card.ts'
 import { dashboardSnapshotsProvider } from './dashboard.ts'
+import { firstStepSnapshotsProvider } from './first-step-snapshot.ts'
 
 /** What these answers tell is another thing tomorrow. */
 const daily = ['daily-edition', 'home', 'learning-days', 'progress', 'review-stats'] as const
@@ -23,6 +24,7 @@ export function followHome(get: Get): () => void {
         if (viewer) return
         void get(dashboardSnapshotsProvider).clear()
         void get(dailyCardSnapshotsProvider).clear()
+        void get(firstStepSnapshotsProvider).clear()
       },
     ),
     reaction(

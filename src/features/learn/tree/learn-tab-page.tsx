@@ -11,7 +11,7 @@ import { together, useAnswer } from '#ui/answer.ts'
 import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useNavigation } from '#ui/navigation.ts'
-import { usePageReturn } from '#ui/page-element.ts'
+import { usePageReturn, useReconnection } from '#ui/page-element.ts'
 import { useService } from '#ui/services.ts'
 import { useAppLocale, useSay, useTexts } from '#ui/texts.ts'
 import { LearnPageView, type LearnTreeCurriculum } from './learn-page-view.tsx'
@@ -42,8 +42,11 @@ const LearnTabPage = observer(function LearnTabPage() {
     await records.reload()
     return true
   })
-  usePageReturn(known.refresh)
   const both = together(answer, known)
+  // So may another device.
+  const renew = () => void both.refresh()
+  usePageReturn(renew)
+  useReconnection(renew)
   const course = both.data && courseOfCurriculum(both.data[0], curriculum)
   const progress = course && new CourseProgress(course, records.of, curriculum)
   const focus = progress?.focus
