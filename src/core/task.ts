@@ -1,5 +1,7 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { CurrentRun } from './current-run.ts'
+import { SayableError } from './net/explain.ts'
+import { ApiRequestError } from './net/failure.ts'
 
 /**
  * What a player has asked for. One thing runs at a time, and who leaves the page is not called back:
@@ -35,6 +37,8 @@ export class Task<Name extends string = 'work'> {
     try {
       return (await work()) !== false && isCurrent()
     } catch (error) {
+      // The player reads one general sentence for all that nobody has thought of.
+      if (!(error instanceof ApiRequestError || error instanceof SayableError)) console.error(error)
       runInAction(() => {
         this.error = error
       })
