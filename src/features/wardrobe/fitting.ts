@@ -80,8 +80,8 @@ const accessoryPlaces: Readonly<Record<string, Place>> = {
 const staged: readonly Place[] = ['frames', 'cap']
 const onHead: readonly Place[] = ['frames', 'fedora', 'cap']
 
-function accessoryRect(coach: string, place: Place): FigureRect {
-  const [left, top, right, bottom] = anchors[coach]![places.indexOf(place)]!
+function accessoryRect(edges: readonly Edges[], place: Place): FigureRect {
+  const [left, top, right, bottom] = edges[places.indexOf(place)]!
   return { x: left, y: top, width: right - left, height: bottom - top }
 }
 
@@ -94,7 +94,8 @@ function drawGarment(garment: Garment, appearance: CoachAppearance, own: Wardrob
   const drawnBy = own.itemsById.get(picture)
   if (drawnBy?.coachId === coach) return { ...drawnBy, ...named }
   const place = accessoryPlaces[itemId]
-  if (!place) return undefined
+  const edges = anchors[coach]
+  if (!place || !edges) return undefined
   const preview = `assets/coach/outfits/${picture}.webp`
   return {
     ...named,
@@ -102,7 +103,7 @@ function drawGarment(garment: Garment, appearance: CoachAppearance, own: Wardrob
     previewAsset: preview,
     onHead: onHead.includes(place),
     accessoryAngle: place === 'frames' && coach === 'spark' ? -0.13 : 0,
-    dstRect: accessoryRect(coach, place),
+    dstRect: accessoryRect(edges, place),
     order: 80,
     swatch: '#364968',
   }
