@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { fork } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -31,20 +31,20 @@ async function install(wanted, last) {
   }
   // "ci" would take away what a server at work here needs; in production npm leaves out what builds the app.
   const options = ['--no-save', '--include=dev', '--no-audit', '--no-fund', '--loglevel=warn']
-  const npm = spawn('npm', ['install', ...options], {
-    stdio: ['inherit', 'inherit', 'pipe'],
-    shell: process.platform === 'win32',
-  })
+  const npm = fork('tools/npm.mjs', ['install', ...options], { stdio: ['inherit', 'inherit', 'pipe', 'ipc'] })
   let said = ''
-  npm.stderr.setEncoding('utf8').on('data', (text) => {
+  npm.stderr?.setEncoding('utf8').on('data', (text) => {
     said += text
   })
-  // Else it would go on for seconds after Ctrl+C, beside the next one.
-  const stop = () => npm.kill('SIGKILL')
+  let isStopped = false
+  const stop = () => {
+    isStopped = true
+    if (npm.connected) npm.disconnect()
+  }
   for (const signal of endings) process.on(signal, stop)
   const code = await new Promise((resolve) => npm.on('error', resolve).on('close', resolve))
   for (const signal of endings) process.off(signal, stop)
-  if (code === null || npm.killed) process.exit(1)
+  if (code === null || isStopped) process.exit(1)
   const isFull = /ENOSPC|EDQUOT/.test(said)
   if (code === 0 && !isFull) {
     writeFileSync(stamp, wanted)
