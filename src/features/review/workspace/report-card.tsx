@@ -39,6 +39,8 @@ export function ReportCard({ summary, boardSize, names, onFatalMove }: ReportCar
   const details = useId()
   const [expanded, setExpanded] = useState(true)
   const { decidingMove: fatalMoveNumber } = summary
+  // A look at some positions finds mistakes, but doesn't tell how well each move was played.
+  const hasAccuracy = sides.some((color) => summary[color].accuracy !== undefined)
   const limits = gamePhaseLimits(boardSize)
   const phases: readonly (readonly [GamePhase, string])[] = [
     ['opening', texts.openingMoves1X(`${limits.opening}`)],
@@ -79,17 +81,19 @@ export function ReportCard({ summary, boardSize, names, onFatalMove }: ReportCar
         )}
         {expanded && (
           <div id={details} className="flex flex-col gap-4">
-            <section className="flex flex-col gap-3 border-line border-t pt-4">
-              <h3 className="text-sm font-semibold">{texts.accuracyByPhase}</h3>
-              {phases.map(([phase, label]) => (
-                <Phase
-                  key={phase}
-                  label={label}
-                  black={summary.black.byPhase[phase]}
-                  white={summary.white.byPhase[phase]}
-                />
-              ))}
-            </section>
+            {hasAccuracy && (
+              <section className="flex flex-col gap-3 border-line border-t pt-4">
+                <h3 className="text-sm font-semibold">{texts.accuracyByPhase}</h3>
+                {phases.map(([phase, label]) => (
+                  <Phase
+                    key={phase}
+                    label={label}
+                    black={summary.black.byPhase[phase]}
+                    white={summary.white.byPhase[phase]}
+                  />
+                ))}
+              </section>
+            )}
             <section className="flex flex-col gap-2 border-line border-t pt-4">
               <h3 className="text-sm font-semibold">{texts.moveQualityDistribution}</h3>
               {tellingGrades.map(([grade, countOf]) => (
@@ -120,7 +124,7 @@ function Side({ color, stats, name }: { color: StoneColor; stats: ColourReviewSu
         <span className="truncate">{name ?? texts[color]}</span>
       </span>
       {accuracy === undefined ? (
-        <span className="line-clamp-2 pt-1 text-sm font-semibold text-muted">{texts.noAnalysisAvailable}</span>
+        <span className="font-display text-xl font-semibold text-muted">—</span>
       ) : (
         <>
           <b className="font-display text-xl font-semibold text-amber">{accuracy.toFixed(1)}%</b>
