@@ -19,7 +19,7 @@ export interface GameToReview {
   readonly source?: string | undefined
   /** The coach whom it was played against. */
   readonly coach?: string | undefined
-  /** The numbers of the moves that were made with help. */
+  /** The numbers of the moves that a hint had shown. */
   readonly assistedMoves?: ReadonlySet<number> | undefined
   /** It only measured somebody's strength. */
   readonly isAssessment?: boolean | undefined

@@ -6,6 +6,7 @@ import { guestCoachGameService } from './coach-game-service.ts'
 import { CoachPlayController } from './coach-play-controller.ts'
 import { OvertakenRecord } from './teaching-journal.ts'
 import { gameOf, readTeachingRecord, type TeachingRecord, writeTeachingRecord } from './teaching-record.ts'
+import { hintMoveNumbers } from './teaching-report.ts'
 import { movesOf, ScriptedEngine, testRecord } from './test-game.ts'
 
 beforeEach(() => {
@@ -237,6 +238,30 @@ test('a hint is looked for, then shown; in one position it is asked for once', a
   const points = controller.hint.shown.map((line) => line.points[0])
   expect(points).toEqual([{ column: 6, row: 2 }, undefined, { column: 6, row: 6 }])
   expect([controller.record.hints, said()]).toEqual([1, expect.stringMatching(/also considers passing/)])
+})
+
+test('only the move that a hint has shown was made with its help, also after others were taken back', async () => {
+  const { controller, engine, saved } = await open({ moves: movesOf('ee cc') })
+  engine.candidates = ['gc']
+  engine.plays('aa', 'ab', 'ac')
+  const play = (column: number, row: number) => Promise.all([controller.playStone(column, row), settle()])
+  const helped = () => [...hintMoveNumbers(saved.at(-1)!)]
+  await Promise.all([controller.prepareHint(), settle()])
+  await play(6, 2)
+  expect(helped()).toEqual([])
+  for (const [column, expected] of [
+    [6, [3]],
+    [7, []],
+  ] as const) {
+    await controller.undoLastMove()
+    await Promise.all([controller.prepareHint(), settle()])
+    await controller.revealHint()
+    // Who looks at how the game would go on interrupts it.
+    controller.pause()
+    await Promise.all([controller.startOrResume(), settle()])
+    await play(column, 2)
+    expect(helped()).toEqual(expected)
+  }
 })
 
 test('who pauses before a hint was shown has had none, on the disk either', async () => {

@@ -1,6 +1,7 @@
 import { makeAutoObservable, reaction } from 'mobx'
 import { inTime, pause } from '#core/alarm.ts'
 import { CurrentRun } from '#core/current-run.ts'
+import type { Line } from '#core/engine/analysis.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
 import { KatagoUnavailableException } from '#core/engine/exceptions.ts'
 import { waitsForWifi } from '#core/engine/offline-engines.ts'
@@ -206,12 +207,16 @@ export class CoachPlayController {
 
   async revealHint() {
     if (!this.canPlayerMove || this.hint.stage !== 'ready') return
-    const { hints, hintPositions } = this.record
-    this.change({ hints: hints + 1, hintPositions: [...new Set([...hintPositions, this.positionKey])] })
+    const { hints, hintPositions, hintedPositions } = this.record
+    this.change({
+      hints: hints + 1,
+      hintPositions: [...new Set([...hintPositions, this.positionKey])],
+      hintedPositions: [...new Set([...hintedPositions, ...this.hint.found.map(this.keyAfter)])],
+    })
     await this.act(async (isCurrent) => {
       const isSaved = await this.saveRecord()
       if (isSaved && isCurrent()) return this.showHint()
-      this.change({ hints })
+      this.change({ hints, hintedPositions })
       // What was not shown is not to be told of the game either.
       if (isSaved) await this.saveRecord()
     })
@@ -247,6 +252,11 @@ export class CoachPlayController {
 
   private get positionKey(): string {
     return teachingPositionKey(this.game.settings, this.game.moves)
+  }
+
+  private keyAfter({ points: [point] }: Line): string {
+    const { settings, moves, toPlay } = this.game
+    return teachingPositionKey(settings, [...moves, { color: toPlay, point }])
   }
 
   /** Does one thing at a time; whatever fails in it pauses the game. Then the coach may remark on the board. */

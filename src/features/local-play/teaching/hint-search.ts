@@ -6,7 +6,8 @@ const longest = 45_000
 /** Looks for good moves when the player asks, and shows them when the player asks once more. */
 export class HintSearch {
   stage: 'none' | 'running' | 'ready' | 'revealed' = 'none'
-  private found: readonly Line[] = []
+  /** Shown or not. */
+  found: readonly Line[] = []
   private running: AbortController | undefined
 
   constructor(private readonly interrupt: () => void) {

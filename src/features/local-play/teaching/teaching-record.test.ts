@@ -29,6 +29,7 @@ test('a game is read as it was written', () => {
     resignedBy: 'black',
     hints: 1,
     hintPositions: [position],
+    hintedPositions: [teachingPositionKey(testRecord().settings, movesOf('ee cc --'))],
     remindedGroups: ['4,4'],
     featureEvents: [{ event: 'userMove', revision: 1 }],
     pacer: {
@@ -73,11 +74,11 @@ test.each<[string, JsonMap]>([
   )
 })
 
-test('a file of the first form counts its hints as taken anywhere', () => {
+test('a file of the first form counts its hints, but of no move it is known that one had shown it', () => {
   const old = { schema: 1, reminderCount: 3, hints: 2, hintPositions: undefined, hintMode: undefined, pacer: undefined }
   const record = readTeachingRecord(forge(testRecord({ moves: movesOf('ee cc gg') }), old), scope)
   expect(record).toMatchObject({ pacer: { spoken: 3 }, hintMode: 'NONE', untrackedHints: 2, endDelivered: false })
-  expect([...hintMoveNumbers(record)]).toEqual([1, 2, 3])
+  expect([...hintMoveNumbers(record)]).toEqual([])
 })
 
 test('a journal lists the games of one player, newest first, and leaves out what was cut or changed', async () => {
@@ -119,11 +120,6 @@ test('a game is told as SGF, with its handicap and who gave up', () => {
   )
   const given = testRecord({ moves: movesOf('ee cc gc cg gg ce ed ef fe de hh'), resignedBy: 'white' })
   expect(writeTeachingSgf(given)).toContain('KM[7.5]RE[B+R]C[')
-  const hinted = testRecord({
-    moves: movesOf('ee cc gg'),
-    hintPositions: [teachingPositionKey(given.settings, movesOf('ee cc'))],
-  })
-  expect([...hintMoveNumbers(hinted)]).toEqual([3])
 })
 
 test('only a game that the server granted is reported, and once', () => {

@@ -49,6 +49,8 @@ export interface TeachingRecord {
   readonly featureEvents: readonly JsonMap[]
   /** Positions in which help was taken: see `teachingPositionKey`. */
   readonly hintPositions: readonly string[]
+  /** Those to which the moves lead that hints have shown. Older records don't know. */
+  readonly hintedPositions: readonly string[]
   /** Help of older records, which did not know where it was taken. */
   readonly untrackedHints: number
   /** Groups in atari that were pointed at. */
@@ -94,6 +96,7 @@ export function newTeachingRecord(start: StartedRecord): TeachingRecord {
     sequence: 0,
     featureEvents: [],
     hintPositions: [],
+    hintedPositions: [],
     untrackedHints: 0,
     remindedGroups: [],
     pacer: newRemarkPacer,
@@ -153,6 +156,7 @@ export function writeTeachingRecord(record: TeachingRecord): string {
     sequence: record.sequence,
     featureEvents: record.featureEvents,
     hintPositions: [...record.hintPositions].sort(),
+    hintedPositions: record.hintedPositions,
     untrackedHints: record.untrackedHints,
     remindedGroups: [...record.remindedGroups].sort(),
     sessionKey: record.sessionKey ?? null,
@@ -280,6 +284,7 @@ export function readTeachingRecord(text: string, expectedScope: string): Teachin
       .slice(0, mostFeatureEvents)
       .map((event) => readMap(event)),
     hintPositions: [...new Set(hintPositions)],
+    hintedPositions: (optionalList(record.hintedPositions, 'hintedPositions') ?? []).map((key) => readText(key)),
     untrackedHints,
     remindedGroups: (optionalList(record.remindedGroups, 'remindedGroups') ?? []).map((key) => readText(key)),
     ...session,

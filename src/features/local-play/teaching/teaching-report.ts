@@ -68,15 +68,9 @@ export function withEndReport(record: TeachingRecord, game: LocalGame): Teaching
 export const hasPendingEndReport = ({ endVariables, endDelivered }: TeachingRecord): boolean =>
   endVariables !== undefined && !endDelivered
 
-/** The moves that were made with help. */
-export function hintMoveNumbers({
-  settings,
-  moves,
-  hintPositions,
-  untrackedHints,
-}: TeachingRecord): ReadonlySet<number> {
-  const numbers = moves.map((_, index) => index + 1)
-  if (untrackedHints > 0) return new Set(numbers)
-  const positions = new Set(hintPositions)
-  return new Set(numbers.filter((number) => positions.has(teachingPositionKey(settings, moves.slice(0, number - 1)))))
+/** The moves that a hint had shown before they were played. */
+export function hintMoveNumbers({ settings, moves, hintedPositions }: TeachingRecord): ReadonlySet<number> {
+  const hinted = new Set(hintedPositions)
+  const numbers = hinted.size ? moves.map((_, index) => index + 1) : []
+  return new Set(numbers.filter((number) => hinted.has(teachingPositionKey(settings, moves.slice(0, number)))))
 }

@@ -51,10 +51,8 @@ export function useHeadline(
   // Whoever tries moves plays both sides.
   if (branch) return { title: review.triedMoves ? playedBy(texts) : texts.tryPlaySandbox }
   const result = at === last ? game?.result : undefined
-  // Where every move is named, nobody knows any more which it was.
-  const { assistedMoves } = game ?? {}
   const [told, number] = keyMove && !result ? [keyMove, keyMove.moveNumber] : [move, at]
-  const isHelped = told?.color === game?.viewer && assistedMoves?.has(number) && assistedMoves.size < last
+  const isHelped = told?.color === game?.viewer && game?.assistedMoves?.has(number)
   const help = isHelped ? own.afterHint : undefined
   if (keyMove && !result) {
     const { moveNumber, color, point, why, candidates } = keyMove
