@@ -89,7 +89,7 @@ test('the coach answers a breath later, and each move is saved before the next',
 
 test('white lets the coach begin; a stored game goes on where it stood', async () => {
   const white = await open({ playerColor: 'white' }, (engine) => engine.plays('ee'))
-  expect([stones(white.controller), white.said()]).toEqual([1, undefined])
+  expect([stones(white.controller), white.said()]).toEqual([1, expect.stringMatching(/^You're White/)])
   const stored = await open({ moves: movesOf('ee cc') })
   expect([stones(stored.controller), stored.said(), stored.controller.canPlayerMove]).toEqual([
     2,
@@ -262,6 +262,20 @@ test('only the move that a hint has shown was made with its help, also after oth
     await play(column, 2)
     expect(helped()).toEqual(expected)
   }
+})
+
+test('the coach says that they look for a hint only where it takes a while', async () => {
+  const { controller, engine, said } = await open()
+  engine.candidates = ['gc']
+  engine.hold()
+  void controller.prepareHint()
+  await settle()
+  expect(said()).toBeUndefined()
+  await settle()
+  expect(said()).toMatch(/^Let me take a look/)
+  engine.table.interrupt()
+  await settle()
+  expect([controller.hint.stage, said()]).toEqual(['ready', expect.stringMatching(/^Take a moment/)])
 })
 
 test('who pauses before a hint was shown has had none, on the disk either', async () => {

@@ -44,6 +44,8 @@ export interface CoachPlayServices {
 const mostUndos = 5
 /** A reply that comes at once hides the player's own stone. */
 const shortestReply = 600
+/** Whoever waits no longer for a hint than this needn't be told. */
+const shortWait = 800
 /** For what the coach has to say in games; the game begins without it. */
 const patienceForLines = 1000
 
@@ -330,7 +332,7 @@ export class CoachPlayController {
     this.applyReply(point, choice?.resign, dead)
     if (!(await this.saveRecord()) || !isCurrent()) return
     if (game.isFinished) this.finish()
-    else this.coach.seeReply(game.lastMove?.point)
+    else if (game.moves.length > 1) this.coach.seeReply(game.lastMove?.point)
   }
 
   private tellWhoPlays(isEngine: boolean) {
@@ -343,7 +345,8 @@ export class CoachPlayController {
 
   private applyReply(point: BoardPoint | undefined, resigns: boolean | undefined, dead: readonly BoardPoint[]) {
     const { game } = this
-    this.coach.silence()
+    // Who begins has just said so.
+    if (game.moves.length > 0) this.coach.silence()
     if (resigns) {
       game.resign(opponentOf(this.record.playerColor))
       this.change({ revision: this.record.revision + 1 })
@@ -420,7 +423,8 @@ export class CoachPlayController {
   private async lookForHint(isCurrent: () => boolean) {
     const { game, record, services } = this
     const search = this.hint.run((signal) => findHints(services.engine, game, record.playerColor, signal))
-    this.coach.say('hintRequested', 'hint_pending')
+    await inTime(shortWait, search)
+    if (isCurrent() && this.hint.stage === 'running') this.coach.say('hintRequested', 'hint_pending')
     const outcome = await search
     if (!isCurrent()) return
     if (outcome === 'cancelled') this.coach.silence()
