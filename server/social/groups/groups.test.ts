@@ -33,6 +33,21 @@ test('everybody reads and writes in a public club; a private one is its founderâ
   expect((await bob.ask(members, { groupId: open })).data).toMatchObject([{ displayName: 'Ann', role: 'owner' }])
 })
 
+test('a club stays in sight of who writes there, however many newer ones there are', async () => {
+  const [ann, bob, eve] = await Promise.all([1, 2, 3].map(() => newSeatedPlayer(server.home)))
+  const club = (await create(ann!, { name: 'Sunday Stones' })).data.id
+  await post(bob!, club, 'Hello')
+  await server.home.database.query(
+    `insert into groups (id, founder_id, name, description, is_public)
+     select 'new ' || n, $1, 'New', '', true from generate_series(1, 100) as n`,
+    [eve!.id],
+  )
+  await create(bob!, { name: 'Mine' })
+  expect((await names(bob!)).slice(0, 3)).toEqual(['Mine', 'Sunday Stones', 'New'])
+  expect(await names(eve!)).not.toContain('Sunday Stones')
+  await server.home.database.query('delete from groups where founder_id = $1', [eve!.id])
+})
+
 test('what is asked for again, because the answer was lost, is done once; later the same may be meant anew', async () => {
   const ann = await newSeatedPlayer(server.home)
   const twice = async (command: () => Promise<{ data: { id: string } }>) => {

@@ -64,9 +64,11 @@ function demanded(text: string): string {
 export const queries = {
   async groups(_: unknown, context: Context) {
     const { id } = signedIn(context)
+    // Nobody loses sight of their clubs when many new ones are founded.
     const groups = await context.region.database.query<Group>(
       `select * from groups where (is_public or founder_id = $1) and ${open}
-       order by founder_id = $1 desc, founded_at desc limit ${mostShown}`,
+       order by founder_id = $1 desc, id in (select group_id from group_news where player_id = $1) desc, founded_at desc
+       limit ${mostShown}`,
       [id],
     )
     return groups.map((group) => shown(group, id))
