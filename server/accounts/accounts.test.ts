@@ -144,9 +144,11 @@ test('of two who invite each other, only one has invited the other', async () =>
     for (const [index, { id }] of players.entries()) {
       await server.home.database.query('update players set invite_code = $2 where id = $1', [id, codes[index]])
     }
-    const answers = await Promise.all(
-      players.map((player, index) => ask(server.home, claim, { code: codes[1 - index] }, player)),
-    )
+    const claimAll = () =>
+      Promise.all(players.map((player, index) => ask(server.home, claim, { code: codes[1 - index] }, player)))
+    const answers = await claimAll()
+    // Who asks again, because the answer was lost, gets the same one.
+    expect((await claimAll()).map(({ data }) => data)).toEqual(answers.map(({ data }) => data))
     return answers.map(({ code = 'taken' }) => code).sort()
   }
   const outcomes = await Promise.all(Array.from({ length: 10 }, meet))
@@ -211,7 +213,10 @@ describe('sessions', () => {
     const revoke = 'mutation revokeMySession($id: ID!) { revokeMySession(sessionId: $id) { ok } }'
     const stranger = await join()
     expect((await ask(server.home, revoke, { id: sessions[1].id }, stranger)).code).toBe('SESSION_NOT_FOUND')
-    expect((await ask(server.home, revoke, { id: sessions[1].id }, here)).data.ok).toBe(true)
+    // Again, after a lost answer.
+    for (let n = 0; n < 2; n++) {
+      expect((await ask(server.home, revoke, { id: sessions[1].id }, here)).data.ok).toBe(true)
+    }
     expect((await ask(server.home, viewer, {}, { token })).code).toBe('SESSION_REVOKED')
     await ask(server.home, 'mutation logoutAllSessions { logoutAllSessions { ok } }', {}, here)
     expect((await ask(server.home, viewer, {}, here)).code).toBe('SESSION_REVOKED')

@@ -1,4 +1,5 @@
 import { randomInt } from 'node:crypto'
+import { onceLately } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { pageOf, pageSize } from '../paging.ts'
 import { passDoor } from '../players/limits.ts'
@@ -28,9 +29,14 @@ export const mutations = {
   async claimInvite({ code }: { code: string }, context: Context) {
     const { id } = signedIn(context)
     await passDoor(context.region, 'invite', id)
-    const reason = await bindInvite(context.region, id, code)
-    if (reason === 'CODE_INVALID') throw new Refusal('INVITE_CODE_INVALID', 'There is no such invite code', { reason })
-    if (reason) throw new Refusal('INVITE_NOT_ELIGIBLE', 'This invite code cannot be added', { reason })
+    await onceLately(context.region, id, ['claimInvite', code], async () => {
+      const reason = await bindInvite(context.region, id, code)
+      if (reason === 'CODE_INVALID') {
+        throw new Refusal('INVITE_CODE_INVALID', 'There is no such invite code', { reason })
+      }
+      if (reason) throw new Refusal('INVITE_NOT_ELIGIBLE', 'This invite code cannot be added', { reason })
+      return true
+    })
     return playerOf(context)
   },
 }

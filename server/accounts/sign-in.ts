@@ -50,9 +50,13 @@ export const mutations = {
   },
 
   async revokeMySession({ sessionId }: { sessionId: string }, context: Context) {
-    const own = await sessionsOf(context.region, signedIn(context).id)
-    if (!own.some(({ id }) => id === sessionId)) {
-      throw new Refusal('SESSION_NOT_FOUND', 'This device is no longer signed in', { httpStatus: 404 })
+    // One that has ended, or is gone, is signed out: who lost the answer asks again.
+    const others = await context.region.database.query('select 1 from sessions where id = $1 and player_id <> $2', [
+      sessionId,
+      signedIn(context).id,
+    ])
+    if (others.length > 0) {
+      throw new Refusal('SESSION_NOT_FOUND', 'No device of yours is signed in like this', { httpStatus: 404 })
     }
     await endSession(context.region, sessionId, 'DEVICE_SESSION_REVOKED')
     return { ok: true }

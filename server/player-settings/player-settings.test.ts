@@ -37,8 +37,11 @@ test('every rule set can be chosen, by whoever saw the newest settings', async (
   const komi = { JAPANESE: 6.5, ING: 8, TROMP_TAYLOR: 7.5, NEW_ZEALAND: 7.5 }
   let expectedVersion = 0
   for (const [rulePreference, defaultKomi] of Object.entries(komi)) {
-    const { data } = await ask(server.home, update, { input: { rulePreference, expectedVersion } }, { token })
+    const choose = () => ask(server.home, update, { input: { rulePreference, expectedVersion } }, { token })
+    // Again, after a lost answer.
+    const [{ data }, again] = [await choose(), await choose()]
     expect(data).toMatchObject({ rulePreference, defaultKomi, settingsVersion: ++expectedVersion })
+    expect(again.data).toEqual(data)
   }
   const late = await ask(server.home, update, { input: { rulePreference: 'AGA', expectedVersion: 0 } }, { token })
   expect(late.code).toBe('VERSION_CONFLICT')

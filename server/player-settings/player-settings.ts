@@ -1,5 +1,6 @@
 import { defaultKomiFor, gameRulesWireName, parseGameRules } from '#core/go/rules.ts'
 import { rulesOfLocale } from '#core/l10n/rule-names.ts'
+import { onceLately } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { Refusal } from '../refusal.ts'
@@ -29,7 +30,11 @@ async function settingsOf(context: Context): Promise<PlayerSettings> {
   return settings!
 }
 
-async function change(context: Context, input: Change): Promise<PlayerSettings> {
+/** Who lost the answer sends the same again, for the version before. */
+const change = (context: Context, input: Change) =>
+  onceLately(context.region, signedIn(context).id, ['settings', input], () => changeNow(context, input))
+
+async function changeNow(context: Context, input: Change): Promise<PlayerSettings> {
   await settingsOf(context)
   const [settings] = await context.region.database.query<PlayerSettings>(
     `update player_settings set version = version + 1,
