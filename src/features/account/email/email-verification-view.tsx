@@ -26,11 +26,14 @@ const EmailVerificationView = observer(function EmailVerificationView({ reason, 
   const form = useController(
     (get) => new EmailVerificationForm(session, get(authRepositoryProvider), get(emailCodeCooldownProvider)),
   )
-  const verify = async (event: SubmitEvent) => {
-    event.preventDefault()
-    if (!(await form.verify())) return
+  const closeWhen = async (isVerified: Promise<boolean>) => {
+    if (!(await isVerified)) return
     snackBars.show('emailVerified')
     onClose(true)
+  }
+  const verify = (event: SubmitEvent) => {
+    event.preventDefault()
+    void closeWhen(form.verify())
   }
   return (
     <form noValidate onSubmit={verify} className="flex flex-col gap-3">
@@ -46,7 +49,7 @@ const EmailVerificationView = observer(function EmailVerificationView({ reason, 
         cooldownKey={form.cooldownKey}
         isSending={form.sending.isRunning}
         canSend
-        onSend={form.sendCode}
+        onSend={() => closeWhen(form.sendCode())}
         error={form.verifyError && say(form.verifyError)}
         hint={form.codeSent && !form.sendError && texts.codeSentCheckYourInboxAnd}
       />

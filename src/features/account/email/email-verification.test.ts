@@ -50,7 +50,7 @@ it('lets the request fail when the player would rather not, or is gone', async (
 })
 
 const openForm = (cooldown = new EmailCodeCooldown()) => {
-  const session = { viewer: mei, verifyEmail: vi.fn(async () => {}) }
+  const session = { viewer: mei, refreshViewer: vi.fn(async () => {}), verifyEmail: vi.fn(async () => {}) }
   const accounts = { requestEmailVerification: vi.fn(async () => {}) }
   return { session, accounts, cooldown, form: new EmailVerificationForm(session, accounts, cooldown) }
 }
@@ -61,6 +61,14 @@ it('remembers in the next dialog that a code was just sent', async () => {
   const next = openForm(cooldown)
   await next.form.sendCode()
   expect(next.accounts.requestEmailVerification).not.toHaveBeenCalled()
+})
+
+it('notices that the address was confirmed on another device', async () => {
+  const { form, session } = openForm()
+  session.refreshViewer.mockImplementation(async () => {
+    session.viewer = { ...mei, emailVerified: true }
+  })
+  expect([await form.sendCode(), form.codeSent]).toEqual([true, false])
 })
 
 it.each([

@@ -86,6 +86,7 @@ export class ProfileEditor {
   async load() {
     await this.loading.run(async () => {
       const profile = await this.services.fetchViewer()
+      this.services.session.replaceViewer(profile)
       runInAction(() => {
         this.profile = profile
         this.displayName = profile.displayName ?? ''
