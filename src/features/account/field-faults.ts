@@ -31,5 +31,19 @@ export function displayNameFault(name: string): Fault {
 }
 
 export function mailedCodeFault(code: string): Fault {
-  return /^\d{6}$/.test(code.trim()) ? undefined : 'enterAValidSixDigitCode'
+  return /^\d{6}$/.test(readMailedCode(code)) ? undefined : 'enterAValidSixDigitCode'
+}
+
+/** The digits of a text, in any writing. A field keeps them as typed: changed under a keyboard that composes, they come twice. */
+export const digitsIn = (text: string) => text.replace(/\P{Nd}/gu, '')
+
+/** A code as it was mailed: Japanese and Chinese keyboards type wide digits, others those of their own writing. */
+export const readMailedCode = (typed: string) => typed.trim().replace(/\p{Nd}/gu, plainDigit)
+
+/** The digits of a writing follow on each other. */
+function plainDigit(digit: string): string {
+  const place = digit.codePointAt(0)!
+  let zero = place
+  while (/\p{Nd}/u.test(String.fromCodePoint(zero - 1))) zero--
+  return `${(place - zero) % 10}`
 }

@@ -3,7 +3,7 @@ import type { Sayable } from '#core/l10n/say.ts'
 import { explain, type Refusals } from '#core/net/explain.ts'
 import { Task } from '#core/task.ts'
 import type { AuthRepository } from '../auth-repository.ts'
-import { type Fault, mailedCodeFault } from '../field-faults.ts'
+import { digitsIn, type Fault, mailedCodeFault, readMailedCode } from '../field-faults.ts'
 import type { SessionController } from '../session.ts'
 import type { EmailCodeCooldown } from './email-code-cooldown.ts'
 import { isCodeRateLimited, mailSendErrorMessage } from './mail-send-error.ts'
@@ -19,7 +19,7 @@ export class EmailVerificationForm {
   private codeFault: Fault
 
   constructor(
-    private readonly session: Pick<SessionController, 'viewer' | 'verifyEmail'>,
+    private readonly session: Pick<SessionController, 'viewer' | 'refreshViewer' | 'verifyEmail'>,
     private readonly accounts: Pick<AuthRepository, 'requestEmailVerification'>,
     private readonly cooldown: EmailCodeCooldown,
   ) {
@@ -48,19 +48,23 @@ export class EmailVerificationForm {
   }
 
   setCode(text: string) {
-    this.code = text.replace(/\D/g, '')
+    this.code = digitsIn(text)
   }
 
-  async sendCode() {
+  /** Answers whether the address is confirmed already, maybe on another device: then the backend sends no mail. */
+  async sendCode(): Promise<boolean> {
     const { cooldownKey } = this
-    if (this.cooldown.secondsLeft(cooldownKey) > 0) return
-    await this.sending.run(async () => {
+    if (this.cooldown.secondsLeft(cooldownKey) > 0) return false
+    let isConfirmed = false
+    const isDone = await this.sending.run(async () => {
       try {
-        await this.accounts.requestEmailVerification()
+        await Promise.all([this.accounts.requestEmailVerification(), this.session.refreshViewer()])
       } catch (error) {
         if (isCodeRateLimited(error)) this.cooldown.startCooldown(cooldownKey)
         throw error
       }
+      isConfirmed = this.session.viewer?.emailVerified === true
+      if (isConfirmed) return
       this.cooldown.startCooldown(cooldownKey)
       runInAction(() => {
         this.codeSent = true
@@ -69,12 +73,13 @@ export class EmailVerificationForm {
         this.verifying.error = undefined
       })
     })
+    return isDone && isConfirmed
   }
 
   /** Answers whether the address is confirmed now. */
   async verify(): Promise<boolean> {
     if (this.verifying.isRunning) return false
     this.codeFault = mailedCodeFault(this.code)
-    return !this.codeFault && this.verifying.run(() => this.session.verifyEmail(this.code))
+    return !this.codeFault && this.verifying.run(() => this.session.verifyEmail(readMailedCode(this.code)))
   }
 }

@@ -4,7 +4,7 @@ import { explain, type Refusals } from '#core/net/explain.ts'
 import { Task } from '#core/task.ts'
 import { AuthApiException } from '../auth-api-exception.ts'
 import type { AuthRepository } from '../auth-repository.ts'
-import { type Fault, mailedCodeFault, newPasswordFault } from '../field-faults.ts'
+import { type Fault, mailedCodeFault, newPasswordFault, readMailedCode } from '../field-faults.ts'
 import { accountTexts } from '../texts.ts'
 
 /** Asks for a mail with a code. The server does not tell whether the address has an account. */
@@ -84,7 +84,7 @@ export class ResetPasswordForm {
     this.fault = this.findFault()
     if (this.fault) return
     const isDone = await this.resetting.run(() =>
-      this.accounts.resetPassword(this.email.trim(), this.code.trim(), this.newPassword),
+      this.accounts.resetPassword(this.email.trim(), readMailedCode(this.code), this.newPassword),
     )
     runInAction(() => {
       this.isDone = isDone

@@ -41,7 +41,7 @@ afterEach(() => void vi.useRealTimers())
 describe('registering', () => {
   it('sends what was entered, once', async () => {
     const { form, session, legal } = await openForm({ emailMode: 'upfront' })
-    form.fill('verificationCode', '12 34-56')
+    form.fill('verificationCode', '12 ３４-56')
     form.fill('inviteCode', 'abcd-efgh')
     expect(await Promise.all([form.register(), form.register()])).toEqual([true, false])
     expect(session.registerAccount.mock.calls).toEqual([

@@ -12,7 +12,14 @@ import { type AuthRepository, authRepositoryProvider, type RegistrationEmailMode
 import { suggestEmailDomain } from '../email/email-address.ts'
 import { type EmailCodeCooldown, emailCodeCooldownProvider } from '../email/email-code-cooldown.ts'
 import { addressFault, isCodeRateLimited, mailSendErrorMessage } from '../email/mail-send-error.ts'
-import { displayNameFault, emailFault, mailedCodeFault, newPasswordFault } from '../field-faults.ts'
+import {
+  digitsIn,
+  displayNameFault,
+  emailFault,
+  mailedCodeFault,
+  newPasswordFault,
+  readMailedCode,
+} from '../field-faults.ts'
 import { LegalConsent } from '../legal/legal-consent.ts'
 import { legalRepositoryProvider } from '../legal/legal-repository.ts'
 import { type SessionController, sessionControllerProvider } from '../session.ts'
@@ -126,7 +133,7 @@ export class RegistrationForm {
   }
 
   fill(field: Field, value: string) {
-    this[field] = field === 'verificationCode' ? value.replace(/\D/g, '') : value
+    this[field] = field === 'verificationCode' ? digitsIn(value) : value
     this.faults = { ...this.faults, [field]: undefined }
   }
 
@@ -173,7 +180,7 @@ export class RegistrationForm {
           password: this.password,
           displayName: this.displayName.trim(),
           inviteCode: normalizeInviteCode(this.inviteCode),
-          verificationCode: this.emailMode === 'upfront' ? this.verificationCode : undefined,
+          verificationCode: this.emailMode === 'upfront' ? readMailedCode(this.verificationCode) : undefined,
         })
       } catch (error) {
         this.explain(error)
