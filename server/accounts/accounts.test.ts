@@ -370,14 +370,19 @@ describe('passwords and codes', () => {
     expect(mails()).toBe(before + 2)
   })
 
-  test('the address is confirmed with a code; a second mail has to wait', async () => {
+  test('the address is confirmed with a code; a second mail has to wait, and leaves the first one good', async () => {
     const player = await join()
     const send = 'mutation requestEmailVerification { requestEmailVerification { ok } }'
     const verify = 'mutation verifyEmail($code: String!) { verifyEmail(code: $code) { emailVerified } }'
     expect((await ask(server.home, send, {}, player)).data.ok).toBe(true)
     expect((await ask(server.home, send, {}, player)).code).toBe('REGISTRATION_CODE_RATE_LIMITED')
     expect((await ask(server.home, verify, { code: '12345' }, player)).code).toBe('EMAIL_VERIFICATION_CODE_INVALID')
-    const { data } = await ask(server.home, verify, { code: codeMailedTo(player.email) }, player)
+    const first = codeMailedTo(player.email)
+    const { database } = server.home
+    await database.query(`update mail_codes set sent_at = sent_at - interval '2 minutes' where asker = $1`, [player.id])
+    expect((await ask(server.home, send, {}, player)).data.ok).toBe(true)
+    expect(codeMailedTo(player.email)).toBe(first)
+    const { data } = await ask(server.home, verify, { code: first }, player)
     expect(data.emailVerified).toBe(true)
   })
 

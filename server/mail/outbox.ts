@@ -6,6 +6,13 @@ export interface Mail {
   readonly text: string
 }
 
+export interface MailServer {
+  /** Tries again for some minutes where that may help. */
+  deliver(mail: Mail): Promise<void>
+  /** Whether it takes mails from us at all. */
+  isThere(): Promise<boolean>
+}
+
 const mostKept = 100
 const longestFarewellMs = 5000
 
@@ -15,12 +22,17 @@ export class Outbox {
 
   private readonly onTheirWay = new Set<Promise<void>>()
 
-  constructor(private readonly deliver?: (mail: Mail) => Promise<void>) {}
+  constructor(private readonly server?: MailServer) {}
+
+  /** Whether mails go out. To be asked alike for who has an account and who has none. */
+  canSend(): Promise<boolean> {
+    return this.server?.isThere() ?? Promise.resolve(true)
+  }
 
   /** Nobody waits for it: the time it takes would tell whether an address has an account. */
   send(mail: Mail): void {
-    if (this.deliver) {
-      const delivery = this.deliver(mail).finally(() => this.onTheirWay.delete(delivery))
+    if (this.server) {
+      const delivery = this.server.deliver(mail).finally(() => this.onTheirWay.delete(delivery))
       this.onTheirWay.add(delivery)
       return
     }

@@ -7,8 +7,8 @@ import type { Region } from '../../region.ts'
 import { type CodeUse, makeCode } from './mail-codes.ts'
 
 /**
- * Makes a fresh code and sends the mail that is written with it, if any; false when the last one was made less than a
- * minute ago. Everybody waits and is refused alike, whether or not the address has an account.
+ * Makes a code and sends the mail that is written with it, if any; false when the last one was sent less than a minute ago.
+ * Everybody waits and is refused alike, whether or not the address has an account.
  */
 export async function mailCode(
   region: Region,
@@ -18,7 +18,7 @@ export async function mailCode(
   write: (code: string) => Mail | undefined,
 ): Promise<boolean> {
   const { outbox } = region
-  if (!outbox) {
+  if (!outbox || !(await outbox.canSend())) {
     throw new Refusal('REGISTRATION_EMAIL_UNAVAILABLE', 'Mails cannot be sent right now', { httpStatus: 503 })
   }
   const door = use.purpose === 'REGISTER' ? 'newAccountMail' : 'mail'
