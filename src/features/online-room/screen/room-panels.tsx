@@ -1,5 +1,6 @@
 import { ChartSpline, X } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
+import { useEffect, useState } from 'react'
 import { describeResult } from '#core/go/game-result.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
@@ -164,6 +165,19 @@ function requestLine(
   }
 }
 
+/** In milliseconds: nobody agrees to what they can't have read. */
+const readingTime = 1500
+
+/** Whether this has only just come. */
+function useIsNew(what: string | undefined): boolean {
+  const [read, setRead] = useState<string>()
+  useEffect(() => {
+    const timer = setTimeout(() => setRead(what), readingTime)
+    return () => clearTimeout(timer)
+  }, [what])
+  return what !== read
+}
+
 /** What one player has asked the other, until it is answered and read. */
 export const NegotiationBar = observer(function NegotiationBar({ room }: { room: RoomController }) {
   const texts = useTexts()
@@ -171,6 +185,7 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
   const { negotiation } = room
   const request = negotiation.shownRequest
   const place = useRest(request?.canRespond)
+  const isNew = useIsNew(request?.id)
   if (!request) return null
   const busy = negotiation.asking.isRunning
   return (
@@ -179,7 +194,7 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
       data-key="online.negotiation_bar"
       className="mx-3 mb-2 flex flex-wrap items-center justify-end gap-2 px-3 py-2"
     >
-      <p role="status" className="min-w-40 flex-1">
+      <p role="status" className="min-w-30 flex-1">
         <Phrase>{requestLine(texts, request, say)}</Phrase>
       </p>
       {request.canRespond && request.status === 'PENDING' ? (
@@ -187,6 +202,7 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
           <Button
             size="small"
             kind="secondary"
+            className="px-3!"
             data-key="online.negotiation.decline"
             disabled={busy}
             onClick={() => negotiation.respond(request, false)}
@@ -195,9 +211,10 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
           </Button>
           <Button
             size="small"
+            className="px-3!"
             data-key="online.negotiation.accept"
             busy={busy}
-            disabled={request.kind === 'score' && !request.scoreResult}
+            disabled={isNew || (request.kind === 'score' && !request.scoreResult)}
             onClick={() => negotiation.respond(request, true)}
           >
             {texts.accept}
@@ -205,9 +222,21 @@ export const NegotiationBar = observer(function NegotiationBar({ room }: { room:
         </div>
       ) : (
         !isNegotiationOpen(request) && (
-          <Button size="small" kind="secondary" data-key="online.negotiation.close" onClick={negotiation.closeResult}>
-            {texts.ok}
-          </Button>
+          <div className="flex gap-2">
+            <Button
+              size="small"
+              kind="secondary"
+              className="px-3!"
+              data-key="online.negotiation.close"
+              onClick={negotiation.closeResult}
+            >
+              {texts.ok}
+            </Button>
+            {/* Where the next request will have this button, nothing else is ever tapped. */}
+            <Button size="small" className="invisible px-3!" disabled aria-hidden>
+              {texts.accept}
+            </Button>
+          </div>
         )
       )}
     </AppCard>
