@@ -395,9 +395,19 @@ describe('at the end', () => {
       })
     marked(['F4'])
     expect(test.room.haveMarksChanged).toBe(false)
+    const read = test.room.session
     marked(['A9', 'B9', 'F4'])
     expect(test.room.haveMarksChanged).toBe(true)
-    await test.room.confirmScore()
+    // A mark of one's own agrees to nothing else.
+    test.server.toggleDeadStone.mockResolvedValue(test.room.session!)
+    await test.room.toggleDeadStone(5, 5)
+    expect(test.room.haveMarksChanged).toBe(true)
+    marked(['F4'])
+    expect(test.room.haveMarksChanged).toBe(false)
+    marked(['A9', 'B9', 'F4'])
+    // The server refuses what was read before the change.
+    await test.room.confirmScore(read)
+    expect(test.server.confirmScore).toHaveBeenCalledWith(expect.objectContaining({ expectedGameVersion: 2 }))
     expect(test.room.haveMarksChanged).toBe(false)
   })
 

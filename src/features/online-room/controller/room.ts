@@ -42,6 +42,8 @@ const lateAfter = 2500
 
 const noStones: readonly BoardPoint[] = []
 
+const isIn = (points: readonly BoardPoint[], point: BoardPoint) => points.some((other) => samePoint(other, point))
+
 const isSameMove = (one: GameMove | undefined, other: GameMove | undefined) =>
   one?.number === other?.number && one?.point?.column === other?.point?.column && one?.point?.row === other?.point?.row
 
@@ -60,14 +62,13 @@ export class RoomController {
   /** So many moves are shown; undefined follows the game. */
   reviewCursor: number | undefined
 
-  /** The opponent has changed what counts as dead since the player last looked at it. */
-  haveMarksChanged = false
-
   private pending: PendingMove | undefined
   /** What the player took back before it was known to have arrived. */
   private takenBack: GameMove | undefined
   private sending: AbortController | undefined
   private markedGroup = noStones
+  /** What counted as dead when the player last had a say in it. */
+  private knownDead: readonly BoardPoint[] | undefined
   private turnStartedAt: number | undefined
   private readonly history = new PositionCache()
 
@@ -96,7 +97,11 @@ export class RoomController {
         () => this.session?.moves.length ?? 0,
         (count, before) => count < before && this.followGame(),
       ),
-      reaction(() => this.link.session?.score?.deadStones, this.compareMarks),
+      reaction(
+        () => this.link.session?.score !== undefined,
+        () => this.knowMarks(),
+        { fireImmediately: true },
+      ),
       this.link.start(),
     ]
     return () => {
@@ -327,13 +332,23 @@ export class RoomController {
     return session?.status === 'scoring' && link.canAct && !commands.isRunning && session.rules !== 'trompTaylor'
   }
 
-  private compareMarks(now: readonly BoardPoint[] | undefined, before: readonly BoardPoint[] | undefined) {
-    const isSame =
-      !now ||
-      !before ||
-      (now.length === before.length && now.every((stone) => before.some((old) => samePoint(stone, old))))
-    if (!isSame && this.commands.running !== 'deadStone') this.haveMarksChanged = true
-    if (!now) this.haveMarksChanged = false
+  /** The opponent has changed what counts as dead, and the player has not agreed to it. */
+  get haveMarksChanged(): boolean {
+    const { knownDead, markedGroup } = this
+    const dead = this.link.session?.score?.deadStones
+    if (!dead || !knownDead) return false
+    const differs = (one: readonly BoardPoint[], other: readonly BoardPoint[]) =>
+      one.some((stone) => !isIn(other, stone) && !isIn(markedGroup, stone))
+    return differs(dead, knownDead) || differs(knownDead, dead)
+  }
+
+  /** The player has seen to these stones, or to all. */
+  private knowMarks(group?: readonly BoardPoint[]) {
+    const dead = this.link.session?.score?.deadStones
+    this.knownDead =
+      group && dead && this.knownDead
+        ? [...this.knownDead.filter((stone) => !isIn(group, stone)), ...dead.filter((stone) => isIn(group, stone))]
+        : dead
   }
 
   /** The server marks the whole group; so it shows at once. */
@@ -344,11 +359,11 @@ export class RoomController {
     const group = boardGroups(position).find(({ stones }) => stones.some((stone) => samePoint(stone, { column, row })))
     if (!group) return
     this.markedGroup = group.stones
-    this.haveMarksChanged = false
     return this.run('deadStone', undefined, async () => {
       try {
         const point = { column, row }
         this.link.take(await this.room.toggleDeadStone(point, session.boardSize, this.gameCommand(session)))
+        this.knowMarks(group.stones)
       } finally {
         runInAction(() => {
           this.markedGroup = noStones
@@ -357,20 +372,20 @@ export class RoomController {
     })
   }
 
-  confirmScore() {
-    return this.settleScore('confirmScore')
+  /** Agrees to the count that the player has read: the server refuses one that has changed since. */
+  confirmScore(read = this.link.session) {
+    return this.settleScore('confirmScore', read)
   }
 
   continuePlay() {
     return this.settleScore('continuePlay')
   }
 
-  private settleScore(command: 'confirmScore' | 'continuePlay') {
-    const { session } = this.link
+  private settleScore(command: 'confirmScore' | 'continuePlay', session = this.link.session) {
     if (session?.status !== 'scoring' || !this.link.canAct) return
-    this.haveMarksChanged = false
     return this.run(command, undefined, async () => {
       this.link.take(await this.room[command](this.gameCommand(session)))
+      this.knowMarks()
     })
   }
 
@@ -383,7 +398,6 @@ export class RoomController {
     const agreed = this.session?.score?.deadStones ?? this.counting.count?.deadStones ?? noStones
     const { markedGroup } = this
     if (markedGroup.length === 0) return agreed
-    const isIn = (points: readonly BoardPoint[], point: BoardPoint) => points.some((other) => samePoint(other, point))
     const wasDead = markedGroup.some((stone) => isIn(agreed, stone))
     const others = agreed.filter((point) => !isIn(markedGroup, point))
     return wasDead ? others : [...others, ...markedGroup]

@@ -10,6 +10,7 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { Facts } from '#ui/kit/facts.tsx'
 import { Slider } from '#ui/kit/fields/slider.tsx'
 import { MoveSteps } from '#ui/kit/game/move-steps.tsx'
+import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
 import { Phrase } from '#ui/kit/phrase.tsx'
 import { StonesTurning } from '#ui/kit/stones.tsx'
 import { useRest } from '#ui/kit/taps.ts'
@@ -124,19 +125,45 @@ export const ScoringPanel = observer(function ScoringPanel({
             >
               {texts.continuePlay}
             </Button>
-            <Button
-              size="small"
-              data-key="online.scoring.accept"
-              busy={commands.running === 'confirmScore'}
-              disabled={busy || !score}
-              onClick={room.confirmScore}
-            >
-              {texts.acceptScore}
-            </Button>
+            <AcceptScore room={room} />
           </>
         )}
       </div>
     </AppCard>
+  )
+})
+
+const AcceptScore = observer(function AcceptScore({ room }: { room: RoomController }) {
+  const texts = useTexts()
+  const say = useSay()
+  const [ask, question] = useConfirm()
+  const { session, commands } = room
+  const result = session?.score?.result
+  const accept = async () => {
+    // Who has read another result a moment ago hears what they would agree to now.
+    const isSure =
+      !room.haveMarksChanged ||
+      (await ask({
+        title: result && say(describeResult(result)),
+        message: say(roomTexts.marksChanged),
+        confirm: texts.acceptScore,
+        confirmKey: 'online.scoring.agree',
+      }))
+    if (isSure) void room.confirmScore(session)
+  }
+  return (
+    <>
+      <Button
+        size="small"
+        data-key="online.scoring.accept"
+        busy={commands.running === 'confirmScore'}
+        disabled={commands.isRunning || result === undefined}
+        onClick={accept}
+      >
+        {texts.acceptScore}
+      </Button>
+      {question}
+    </>
   )
 })
 
