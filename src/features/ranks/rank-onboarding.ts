@@ -47,10 +47,10 @@ export class RankOnboarding {
     await this.submitting.run(async () => {
       const key = this.keyFor(rank, viewer.rankVersion)
       await this.setup.confirmSelfSelectedRank(rank, viewer.rankVersion, key).catch(() => {})
+      // The first game is looked for on the board that was recommended here, maybe on the very page that opens now.
+      await this.preferences.write(chosenBoardKey, recommendedBoardSize(rank)).catch(() => {})
       await this.session.refreshViewer()
       if (!this.session.viewer?.rankConfigured) throw new SayableError('couldNotSaveYourRankCheck')
-      // The first game is looked for on the board that was recommended here.
-      await this.preferences.write(chosenBoardKey, recommendedBoardSize(rank)).catch(() => {})
     })
   }
 }
