@@ -69,10 +69,12 @@ it('hears of an invitation that comes later, and accepts it', async () => {
 })
 
 it.each([
-  ['withdraws the own request', asked, true],
+  ['withdraws the own request', null, true],
+  ['leaves what the player has asked on another device', asked, false],
   ['leaves the invitation of the opponent', invited, false],
 ])('%s when the player goes', async (_, offer, withdraws) => {
-  const { leave, asks } = await afterGame(offer)
+  const { rematch, leave, asks } = await afterGame(offer)
+  if (!offer) await rematch.request()
   leave()
   await vi.advanceTimersByTimeAsync(0)
   expect(asks().includes('cancelRematch')).toBe(withdraws)

@@ -70,6 +70,7 @@ export class Rematch {
   private readonly responseKey = `response-${newIdempotencyKey()}`
   private openedRoom: string | undefined
   private isAsking = false
+  private hasAsked = false
   private isHere = () => false
 
   constructor(
@@ -100,9 +101,9 @@ export class Rematch {
     }
   }
 
-  /** Nobody is to sit down at a board to which the one who asked does not come. */
+  /** Nobody is to sit down at a board to which the one who asked does not come. On another device they may still wait. */
   private withdraw() {
-    if (this.offer?.canCancel) void this.cancel()
+    if (this.hasAsked && this.offer?.canCancel) void this.cancel()
   }
 
   get offer(): RematchOffer | undefined {
@@ -124,6 +125,7 @@ export class Rematch {
   }
 
   async request() {
+    this.hasAsked = true
     await this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey: this.requestKey } })
     if (!this.isHere()) this.withdraw()
   }
