@@ -142,6 +142,23 @@ it('finds a game each time that another page asks, though the hub looks anew whe
   }
 })
 
+it.each<[string, boolean, number]>([
+  ['looks for nobody', true, 0],
+  ['opens the game all the same where somebody has been found', false, 1],
+])('%s once the player has turned back', async (_, isCancelled, opens) => {
+  const { hub, server, autoStart, opened } = await openHub()
+  hub.setInSight(false)
+  runInAction(() => autoStart.set(true))
+  hub.setInSight(true)
+  hub.setInSight(false)
+  await hub.load()
+  expect(server.enqueueRankedMatch).not.toHaveBeenCalled()
+
+  server.cancelMatch.mockResolvedValue(isCancelled)
+  await hub.startSelected()
+  expect([server.cancelMatch.mock.calls.length, opened.length]).toEqual([1, opens])
+})
+
 it('speaks of a missing network only until it is back', async () => {
   const { hub, server } = await openHub()
   server.enqueueRankedMatch.mockRejectedValue(noAnswer)

@@ -37,7 +37,9 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
     !match.isWaitingForPlayers && !link?.isShut && ['reveal', 'preparing', 'countdown', 'playing'].includes(stage)
   // Nobody steals away from an opponent who has just been found. A friend may take long to say "Ready".
   const isBound = hasOpponent && !match.mustSayReady && !match.isOverdue
-  useHoldBack(isBound || queue.cancelling.isRunning, () => {})
+  // The search goes on where the player can see it, whatever page lies below.
+  const isSearching = stage === 'queued' && queue.ticket !== undefined
+  useHoldBack(isBound || isSearching, () => isSearching && !queue.cancelling.isRunning && toHub())
 
   if (stage === 'queued' && queue.ticket) {
     const cancel = async () => {
