@@ -9,6 +9,7 @@ import { heartbeatMs, markAway } from './game/seats.ts'
 import { nextDue } from './game/time.ts'
 import { act } from './house/act.ts'
 import { judge } from './judge.ts'
+import { callToFriend } from './new-games.ts'
 import { steadyNow } from './steady-now.ts'
 
 const tickMs = 500
@@ -135,7 +136,8 @@ export class RoomKeeper {
     )
     for (const { room_id: id, player_id: playerId } of away) {
       try {
-        await roomsOf(this.region).change(id, (room, now) => markAway(room, playerId, now))
+        const room = await roomsOf(this.region).change(id, (before, now) => markAway(before, playerId, now))
+        await callToFriend(this.region, room, playerId)
       } catch (error) {
         logFault(`Missing a player in the room ${id}`, error)
         await database.query(`update room_seats set last_seen_at = now() + interval '1 minute' where room_id = $1`, [

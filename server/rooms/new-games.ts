@@ -7,11 +7,21 @@ import { sameBytes } from '../players/tokens.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from './all.ts'
-import { ownSeat, type Room, refused } from './game/room.ts'
+import { ownSeat, type Room, refused, type Seat } from './game/room.ts'
 import { type RoomSetting, sitDown, startGame } from './game/seats.ts'
 import { sessionOf } from './game/wire.ts'
 import { FreeHousePlayers, housePlayerFor, keepHouseNetworks } from './house/players.ts'
-import { activeRoom, beginInTurn, drawLots, readRules, readSize, seat, sitterOf, stopWaiting } from './seating.ts'
+import {
+  activeRoom,
+  beginInTurn,
+  drawLots,
+  readRules,
+  readSize,
+  requireFree,
+  seat,
+  sitterOf,
+  stopWaiting,
+} from './seating.ts'
 import { steadyNow } from './steady-now.ts'
 
 interface RoomInput {
@@ -33,7 +43,7 @@ interface QuickInput {
 /** Within this time an app that got no answer asks again. */
 const repeatMs = 10_000
 
-/** The casual game that this player has only just begun, and asks for again. */
+/** The casual game that this player has only just begun, and asks for again. Any other one stands in the way. */
 async function justBegun(
   region: Region,
   playerId: string,
@@ -41,7 +51,9 @@ async function justBegun(
 ): Promise<Room | undefined> {
   const room = await activeRoom(region, roomsOf(region), playerId)
   const isSame = room?.mode === 'CASUAL' && room.size === size && room.rules === rules && room.estimate === estimate
-  return isSame && room.createdAt > steadyNow() - repeatMs ? room : undefined
+  if (isSame && room.createdAt > steadyNow() - repeatMs) return room
+  await requireFree(region, playerId)
+  return undefined
 }
 
 export const mutations = {
@@ -114,18 +126,27 @@ export const mutations = {
     }
     const rooms = roomsOf(region)
     const room = await rooms.get(roomId)
+    // Two who have invited each other meet where the first of them sat down.
+    const own = await activeRoom(region, rooms, player.id)
+    const isThere = ({ playerId }: Seat) => own?.seats.some((seat) => seat.playerId === playerId)
+    if (own?.seats.length === 2 && room.seats.every(isThere)) return own.id
     const sit = (before: Room, now: number) => sitDown(before, sitterOf(player), now)
     if (sit(room, steadyNow()) !== room) {
       // Only now: where no seat is free, the player goes on waiting elsewhere.
       await stopWaiting(region, rooms, player.id)
-      const { seats } = await rooms.change(roomId, sit)
-      const host = seats.find(({ playerId }) => playerId !== player.id)
-      if (host && !host.isOnline) {
-        await notify(region, host.playerId, { type: 'FRIEND_WAITS', subject: roomId, otherId: player.id })
-      }
+      const joined = await rooms.change(roomId, sit)
+      for (const { playerId } of joined.seats) await callToFriend(region, joined, playerId)
     }
     return roomId
   },
+}
+
+/** Tells a player who isn't there that a friend waits at their board. Whoever has just left is missed only after a while. */
+export async function callToFriend(region: Region, { id, status, start, seats }: Room, playerId: string) {
+  const isAway = seats.some((seat) => seat.playerId === playerId && !seat.isOnline)
+  const friend = seats.find((seat) => seat.playerId !== playerId && seat.isOnline)
+  if (status !== 'WAITING' || !start.byHand || !isAway || !friend) return
+  await notify(region, playerId, { type: 'FRIEND_WAITS', subject: id, otherId: friend.playerId })
 }
 
 /** What only this region could have written under an invitation. */

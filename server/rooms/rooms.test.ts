@@ -235,34 +235,65 @@ test.each([
   expect(new Set(answers.map(({ data }) => data[id])).size).toBe(1)
 })
 
-test('nobody plays two games, but a room in which nobody else sits gives way', async () => {
+const invite = 'mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }'
+const join = 'mutation joinFriendRoomInvite($token: String!) { joinFriendRoomInvite(token: $token) }'
+const open = (player: SeatedPlayer, boardSize = 9) =>
+  player.send('createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK', boardSize, rules: 'japanese' })
+
+test('nobody plays two games, and who waits for a friend begins nothing else meanwhile', async () => {
   const ann = await newSeatedPlayer(server.home)
-  const open = (boardSize: number, player = ann) =>
-    player.send('createRoomSession', { mode: 'CASUAL', creatorColor: 'BLACK', boardSize, rules: 'japanese' })
-  const { data: first } = await open(9)
+  const { data: room } = await open(ann)
   // An app that got no answer asks again.
-  expect((await open(9)).data.roomId).toBe(first.roomId)
-  const { data: second } = await open(13)
-  expect(await ann.session(first.roomId)).toMatchObject({ status: 'ABORTED', start: { phase: 'CANCELLED' } })
+  expect((await open(ann)).data.roomId).toBe(room.roomId)
+  const choice = { boardSize: 13, rules: 'japanese' }
+  const quick = { ...choice, playerColor: 'BLACK', opponentRank: '18k' }
+  for (const { code } of [
+    await open(ann, 13),
+    await ann.send('startQuickGame', quick),
+    await ann.send('enqueueMatch', { ...choice, kind: 'RANKED' }, '{ ticketId }'),
+  ]) {
+    expect(code).toBe('ACTIVE_GAME_EXISTS')
+  }
   const bob = await newSeatedPlayer(server.home)
-  const invite = 'mutation createFriendRoomInvite($roomId: ID!) { createFriendRoomInvite(roomId: $roomId) }'
-  const join = 'mutation joinFriendRoomInvite($token: String!) { joinFriendRoomInvite(token: $token) }'
-  const { data: token } = await ann.ask(invite, { roomId: second.roomId })
+  const { data: token } = await ann.ask(invite, { roomId: room.roomId })
   expect(token).toMatch(/^[\w-]{50,512}$/)
   expect((await bob.ask(join, { token: token.replace(/.$/, token.endsWith('a') ? 'b' : 'a') })).code).toBe(
     'INVITE_INVALID',
   )
-  expect((await bob.ask(join, { token })).data).toBe(second.roomId)
-  expect((await open(9)).code).toBe('ACTIVE_GAME_EXISTS')
+  expect((await bob.ask(join, { token })).data).toBe(room.roomId)
+  expect((await open(ann, 13)).code).toBe('ACTIVE_GAME_EXISTS')
   const preview = 'query accountDeletionPreview { accountDeletionPreview { allowed blockers { code } } }'
   expect((await ann.ask(preview)).data).toEqual({ allowed: false, blockers: [{ code: 'ACTIVE_GAME' }] })
   const active = 'query activeGameSession { activeGameSession { roomId } }'
-  expect((await ann.ask(active)).data).toEqual({ roomId: second.roomId })
+  expect((await ann.ask(active)).data).toEqual({ roomId: room.roomId })
   // Who comes too late goes on waiting elsewhere.
   const eve = await newSeatedPlayer(server.home)
-  const { data: own } = await open(9, eve)
+  const { data: own } = await open(eve)
   expect((await eve.ask(join, { token })).code).toBe('ROOM_FULL')
   expect((await eve.session(own.roomId)).status).toBe('WAITING')
   await closeAccount(server.home, eve.id)
   expect((await roomsOf(server.home).get(own.roomId)).status).toBe('ABORTED')
+})
+
+test('two who invite each other meet in one room, and who has left it hears that the friend is there', async () => {
+  const { home } = server
+  const players = [await newSeatedPlayer(home, { name: 'Ann' }), await newSeatedPlayer(home, { name: 'Bob' })] as const
+  const [ann, bob] = players
+  const rooms: string[] = []
+  const tokens: string[] = []
+  for (const player of players) {
+    const { roomId } = (await open(player)).data
+    rooms.push(roomId)
+    tokens.push((await player.ask(invite, { roomId })).data)
+  }
+  expect((await bob.ask(join, { token: tokens[0] })).data).toBe(rooms[0])
+  expect((await ann.ask(join, { token: tokens[1] })).data).toBe(rooms[0])
+
+  const news = async () =>
+    (await ann.ask('query notifications { notifications { nodes { action { entityId } } } }')).data.nodes
+  expect(await news()).toEqual([])
+  await home.database.query(`update room_seats set last_seen_at = now() - interval '30 seconds' where player_id = $1`, [
+    ann.id,
+  ])
+  await expect.poll(news, { timeout: 10_000 }).toEqual([{ action: { entityId: rooms[0] } }])
 })

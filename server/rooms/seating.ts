@@ -4,8 +4,9 @@ import { ulid } from '#core/ids.ts'
 import type { Player } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
+import { roomsOf } from './all.ts'
 import { abort } from './game/finish.ts'
-import type { Room, Sitter, TimeControl } from './game/room.ts'
+import { type Room, refused, type Sitter, type TimeControl } from './game/room.ts'
 import { openRoom, type RoomSetting } from './game/seats.ts'
 import { steadyNow } from './steady-now.ts'
 import type { Rooms } from './store.ts'
@@ -100,4 +101,11 @@ export async function activeRoom(region: Region, rooms: Rooms, playerId: string)
     if (room && !(isAlone(room) && room.createdAt < steadyNow() - waitingMs)) return room
   }
   return undefined
+}
+
+/** Refuses who has a game already, also one in which a friend is still waited for: the link is on its way. */
+export async function requireFree(region: Region, playerId: string): Promise<void> {
+  if (await activeRoom(region, roomsOf(region), playerId)) {
+    throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
+  }
 }

@@ -15,7 +15,7 @@ import { refused } from './game/room.ts'
 import { sessionOf } from './game/wire.ts'
 import { matchTopic, radiusOf, type Ticket, tellOfTicket } from './matchmaker.ts'
 import { searchSeconds } from './search-on.ts'
-import { activeRoom, beginInTurn, readRules, readSize, stopWaiting } from './seating.ts'
+import { activeRoom, beginInTurn, readRules, readSize, requireFree, stopWaiting } from './seating.ts'
 import { steadyNow } from './steady-now.ts'
 
 /** After so long the server's own players sit down, as the search says: no two wait the same time. */
@@ -94,10 +94,9 @@ export const mutations = {
     const ticketId = await beginInTurn(region, player.id, async () => {
       const last = await findTicket(region, 'player_id', player.id)
       if (last?.board_size === size && last.rules === rules && (await leadsOn(region, last))) return last.id
+      await requireFree(region, player.id)
+      if (await wayAbroad(context)) throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
       await stopWaiting(region, rooms, player.id)
-      if ((await activeRoom(region, rooms, player.id)) || (await wayAbroad(context))) {
-        throw refused('ACTIVE_GAME_EXISTS', 'Finish your other game first')
-      }
       const id = ulid()
       const { rating } = await strengthOf(region, player)
       const house = new Date(Date.now() + randomInt(...houseMs))
