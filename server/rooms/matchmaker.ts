@@ -24,6 +24,11 @@ export interface Ticket {
   readonly networks: string | null
 }
 
+/** Who began another game at the very moment of searching, or has signed out, would leave the opponent alone. */
+export const isGone = `(
+  exists (select 1 from room_seats where room_seats.player_id = match_tickets.player_id and is_open)
+  or exists (select 1 from sessions where sessions.id = match_tickets.session_id and ended_code is not null))`
+
 /** The topic of a player's match tickets. */
 export const matchTopic = (playerId: string) => `match:${playerId}`
 
@@ -93,10 +98,8 @@ export async function findOpponents(region: Region): Promise<void> {
   if (!anybody) return
   const matches = await database.transaction(async (): Promise<readonly Match[]> => {
     await database.hold(`${database.schema}:matches`)
-    // Who began a game at the very moment of asking for another one would leave the opponent alone.
     await database.query(
-      `update match_tickets set status = 'CANCELLED', closed_at = now() where status = 'QUEUED' and exists (
-         select 1 from room_seats where room_seats.player_id = match_tickets.player_id and is_open)`,
+      `update match_tickets set status = 'CANCELLED', closed_at = now() where status = 'QUEUED' and ${isGone}`,
     )
     const queued = await database.query<Ticket>(
       `select * from match_tickets where status = 'QUEUED' order by queued_at for update`,

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { openSession } from '../players/sessions.ts'
 import { valueOfRank } from '../ranks/points.ts'
 import { newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
-import { startTestServer } from '../testing/server.ts'
+import { ask, startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
 import { pairUp, type Ticket } from './matchmaker.ts'
@@ -151,6 +152,27 @@ test('who begins another game is looked for no longer, and spoils nobody’s sea
   await ann.send('startQuickGame', { boardSize: 9, playerColor: 'BLACK', opponentRank: '9k', rules: 'chinese' })
   expect((await enqueue(bob)).data.status).toBe('QUEUED')
   expect((await ann.ask(current)).data.status).toBe('CANCELLED')
+})
+
+test('who signs out is looked for no longer, but on another device', async () => {
+  const { home } = server
+  const [ann, bob] = [await newSeatedPlayer(home), await newSeatedPlayer(home)]
+  const tablet = {
+    address: '127.0.0.1',
+    host: 'localhost',
+    secure: false,
+    type: 'web',
+    label: 'Tablet',
+    languages: 'en',
+  }
+  const { accessToken: token } = await openSession(home, ann.id, tablet, 'PASSWORD')
+  const logout = 'mutation logout { logout { ok } }'
+  const { data } = await enqueue(ann, 13)
+  await ask(home, logout, {}, { token })
+  expect((await ann.ask(current)).data).toEqual(data)
+  await ann.ask(logout)
+  expect((await enqueue(bob, 13)).data.status).toBe('QUEUED')
+  await bob.ask(logout)
 })
 
 test('of many searches that begin at once the last one holds', async () => {

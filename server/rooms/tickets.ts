@@ -101,9 +101,21 @@ export const mutations = {
       const { rating } = await strengthOf(region, player)
       const house = new Date(Date.now() + randomInt(...houseMs))
       await database.query(
-        `insert into match_tickets (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at, networks)
-         values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8, $9)`,
-        [id, player.id, size, rules, player.go_rank ?? unranked, rating, searchSeconds, house, networkDigests(client)],
+        `insert into match_tickets
+           (id, player_id, board_size, rules, go_rank, rating, expires_at, house_at, networks, session_id)
+         values ($1, $2, $3, $4, $5, $6, now() + make_interval(secs => $7), $8, $9, $10)`,
+        [
+          id,
+          player.id,
+          size,
+          rules,
+          player.go_rank ?? unranked,
+          rating,
+          searchSeconds,
+          house,
+          networkDigests(client),
+          signedIn(context).sessionId,
+        ],
       )
       return id
     })

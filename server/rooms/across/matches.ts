@@ -4,7 +4,7 @@ import { logFault } from '../../log.ts'
 import { getPlayer } from '../../players/players.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
-import { close, findOpponents, pairUp, type Ticket, tellOfTicket } from '../matchmaker.ts'
+import { close, findOpponents, isGone, pairUp, type Ticket, tellOfTicket } from '../matchmaker.ts'
 import { drawLots, seat, sitterOf, stopWaiting } from '../seating.ts'
 import { introduce, leaveFor } from './homes.ts'
 
@@ -69,9 +69,7 @@ function matchAcross({ database, all }: Region): Promise<readonly Match[]> {
     const tickets: Waiting[] = []
     for (const region of regions) {
       const queued = await region.database.query<Ticket>(
-        `select * from match_tickets where status = 'QUEUED' and expires_at > now() and not exists (
-           select 1 from room_seats where room_seats.player_id = match_tickets.player_id and is_open)
-         order by queued_at for update`,
+        `select * from match_tickets where status = 'QUEUED' and expires_at > now() and not ${isGone} order by queued_at for update`,
       )
       tickets.push(...queued.map((ticket) => ({ ...ticket, region })))
     }

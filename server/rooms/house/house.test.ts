@@ -179,6 +179,24 @@ test('one network cannot take all of the server’s players', async () => {
   expect(await from('203.0.113.20')).toBe('PLAYS')
 })
 
+test('a class behind one address gets what nobody else waits for, but for one', async () => {
+  const { database } = server.home
+  await database.query(`update rooms set played_at = now() - interval '2 minutes'`)
+  const ranks = ['30k', '26k', '22k', '18k', '14k', '10k', '6k']
+  for (const rank of ranks) {
+    const player = await newSeatedPlayer(server.home, { address: '203.0.113.30', rank })
+    await player.send('enqueueMatch', { kind: 'RANKED', boardSize: 9, rules: 'chinese' }, '{ ticketId }')
+  }
+  const other = await newSeatedPlayer(server.home, { address: '203.0.113.31', rank: '3d' })
+  await other.send('enqueueMatch', { kind: 'RANKED', boardSize: 9, rules: 'chinese' }, '{ ticketId }')
+  const waiting = async () => (await database.query(`select 1 from match_tickets where status = 'QUEUED'`)).length
+  await database.query('update match_tickets set house_at = now() where player_id <> $1', [other.id])
+  await expect.poll(waiting).toBe(4)
+  await database.query('update match_tickets set house_at = now()')
+  await expect.poll(waiting).toBe(3)
+  await database.query(`delete from match_tickets where status = 'QUEUED'`)
+})
+
 test('a move takes as long as it deserves, and never the time that is left', () => {
   const seat = { color: 'white' } as Seat
   const room = (size: number, moves: number, mainMs: number, periodMs = 30_000) =>

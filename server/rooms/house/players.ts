@@ -53,6 +53,17 @@ export class FreeHousePlayers {
     return isFree
   }
 
+  /**
+   * Takes one beyond the share of these networks, as a class behind one address needs it. One stays free for each of the
+   * others who wait and have a right to it, and one for whoever comes next.
+   */
+  takeRest(networks: string, waiting: readonly string[]): boolean {
+    const others = waiting.filter((other) => !this.hasMany(other)).length
+    const isFree = this.taken.length + others + 1 < this.most
+    if (isFree) this.taken.push(networks)
+    return isFree
+  }
+
   private hasMany(networks: string): boolean {
     const groups = networks.split(' ')
     return groups.some((group, index) => {
