@@ -22,12 +22,22 @@ export interface Ticket {
   readonly house_at: Date
   readonly room_id: string | null
   readonly networks: string | null
+  /** The opponents of the player's last rated games; somebody may be among them more than once. */
+  readonly met?: readonly string[]
 }
 
 /** Who began another game at the very moment of searching, or has signed out, would leave the opponent alone. */
 export const isGone = `(
   exists (select 1 from room_seats where room_seats.player_id = match_tickets.player_id and is_open)
   or exists (select 1 from sessions where sessions.id = match_tickets.session_id and ended_code is not null))`
+
+/** All who wait, the longest first. */
+export const waitingTickets = `
+  select *, array(
+    select game->>'opponentUserId' from rating_changes
+    where rating_changes.player_id = match_tickets.player_id and kind = 'GAME' order by rating_changes.id desc limit 3
+  ) as met
+  from match_tickets where status = 'QUEUED'`
 
 /** The topic of a player's match tickets. */
 export const matchTopic = (playerId: string) => `match:${playerId}`
@@ -57,27 +67,39 @@ export function radiusOf({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now
 const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
 const countingOf = ({ rules }: Ticket) => sameGame[rules] ?? rules
 
+/** In how many of their last games the two were opponents. */
+const timesMet = ({ met = [] }: Ticket, { player_id: id }: Ticket) => met.filter((other) => other === id).length
+
 /**
  * Pairs those who wait, the longest first, each with the nearest in strength that both accept; of two as near with the one
- * who likes the same rules.
+ * who likes the same rules. Who comes out of a game together meets again only if nobody else is within reach.
  */
 export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (readonly [T, T])[] {
   const pairs: (readonly [T, T])[] = []
   const waiting = [...tickets].sort((a, b) => a.queued_at.getTime() - b.queued_at.getTime())
+  const there = new Set(tickets.map(({ player_id: id, board_size: size }) => `${id} ${size}`))
+  const wouldMeetAgain = ({ met = [], board_size: size }: T) => met.some((id) => there.has(`${id} ${size}`))
   for (let first = waiting.shift(); first; first = waiting.shift()) {
     const { rating, go_rank: rank } = first
     const distance = (other: T) => Math.abs(other.rating - rating)
     const ranksApart = (other: T) => Math.abs((rankIndex(other.go_rank) ?? 0) - (rankIndex(rank) ?? 0))
     const radius = (other: T) => {
-      // Rather a person than one of the server's own players, who would sit down now.
-      const isLast = [first, other].some((ticket) => ticket.house_at.getTime() <= now)
-      return isLast ? furthest : Math.min(radiusOf(first, now), radiusOf(other, now))
+      // Rather a person than one of the server's own players, who would sit down now, and rather a new one than the last.
+      const isNew = timesMet(first!, other) === 0
+      const isEager = [first!, other].some(
+        (ticket) => ticket.house_at.getTime() <= now || (isNew && wouldMeetAgain(ticket)),
+      )
+      return isEager ? furthest : Math.min(radiusOf(first, now), radiusOf(other, now))
     }
     const countsOtherwise = (other: T) => Number(countingOf(other) !== countingOf(first!))
     const [second] = waiting
       .filter((other) => other.board_size === first!.board_size && ranksApart(other) <= radius(other))
       .sort(
-        (a, b) => ranksApart(a) - ranksApart(b) || countsOtherwise(a) - countsOtherwise(b) || distance(a) - distance(b),
+        (a, b) =>
+          timesMet(first!, a) - timesMet(first!, b) ||
+          ranksApart(a) - ranksApart(b) ||
+          countsOtherwise(a) - countsOtherwise(b) ||
+          distance(a) - distance(b),
       )
     if (!second) continue
     waiting.splice(waiting.indexOf(second), 1)
@@ -101,9 +123,7 @@ export async function findOpponents(region: Region): Promise<void> {
     await database.query(
       `update match_tickets set status = 'CANCELLED', closed_at = now() where status = 'QUEUED' and ${isGone}`,
     )
-    const queued = await database.query<Ticket>(
-      `select * from match_tickets where status = 'QUEUED' order by queued_at for update`,
-    )
+    const queued = await database.query<Ticket>(`${waitingTickets} order by queued_at for update`)
     if (queued.length === 0) return []
     const now = Date.now()
     const isLate = (ticket: Ticket) => ticket.expires_at.getTime() <= now

@@ -46,6 +46,27 @@ test.each<[string, Ticket[], string]>([
     [ticket('a', '10k', 9), ticket('b', '9k', 9), ticket('c', '10k', 9, 19, 'japanese')],
     'a-c',
   ],
+  [
+    'the last opponent again',
+    [
+      { ...ticket('a', '10k', 0), met: ['b'] },
+      { ...ticket('b', '10k', 0), met: ['a'] },
+    ],
+    'a-b',
+  ],
+  [
+    'rather somebody new, who need not wait for it',
+    [{ ...ticket('a', '10k', 1), met: ['b'] }, { ...ticket('b', '10k', 0), met: ['a'] }, ticket('c', '8k', 0)],
+    'a-c',
+  ],
+  [
+    'nobody further away only because they met there',
+    [
+      { ...ticket('a', '10k', 0), met: ['b'] },
+      { ...ticket('b', '8k', 0), met: ['a'] },
+    ],
+    '',
+  ],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)

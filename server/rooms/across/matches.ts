@@ -4,7 +4,7 @@ import { logFault } from '../../log.ts'
 import { getPlayer } from '../../players/players.ts'
 import type { Region } from '../../region.ts'
 import { roomsOf } from '../all.ts'
-import { close, findOpponents, isGone, pairUp, type Ticket, tellOfTicket } from '../matchmaker.ts'
+import { close, findOpponents, isGone, pairUp, type Ticket, tellOfTicket, waitingTickets } from '../matchmaker.ts'
 import { drawLots, seat, sitterOf, stopWaiting } from '../seating.ts'
 import { introduce, leaveFor } from './homes.ts'
 
@@ -69,7 +69,7 @@ function matchAcross({ database, all }: Region): Promise<readonly Match[]> {
     const tickets: Waiting[] = []
     for (const region of regions) {
       const queued = await region.database.query<Ticket>(
-        `select * from match_tickets where status = 'QUEUED' and expires_at > now() and not ${isGone} order by queued_at for update`,
+        `${waitingTickets} and expires_at > now() and not ${isGone} order by queued_at for update`,
       )
       tickets.push(...queued.map((ticket) => ({ ...ticket, region })))
     }
