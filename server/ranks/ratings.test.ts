@@ -63,10 +63,10 @@ test('the list of a region has everybody once, but for who plays one friend only
 })
 
 test.each([
-  ['the server has one player', true, 'LLLLW', null],
-  ['the server has one player, but never wins', true, 'LLLLLL', 'NOT_LISTED'],
-  ['there is one friend to play with', false, 'LLLLW', 'NOT_LISTED'],
-])('who plays at a rank for which %s', async (_, isHouse, results, ineligibleReason) => {
+  ['the server has one player', true, 'LLLLW', null, 0],
+  ['the server has one player, but never wins', true, 'LLLLLL', 'NOT_LISTED', 0],
+  ['there is one friend to play with', false, 'LLLLW', 'NOT_LISTED', 2],
+])('who plays at a rank for which %s', async (_, isHouse, results, ineligibleReason, gamesNeeded) => {
   const { home } = server
   const [player, opponent] = [await newPlayer(home), await newPlayer(home)]
   for (const [index, result] of [...results].entries()) {
@@ -80,8 +80,8 @@ test.each([
       { recordId: `game ${index}`, reason: 'RESIGN', moveCount: 100 },
     )
   }
-  const reason = 'query myRating { myRating { standing { ineligibleReason } } }'
-  expect((await ask(home, reason, {}, player)).data.standing).toEqual({ ineligibleReason })
+  const reason = 'query myRating { myRating { standing { ineligibleReason gamesNeeded } } }'
+  expect((await ask(home, reason, {}, player)).data.standing).toEqual({ ineligibleReason, gamesNeeded })
 })
 
 test('nobody is told of a greater loss than there are points', async () => {

@@ -85,11 +85,12 @@ async function countAhead(
 
 async function standingOf(player: Player, row: RatingRow, { region }: Context) {
   const steps = await countListed(region)
-  const gamesNeeded = Math.max(gamesToBeListed - row.games_since_choice, 0)
+  const tooFew = gamesToBeListed - row.games_since_choice
+  const gamesNeeded = Math.max(tooFew, opponentsToBeListed - row.recent_opponents, 0)
   const isActive = row.last_game_at !== null && Date.now() - row.last_game_at.getTime() < activeDays * 86_400_000
   const reason = !player.go_rank
     ? 'RANK_NOT_SET'
-    : gamesNeeded > 0
+    : tooFew > 0
       ? 'NOT_ENOUGH_GAMES'
       : !isActive
         ? 'INACTIVE'

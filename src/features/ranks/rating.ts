@@ -52,6 +52,7 @@ export interface RatingStanding {
   readonly rankedPlayers: number
   readonly topPercent: number | undefined
   readonly ineligibleReason: RatingIneligibleReason | undefined
+  /** Who is not listed needs them against new opponents. */
   readonly gamesNeeded: number
 }
 
