@@ -130,10 +130,19 @@ export async function findOpponents(region: Region): Promise<void> {
     for (const ticket of queued.filter(isLate)) await close(region, ticket, 'EXPIRED')
     const open = queued.filter((ticket) => !isLate(ticket))
     const pairs = pairUp(open, now)
-    const alone = open.filter((ticket) => !pairs.flat().includes(ticket) && ticket.house_at.getTime() <= now)
-    const house = region.settings.housePlayers && alone.length > 0 ? await FreeHousePlayers.count(region) : undefined
-    const seated = alone.filter((ticket) => house?.take(ticket.networks ?? '')).map((ticket) => [ticket])
-    const matched = [...pairs, ...seated].map((tickets) => ({ roomId: ulid(), tickets }))
+    const alone = open.filter((ticket) => !pairs.flat().includes(ticket))
+    const due = alone.filter((ticket) => ticket.house_at.getTime() <= now)
+    const house = region.settings.housePlayers && due.length > 0 ? await FreeHousePlayers.count(region) : undefined
+    const networksOf = (ticket: Ticket) => ticket.networks ?? ''
+    const seated = due.filter((ticket) => house?.take(networksOf(ticket)))
+    const left = alone.filter((ticket) => !seated.includes(ticket))
+    const seatedLater = left.filter(
+      (ticket) => due.includes(ticket) && house?.takeRest(networksOf(ticket), left.map(networksOf)),
+    )
+    const matched = [...pairs, ...[...seated, ...seatedLater].map((ticket) => [ticket])].map((tickets) => ({
+      roomId: ulid(),
+      tickets,
+    }))
     for (const { roomId, tickets } of matched) {
       for (const ticket of tickets) {
         await database.query(
