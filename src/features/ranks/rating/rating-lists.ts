@@ -81,6 +81,7 @@ function parseHistoryEntry(value: unknown): RatingHistoryEntry {
 const parseGame = (json: JsonMap): RatingHistoryGame => ({
   recordId: trimmedText(json.recordId),
   won: json.outcome === 'WIN',
+  drawn: json.outcome === 'DRAW',
   finishReason: trimmedText(json.finishReason),
   resultText: trimmedText(json.resultText),
   opponentIsRobot: json.opponentKind === 'ROBOT',
