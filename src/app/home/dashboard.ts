@@ -85,7 +85,7 @@ export const dashboardSnapshotsProvider = provider((get) => dashboardSnapshots(g
 export class HomeDashboardService {
   constructor(
     private readonly api: ApiClient,
-    private readonly session: Pick<SessionController, 'viewer'>,
+    private readonly session: Pick<SessionController, 'viewer' | 'refreshViewer'>,
     private readonly snapshots: Snapshots<HomeDashboard>,
   ) {}
 
@@ -99,7 +99,11 @@ export class HomeDashboardService {
     ])
     const dashboard = mergeDashboard({ stats, learning, unreadCount }, known)
     // Another player may sit here by now.
-    if (scope === this.scope) await this.snapshots.write(scope, dashboard)
+    if (scope === this.scope) {
+      // A game on another device may have changed the rank.
+      if (stats?.goRank && stats.goRank !== this.session.viewer?.goRank) void this.session.refreshViewer()
+      await this.snapshots.write(scope, dashboard)
+    }
     return dashboard
   }
 

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest'
+import { expect, it, vi } from 'vitest'
 import { testBackend } from '#core/net/test-backend.ts'
 import { memoryPreferences } from '#core/platform/preferences.ts'
 import { parseViewer, type Viewer } from '#features/account/viewer.ts'
@@ -19,7 +19,7 @@ const known: HomeDashboard = {
 const key = 'home.snapshot.v1.dashboard.user.mei'
 
 function home(answers: Record<string, unknown>, stored: HomeDashboard = known) {
-  const session = { viewer: parseViewer({ id: 'mei' }) as Viewer | undefined }
+  const session = { viewer: parseViewer({ id: 'mei' }) as Viewer | undefined, refreshViewer: vi.fn(async () => {}) }
   const { api } = testBackend(({ operationName }) =>
     operationName in answers ? { data: { [operationName]: answers[operationName] } } : 503,
   )

@@ -6,6 +6,7 @@ import type { AuthoritativeGameState } from '#core/engine/estimate/game-state.ts
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
+import { sessionControllerProvider } from '#features/account/session.ts'
 import { PositionEstimatePage } from '#features/estimate/position-estimate-page.tsx'
 import { goldRewardsProvider } from '#features/gold/gold-rewards.ts'
 import { ImmersiveToggleButton } from '#features/settings/immersive-toggle.tsx'
@@ -357,6 +358,7 @@ const GameEnd = observer(function GameEnd({
   const navigation = useNavigation()
   const queryClient = useService(queryClientProvider)
   const rewards = useService(goldRewardsProvider)
+  const account = useService(sessionControllerProvider)
   const { session, link } = room
   const outcome: RoomOutcome | undefined = session && outcomeOf(session, link.userId)
   const hasEnded = outcome !== undefined
@@ -371,6 +373,9 @@ const GameEnd = observer(function GameEnd({
   useEffect(() => {
     if (hasEnded) void outdate(queryClient, 'rating', 'assessment')
   }, [hasEnded, isSettled, queryClient])
+  useEffect(() => {
+    if (isSettled) void account.refreshViewer()
+  }, [isSettled, account])
   useEffect(() => {
     if (hasEnded) void rewards.settle()
   }, [hasEnded, rewards])
