@@ -109,6 +109,7 @@ export class ApiClient {
     body: GraphQlEnvelope,
     { silent = false, skipBearerAuth = false, accessToken, playerId, signal }: RequestFlags = {},
   ): Promise<{ request: ApiRequest; response: ApiResponse }> {
+    await this.region.restore()
     const request = {
       path: '/graphql',
       headers: await this.headers(skipBearerAuth, accessToken, playerId),

@@ -89,6 +89,9 @@ export class CurrentRegionEndpoints {
   /** A stored or applied region stands: the start need not look for one. */
   isHomeKnown = false
 
+  /** What this window has last read or written. */
+  private stored: string | undefined
+
   constructor(
     private readonly preferences: Preferences,
     private readonly builtIn = defaultRegionEndpoints,
@@ -105,7 +108,9 @@ export class CurrentRegionEndpoints {
     if (sameEndpoints(endpoints, this.value)) return true
     if (!this.accept(endpoints)) return false
     try {
-      await this.preferences.write(endpointKey, JSON.stringify(endpoints))
+      const text = JSON.stringify(endpoints)
+      await this.preferences.write(endpointKey, text)
+      this.stored = text
       await this.preferences.write(idKey, endpoints.id)
     } catch {
       // The region holds for this run; the next start looks for it again.
@@ -113,10 +118,16 @@ export class CurrentRegionEndpoints {
     return true
   }
 
-  /** Takes up the region of the last run. */
+  /**
+   * Takes up the region of the last run, or one to which another window has gone since: the tokens, which all windows
+   * share, are worth something only there.
+   */
   async restore(): Promise<void> {
     try {
-      const endpoints = parseRegionEndpoints(JSON.parse((await this.preferences.readText(endpointKey)) ?? 'null'))
+      const text = await this.preferences.readText(endpointKey)
+      if (text === undefined || text === this.stored) return
+      this.stored = text
+      const endpoints = parseRegionEndpoints(JSON.parse(text))
       if (endpoints) this.accept(endpoints)
     } catch {
       // An unreadable region is none.

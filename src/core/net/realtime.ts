@@ -171,6 +171,7 @@ export class GraphqlWsClient {
 
   /** Who calls; undefined when nobody is signed in. */
   private async greeting(): Promise<JsonMap | undefined> {
+    await this.api.region.restore()
     const stored = await this.api.tokens.readAccessToken()
     if (!stored || accessTokenNeedsRefresh(stored)) await this.api.refreshTokens()
     const token = (await this.api.tokens.readAccessToken())?.trim()

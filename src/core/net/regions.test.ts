@@ -66,6 +66,16 @@ describe('endpoints', () => {
     await last.restore()
     expect([last.value, last.isHomeKnown]).toEqual([builtIn, false])
   })
+
+  it('change with those of another window, whose tokens are used here too', async () => {
+    const { api, sent, preferences } = testBackend(() => ({ data: { hello: 'hi' } }))
+    const ask = () => api.postGraphqlEnvelope({ operationName: 'hello', query: '{ hello }', variables: {} })
+    await api.region.apply(sg)
+    await ask()
+    await new CurrentRegionEndpoints(preferences, api.region.value).apply(us)
+    await ask()
+    expect(sent.map(({ url }) => url)).toEqual([`${sg.apiOrigin}/graphql`, `${us.apiOrigin}/graphql`])
+  })
 })
 
 it.each([
