@@ -288,6 +288,17 @@ describe('a start without an answer', () => {
     expect([session.isReady, session.viewer?.id]).toEqual([true, 'mei'])
   })
 
+  it('ends with the sign-in page when a page of somebody else has cost the tokens', async () => {
+    const answers: Record<string, TestAnswer> = { viewer: '<html>', refreshSession: '<html>' }
+    const { session, reconnected } = app(answers, { ...signedIn, access_token: accessToken(soon(60)) })
+    await session.restoreSession(async () => {})
+    expect(session.viewer?.displayName).toBe('Mei')
+    answers.viewer = refusal('UNAUTHENTICATED', { httpStatus: 401 })
+    reconnected.emit()
+    await vi.advanceTimersByTimeAsync(0)
+    expect([session.viewer, session.sessionRevoked]).toEqual([undefined, false])
+  })
+
   it('signs nobody in whom the server has refused', async () => {
     const { session } = app({ viewer: refusal('FORBIDDEN') }, signedIn)
     await session.restoreSession(async () => {})

@@ -254,6 +254,9 @@ export class SessionController {
     } catch (error) {
       logFailure('Stored-token login failed')(error)
       if (!isRefusedForGood(error) && apiErrorCode(error) !== 'UNAUTHENTICATED') return
+      // Whoever is still shown here has nothing left to ask with.
+      const isOver = this.viewer !== undefined && !(await this.repository.hasStoredSession())
+      if (isOver && this.isUnconfirmed && this.viewer?.id === before) return this.signOutLocally(false)
       runInAction(() => {
         this.isUnconfirmed = false
       })
