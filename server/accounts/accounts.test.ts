@@ -88,6 +88,23 @@ describe('registering', () => {
     expect((await enter()).guestId).not.toBe(pass.guestId)
   })
 
+  test('a guest whom the server has forgotten is the same again, but nobody becomes whom they once were', async () => {
+    const input = { installId: 'installation-of-joe-01' }
+    const own = device()
+    const enter = async (region = server.home, guestToken?: string) =>
+      (await ask(region, guestPass, { input: { ...input, guestToken } }, { device: own })).data
+    const pass = await enter()
+    await server.home.database.query('delete from players where id = $1', [pass.guestId])
+    // The pass is of another region, and so tells nothing there by itself.
+    const again = await enter(server.regions[1]!, pass.guestToken)
+    expect(again.guestId).toBe(pass.guestId)
+    expect((await enter(server.home, `${pass.guestToken}x`)).guestId).toBe(pass.guestId)
+
+    const { guestToken } = await enter()
+    expect((await join(newEmail(), own, guestToken)).id).toBe(pass.guestId)
+    expect((await enter(server.regions[1]!, guestToken)).guestId).not.toBe(pass.guestId)
+  })
+
   test('an installation that asks two regions at the same moment is one guest', async () => {
     const input = { installId: 'installation-of-one-01' }
     const passes = await Promise.all(

@@ -2,15 +2,20 @@ import { ulid } from '#core/ids.ts'
 import type { Context } from '../context.ts'
 import { copyBelongings } from '../leaving/move.ts'
 import { passDoorFrom } from '../players/limits.ts'
-import { signToken } from '../players/tokens.ts'
+import { readToken, signToken } from '../players/tokens.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 
 const guestDays = 30
 
+interface PassRequest {
+  readonly installId: string
+  readonly guestToken?: string | null
+}
+
 export const mutations = {
   /** A pass for this installation. The same installation stays the same guest and keeps what it did, in every region. */
-  async issueGuestToken({ input: { installId } }: { input: { installId: string } }, { region, client }: Context) {
+  async issueGuestToken({ input: { installId, guestToken } }: { input: PassRequest }, { region, client }: Context) {
     if (!/^[\w-]{16,64}$/.test(installId)) {
       throw new Refusal('INVALID_INSTALL_ID', 'This installation has no proper id')
     }
@@ -23,7 +28,7 @@ export const mutations = {
       const [row] = await database.query<{ id: string }>(
         `insert into players (id, kind, install_id, device_id) values ($1, 'GUEST', $2, $3)
          on conflict (install_id) do update set device_id = excluded.device_id, seen_at = now() returning id`,
-        [ulid(), installId, client.deviceId ?? null],
+        [(await forgottenGuest(region, guestToken)) ?? ulid(), installId, client.deviceId ?? null],
       )
       return row!
     })
@@ -35,6 +40,21 @@ export const mutations = {
       expiresAt,
     }
   },
+}
+
+/**
+ * The id of a guest whom no region knows any more, as after a long absence. Their device still keeps what they did, by
+ * this id. One who has got an account is known: whoever is a guest on that device now is somebody else.
+ */
+async function forgottenGuest({ all }: Region, token: string | null | undefined): Promise<string | undefined> {
+  if (!token) return undefined
+  const read = await Promise.all(all.map(({ keys }) => readToken(token, keys.access)))
+  const id = read.find((each) => each && each.fault !== 'foreign' && each.claims.kind === 'guest')?.claims.sub
+  if (!id) return undefined
+  const known = await Promise.all(
+    all.map(({ database }) => database.query('select 1 from players where id = $1', [id])),
+  )
+  return known.flat().length === 0 ? id : undefined
 }
 
 /** Who has chosen another region comes along with all that is theirs. */

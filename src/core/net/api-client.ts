@@ -90,13 +90,10 @@ export class ApiClient {
 
   async ensureGuestToken(forceNew = false): Promise<boolean> {
     const stored = forceNew ? undefined : await this.guests.loadGuestCredentials()
-    return (stored !== undefined && isGuestTokenValid(stored)) || this.issueGuestToken(forceNew)
+    return (stored !== undefined && isGuestTokenValid(stored)) || this.issueGuestToken()
   }
 
-  private readonly issueGuestToken = singleFlight(async (forceNew: boolean) => {
-    if (forceNew) await this.guests.dropGuestToken()
-    return issueGuestToken(this)
-  })
+  private readonly issueGuestToken = singleFlight(() => issueGuestToken(this))
 
   /** Ends the session that the backend declared over, unless a newer one has taken its place. */
   async invalidateSession(code: SessionTerminationCode, authorization?: string, refreshToken?: string): Promise<void> {

@@ -2,8 +2,8 @@ import { provider } from '#core/container.ts'
 import { jsonMapOrEmpty, readList, readMap, readText } from '#core/json.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { accessTokenNeedsRefresh } from '#core/net/credentials/access-token.ts'
-import { isGuestTokenValid } from '#core/net/credentials/guest-credentials.ts'
 import { gql, loudGql } from '#core/net/document.ts'
+import { SayableError } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import { type RegionService, regionServiceProvider } from '#core/net/regions.ts'
 import { runGraphQlRequest } from '#core/net/request.ts'
@@ -113,10 +113,16 @@ export class AuthRepository {
     return this.signIn('register', registration)
   }
 
-  /** A guest who gets an account keeps what is theirs, and shows by their pass that it is. */
-  private async guestPass(): Promise<string | undefined> {
+  /**
+   * A guest who gets an account keeps what is theirs, and shows by their pass that it is. Without one the account would
+   * be empty, for good: rather none is made now. Whoever has left as a guest is not the one who asks.
+   */
+  private async guestPass(renewed = false): Promise<string | undefined> {
     const guest = await this.api.guests.loadGuestCredentials()
-    return guest && isGuestTokenValid(guest) ? guest.guestToken : undefined
+    if (!guest?.loginActive) return undefined
+    if (!(await this.api.ensureGuestToken(renewed))) throw new SayableError('cantConnectCheckYourConnectionAnd')
+    // The device's clock may be wrong: the backend says whether the pass still holds.
+    return this.api.guests.guestBearerToken()
   }
 
   /** Signs in where the account has moved to. */
@@ -252,8 +258,7 @@ export class AuthRepository {
     const answer = ask(guest).catch(async (error) => {
       if (!guest || !/GUEST/.test(apiErrorCode(error) ?? '')) throw error
       // The pass has run out, or is one of another region: with a new one the guest keeps what is theirs.
-      await this.api.ensureGuestToken(true)
-      return ask(await this.guestPass())
+      return ask(await this.guestPass(true))
     })
     const { accessToken, refreshToken, user, ...more } = await refused(answer)
     await this.api.tokens.saveTokens(accessToken, refreshToken)

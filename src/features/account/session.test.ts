@@ -77,6 +77,40 @@ it('makes a guest a member in another region too, with all that is theirs', asyn
   ])
 })
 
+describe('registering', () => {
+  const mei = { email: 'mei@example.org', password: 'secret-stones' }
+  const register = { data: { register: { ...signIn, user: { id: '1' } } } }
+
+  it('leaves a guest who is not here where they are', async () => {
+    const { session, sent } = app({ register }, guest(3600, false))
+    await session.registerAccount(mei)
+    expect(sent.map(({ headers }) => headers.Authorization)).toEqual([undefined])
+  })
+
+  it('shows a pass of the server, whatever the clock of the device says', async () => {
+    const outdated = { data: { issueGuestToken: { guestToken: 'g', guestId: '1', expiresAt: '2026-02-01T00:00:00Z' } } }
+    const { session, sent } = app({ register, issueGuestToken: outdated }, guest(-3600))
+    await session.registerAccount(mei)
+    expect(sent.map(({ headers }) => headers.Authorization)).toEqual([undefined, 'Bearer g'])
+  })
+
+  it('makes no empty account of a guest whose pass cannot be renewed', async () => {
+    const { session, operations } = app({ register, issueGuestToken: 503 }, guest(-3600))
+    await expect(session.registerAccount(mei)).rejects.toMatchObject({ what: 'cantConnectCheckYourConnectionAnd' })
+    expect(operations()).toEqual(['issueGuestToken'])
+  })
+
+  it('makes room for another guest', async () => {
+    const answers: Record<string, TestAnswer> = { register }
+    const { session } = app(answers)
+    await session.continueAsGuest()
+    await session.registerAccount(mei)
+    await session.logout()
+    answers.issueGuestToken = { data: { issueGuestToken: { guestToken: 'h', guestId: '2', expiresAt: '2999-01-01' } } }
+    expect([await session.continueAsGuest(), session.playerId]).toEqual([true, '2'])
+  })
+})
+
 describe('the start', () => {
   const cases: readonly [
     name: string,
@@ -141,6 +175,13 @@ describe('the start', () => {
 })
 
 describe('going on as a guest', () => {
+  it('counts what is done for the guest whom the server knows, though the device knew another one', async () => {
+    const { session, api } = app({}, guest(3600, false))
+    await session.continueAsGuest()
+    await api.ensureSession(true)
+    expect(session.playerId).toBe('1')
+  })
+
   it('sends the guest token from then on, until somebody signs in', async () => {
     const { session, api } = app({})
     expect(await session.continueAsGuest()).toBe(true)

@@ -69,15 +69,24 @@ export class SessionController {
     const stops = [
       this.api.apiSessionTerminations.listen(this.endSession),
       this.reconnection.listen(this.confirm),
+      this.api.guests.issued.listen(this.nameGuest),
       reaction(
         () => this.viewer,
-        (viewer) => void this.lastPlayer.keep(viewer).catch(logFailure('Keeping the last player failed')),
+        (viewer) => {
+          void this.lastPlayer.keep(viewer).catch(logFailure('Keeping the last player failed'))
+          if (viewer) void this.api.guests.dropTokenOf(viewer.id).catch(logFailure('Dropping the guest token failed'))
+        },
       ),
     ]
     return () => {
       clearInterval(timer)
       for (const stop of stops) stop()
     }
+  }
+
+  /** What is done from now on counts for the guest whom the backend knows. */
+  private nameGuest(id: string) {
+    this.guestId = id
   }
 
   /** Takes up the session of the last run. Nothing that fails here keeps the app from starting. */

@@ -1,3 +1,4 @@
+import { Events } from '../../events.ts'
 import { randomBytes } from '../../ids.ts'
 import { jsonMapOrEmpty, optionalText, parseIsoDate } from '../../json.ts'
 import type { SecureStore } from '../../platform/secure-store.ts'
@@ -56,6 +57,8 @@ function newInstallId(): string {
 }
 
 export class GuestCredentialStore {
+  /** Who the guest is by the newest token. Whose last one was a player's by now is somebody else. */
+  readonly issued = new Events<string>()
   private readonly runExclusive = oneAtATime()
 
   constructor(private readonly store: SecureStore) {}
@@ -75,14 +78,21 @@ export class GuestCredentialStore {
   }
 
   /** Keeps a newly issued token beside what is stored. */
-  saveGuestToken(token: Required<Omit<GuestCredentials, 'loginActive'>>): Promise<void> {
-    return this.runExclusive(async () => {
+  async saveGuestToken(token: Required<Omit<GuestCredentials, 'loginActive'>>): Promise<void> {
+    await this.runExclusive(async () => {
       await this.save({ ...token, loginActive: (await this.load())?.loginActive ?? false })
     })
+    this.issued.emit(token.guestId)
   }
 
-  dropGuestToken(): Promise<void> {
-    return this.update(({ installId, loginActive }) => ({ installId, loginActive }))
+  /** The guest has an account now: the next one here is somebody else, and gets a token of their own. */
+  dropTokenOf(playerId: string): Promise<void> {
+    return this.runExclusive(async () => {
+      const stored = await this.load()
+      if (!stored?.guestToken || stored.guestId !== playerId) return
+      const { guestToken, expiresAt, ...rest } = stored
+      await this.save(rest)
+    })
   }
 
   setGuestLoginActive(loginActive: boolean): Promise<void> {

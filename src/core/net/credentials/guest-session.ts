@@ -8,13 +8,18 @@ const operation = gql`
     issueGuestToken(input: $input) { guestToken guestId expiresAt }
   }`
 
-/** Asks for a guest token for this installation; answers whether one was issued. */
+/**
+ * Asks for a guest token for this installation; answers whether one was issued. The one before shows who the guest was,
+ * and stays until there is another.
+ */
 export async function issueGuestToken(api: ApiClient): Promise<boolean> {
   const installId = await api.guests.getOrCreateInstallId()
+  const before = (await api.guests.loadGuestCredentials())?.guestToken
   const { clientVersion: appVersion } = await api.identity.load()
+  const input = { installId, appVersion, ...(before && { guestToken: before }) }
   try {
     const { response } = await api.postGraphqlEnvelope(
-      { operationName: operation.name, query: operation.document, variables: { input: { installId, appVersion } } },
+      { operationName: operation.name, query: operation.document, variables: { input } },
       { silent: true, skipBearerAuth: true },
     )
     const { errors, data } = readMap(response.body)
