@@ -35,9 +35,16 @@ const celebrationsIn = (router: Router): Celebrations => ({
   show: (milestone) => router.pages.push('/streak/milestone', milestone),
 })
 
+/** Games against the engine that a guest of an earlier version has left are named before somebody else comes. */
+async function settleGuests(get: Get): Promise<void> {
+  const { trainingStoresProvider } = await import('#features/local-play/training/data/training-store.ts')
+  await get(trainingStoresProvider).settleGuests()
+}
+
 /** What is always on, loaded once the first page stands: new services start here unless that page needs them. */
 export function startBackground(get: Get): (() => void)[] {
   keepAppFiles()
+  void settleGuests(get).catch(() => {})
   return [
     followProgress(get),
     followHome(get),

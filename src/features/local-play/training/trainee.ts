@@ -9,13 +9,14 @@ export interface Trainee {
 }
 
 /** The address that asks for no account. */
-const guest: Trainee = { id: 'guest', name: undefined, path: '/ai/guest' }
+const guestPath = '/ai/guest'
 
 /** Who plays against the engine on this device; nobody while somebody is signing out. */
 export function useTrainee(): Trainee | undefined {
-  const { viewer, isGuestActive } = useService(sessionControllerProvider)
+  const { viewer, playerId } = useService(sessionControllerProvider)
   if (viewer) return { id: viewer.id, name: viewer.displayName, path: '/ai/training' }
-  return isGuestActive ? guest : undefined
+  // A guest keeps the id, and with it the games, when they get an account.
+  return playerId === undefined ? undefined : { id: playerId, name: undefined, path: guestPath }
 }
 
-export const useTrainingPath = () => useTrainee()?.path ?? guest.path
+export const useTrainingPath = () => useTrainee()?.path ?? guestPath

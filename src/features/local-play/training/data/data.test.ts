@@ -242,6 +242,29 @@ test('two windows of the app lose nothing of each other', async () => {
   }
 })
 
+test('what guests once left in one folder goes to the last of them alone, beside what is theirs already', async () => {
+  const disk = memoryFiles()
+  const [shared, anna, bert] = ['guest', 'anna', 'bert'].map((id) => new TrainingStore(id, disk)) as [
+    TrainingStore,
+    TrainingStore,
+    TrainingStore,
+  ]
+  const game = { config: usualTraining, human: 'black' as const, moves: [], practice: false, copiedMoves: 0 }
+  const savedAt = new Date(Date.now() - day)
+  await shared.writeCurrentGame({ ...game, moves: [black(4, 4)], savedAt })
+  await shared.changeMistakes((book) => mergeMistakeItems(book, [mistake(1), mistake(2)]))
+  await anna.changeMistakes((book) => mergeMistakeItems(book, [mistake(2), mistake(3)]))
+  await bert.takeOver(shared, async () => false)
+  await anna.takeOver(shared, async () => true)
+  await bert.takeOver(shared, async () => true)
+  expect((await anna.readSavedGameFile())?.savedAt).toEqual(savedAt)
+  expect((await anna.readMistakeBookFile()).items).toHaveLength(3)
+  expect([await bert.readSavedGameFile(), await bert.readMistakeBookFile()]).toEqual([
+    undefined,
+    emptyMistakeCollection,
+  ])
+})
+
 test('what proves unusable is removed, what cannot be read just now stays', async () => {
   const disk = memoryFiles()
   const store = new TrainingStore('anna', disk)

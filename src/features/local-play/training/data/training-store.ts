@@ -1,10 +1,12 @@
 import { provider } from '#core/container.ts'
 import { digestOf } from '#core/digest.ts'
 import { isJsonMap, type JsonMap } from '#core/json.ts'
+import { apiClientProvider } from '#core/net/api-client.ts'
 import { type Files, filesProvider } from '#core/platform/files.ts'
 import {
   emptyMistakeCollection,
   type MistakeCollection,
+  mergeMistakeItems,
   readMistakeCollection,
   writeMistakeCollection,
 } from './mistake-book.ts'
@@ -112,8 +114,23 @@ export class TrainingStore {
     return this.write('won', {})
   }
 
-  async hasWon(): Promise<boolean> {
-    return (await this.disk.size(this.pathOf('won'))) !== undefined
+  hasWon(): Promise<boolean> {
+    return this.inTurn(async () => (await this.disk.size(this.pathOf('won'))) !== undefined)
+  }
+
+  /** Takes what lies in another folder, if it is this player's. What they have here already stays. */
+  takeOver(other: TrainingStore, isOwn: () => Promise<boolean>): Promise<void> {
+    return this.inTurn(async () => {
+      if ((await this.disk.list(other.folder)).length === 0 || !(await isOwn())) return
+      for (const file of Object.keys(files) as TrainingFile[]) {
+        const payload = await other.load(file, (json) => json)
+        if (payload && (await this.disk.size(this.pathOf(file))) === undefined) await this.save(file, payload)
+      }
+      const { items } = (await other.load('mistakes', readMistakeCollection)) ?? emptyMistakeCollection
+      const book = await this.load('mistakes', readMistakeCollection)
+      if (book) await this.save('mistakes', writeMistakeCollection(mergeMistakeItems(book, items)))
+      await this.disk.remove(other.folder)
+    })
   }
 
   private inTurn<T>(work: () => Promise<T>): Promise<T> {
@@ -165,11 +182,24 @@ export const logFailure = (what: string) => (error: unknown) => console.debug(`$
 /** One store for each player, so that all screens write in turn. */
 export const trainingStoresProvider = provider((get) => {
   const stores = new Map<string, TrainingStore>()
+  const disk = get(filesProvider)
+  // Once all guests of a device shared one folder. It belongs to the one who was here last.
+  const ofGuests = new TrainingStore('guest', disk)
+  const lastGuest = async () => (await get(apiClientProvider).guests.loadGuestCredentials())?.guestId
+  const of = (userId: string): TrainingStore => {
+    const known = stores.get(userId)
+    if (known) return known
+    const store = new TrainingStore(userId, disk)
+    stores.set(userId, store)
+    store.takeOver(ofGuests, async () => (await lastGuest()) === userId).catch(logFailure('TrainingStore.takeOver'))
+    return store
+  }
   return {
-    of(userId: string): TrainingStore {
-      const store = stores.get(userId) ?? new TrainingStore(userId, get(filesProvider))
-      stores.set(userId, store)
-      return store
+    of,
+    /** Before there is another guest. */
+    async settleGuests() {
+      const guest = await lastGuest()
+      if (guest) of(guest)
     },
   }
 })
