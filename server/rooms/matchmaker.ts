@@ -56,12 +56,13 @@ export function tellOfTicket(
   return events.send(matchTopic(playerId), { type: eventTypes[status], ticketId, status, roomId })
 }
 
-/** By how many ranks an opponent may differ: none at first, then one more after every few seconds, up to two. */
 const furthest = 2
 const patienceMs = 4000
-export function radiusOf({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now: number): number {
-  return Math.min(Math.floor(Math.max(now - queuedAt.getTime(), 0) / patienceMs), furthest)
-}
+const patienceOf = ({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now: number) =>
+  Math.floor(Math.max(now - queuedAt.getTime(), 0) / patienceMs)
+
+/** By how many ranks an opponent may differ: none at first, then one more after every few seconds, up to two. */
+export const radiusOf = (ticket: Pick<Ticket, 'queued_at'>, now: number) => Math.min(patienceOf(ticket, now), furthest)
 
 /** Who looks for a game under one of these rule sets plays it no differently under the other. */
 const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
@@ -72,7 +73,8 @@ const timesMet = ({ met = [] }: Ticket, { player_id: id }: Ticket) => met.filter
 
 /**
  * Pairs those who wait, the longest first, each with the nearest in strength that both accept; of two as near with the one
- * who likes the same rules. Who comes out of a game together meets again only if nobody else is within reach.
+ * who likes the same rules. Who has just met goes to somebody new who is within reach, and waits for one a little: each
+ * game that they have had lately is like a rank between them.
  */
 export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (readonly [T, T])[] {
   const pairs: (readonly [T, T])[] = []
@@ -83,17 +85,17 @@ export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (r
     const { rating, go_rank: rank } = first
     const distance = (other: T) => Math.abs(other.rating - rating)
     const ranksApart = (other: T) => Math.abs((rankIndex(other.go_rank) ?? 0) - (rankIndex(rank) ?? 0))
-    const radius = (other: T) => {
+    const accepts = (other: T) => {
+      const meetings = timesMet(first!, other)
+      if (ranksApart(other) > furthest) return false
       // Rather a person than one of the server's own players, who would sit down now, and rather a new one than the last.
-      const isNew = timesMet(first!, other) === 0
-      const isEager = [first!, other].some(
-        (ticket) => ticket.house_at.getTime() <= now || (isNew && wouldMeetAgain(ticket)),
-      )
-      return isEager ? furthest : Math.min(radiusOf(first, now), radiusOf(other, now))
+      const isEager = (ticket: T) => ticket.house_at.getTime() <= now || (meetings === 0 && wouldMeetAgain(ticket))
+      const patience = Math.min(patienceOf(first!, now), patienceOf(other, now))
+      return isEager(first!) || isEager(other) || ranksApart(other) + meetings <= patience
     }
     const countsOtherwise = (other: T) => Number(countingOf(other) !== countingOf(first!))
     const [second] = waiting
-      .filter((other) => other.board_size === first!.board_size && ranksApart(other) <= radius(other))
+      .filter((other) => other.board_size === first!.board_size && accepts(other))
       .sort(
         (a, b) =>
           timesMet(first!, a) - timesMet(first!, b) ||

@@ -23,6 +23,11 @@ const ticket = (id: string, rank: string, waited: number, size = 19, rules = 'ch
   networks: null,
 })
 
+const metBefore = (...waited: readonly [number, number]): Ticket[] => [
+  { ...ticket('a', '10k', waited[0]), met: ['b', 'x', 'y'] },
+  { ...ticket('b', '10k', waited[1]), met: ['a', 'x', 'y'] },
+]
+
 test.each<[string, Ticket[], string]>([
   ['the nearest in strength', [ticket('a', '10k', 9), ticket('b', '9k', 9), ticket('c', '10k', 9)], 'a-c'],
   ['the longest waiting first', [ticket('a', '10k', 1), ticket('b', '10k', 9), ticket('c', '10k', 1)], 'b-a'],
@@ -46,27 +51,9 @@ test.each<[string, Ticket[], string]>([
     [ticket('a', '10k', 9), ticket('b', '9k', 9), ticket('c', '10k', 9, 19, 'japanese')],
     'a-c',
   ],
-  [
-    'the last opponent again',
-    [
-      { ...ticket('a', '10k', 0), met: ['b'] },
-      { ...ticket('b', '10k', 0), met: ['a'] },
-    ],
-    'a-b',
-  ],
-  [
-    'rather somebody new, who need not wait for it',
-    [{ ...ticket('a', '10k', 1), met: ['b'] }, { ...ticket('b', '10k', 0), met: ['a'] }, ticket('c', '8k', 0)],
-    'a-c',
-  ],
-  [
-    'nobody further away only because they met there',
-    [
-      { ...ticket('a', '10k', 0), met: ['b'] },
-      { ...ticket('b', '8k', 0), met: ['a'] },
-    ],
-    '',
-  ],
+  ['nobody whom they have just met, at once', metBefore(3, 3), ''],
+  ['the last opponent again after a while', metBefore(4, 4), 'a-b'],
+  ['rather somebody new, who need not wait for it', [...metBefore(5, 4), ticket('c', '8k', 0)], 'a-c'],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
