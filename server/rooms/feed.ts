@@ -21,7 +21,7 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
   private hasEnded = false
 
   constructor(
-    region: Region,
+    private readonly region: Region,
     private readonly rooms: Pick<Rooms, 'eventsAfter' | 'get'>,
     private readonly roomId: string,
     private after: number,
@@ -79,7 +79,7 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
     const events = await this.rooms.eventsAfter(this.roomId, this.after, this.newest, mostReplayed)
     if (events?.length) return events
     const room = await this.rooms.get(this.roomId)
-    return room.sequence > this.after ? [snapshotOf(room, steadyNow())] : []
+    return room.sequence > this.after ? [snapshotOf(room, steadyNow(this.region))] : []
   }
 
   private deliver(event: RoomEvent): void {
@@ -95,8 +95,8 @@ export class RoomFeed implements AsyncIterableIterator<[RoomEvent]> {
 }
 
 /** An event as it is told now: whoever gets it counts its clock on from this moment. */
-export function toldNow(event: RoomEvent) {
-  const now = steadyNow()
+export function toldNow(region: Region, event: RoomEvent) {
+  const now = steadyNow(region)
   const { state } = event
   return { ...event, state: state && { ...state, clock: currentClock(state.clock, now) }, serverTime: iso(now) }
 }

@@ -68,7 +68,7 @@ export class RoomKeeper {
     const rooms = await database.query<{ id: string; is_due: boolean; waits: boolean }>(
       `select id, coalesce(due_at <= $1, false) as is_due, coalesce(house_at <= $1, false) as waits
        from rooms where due_at <= $1 or house_at <= $1 limit 200`,
-      [new Date(steadyNow())],
+      [new Date(steadyNow(this.region))],
     )
     for (const { id, is_due: isDue, waits } of rooms) {
       if (isDue) {
@@ -103,12 +103,13 @@ export class RoomKeeper {
     if (this.isStopped || isOver(room)) return
     const due = nextDue(room)
     const [task] = houseTasks(room)
-    const wait = Math.min(due ?? Number.POSITIVE_INFINITY, task?.at ?? Number.POSITIVE_INFINITY) - steadyNow()
+    const wait =
+      Math.min(due ?? Number.POSITIVE_INFINITY, task?.at ?? Number.POSITIVE_INFINITY) - steadyNow(this.region)
     if (wait < soonMs) {
       const timer = setTimeout(() => {
         this.timers.delete(room.id)
-        if (task && task.at <= steadyNow()) this.send(room.id)
-        if (due && due <= steadyNow()) {
+        if (task && task.at <= steadyNow(this.region)) this.send(room.id)
+        if (due && due <= steadyNow(this.region)) {
           this.catchUp(room.id).catch((error: unknown) => logFault('Something due in a room', error))
         }
       }, Math.max(wait, 0) + 1)

@@ -51,7 +51,7 @@ async function justBegun(
 ): Promise<Room | undefined> {
   const room = await activeRoom(region, roomsOf(region), playerId)
   const isSame = room?.mode === 'CASUAL' && room.size === size && room.rules === rules && room.estimate === estimate
-  if (isSame && room.createdAt > steadyNow() - repeatMs) return room
+  if (isSame && room.createdAt > steadyNow(region) - repeatMs) return room
   await requireFree(region, playerId)
   return undefined
 }
@@ -80,7 +80,7 @@ export const mutations = {
       async () =>
         (await justBegun(region, player.id, setting)) ?? (await seat(region, roomsOf(region), setting, ...seats)),
     )
-    return sessionOf(room, player.id, steadyNow())
+    return sessionOf(room, player.id, steadyNow(region))
   },
 
   async startQuickGame({ input }: { input: QuickInput }, context: Context) {
@@ -105,7 +105,7 @@ export const mutations = {
       await keepHouseNetworks(region, id, networks)
       return rooms.change(id, startGame)
     })
-    return sessionOf(room, player.id, steadyNow())
+    return sessionOf(room, player.id, steadyNow(region))
   },
 
   async createFriendRoomInvite({ roomId }: { roomId: string }, context: Context) {
@@ -131,7 +131,7 @@ export const mutations = {
     const isThere = ({ playerId }: Seat) => own?.seats.some((seat) => seat.playerId === playerId)
     if (own?.seats.length === 2 && room.seats.every(isThere)) return own.id
     const sit = (before: Room, now: number) => sitDown(before, sitterOf(player), now)
-    if (sit(room, steadyNow()) !== room) {
+    if (sit(room, steadyNow(region)) !== room) {
       // Only now: where no seat is free, the player goes on waiting elsewhere.
       await stopWaiting(region, rooms, player.id)
       const joined = await rooms.change(roomId, sit)

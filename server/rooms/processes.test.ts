@@ -113,6 +113,29 @@ describe.skipIf(!postgres)('two processes on one database', () => {
     await right.kill()
   })
 
+  test('have one time, whatever date their machines have, and none passes while both stand still or start again', async () => {
+    const behind = `const { now } = Date; Date.now = () => now() - 40000;
+      Object.defineProperty(performance, 'timeOrigin', { value: performance.timeOrigin - 40000 })`
+    const env = { DATABASE_URL: url, GAME_TIME: '60' }
+    const wrong = { ...env, NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(behind)}` }
+    const [left, right] = [await startGamesProcess(wrong), await startGamesProcess(env)]
+    const { games } = await left.order({ games: 1, boardSize: 9 })
+    const { roomId, black, white } = games[0]!
+    for (const [moveNo, vertex] of ['C3', 'G7', 'G3', 'C7'].entries()) {
+      const [player, { port }] = moveNo % 2 ? [white, right] : [black, left]
+      expect((await playStone(port, player, roomId, vertex, moveNo)).code).toBeUndefined()
+    }
+    const timeLeft = async (server: GamesProcess) => (await look(server, black, roomId)).clock.blackMainMs
+    const before = await timeLeft(right)
+    expect(before).toBeGreaterThan(50_000)
+    await Promise.all([left.freeze(3000), right.freeze(3000)])
+    await expect.poll(() => timeLeft(right), { timeout: 2000 }).toBeGreaterThan(before - 2000)
+    await Promise.all([left.kill(), right.kill()])
+    const next = await startGamesProcess(wrong)
+    expect(await timeLeft(next)).toBeGreaterThan(before - 2000)
+    await next.kill()
+  })
+
   test('start together after an outage and end no game by time', async () => {
     const first = await startGamesProcess({ DATABASE_URL: url })
     const { games } = await first.order({ games: 200, boardSize: 9 })

@@ -3,6 +3,7 @@ import { Refusal } from '../refusal.ts'
 import { roomAbroad } from './across/ways.ts'
 import { roomsOf } from './all.ts'
 import { RoomFeed, toldNow } from './feed.ts'
+import type { RoomEvent } from './game/event.ts'
 import { answerNegotiation, requestNegotiation } from './game/negotiation.ts'
 import { playMove, resign } from './game/play.ts'
 import { isOver, ownSeat, type Room, refused } from './game/room.ts'
@@ -47,7 +48,8 @@ async function command({ roomId, clientCommandId }: Command, context: Context, a
   }
 }
 
-const session = ({ room, playerId }: { room: Room; playerId: string }) => sessionOf(room, playerId, steadyNow())
+const session = ({ region }: Context, { room, playerId }: { room: Room; playerId: string }) =>
+  sessionOf(room, playerId, steadyNow(region))
 
 interface TurnInput extends Command {
   readonly vertex?: string
@@ -77,7 +79,7 @@ async function takeTurn(input: TurnInput, context: Context) {
       ),
   )
   const event = repeated ?? (await roomsOf(context.region).eventOf(room.id, commandId))
-  const told = toldNow(event!)
+  const told = toldNow(context.region, event!)
   return { ...told, eventSequence: told.sequence, turnSequence: told.state?.turnSequence }
 }
 
@@ -86,14 +88,14 @@ export const queries = {
     const { id: playerId } = signedIn(context)
     const room = await roomsOf(context.region).get(roomId)
     ownSeat(room, playerId)
-    return session({ room, playerId })
+    return session(context, { room, playerId })
   },
 
   async activeGameSession(_: unknown, context: Context) {
     const { id: playerId } = signedIn(context)
     const { region } = context
     const room = (await activeRoom(region, roomsOf(region), playerId)) ?? (await roomAbroad(region, playerId))
-    return room && session({ room, playerId })
+    return room && session(context, { room, playerId })
   },
 
   async gameNegotiationState({ roomId }: InRoom, context: Context) {
@@ -148,9 +150,9 @@ export const mutations = {
     return {
       status,
       connectionEpoch: own.epoch,
-      serverTime: iso(steadyNow()),
+      serverTime: iso(steadyNow(context.region)),
       disconnectDeadline: own.offlineUntil && iso(own.offlineUntil),
-      session: session({ room, playerId }),
+      session: session(context, { room, playerId }),
     }
   },
 
@@ -169,7 +171,7 @@ export const mutations = {
        returning is_online, sequence, game_version, presence_version`,
       [roomId, playerId, connectionEpoch],
     )
-    const serverTime = iso(steadyNow())
+    const serverTime = iso(steadyNow(region))
     if (!heard) {
       const room = await roomsOf(region).get(roomId)
       const own = room.seats.find((other) => other.playerId === playerId)
@@ -198,6 +200,7 @@ export const mutations = {
 
   resignGame: async ({ input }: Input<Command>, context: Context) =>
     session(
+      context,
       await command(
         input,
         context,
@@ -248,7 +251,7 @@ export const mutations = {
     if (before.gameVersion !== input.expectedGameVersion) {
       throw refused('STALE_GAME_VERSION', 'The position has changed')
     }
-    return session({ room: await refereeRoom(context.region, rooms, before), playerId })
+    return session(context, { room: await refereeRoom(context.region, rooms, before), playerId })
   },
 }
 
@@ -257,7 +260,7 @@ async function reportReady({ roomId, startRevision }: ReadyInput, context: Conte
   const room = await roomsOf(context.region).change(roomId, (before, now) =>
     setReadiness(before, { playerId, revision: startRevision, byHand }, now),
   )
-  return session({ room, playerId })
+  return session(context, { room, playerId })
 }
 
 interface ScoringInput extends Command {
@@ -274,7 +277,7 @@ async function score(action: ScoringAction, input: ScoringInput, context: Contex
     context,
     (playerId) => (room, now) => action(room, { playerId, vertex, version, commandId }, now),
   )
-  return session(done)
+  return session(context, done)
 }
 
 interface NegotiationInput extends InRoom {
@@ -292,6 +295,6 @@ export const subscriptions = {
       ownSeat(await rooms.get(roomId), playerId)
       return new RoomFeed(context.region, rooms, roomId, Math.max(afterSequence ?? 0, 0))
     },
-    answer: toldNow,
+    answer: (event: RoomEvent, _: unknown, { region }: Context) => toldNow(region, event),
   },
 }

@@ -57,7 +57,7 @@ export async function seat(
 ): Promise<Room> {
   for (const sitter of [black, white]) if (sitter && !sitter.isHouse) await stopWaiting(region, rooms, sitter.playerId)
   const time = timeFor(region, setting.size)
-  return rooms.open(openRoom({ id: ulid(), ...setting, time }, { black, white }, steadyNow()))
+  return rooms.open(openRoom({ id: ulid(), ...setting, time }, { black, white }, steadyNow(region)))
 }
 
 /**
@@ -98,7 +98,7 @@ export async function stopWaiting(region: Region, rooms: Rooms, playerId: string
 export async function activeRoom(region: Region, rooms: Rooms, playerId: string): Promise<Room | undefined> {
   for (const id of await openRoomIds(region, playerId)) {
     const room = await rooms.find(id)
-    if (room && !(isAlone(room) && room.createdAt < steadyNow() - waitingMs)) return room
+    if (room && !(isAlone(room) && room.createdAt < steadyNow(region) - waitingMs)) return room
   }
   return undefined
 }

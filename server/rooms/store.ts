@@ -81,7 +81,7 @@ export class Rooms {
         room = await this.get(id)
         isFresh = true
       }
-      const now = steadyNow()
+      const now = steadyNow(this.region)
       let next = bringUpToDate(room, now)
       if (next === room) {
         try {

@@ -148,7 +148,7 @@ export const subscriptions = {
       const room = notice.roomId ? await roomsOf(context.region).find(notice.roomId) : undefined
       return {
         ...notice,
-        session: room && sessionOf(room, signedIn(context).id, steadyNow()),
+        session: room && sessionOf(room, signedIn(context).id, steadyNow(context.region)),
         crossRegionGame: notice.roomId && !room ? await wayAbroad(context, notice.roomId) : undefined,
       }
     },

@@ -27,7 +27,7 @@ export async function act(region: Region, roomId: string): Promise<void> {
   busy.add(key)
   let renewal: NodeJS.Timeout | undefined
   try {
-    const first = await take(region, roomId, 0, steadyNow())
+    const first = await take(region, roomId, 0, steadyNow(region))
     if (!first) return
     let lease = first
     renewal = setInterval(async () => {
@@ -35,7 +35,7 @@ export async function act(region: Region, roomId: string): Promise<void> {
     }, leaseMs / 3)
     const room = await roomsOf(region).find(roomId)
     const [next] = room ? houseTasks(room) : []
-    if (room && next && next.at <= steadyNow()) await tasks[next.task](region, room, next.seat)
+    if (room && next && next.at <= steadyNow(region)) await tasks[next.task](region, room, next.seat)
   } finally {
     clearInterval(renewal)
     busy.delete(key)
@@ -43,9 +43,9 @@ export async function act(region: Region, roomId: string): Promise<void> {
 }
 
 /** Puts off what is due between these times; returns until when. */
-async function take({ database }: Region, roomId: string, from: number, to: number): Promise<number | undefined> {
-  const until = steadyNow() + leaseMs
-  const taken = await database.query(
+async function take(region: Region, roomId: string, from: number, to: number): Promise<number | undefined> {
+  const until = steadyNow(region) + leaseMs
+  const taken = await region.database.query(
     'update rooms set house_at = $2 where id = $1 and house_at between $3 and $4 returning 1',
     [roomId, ...[until, from, to].map((time) => new Date(time))],
   )
@@ -56,7 +56,7 @@ type Doing = (region: Region, room: Room, seat: Seat) => Promise<unknown>
 
 const tasks: Readonly<Record<HouseTask, Doing>> = {
   async move(region, room, seat) {
-    const begun = steadyNow()
+    const begun = steadyNow(region)
     const { playerId, color } = seat
     const { turn, moves } = room
     const choice = (await hasLost(region, room, color))
@@ -65,7 +65,7 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     if (!choice) return
     const point = boardPointOf(choice)
     const pace = paceOf(room, seat, kindOf(room, color, point), Math.random())
-    await pause(pace - (steadyNow() - begun))
+    await pause(pace - (steadyNow(region) - begun))
     await roomsOf(region).change(room.id, (now, at) => {
       // The player may have left, taken a move back, or just asked for that.
       if (now.turn !== turn || now.status !== 'PLAYING' || isAsked(now, color)) return now

@@ -82,7 +82,7 @@ export class LateGame {
 
   /** The moment that watchers see now. */
   private lateNow(): number {
-    return steadyNow() - this.delayMs
+    return steadyNow(this.region) - this.delayMs
   }
 
   get sequence(): number {
@@ -94,7 +94,13 @@ export class LateGame {
     const { room } = this
     this.moves = room.moves.map((move, index) => moveOf(move, index + 1))
     const { sequence, gameVersion } = room
-    this.events.push({ sequence, gameVersion, type: 'SNAPSHOT', occurredAt: iso(steadyNow()), state: this.state })
+    this.events.push({
+      sequence,
+      gameVersion,
+      type: 'SNAPSHOT',
+      occurredAt: iso(steadyNow(this.region)),
+      state: this.state,
+    })
   }
 
   private begin(events: readonly RoomEvent[]): void {
