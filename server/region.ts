@@ -25,6 +25,10 @@ export interface Region {
   readonly all: readonly Region[]
 }
 
+/** What a query finds in all regions, as a table to select from: players who know each other may live in different ones. */
+export const inAll = ({ all }: Region, query: (schema: string) => string): string =>
+  `(${all.map(({ database }) => query(database.schema)).join(' union all ')})`
+
 /** The database's schema of a region. */
 export const schemaOf = (regionId: string) => regionId.replaceAll('-', '_')
 

@@ -5,16 +5,12 @@ import { pageOf, pageSize } from '../paging.ts'
 import { passDoor } from '../players/limits.ts'
 import { getPlayer, isRecoverable, type Player, playerOf } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
+import { inAll, type Region } from '../region.ts'
 import { originOf } from '../regions/regions.ts'
 
 const alphabet = '23456789ABCDEFGHJKMNPQRSTUVWXYZ'
 const codeLength = 8
 const claimDays = 7
-
-/** What a query finds in all regions: friends may have chosen different ones. */
-const inAll = ({ all }: Region, query: (schema: string) => string) =>
-  `(${all.map(({ database }) => query(database.schema)).join(' union all ')})`
 
 const friends = (schema: string) =>
   `select invites.*, display_name, avatar_url from ${schema}.invites join ${schema}.players on players.id = invitee_id`

@@ -3,6 +3,7 @@ import type { Context } from '../context.ts'
 import { logEvent } from '../log.ts'
 import { lockPlayer, playerOf } from '../players/players.ts'
 import { endSessions } from '../players/sessions.ts'
+import { gamesToCount } from '../ranks/titles/races.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
 import { roomsOf } from '../rooms/all.ts'
@@ -109,8 +110,12 @@ async function forgetName(region: Region, playerId: string): Promise<void> {
       [playerId, upToName('B'), upToName('W')],
     )
     // Both were written when the game ended. By their players alone it would take all that those have ever played.
+    // Games against somebody who had hardly played count for no title: that is known only until the account is erased.
     await database.query(
-      `update rating_changes as change set game = change.game - 'opponentDisplayName' from ${games}
+      `update rating_changes as change set game = change.game - 'opponentDisplayName' || case when exists (
+           select from ${region.database.schema}.players where id = $1 and rated_games < ${gamesToCount}
+         ) then '{"opponentLeftEarly": true}'::jsonb else '{}' end
+       from ${games}
        where change.kind = 'GAME' and change.occurred_at = game.created_at and change.player_id = game.player_id
          and change.game->>'opponentUserId' = $1`,
       [playerId],

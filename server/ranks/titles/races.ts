@@ -1,6 +1,6 @@
 import { ulid } from '#core/ids.ts'
 import { businessDay } from '../../business-day/business-day.ts'
-import type { Region } from '../../region.ts'
+import { inAll, type Region } from '../../region.ts'
 
 export const gamesNeeded = 10
 export const opponentsNeeded = 6
@@ -23,19 +23,27 @@ export function seasonBefore(seasonKey: string): string {
   return new Date(Date.UTC(year, month - 2, 1)).toISOString().slice(0, 7)
 }
 
-/** Opponents who have hardly played don't count. The server's own players always do. */
-export const isCounted = `kind = 'GAME' and (game->>'opponentKind' = 'ROBOT' or exists (
-  select from players where id = game->>'opponentUserId' and rated_games >= 5))`
+/** Fewer rated games than that are hardly any. */
+export const gamesToCount = 5
+
+/**
+ * Opponents who have hardly played don't count. The server's own players always do, and so does whoever is no longer
+ * here: what was counted stays counted when somebody moves to another region or leaves.
+ */
+export const isCounted = (region: Region) => `kind = 'GAME' and (game->>'opponentKind' = 'ROBOT' or (
+  game->>'opponentLeftEarly' is null and not exists (
+    select from ${inAll(region, (schema) => `select id, state, rated_games from ${schema}.players`)} as others
+    where id = game->>'opponentUserId' and rated_games < ${gamesToCount} and state not in ('MOVED', 'VISITOR'))))`
 
 /** Two games against the same opponent count; wins that show nothing don't. */
-const count = `
+const count = (region: Region) => `
   with games as (
     select rating_changes.player_id, game->>'opponentUserId' as opponent, game->>'outcome' as outcome,
       game->>'finishReason' as reason, coalesce(move_count, 60) as moves,
       row_number() over (partition by rating_changes.player_id, game->>'opponentUserId' order by rating_changes.id) as nth
     from rating_changes left join game_records
       on game_records.player_id = rating_changes.player_id and game_records.id = game->>'recordId'
-    where ${isCounted} and to_char(occurred_at at time zone 'Asia/Singapore', 'YYYY-MM') = $1
+    where ${isCounted(region)} and to_char(occurred_at at time zone 'Asia/Singapore', 'YYYY-MM') = $1
       and occurred_at > now() - interval '70 days'
   ), sums as (
     select player_id, count(*)::int as games, count(distinct opponent)::int as opponents,
@@ -50,11 +58,14 @@ const count = `
   insert into title_races (season_key, player_id, division, games, opponents, net_wins, position)
   select $1, player_id, division, games, opponents, net_wins,
     case when is_eligible then rank() over (partition by division, is_eligible order by net_wins desc, games, rating_val desc) end
-  from divided`
+  from divided
+  -- Somebody may arrive at this moment, with what was counted in the other region.
+  on conflict do nothing`
 
-async function countRace({ database }: Region, seasonKey: string): Promise<void> {
+async function countRace(region: Region, seasonKey: string): Promise<void> {
+  const { database } = region
   await database.query('delete from title_races where season_key = $1', [seasonKey])
-  await database.query(count, [seasonKey])
+  await database.query(count(region), [seasonKey])
 }
 
 /**

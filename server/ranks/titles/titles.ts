@@ -36,11 +36,11 @@ export async function wornTitle({ database }: Region, awardId: string | null | u
   return award && titleIn(award)
 }
 
-const games = `
+const games = (region: Region) => `
   select occurred_at, game, move_count, metadata, black_player_id
   from rating_changes left join game_records
     on game_records.player_id = rating_changes.player_id and game_records.id = game->>'recordId'
-  where rating_changes.player_id = $1 and ${isCounted}
+  where rating_changes.player_id = $1 and ${isCounted(region)}
   order by rating_changes.id`
 
 interface GameRow {
@@ -68,7 +68,8 @@ const countedGame = (playerId: string, row: GameRow): CountedGame => ({
 })
 
 /** Counts the player's games once a day, and gives what they have won. */
-async function count({ database }: Region, playerId: string): Promise<void> {
+async function count(region: Region, playerId: string): Promise<void> {
+  const { database } = region
   const { date } = businessDay()
   await database.transaction(async () => {
     await database.hold(`titles:${playerId}`)
@@ -77,7 +78,7 @@ async function count({ database }: Region, playerId: string): Promise<void> {
       date,
     ])
     if (known.length > 0) return
-    const rows = await database.query<GameRow>(games, [playerId])
+    const rows = await database.query<GameRow>(games(region), [playerId])
     const [praise] = await database.query<{ count: number }>(
       `select count(distinct giver_id)::integer as count from opponent_feedback
        where player_id = $1 and kind = 'PRAISE' and game->>'result' is not null`,
