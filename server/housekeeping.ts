@@ -5,12 +5,12 @@ import { resumeTransfers } from './leaving/move.ts'
 import { logFault } from './log.ts'
 import { notificationDays } from './notifications/notifications.ts'
 import { keepRaces } from './ranks/titles/races.ts'
-import type { Region } from './region.ts'
+import { inAll, type Region } from './region.ts'
 
 const minute = 60_000
 
 /** What has had its time, by table. */
-const outdated: Readonly<Record<string, string>> = {
+const outdated: Readonly<Record<string, string | ((region: Region) => string)>> = {
   players: `(state = 'DELETED' and closed_at < now() - interval '${retentionDays} days')
     or (state = 'MOVED' and closed_at < now() - interval '${retentionHours} hours')
     or (state = 'VISITOR' and closed_at < now() - interval '35 days'
@@ -31,9 +31,11 @@ const outdated: Readonly<Record<string, string>> = {
   daily_handed: 'day < current_date - 30',
   daily_progress: 'day < current_date - 400',
   room_events: `room_id in (select id from rooms where closed_at < now() - interval '1 day')`,
-  // A game that was reported is kept for whoever looks into it.
-  rooms: `closed_at < now() - interval '30 days' and (closed_at < now() - interval '1 year'
-    or not exists (select 1 from opponent_feedback where room_id = rooms.id and kind = 'REPORT'))`,
+  // A game that was reported is kept for whoever looks into it. The report follows the account that it speaks of.
+  rooms: (region) => `closed_at < now() - interval '30 days' and (closed_at < now() - interval '1 year'
+    or not exists (
+      select 1 from ${inAll(region, (schema) => `select room_id, kind from ${schema}.opponent_feedback`)} as feedback
+      where room_id = rooms.id and kind = 'REPORT'))`,
   match_tickets: `closed_at < now() - interval '7 days'`,
   analysis_looks: `analysis_id not in (select id from game_analyses where status in ('QUEUED', 'RUNNING'))`,
   game_shares: 'expires_at < now()',
@@ -56,10 +58,13 @@ export async function cleanUp(region: Region): Promise<void> {
   }
 }
 
-async function eraseOutdated({ database }: Region, table: string): Promise<void> {
+async function eraseOutdated(region: Region, table: string): Promise<void> {
+  const { database } = region
+  const rule = outdated[table]!
+  const condition = typeof rule === 'string' ? rule : rule(region)
   for (let erased = mostAtOnce; erased === mostAtOnce; ) {
     const rows = await database.query(
-      `delete from ${table} where ctid = any(array(select ctid from ${table} where ${outdated[table]} limit $1)) returning 1`,
+      `delete from ${table} where ctid = any(array(select ctid from ${table} where ${condition} limit $1)) returning 1`,
       [mostAtOnce],
     )
     erased = rows.length

@@ -111,6 +111,9 @@ async function copyAccount(region: Region, id: string): Promise<void> {
     [playerId],
   )
   await database.query('delete from identities where player_id = $1', [playerId])
+  // Both are looked up in all regions, and must not be found twice.
+  await database.query('delete from invites where invitee_id = $1', [playerId])
+  await database.query('delete from game_shares where player_id = $1', [playerId])
   await endSessions(region, playerId)
   await database.query(`update transfers set phase = 'DONE' where id = $1`, [id])
 }

@@ -2,7 +2,7 @@ import { ulid } from '#core/ids.ts'
 import { type Context, known, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { pageSize } from '../paging.ts'
-import type { Region } from '../region.ts'
+import { inAll, type Region } from '../region.ts'
 import { type NotificationType, notificationTexts, somebody } from './texts.ts'
 
 interface News {
@@ -55,7 +55,10 @@ export const queries = {
     const { id } = signedIn(context)
     const size = pageSize(first, 50)
     const rows = await region.database.query<Notification>(
-      `select notifications.*, display_name as name from notifications left join players on players.id = other_id
+      `select notifications.*, (
+         select display_name from ${inAll(region, (schema) => `select id, state, display_name from ${schema}.players`)} as players
+         where id = other_id and state not in ('MOVED', 'VISITOR') limit 1
+       ) as name from notifications
        where player_id = $1 and ($2::text is null or notifications.id < $2) order by notifications.id desc limit $3`,
       [id, after ?? null, size + 1],
     )

@@ -2,7 +2,7 @@ import { ulid } from '#core/ids.ts'
 import { type Context, signedIn } from '../context.ts'
 import { isDuplicate } from '../database/database.ts'
 import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
+import { inAll, type Region } from '../region.ts'
 
 /** A row of the table `players`. */
 export interface Player {
@@ -74,6 +74,23 @@ export async function findOtherRegion(region: Region, email: string): Promise<Re
     if (found.length > 0) return other
   }
   return undefined
+}
+
+/**
+ * Where an account is now, whichever region its player was met in. The server's own players are everywhere, an erased
+ * account is nowhere.
+ */
+export async function findHome(region: Region, playerId: string): Promise<Region | undefined> {
+  const homes = inAll(
+    region,
+    (schema) =>
+      `select '${schema}' as schema from ${schema}.players where id = $1 and state not in ('MOVED', 'VISITOR')`,
+  )
+  const [home] = await region.database.query<{ schema: string }>(
+    `select schema from ${homes} as homes order by schema <> $2 limit 1`,
+    [playerId, region.database.schema],
+  )
+  return home && region.all.find(({ database }) => database.schema === home.schema)
 }
 
 /** True when the player can win the account back: by a confirmed address or another provider. */

@@ -5,6 +5,7 @@ import { once } from '../commands.ts'
 import { type Context, signedIn } from '../context.ts'
 import { getPlayer } from '../players/players.ts'
 import { Refusal } from '../refusal.ts'
+import type { Region } from '../region.ts'
 import { type Answered, type Helped, judge, problemOfVariant } from './answers.ts'
 import { gradeOfId, grades, type ProblemBody, problemsOf } from './body.ts'
 import { gradeOfRank } from './choosing.ts'
@@ -83,7 +84,17 @@ const dayNumber = (day: string) => Math.floor(Date.parse(day) / 86_400_000)
 /** The place of a daily problem among those of all days. */
 const turnOf = (day: string, slot: number) => dayNumber(day) * slots + slot
 
-const readEdition = `select id, to_char(day, 'YYYY-MM-DD') as date, personalized, problems from daily_editions where id = $1`
+/** Whoever has moved goes on with the problems that they were given in the other region. */
+async function findEdition(region: Region, id: string): Promise<Edition | undefined> {
+  for (const { database } of new Set([region, ...region.all])) {
+    const [edition] = await database.query<Edition>(
+      `select id, to_char(day, 'YYYY-MM-DD') as date, personalized, problems from daily_editions where id = $1`,
+      [id],
+    )
+    if (edition) return edition
+  }
+  return undefined
+}
 
 /** Today's edition for the caller. It is made when somebody first asks for it, and stays as it is from then on. */
 async function currentEdition({ region, client, caller }: Context): Promise<{ edition: Edition; progress?: Progress }> {
@@ -99,19 +110,19 @@ async function currentEdition({ region, client, caller }: Context): Promise<{ ed
   // A rank that changes during the day does not take the problems away.
   const grade = gradeOfRank(player?.go_rank)
   const id = progress?.edition_id ?? (grade ? `${date}.${grade}` : date)
-  const [made] = await database.query<Edition>(readEdition, [id])
+  const made = await findEdition(region, id)
   if (made) return { edition: made, progress }
   await database.query(
     'insert into daily_editions (id, day, personalized, problems) values ($1, $2, $3, $4) on conflict do nothing',
     [id, date, grade !== undefined, JSON.stringify(chooseVariants(date, gradesFor(grade)))],
   )
-  const [edition] = await database.query<Edition>(readEdition, [id])
+  const edition = await findEdition(region, id)
   return { edition: edition!, progress }
 }
 
 /** An edition that somebody has played. Without a network their answer may come days later. */
 async function playedEdition({ region }: Context, id: string): Promise<Edition> {
-  const [edition] = await region.database.query<Edition>(readEdition, [id])
+  const edition = await findEdition(region, id)
   if (edition) return edition
   throw new Refusal('DAILY_PROBLEM_EDITION_INVALID', 'There is no such edition', { httpStatus: 404 })
 }

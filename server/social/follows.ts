@@ -1,7 +1,7 @@
 import { type Context, signedIn } from '../context.ts'
 import { notify } from '../notifications/notifications.ts'
 import { pageSize } from '../paging.ts'
-import type { Player } from '../players/players.ts'
+import { findHome, type Player } from '../players/players.ts'
 import { wornTitle } from '../ranks/titles/titles.ts'
 import { ownRecord } from '../records/records.ts'
 import { Refusal } from '../refusal.ts'
@@ -48,8 +48,16 @@ type Connection = Known & { readonly followed_at: Date; readonly place: string }
 
 export const queries = {
   /** Of an opponent from another region this one knows a name, a face and a rank. */
-  publicPlayerProfile: ({ userId }: { userId: string }, context: Context) =>
-    knownPlayer(context.region, signedIn(context).id, userId, `${isSeen} or ${isVisitor}`),
+  async publicPlayerProfile({ userId }: { userId: string }, context: Context) {
+    const { region } = context
+    const { id } = signedIn(context)
+    const home = (await findHome(region, userId)) ?? region
+    // So it does of one who has moved there since.
+    if (home !== region && (await haveMet(region, id, userId))) {
+      return { ...(await knownPlayer(home, id, userId)), state: 'VISITOR' }
+    }
+    return knownPlayer(region, id, userId, `${isSeen} or ${isVisitor}`)
+  },
 
   async socialConnections(
     { direction, first, after }: { direction: 'FOLLOWING' | 'FOLLOWERS'; first?: number; after?: string },

@@ -1,8 +1,9 @@
 import { ulid } from '#core/ids.ts'
 import { type Context, signedIn } from '../context.ts'
+import { findHome } from '../players/players.ts'
 import { pointsAt } from '../ranks/points.ts'
 import { Refusal } from '../refusal.ts'
-import type { Region } from '../region.ts'
+import { inAll, type Region } from '../region.ts'
 import { homeOf } from '../rooms/across/homes.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { isOver, ownSeat, type Room, refused, type Seat } from '../rooms/game/room.ts'
@@ -43,9 +44,13 @@ interface Feedback {
   readonly kind: string
 }
 
-async function feedbackFrom({ database }: Region, giverId: string, roomId: string): Promise<Feedback | undefined> {
-  const [feedback] = await database.query<Feedback>(
-    'select * from opponent_feedback where giver_id = $1 and room_id = $2',
+/** Beside the game it is gone when the one it speaks of has moved away: it follows the account. */
+async function feedbackFrom(region: Region, giverId: string, roomId: string): Promise<Feedback | undefined> {
+  const [feedback] = await region.database.query<Feedback>(
+    `select * from ${inAll(
+      region,
+      (schema) => `select * from ${schema}.opponent_feedback where giver_id = $1 and room_id = $2`,
+    )} as feedback limit 1`,
     [giverId, roomId],
   )
   return feedback
@@ -57,7 +62,8 @@ export const queries = {
     const { id: playerId } = signedIn(context)
     const room = await roomsOf(region).get(roomId)
     const seat = opponentIn(room, playerId)
-    const home = homeOf(region, seat)
+    // They may have moved since.
+    const home = (await findHome(region, seat.playerId)) ?? homeOf(region, seat)
     const player = await knownPlayer(home, playerId, seat.playerId)
     const mine = await outcomesOf(homeOf(region, ownSeat(room, playerId)), playerId, seat.playerId)
     const about = { player, seat, home, headToHead: tallyOf(mine) }
@@ -99,6 +105,8 @@ export const mutations = {
     const room = await roomsOf(region).get(roomId)
     const opponent = opponentIn(room, playerId)
     if (opponent.isHouse || room.presentation) throw refused('FEEDBACK_NOT_ALLOWED', 'Nobody is behind this opponent')
+    const home = await findHome(region, opponent.playerId)
+    if (!home) throw refused('FEEDBACK_NOT_ALLOWED', 'This opponent is gone')
     if (kind === 'PRAISE' && !isOver(room)) throw refused('FEEDBACK_TOO_EARLY', 'Praise comes after the game')
     if (detail && detail.length > longestDetail) throw new Refusal('TEXT_TOO_LONG', 'This report is too long')
     const values = [
@@ -118,11 +126,11 @@ export const mutations = {
       }),
     ]
     await region.database.transaction(async () => {
-      // It stands beside the game, and with the account that it speaks of.
-      for (const { database } of new Set([region, homeOf(region, opponent)])) {
+      // It stands with the account that it speaks of, and beside the game as long as they are known there.
+      for (const { database } of new Set([region, home])) {
         await database.query(
           `insert into opponent_feedback (id, player_id, giver_id, room_id, kind, reason, detail, game)
-           values ($1, $2, $3, $4, $5, $6, $7, $8) on conflict (room_id, giver_id) do nothing`,
+           select $1, id, $3, $4, $5, $6, $7, $8::jsonb from players where id = $2 on conflict (room_id, giver_id) do nothing`,
           values,
         )
       }
@@ -149,7 +157,8 @@ export const types = {
     seatColor: ({ seat }: Opponent) => (seat.color === 'black' ? 'BLACK' : 'WHITE'),
     followState: ({ player }: Opponent) => PlayerSummary.followState(player),
     // People follow each other inside a region.
-    canFollow: ({ player, seat }: Opponent) => seat.home === undefined && PlayerSummary.canFollow(player),
+    canFollow: ({ player, seat, home }: Opponent, _: unknown, { region }: Context) =>
+      seat.home === undefined && home === region && PlayerSummary.canFollow(player),
     ratingVal: ({ player }: Opponent) => player.go_rank && Math.round(player.rating_val),
     rankPoints: ({ player }: Opponent) => player.go_rank && pointsAt(player.rating_val),
     title: ({ player, home }: Opponent, _: unknown, context: Context) =>

@@ -14,12 +14,14 @@ export const isAcross = ({ seats }: Pick<Room, 'seats'>) => seats.some(({ home }
  * that, and no list shows it.
  */
 export async function introduce({ database }: Region, player: Player): Promise<void> {
+  // Whoever has just moved away comes as a visitor, too: what is left of the account would else go in the middle of the game.
+  await database.query(`delete from players where id = $1 and state = 'MOVED'`, [player.id])
   await database.query(
     `insert into players (id, kind, state, display_name, avatar_url, go_rank, rating_val, rated_games, closed_at)
      values ($1, 'FULL', 'VISITOR', $2, $3, $4, $5, $6, now())
      on conflict (id) do update set display_name = excluded.display_name, avatar_url = excluded.avatar_url,
        go_rank = excluded.go_rank, rating_val = excluded.rating_val, rated_games = excluded.rated_games, closed_at = now()
-     where players.state in ('VISITOR', 'MOVED')`,
+     where players.state = 'VISITOR'`,
     [player.id, player.display_name, player.avatar_url, player.go_rank, player.rating_val, player.rated_games],
   )
 }
