@@ -534,6 +534,9 @@ test('a deleted account is closed at once and frees its address', async () => {
   expect((await ask(server.home, remove, { input: {} }, { token })).code).toBe('REAUTH_FAILED')
   expect((await ask(server.home, remove, { input: { password } }, { token })).data.ok).toBe(true)
   expect((await ask(server.home, viewer, {}, { token })).code).toBe('ACCOUNT_DELETED')
+  // Who lost the answer asks for the same again. Nothing else is answered.
+  expect((await ask(server.home, remove, { input: { password } }, { token })).data.ok).toBe(true)
+  expect((await ask(server.home, remove, { input: { password: 'a guess' } }, { token })).code).toBe('ACCOUNT_DELETED')
   expect((await ask(server.home, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
   expect((await join(email)).email).toBe(email)
 })

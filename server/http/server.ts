@@ -4,6 +4,7 @@ import { isJsonMap } from '#core/json.ts'
 import { type Context, clientOf, groupsOf } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
 import { serveSubscriptions } from '../graphql/socket.ts'
+import { answerAgain } from '../leaving/asked-again.ts'
 import { logFault } from '../log.ts'
 import { authenticate } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
@@ -101,7 +102,7 @@ async function answerGraphql(
     sendJson(response, await operations.answer(envelope, { region, client, caller }))
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    sendJson(response, { errors: [error] })
+    sendJson(response, (await answerAgain(region, request.headers.authorization, envelope)) ?? { errors: [error] })
   }
 }
 

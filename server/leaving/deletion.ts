@@ -9,6 +9,7 @@ import type { Region } from '../region.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { stopWaiting } from '../rooms/seating.ts'
 import { countOwnedGroups } from '../social/groups/groups.ts'
+import { noteLeaving } from './asked-again.ts'
 import { type Blocker, deletionBlockers, gameBlockers } from './blockers.ts'
 
 export const retentionDays = 7
@@ -36,6 +37,7 @@ export const mutations = {
       throw new Refusal('APPLE_REAUTH_REQUIRED', 'Confirm with Apple to delete this account', { httpStatus: 403 })
     }
     await demandProof(region, player, input)
+    await noteLeaving(context, 'requestAccountDeletion', input)
     refuseWhen(await gameBlockers(region, player))
     await closeAccount(region, player.id)
     logEvent(region, 'account deleted', { player: player.id, network: context.client.address })

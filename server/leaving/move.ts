@@ -54,7 +54,19 @@ export async function requestTransfer(region: Region, player: Player, targetId: 
   })
   logEvent(region, 'account moves', { player: player.id, target: target.id })
   move(region, id).catch((error: unknown) => logFault(`Giving up a move (${id})`, error))
-  return { transferId: id, statusToken: ticket(id, 'status', region) }
+  return acceptance(region, id)
+}
+
+const acceptance = (region: Region, id: string) => ({ transferId: id, statusToken: ticket(id, 'status', region) })
+
+/** What `requestTransfer` answered a moment ago, while that move goes on or is done. */
+export async function justAccepted(region: Region, playerId: string) {
+  const [transfer] = await region.database.query<Transfer>(
+    `select * from transfers where player_id = $1 and phase <> 'FAILED' and requested_at > now() - interval '10 minutes'
+     order by requested_at desc limit 1`,
+    [playerId],
+  )
+  return transfer && acceptance(region, transfer.id)
 }
 
 const blocked = (blockers: readonly object[]) =>

@@ -42,13 +42,17 @@ test('an account moves with what belongs to it, and its player is signed in on t
   const wrong = await ask(source, request, { input: { targetRegion: target.id, password: 'not this one' } }, { token })
   expect(wrong.code).toBe('CURRENT_PASSWORD_INVALID')
 
-  const { data: transfer } = await ask(source, request, { input: { targetRegion: target.id, password } }, { token })
+  const move = () => ask(source, request, { input: { targetRegion: target.id, password } }, { token })
+  const { data: transfer } = await move()
+  // The answer may be lost.
+  expect((await move()).data).toEqual(transfer)
   const standing = async (region: typeof source, { statusToken }: { statusToken: string }) =>
     (await ask(region, status, { statusToken })).data
   await expect.poll(async () => (await standing(source, transfer)).phase).toBe('DONE')
   const done = await standing(source, transfer)
   expect(done.targetRegion).toEqual({ id: target.id, apiOrigin: `http://localhost:${target.port}` })
   expect((await ask(source, settings, {}, { token })).code).toBe('SESSION_REVOKED')
+  expect((await move()).data).toEqual(transfer)
   expect((await ask(source, login, { input: { email, password } })).code).toBe('INVALID_CREDENTIALS')
 
   const input = { handoffCode: done.handoffCode }

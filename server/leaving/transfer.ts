@@ -5,6 +5,7 @@ import { playerOf } from '../players/players.ts'
 import { endpointOf } from '../regions/regions.ts'
 import { countFollows } from '../social/follows.ts'
 import { countOwnedGroups } from '../social/groups/groups.ts'
+import { noteLeaving } from './asked-again.ts'
 import { cooldownHours, retentionHours, transferBlockers } from './blockers.ts'
 import { completeTransfer, requestTransfer, transferStatus } from './move.ts'
 
@@ -39,6 +40,7 @@ export const mutations = {
     const { region } = context
     const player = await playerOf(context)
     await demandProof(region, player, input)
+    await noteLeaving(context, 'requestRegionTransfer', input)
     return requestTransfer(region, player, input.targetRegion)
   },
 
