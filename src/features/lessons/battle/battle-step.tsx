@@ -1,6 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { useEffect, useMemo } from 'react'
 import { newNarrator } from '#core/narrator.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { deviceScreenProvider } from '#core/platform/screen.ts'
 import { soundEffectsProvider } from '#core/platform/sound-effects.ts'
 import { useController } from '#ui/controller.ts'
@@ -46,7 +47,8 @@ export const BattlePlay = observer(function BattlePlay({ stage, onWon, ...view }
   const battle = useController((get) => {
     const learn = get(learnRepositoryProvider)
     const narrator = newNarrator(get, { findClip: (clip) => learn.findAudio(clip) })
-    return new Battle(stage, { sounds: get(soundEffectsProvider), narrator, won: onWon })
+    const lifecycle = get(lifecycleProvider)
+    return new Battle(stage, { sounds: get(soundEffectsProvider), narrator, lifecycle, won: onWon })
   }, `${stage.key} ${locale}`)
   useEffect(() => {
     // A fight may be looked at from any side; the rest of the app stands upright on a phone.

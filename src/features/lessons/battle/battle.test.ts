@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { Events } from '#core/events.ts'
 import { sayIn } from '#core/l10n/say.ts'
 import { Narrator } from '#core/narrator.ts'
+import { TestLifecycle } from '#features/coach/speech/test-coach.ts'
 import { lessonIn } from '#server/lessons/content.ts'
 import { isBattle } from '../content/lesson.ts'
 import { readLessonContent } from '../content/lesson-reader.ts'
@@ -20,6 +21,7 @@ function begun(change: Partial<RpgStage> = {}) {
   const heard: string[] = []
   const won: string[] = []
   const clips: unknown[] = []
+  const lifecycle = new TestLifecycle()
   const player = {
     isPlaying: true,
     duration: undefined,
@@ -38,6 +40,7 @@ function begun(change: Partial<RpgStage> = {}) {
     {
       sounds: { play: (effect) => heard.push(effect), prewarm: () => {} },
       narrator: new Narrator(() => player, { findClip: (clip) => found.then(() => clip) }),
+      lifecycle,
       won: (quality) => won.push(quality),
     },
   )
@@ -49,7 +52,7 @@ function begun(change: Partial<RpgStage> = {}) {
     })
     return () => release()
   }
-  return { battle, heard, won, clips, player, end, holdClips }
+  return { battle, heard, won, clips, player, lifecycle, end, holdClips }
 }
 
 const say = ({ line }: Battle) => sayIn({} as never, 'en', line)
@@ -199,6 +202,35 @@ it('goes on to the next move when the coach has spoken of this one', async () =>
   player.completions.emit()
   await vi.advanceTimersByTimeAsync(500)
   expect([battle.frameIndex, clips.length]).toEqual([1, 2])
+})
+
+it('waits for whoever looks away, and takes up again what was being said', async () => {
+  const [line] = stage.branches
+  const frames = line!.frames.map((frame, move) => ({ ...frame, clip: `https://kaloran.example/${move}.mp3` }))
+  const { battle, heard, player, lifecycle } = begun({ branches: [{ ...line!, frames }] })
+  const lookAway = async (minutes = 1) => {
+    lifecycle.become('paused')
+    await vi.advanceTimersByTimeAsync(minutes * 60_000)
+    lifecycle.become('resumed')
+  }
+  await lookAway()
+  expect(battle.phase).toBe('setup')
+  await vi.advanceTimersByTimeAsync(900)
+  expect(battle.phase).toBe('challenge')
+  battle.tap(4, 3)
+  await vi.advanceTimersByTimeAsync(0)
+  player.positions.emit(40)
+  const resume = vi.spyOn(player, 'resume')
+  await lookAway()
+  expect([battle.frameIndex, heard, resume.mock.calls.length]).toEqual([0, ['streakPop'], 1])
+  player.completions.emit()
+  await vi.advanceTimersByTimeAsync(4200)
+  expect(battle.frameIndex).toBe(1)
+  // Who has stopped it finds it so.
+  battle.playPause()
+  await lookAway()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(battle).toMatchObject({ frameIndex: 1, autoplay: false })
 })
 
 it('does nothing more once it was left', () => {

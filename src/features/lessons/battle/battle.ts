@@ -3,6 +3,7 @@ import { Alarm } from '#core/alarm.ts'
 import { clamp } from '#core/clamp.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import type { Narrator } from '#core/narrator.ts'
+import type { Lifecycle } from '#core/platform/lifecycle.ts'
 import type { SoundEffect } from '#core/platform/sound-effects.ts'
 import type { CoachExpression } from '#features/coach/speech/vocabulary.ts'
 import { fill } from '#features/coach/words/fill.ts'
@@ -28,6 +29,7 @@ const sounds = {
 export interface BattleServices {
   readonly sounds: { play(effect: SoundEffect): unknown; prewarm(...effects: readonly SoundEffect[]): unknown }
   readonly narrator: Narrator
+  readonly lifecycle: Lifecycle
   /** The fight is won, for the first time. */
   readonly won: (quality: StepQuality) => void
 }
@@ -86,11 +88,24 @@ export class Battle {
 
   start() {
     this.services.sounds.prewarm(...Object.values(sounds))
+    const unfollow = this.services.lifecycle.listen(this.follow)
     this.replayOpening()
+    this.follow()
     return () => {
+      unfollow()
       this.stopTimers()
       this.services.narrator.close()
     }
+  }
+
+  /** Nobody fights behind somebody's back: moves and words wait for whoever looks away. */
+  private follow() {
+    const { lifecycle, narrator } = this.services
+    this.stopTimers()
+    if (lifecycle.state !== 'resumed') return narrator.pause()
+    narrator.resume()
+    if (this.phase === 'setup') this.opening.after(openingMs)
+    else this.playOn()
   }
 
   private stopTimers() {
