@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+import { act, createElement } from 'react'
+import { createRoot } from 'react-dom/client'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
-import { followTaps } from './taps.ts'
+import { followTaps, useRest } from './taps.ts'
 
 const app = document.body.appendChild(document.createElement('main'))
 followTaps(app)
@@ -85,4 +87,22 @@ test('a board hears that a finger is gone, also while another one taps in vain',
   press('ready', 'pointerdown', 50, 300, 1, 2)
   press('place', 'pointerup', 100)
   expect(left).toHaveBeenCalledTimes(1)
+})
+
+const Problem = ({ id }: { id: number }) => createElement('p', { ref: useRest(id) })
+
+test.each([
+  ['a tap has asked for it', false, ['pointerdown', 'pointerup', 'click']],
+  ['a finger only lies on the button', true, ['pointerdown']],
+])('what comes when %s rests: %s', async (_, rests, events) => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
+  const place = document.createElement('div')
+  const root = createRoot(place)
+  const show = (id: number) => act(async () => root.render(createElement(Problem, { id })))
+  await show(1)
+  delete place.querySelector('p')!.dataset.resting
+  app.dispatchEvent(new Event('pointercancel'))
+  for (const type of events) press('next', type, performance.now() - now)
+  await show(2)
+  expect(place.querySelector('[data-resting]') !== null).toBe(rests)
 })

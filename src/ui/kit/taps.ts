@@ -26,7 +26,7 @@ function tapOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
   const words = (told('aria-label') ?? button?.textContent)?.replace(/\d+/g, '')
   const subject = touched.closest('[data-step]')?.getAttribute('data-step')
   const state = [words, told('aria-expanded'), told('aria-pressed'), subject].join()
-  return { x, y, at, taker, state, asks: button !== null }
+  return { x, y, at, taker, state, isOnButton: button !== null, asks: false }
 }
 
 const isSecondOf = (a: Tap, b: Tap) => b.at - a.at < quick && Math.hypot(b.x - a.x, b.y - a.y) < near
@@ -55,7 +55,11 @@ export function followTaps(app: GlobalEventHandlers): void {
     }
     // Something else may have come since the finger went down.
     if (event.type === 'click' && isSecond && last) isDropped ||= !isForSame(last, tapOf(event))
-    if (!isDropped) return
+    if (!isDropped) {
+      // A finger that only lies on a button has asked for nothing yet.
+      if (event.type === 'click' && last) last.asks = last.isOnButton
+      return
+    }
     event.stopImmediatePropagation()
     event.preventDefault()
   }
