@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { Events } from '#core/events.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
+import type { Settled } from '#core/outbox.ts'
 import type { Problem } from '#core/problems/problem.ts'
-import type { RunScore } from '../challenge-modes.ts'
+import type { RunResult, RunScore } from '../challenge-modes.ts'
 import { difficultyForCount, formatRunClock, ProblemRun, type RunMode } from './problem-run.ts'
 
 async function open(mode: RunMode) {
@@ -15,7 +17,9 @@ async function open(mode: RunMode) {
     markBlitzProblemSeen: vi.fn(async () => {}),
   }
   const answer = { bestScore: 5, isNewRecord: true }
-  const results = { add: vi.fn(async (input: RunScore) => ({ key: '', input, answer })) }
+  const settled = new Events<Settled<RunScore, RunResult>>()
+  const keep = async (input: RunScore, key = '') => settled.emit({ key, input, answer })
+  const results = { settled, keep: vi.fn(keep) }
   const run = new ProblemRun(mode, { modes: modes as never, results, haptics: { play() {} } })
   const leave = run.start()
   await vi.advanceTimersByTimeAsync(0)
@@ -64,7 +68,8 @@ describe('a blitz', () => {
     const { run, results } = await open('blitz')
     await vi.advanceTimersByTimeAsync(60_100)
     expect([run.state, run.bestScore, run.isNewRecord]).toEqual(['finished', 5, true])
-    expect(results.add.mock.calls).toEqual([[{ score: 0, highestDifficulty: '15k', durationMs: expect.any(Number) }]])
+    const result = { score: 0, highestDifficulty: '15k', durationMs: expect.any(Number) }
+    expect(results.keep.mock.calls).toEqual([[result, expect.any(String)]])
   })
 
   it('gives time for solved problems, takes it for mistakes, and goes back to easy ones', async () => {
@@ -107,7 +112,31 @@ describe('an endless run', () => {
     expect(run.state).toBe('running')
     await vi.advanceTimersByTimeAsync(1)
     expect(run.state).toBe('finished')
-    expect(results.add.mock.calls).toMatchObject([[{ score: 7, highestDifficulty: '13k' }]])
+    expect(results.keep.mock.calls).toMatchObject([[{ score: 7, highestDifficulty: '13k' }, {}]])
+    expect(run.isNewRecord).toBe(true)
+  })
+
+  it('also counts for who leaves it, once', async () => {
+    const { results, solve, leave } = await open('endless')
+    await solve(8)
+    leave()
+    leave()
+    expect(results.keep.mock.calls).toMatchObject([[{ score: 8 }, {}]])
+  })
+
+  it('is told as a record once the answer comes, not by that of an earlier run', async () => {
+    const { run, results, solve } = await open('endless')
+    results.keep.mockResolvedValue(undefined)
+    const answer = { bestScore: 9, isNewRecord: true }
+    await solve()
+    run.mistake()
+    await vi.advanceTimersByTimeAsync(1200)
+    const [input, key] = results.keep.mock.lastCall!
+    run.begin()
+    run.mistake()
+    results.settled.emit({ key: key!, input, answer })
+    expect([run.bestScore, run.isNewRecord]).toEqual([9, false])
+    results.settled.emit({ key: results.keep.mock.lastCall![1]!, input, answer })
     expect(run.isNewRecord).toBe(true)
   })
 })

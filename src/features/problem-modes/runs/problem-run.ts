@@ -2,10 +2,11 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { Alarm } from '#core/alarm.ts'
 import { Countdown } from '#core/countdown.ts'
 import { CurrentRun } from '#core/current-run.ts'
+import { newIdempotencyKey } from '#core/ids.ts'
 import type { Sayable } from '#core/l10n/say.ts'
 import { explain } from '#core/net/explain.ts'
 import { ApiRequestError } from '#core/net/failure.ts'
-import type { Outbox } from '#core/outbox.ts'
+import type { Outbox, Settled } from '#core/outbox.ts'
 import type { Haptics } from '#core/platform/haptics.ts'
 import type { AnswerPath } from '#core/problems/judge.ts'
 import type { Problem } from '#core/problems/problem.ts'
@@ -30,7 +31,7 @@ const mistakeShown = 1200
 export interface RunServices {
   readonly modes: ChallengeModeService
   readonly haptics: Haptics
-  readonly results: Pick<Outbox<RunScore, RunResult>, 'add'>
+  readonly results: Pick<Outbox<RunScore, RunResult>, 'keep' | 'settled'>
 }
 
 /** As many problems as one can: against the clock, or until the first mistake. */
@@ -55,6 +56,7 @@ export class ProblemRun implements ProblemHost {
   /** The result is on its way; what ended the run may still be looked at. */
   private isOver = false
   private startedAt = 0
+  private sentAs: string | undefined
   private readonly advance = new Alarm()
   private readonly fetches = new CurrentRun()
   private isHere = false
@@ -69,9 +71,13 @@ export class ProblemRun implements ProblemHost {
   start(): () => void {
     this.isHere = true
     if (this.state === 'opening') void this.open()
+    const stopListening = this.services.results.settled.listen(this.hear)
     return () => {
       this.isHere = false
       this.stopTimers()
+      stopListening()
+      // Whoever leaves a run has ended it.
+      if (this.state === 'running' && !this.isOver && this.score > 0) this.finish()
     }
   }
 
@@ -196,15 +202,17 @@ export class ProblemRun implements ProblemHost {
     this.state = 'finished'
   }
 
-  private async send() {
+  private send() {
     const { score, highestDifficulty, elapsed: durationMs } = this
-    const settled = await this.services.results.add({ score, highestDifficulty, durationMs })
-    if (!settled?.answer) return
-    const { bestScore, isNewRecord } = settled.answer
-    runInAction(() => {
-      this.bestScore = bestScore
-      if (this.isOver) this.isNewRecord = isNewRecord
-    })
+    this.sentAs = newIdempotencyKey()
+    return this.services.results.keep({ score, highestDifficulty, durationMs }, this.sentAs)
+  }
+
+  /** Without a network the answer comes later. */
+  private hear({ key, answer }: Settled<RunScore, RunResult>) {
+    if (!answer) return
+    this.bestScore = answer.bestScore
+    if (this.isOver && key === this.sentAs) this.isNewRecord = answer.isNewRecord
   }
 }
 
