@@ -57,12 +57,17 @@ const Purchase = observer(function Purchase({ id, theme, name, offer, open, onCl
   const refresh = () => void outdate(client, ...changedByPurchase)
   const purchase = useController((get) => new ThemePurchase(offer, get(themeShopProvider), refresh), id)
   const { buying, isOver, message } = purchase
+  const { data: themes = [] } = useThemesOnSale()
+  const { theme: board, stoneStyle } = looks[theme.itemId] ?? {}
+  // A board leaves the stones alone as long as its own ones have to be bought.
+  const bringsStones = !board || ownedItemsOf(themes).has(`stone.style.${stoneStyle}`)
   return (
     <BoardThemePurchaseDialog
       open={open}
       name={name}
       price={offer.price}
-      {...looks[theme.itemId]}
+      theme={board}
+      stoneStyle={bringsStones ? stoneStyle : undefined}
       busy={buying.isRunning}
       done={isOver}
       message={message && say(message)}
