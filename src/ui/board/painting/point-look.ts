@@ -121,10 +121,12 @@ export function paintLooks(
   for (const { look, x, y } of placed) {
     const onBlack = look.stone === 'black'
     if (look.number !== undefined) {
-      const color = onBlack ? '#ffffff' : '#000000dd'
-      const { ringsLastNumber } = images.style
+      const { ringsLastNumber, stones } = images.style
+      // Black's jade is light.
+      const onDark = onBlack && !stones.jade
+      const color = onDark ? '#ffffff' : '#000000dd'
       // A dark ring would hide the number that it surrounds.
-      const lastColor = ringsLastNumber ? (onBlack ? '#fde047' : '#dc2626') : onBlack ? '#ff8a70' : '#d92323'
+      const lastColor = ringsLastNumber ? (onDark ? '#fde047' : '#dc2626') : onDark ? '#ff8a70' : '#d92323'
       const text = String(look.number)
       // A digit is some 0.6 of the size wide; all of them stay on their stone.
       const size = clamp(0.68 * radius, 8, (1.7 * radius) / (0.6 * text.length))
