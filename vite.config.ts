@@ -23,6 +23,8 @@ export default defineConfig(({ mode }) => ({
     },
   },
   test: {
+    // What a test has said is worth reading where it fails.
+    silent: 'passed-only',
     // Every test cleans up after itself, so that files can share what they load.
     isolate: false,
     include: ['{src,engine,server,content,tools}/**/*.test.{ts,tsx}'],
