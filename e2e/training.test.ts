@@ -145,7 +145,11 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   for (const corner of ['J1', 'A9', 'A1', 'J9', 'A5']) await playOneOf(page, [corner, 'B9', 'H1'])
   await keyed(page, 'training.resign').tap()
   await keyed(page, 'training.resign_confirm').tap()
-  await keyed(page, 'local_ai_result.primary').tap()
+  // A phone may end the app before anybody has looked at the game.
+  await keyed(page, 'local_ai_result.primary').waitFor()
+  await page.waitForTimeout(1000)
+  await page.reload()
+  await keyed(page, 'training.resume_review').tap()
 
   // Once the share button is there, nothing is looked at any more. The closer look alone may take half a minute.
   await keyed(page, 'training.share').waitFor({ timeout: 90_000 })
@@ -188,9 +192,7 @@ test('a finished game shows where it turned; a mistake can be tried again, and c
   await keyed(page, 'training.retry_result').getByText('than the game').waitFor()
   await keyed(page, 'training.retry_back').tap()
   await keyed(page, 'confirm.accept').tap()
-  for (const place of ['training.review_page', 'training.game']) {
-    await keyed(page, place).locator('[data-key="app_bar.back"]').tap()
-  }
+  await keyed(page, 'training.review_page').locator('[data-key="app_bar.back"]').tap()
 
   const due = keyed(page, 'training.mistakes').getByText(/Mistake practice · \d due/)
   await due.waitFor()

@@ -1,6 +1,7 @@
 import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
 import type { JudgedMove } from '#core/engine/judged-move.ts'
+import { ulid } from '#core/ids.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { readMoveAnalysis, settleGrades, writeMoveAnalysis } from './analysis.ts'
 import { readTrainingConfig, suddenDeathLimit, usualTraining, writeTrainingConfig } from './config.ts'
@@ -122,6 +123,7 @@ test('only mistakes keep their lines, and finds what they were better than', () 
 test('a review that does not fit its game is not used', () => {
   const moves = [black(4, 4), white(2, 2)]
   const input = {
+    id: ulid(),
     config: usualTraining,
     human: 'black' as const,
     moves,

@@ -1,11 +1,13 @@
 import { clamp } from '#core/clamp.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import type { StoneColor } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
 import {
   FormatError,
   type JsonMap,
   optionalInt,
   optionalNumber,
+  optionalText,
   readInt,
   readList,
   readMap,
@@ -101,31 +103,47 @@ function readTrainingGameEnd({ endedBy, winner, black, white }: JsonMap): Traini
 }
 
 export function writeLatestReview({ input, analysis, selectedMove, savedAt }: LatestReviewRecord): JsonMap {
+  return { ...writeFinishedGame(input, savedAt), review: writeTrainingAnalysis(analysis), selectedMove }
+}
+
+/** A game that waits to be reviewed. */
+export const writeFinishedGame = (input: TrainingReviewInput, savedAt = new Date()): JsonMap => ({
+  launch: writeSavedTrainingGame({ ...input, practice: false, savedAt }),
+  result: writeTrainingGameEnd(input.end),
+  id: input.id,
+})
+
+function readEnded(json: JsonMap): TrainingReviewInput {
+  const launch = readMap(json.launch)
+  const config = readTrainingConfig(readMap(launch.config))
+  const human = readColor(launch.human)
+  const moves = readList(launch.moves).map(readMove)
+  // Throws when the moves can't have been played.
+  new TrainingGame(config, human, moves)
+  const end = readTrainingGameEnd(readMap(json.result))
   return {
-    launch: writeSavedTrainingGame({ ...input, practice: false, savedAt }),
-    result: writeTrainingGameEnd(input.end),
-    review: writeTrainingAnalysis(analysis),
-    selectedMove,
+    id: optionalText(json.id) ?? ulid(),
+    config,
+    human,
+    moves,
+    end,
+    copiedMoves: optionalInt(launch.copiedMoves) ?? 0,
   }
 }
+
+export const readFinishedGame = (json: JsonMap): TrainingReviewInput | undefined => readOrNothing(() => readEnded(json))
 
 /** Nothing for a review that is damaged or doesn't fit its game. */
 export const readLatestReview = (json: JsonMap): LatestReviewRecord | undefined =>
   readOrNothing(() => {
-    const launch = readMap(json.launch)
-    const config = readTrainingConfig(readMap(launch.config))
-    const human = readColor(launch.human)
-    const moves = readList(launch.moves).map(readMove)
-    const copiedMoves = optionalInt(launch.copiedMoves) ?? 0
-    const end = readTrainingGameEnd(readMap(json.result))
-    // Throws when the moves can't have been played.
-    new TrainingGame(config, human, moves)
+    const input = readEnded(json)
+    const { config, moves, copiedMoves } = input
     const analysis = readTrainingAnalysis(readMap(json.review), config.boardSize)
     if (analysis.moves.length !== moves.length || analysis.winRates.length !== moves.length + 1) return undefined
     return {
-      input: { config, human, moves, end, copiedMoves },
+      input,
       analysis: settleGrades(analysis, config.boardSize, copiedMoves),
       selectedMove: clamp(optionalInt(json.selectedMove) ?? 0, 0, moves.length),
-      savedAt: new Date(readInt(launch.savedUtcMs)),
+      savedAt: new Date(readInt(readMap(json.launch).savedUtcMs)),
     }
   })

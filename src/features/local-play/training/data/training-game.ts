@@ -4,6 +4,7 @@ import type { PlayedMove } from '#core/go/game-position.ts'
 import type { GameRecord, RecordMove } from '#core/go/game-record.ts'
 import { LocalGame } from '#core/go/local-game.ts'
 import { type BoardPoint, opponentOf, type StoneColor } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
 import { FormatError } from '#core/json.ts'
 import { handicapStonesOf, komiOf, type TrainingConfig } from './config.ts'
 
@@ -19,6 +20,8 @@ export interface TrainingGameEnd {
 
 /** All that a review of a finished game needs to know. */
 export interface TrainingReviewInput {
+  /** However often it is reviewed, it is one game. */
+  readonly id: string
   readonly config: TrainingConfig
   readonly human: StoneColor
   readonly moves: readonly RecordMove[]
@@ -33,6 +36,8 @@ export class TrainingGame {
   suddenDeathOf: StoneColor | undefined
   /** The game went on after such an end: mistakes are no longer looked for. */
   practice = false
+  /** Another one once the game goes on from somewhere else. */
+  private id = ulid()
   private game: LocalGame
 
   constructor(
@@ -86,8 +91,8 @@ export class TrainingGame {
   }
 
   get reviewInput(): TrainingReviewInput {
-    const { config, human, moves, end, copiedMoves } = this
-    return { config, human, moves: moves.map(({ color, point }) => ({ color, point })), end, copiedMoves }
+    const { id, config, human, moves, end, copiedMoves } = this
+    return { id, config, human, moves: moves.map(({ color, point }) => ({ color, point })), end, copiedMoves }
   }
 
   play(point: BoardPoint): boolean {
@@ -122,11 +127,13 @@ export class TrainingGame {
   }
 
   takeBack(count: number): boolean {
+    this.id = ulid()
     return count > 0 && this.moves.length - count >= this.copiedMoves && this.game.takeBack(count)
   }
 
   /** From these moves once more. */
   restart(moves: readonly RecordMove[] = []): void {
+    this.id = ulid()
     this.game = replay(this.config, moves)
     this.copiedMoves = moves.length
     this.suddenDeathOf = undefined

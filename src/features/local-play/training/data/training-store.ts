@@ -14,15 +14,19 @@ import { type PinnedMistake, readPins, writePins } from './pins.ts'
 import { type LocalPlayPrefs, readPreferences, writePreferences } from './preferences.ts'
 import {
   type LatestReviewRecord,
+  readFinishedGame,
   readLatestReview,
   readSavedTrainingGame,
   type SavedTrainingGame,
+  writeFinishedGame,
   writeLatestReview,
   writeSavedTrainingGame,
 } from './stored-game.ts'
+import type { TrainingReviewInput } from './training-game.ts'
 
 const files = {
   currentGame: 'current-game.json',
+  finishedGame: 'finished-game.json',
   reviewLatest: 'review-latest.json',
   mistakes: 'mistakes.json',
   pins: 'pins.json',
@@ -72,8 +76,22 @@ export class TrainingStore {
     return this.read('reviewLatest', readLatestReview)
   }
 
+  /** The game that it is about has waited for it. */
   writeLatestReview(review: LatestReviewRecord): Promise<void> {
-    return this.write('reviewLatest', writeLatestReview(review))
+    return this.inTurn(async () => {
+      await this.save('reviewLatest', writeLatestReview(review))
+      const waiting = await this.load('finishedGame', readFinishedGame)
+      if (waiting?.id === review.input.id) await this.disk.remove(this.pathOf('finishedGame'))
+    })
+  }
+
+  /** The last game that has ended and has no review yet. */
+  readFinishedGame(): Promise<TrainingReviewInput | undefined> {
+    return this.read('finishedGame', readFinishedGame)
+  }
+
+  writeFinishedGame(game: TrainingReviewInput | undefined): Promise<void> {
+    return this.write('finishedGame', game && writeFinishedGame(game))
   }
 
   async readMistakeBookFile(): Promise<MistakeCollection> {

@@ -15,9 +15,10 @@ import {
   type MistakeItem,
 } from '../data/mistake-book.ts'
 import { type LocalPlayPrefs, usualPreferences } from '../data/preferences.ts'
-import type { LatestReviewRecord, SavedTrainingGame } from '../data/stored-game.ts'
+import type { SavedTrainingGame } from '../data/stored-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingSnapshot } from '../play/launch.ts'
+import type { ReviewLaunch } from '../review/training-review.ts'
 
 const downloadFailures: Readonly<Record<OfflineWeightFailure, PlainTextId>> = {
   wifiRequired: 'notOnWiFiTurnOff',
@@ -34,7 +35,8 @@ export class TrainingHome {
   isLoading = true
   preferences: LocalPlayPrefs = usualPreferences
   saved: SavedTrainingGame | undefined
-  latestReview: LatestReviewRecord | undefined
+  /** That of the last game, which may still have to be made. */
+  latestReview: ReviewLaunch | undefined
   mistakes: MistakeCollection = emptyMistakeCollection
   /** What games are played with. */
   model: OfflineWeightsEntry | undefined
@@ -134,8 +136,9 @@ export class TrainingHome {
         logFailure('TrainingStore.read')(error)
         return undefined
       })
-    const [saved, latestReview, mistakes, stored] = await Promise.all([
+    const [saved, finished, latestReview, mistakes, stored] = await Promise.all([
       orNothing(store.readSavedGameFile()),
+      orNothing(store.readFinishedGame()),
       orNothing(store.readLatestReview()),
       orNothing(store.readMistakeBookFile()),
       orNothing(store.readPreferences()),
@@ -144,7 +147,7 @@ export class TrainingHome {
       // The game page lets the player choose it.
       if (stored) this.preferences = { ...this.preferences, directPlay: stored.directPlay }
       this.saved = saved
-      this.latestReview = latestReview
+      this.latestReview = finished ? { input: finished } : latestReview
       this.mistakes = mistakes ?? emptyMistakeCollection
     })
   }

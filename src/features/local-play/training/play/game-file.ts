@@ -4,7 +4,7 @@ import type { TrainingGame } from '../data/training-game.ts'
 import { logFailure, type TrainingStore } from '../data/training-store.ts'
 import type { TrainingSnapshot } from './launch.ts'
 
-export type GameStore = Pick<TrainingStore, 'replaceCurrentGame' | 'noteWin'>
+export type GameStore = Pick<TrainingStore, 'replaceCurrentGame' | 'writeFinishedGame' | 'noteWin'>
 
 /**
  * The place on the disk for the one unfinished game. A game that began in the middle of another one takes it only while
@@ -13,6 +13,8 @@ export type GameStore = Pick<TrainingStore, 'replaceCurrentGame' | 'noteWin'>
 export class GameFile {
   /** What was saved later is not this page's game. */
   private known: Date
+  /** It has ended here, and waits for its review. */
+  private hasEnded = false
   private readonly inTurn = oneAtATime()
 
   constructor(
@@ -27,8 +29,17 @@ export class GameFile {
   save(game: TrainingGame): Promise<SavedTrainingGame | undefined> {
     const { config, human, moves, practice, copiedMoves, isOver, end } = game
     if (end.winner === human && !copiedMoves) void this.store?.noteWin().catch(logFailure('Training.won'))
+    this.keepEnd(game)
     const isWorthIt = !isOver && moves.length > copiedMoves
     return this.write(isWorthIt ? { config, human, moves, practice, copiedMoves, savedAt: new Date() } : undefined)
+  }
+
+  /** Nothing is lost when the app is closed before the review is there. Second tries and the shortest games are no loss. */
+  private keepEnd({ isOver, moves, copiedMoves, reviewInput }: TrainingGame) {
+    const hasEnded = isOver && moves.length > 10 && !copiedMoves
+    if (hasEnded === this.hasEnded) return
+    this.hasEnded = hasEnded
+    void this.store?.writeFinishedGame(hasEnded ? reviewInput : undefined).catch(logFailure('Training.finished'))
   }
 
   async leave(game: TrainingGame): Promise<void> {

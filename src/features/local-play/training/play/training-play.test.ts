@@ -5,6 +5,7 @@ import type { RecordMove } from '#core/go/game-record.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { type TrainingConfig, type TrainingMistakeMode, usualTraining } from '../data/config.ts'
+import type { TrainingReviewInput } from '../data/training-game.ts'
 import { TrainingStore } from '../data/training-store.ts'
 import type { TrainingSnapshot } from './launch.ts'
 import { bestPointOverPass } from './pass-check.ts'
@@ -143,6 +144,26 @@ test('a game is there again after the app was closed', async () => {
   const { play: resumed } = await open(saved)
   expect(resumed.canMove).toBe(true)
   expect(resumed.game.moves).toHaveLength(2)
+})
+
+test('a finished game waits for its review, and is the same game however often it is reviewed', async () => {
+  const { play, store } = await playing()
+  for (let column = 0; column < 6; column++) {
+    play.play(column, 2)
+    await settle()
+  }
+  play.resign()
+  await settle()
+  const finished = (await store.readFinishedGame())!
+  expect(finished).toEqual(play.game.reviewInput)
+  expect(finished).toMatchObject({ human: 'black', end: { endedBy: 'resign', winner: 'white' } })
+  const analysis = { winRates: [], moves: [], settled: true }
+  const reviewOf = (input: TrainingReviewInput) =>
+    store.writeLatestReview({ input, analysis, selectedMove: 0, savedAt: new Date() })
+  await reviewOf({ ...finished, id: 'an earlier one' })
+  expect(await store.readFinishedGame()).toBeDefined()
+  await reviewOf(finished)
+  expect(await store.readFinishedGame()).toBeUndefined()
 })
 
 test('a game that went on in another window is found here as it stands there', async () => {

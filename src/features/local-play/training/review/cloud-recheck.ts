@@ -2,7 +2,6 @@ import { gradeOf, isMistake, type JudgedMove, lossOf } from '#core/engine/judged
 import type { KeyMoveDetail } from '#core/engine/key-move.ts'
 import { gameRulesWireName } from '#core/go/rules.ts'
 import { sgfColorLetter, sgfMoveNode, sgfPointLetters } from '#core/go/sgf-text.ts'
-import { ulid } from '#core/ids.ts'
 import type { JsonMap } from '#core/json.ts'
 import type { ApiClient } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
@@ -19,10 +18,9 @@ const upload = gql`mutation updateGameRecord($id: ID!, $input: GameRecordUpdateI
 
 /** Gives the game's id as a record of the player. */
 export async function uploadGame(api: ApiClient, input: TrainingReviewInput, playerName: string): Promise<string> {
-  const id = ulid()
-  const variables = { id, input: buildGameRecordInput(input, playerName) }
+  const variables = { id: input.id, input: buildGameRecordInput(input, playerName) }
   await runGraphQlRequest(api, upload, { variables, parse: () => undefined })
-  return id
+  return input.id
 }
 
 export function buildGameRecordInput(input: TrainingReviewInput, playerName: string): JsonMap {

@@ -5,6 +5,7 @@ import type { JudgedGame } from '#core/engine/judged-move.ts'
 import { candidate, type TestOpinion, testTable } from '#core/engine/test-table.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { type BoardPoint, isSamePlace } from '#core/go/stone.ts'
+import { ulid } from '#core/ids.ts'
 import { noAnswer, testBackend } from '#core/net/test-backend.ts'
 import { memoryFiles } from '#core/platform/files.ts'
 import { GameAnalyses } from '#features/review/analysis-service.ts'
@@ -29,6 +30,7 @@ const inTurn = (...points: readonly (BoardPoint | undefined)[]): RecordMove[] =>
 /** Black's move in the corner is a blunder that white's next one makes the most of. */
 const moves = inTurn(at(4, 4), at(2, 2), at(0, 0), at(6, 6), at(6, 2), at(2, 6))
 const input: TrainingReviewInput = {
+  id: ulid(),
   config: usualTraining,
   human: 'black',
   moves,
