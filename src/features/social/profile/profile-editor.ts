@@ -85,8 +85,10 @@ export class ProfileEditor {
 
   async load() {
     await this.loading.run(async () => {
-      const profile = await this.services.fetchViewer()
-      this.services.session.replaceViewer(profile)
+      const { session, fetchViewer } = this.services
+      const profile = await fetchViewer()
+      // The address may have been confirmed on another device.
+      if (session.viewer?.id === profile.id) session.replaceViewer(profile)
       runInAction(() => {
         this.profile = profile
         this.displayName = profile.displayName ?? ''
