@@ -39,6 +39,8 @@ export class GameFile {
     const hasEnded = isOver && moves.length > 10 && !copiedMoves
     if (hasEnded === this.hasEnded) return
     this.hasEnded = hasEnded
+    // A new game leaves the last one waiting.
+    if (moves.length === 0) return
     void this.store?.writeFinishedGame(hasEnded ? reviewInput : undefined).catch(logFailure('Training.finished'))
   }
 

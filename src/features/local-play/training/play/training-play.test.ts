@@ -157,6 +157,9 @@ test('a finished game waits for its review, and is the same game however often i
   const finished = (await store.readFinishedGame())!
   expect(finished).toEqual(play.game.reviewInput)
   expect(finished).toMatchObject({ human: 'black', end: { endedBy: 'resign', winner: 'white' } })
+  play.restart()
+  await settle()
+  expect(await store.readFinishedGame()).toEqual(finished)
   const analysis = { winRates: [], moves: [], settled: true }
   const reviewOf = (input: TrainingReviewInput) =>
     store.writeLatestReview({ input, analysis, selectedMove: 0, savedAt: new Date() })
