@@ -31,7 +31,7 @@ export const gamesToCount = 5
  * here: what was counted stays counted when somebody moves to another region or leaves.
  */
 export const isCounted = (region: Region) => `kind = 'GAME' and (game->>'opponentKind' = 'ROBOT' or (
-  game->>'opponentLeftEarly' is null and not exists (
+  not game ? 'opponentLeftEarly' and not exists (
     select from ${inAll(region, (schema) => `select id, state, rated_games from ${schema}.players`)} as others
     where id = game->>'opponentUserId' and rated_games < ${gamesToCount} and state not in ('MOVED', 'VISITOR'))))`
 
