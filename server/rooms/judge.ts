@@ -51,7 +51,7 @@ const judgements = new Map<string, Promise<Judgement | undefined>>()
  * one that is over not at all.
  */
 export function judge(region: Region, room: Room): Promise<Judgement | undefined> {
-  const key = `${region.id}:${room.id}:${room.turn}`
+  const key = `${region.id}:${room.id}:${room.turn}:${room.status}`
   const known = judgements.get(key)
   if (known) return known
   const judgement = think(region, room, async (engine) => {

@@ -212,10 +212,12 @@ describe('the end', () => {
   })
 
   test('a game ends with what a record can hold', () => {
-    while (room.moves.length < 1000) {
-      if (room.status === 'SCORING') room = continuePlay(room, { playerId: 'ann', version: room.gameVersion }, now)
-      play('-')
-    }
+    play(split)
+    const { moves } = room
+    room = { ...room, moves: Array.from({ length: 998 }, (_, index) => moves[index % moves.length]!) }
+    play('E5')
+    expect(room.status).toBe('PLAYING')
+    play('D5')
     expect(room.status).toBe('SCORING')
     const goOn = { playerId: 'ann', version: room.gameVersion }
     expect(codeOf(() => continuePlay(room, goOn, now))).toBe('ROOM_NOT_PLAYING')
@@ -237,8 +239,104 @@ describe('the end', () => {
     room = atTime(room, now + 10_000)
     const marked = toggleDeadStone(room, { playerId: 'ann', vertex: 'A6', version: room.gameVersion }, now)
     const agreed = confirmScore(room, { playerId: 'ann', version: room.gameVersion }, now)
-    for (const touched of [marked, agreed]) expect(proposeScore(touched, found, now)).toBe(touched)
+    for (const touched of [marked, agreed]) {
+      const { dead, confirmed, version } = touched.score!
+      const told = proposeScore(touched, found, now)
+      expect(told.score).toMatchObject({ dead, confirmed, version })
+      // If they never agree, it holds all the same.
+      expect(atTime(told, now + 10 * minute)).toMatchObject({ status: 'FINISHED', score: { dead: ['E2'] } })
+    }
     expect(proposeScore(room, found, now).score).toMatchObject({ dead: ['E2'], proposed: ['E2'] })
+  })
+
+  describe('a game that white has won', () => {
+    const won = finished('ADMIN_ADJUDICATED', 'W+7.5')
+    const found = [
+      { column: 4, row: 7 },
+      { column: 4, row: 1 },
+    ]
+    const goOn = (playerId = 'ann') => {
+      room = continuePlay(room, { playerId, version: room.gameVersion }, now)
+    }
+    /** As the server does once it has looked at the board. */
+    const count = () => {
+      room = atTime(proposeScore(room, found, now), now)
+    }
+    beforeEach(() => {
+      play(`${split} - -`)
+      count()
+      room = confirmScore(room, { playerId: 'bob', version: room.gameVersion }, now)
+    })
+
+    test.each<[string, () => void]>([
+      [
+        'has left',
+        () => {
+          now += minute
+          room = markAway(room, 'bob', now)
+          goOn()
+        },
+      ],
+      [
+        'has just left',
+        () => {
+          goOn()
+          play('E1')
+          room = markAway(room, 'bob', now + minute)
+          now += 4 * minute
+        },
+      ],
+      [
+        'has left, as black then does',
+        () => {
+          goOn()
+          play('E1')
+          room = markAway(markAway(room, 'bob', now + minute), 'ann', now + minute)
+          now += 4 * minute
+        },
+      ],
+      [
+        'looks no more',
+        () => {
+          goOn()
+          play('E1')
+          now = nextDue(room)!
+        },
+      ],
+      [
+        'passes again',
+        () => {
+          goOn()
+          play('- -')
+        },
+      ],
+      [
+        'passes again and again',
+        () => {
+          for (const moves of ['E1 - -', '- F1 - -']) {
+            goOn()
+            play(moves)
+            expect(room.isFinalCount).toBeUndefined()
+            count()
+          }
+          goOn()
+        },
+      ],
+    ])('is won when white %s', (_name, happens) => {
+      happens()
+      room = atTime(room, now)
+      count()
+      expect(room).toMatchObject(won)
+    })
+
+    test('goes on for whoever does', () => {
+      goOn()
+      play('E1 D8')
+      expect(atTime(markAway(room, 'bob', now + minute), now + 4 * minute).end).toMatchObject({ result: 'B+F' })
+      expect(atTime(room, nextDue(room)!).end).toMatchObject({ result: 'W+T' })
+      play('- -')
+      expect(room).toMatchObject({ status: 'SCORING', isFinalCount: undefined })
+    })
   })
 
   test('who marks stones again and again does not put the end off for ever', () => {

@@ -17,7 +17,7 @@ import {
   toPlay,
   withSeat,
 } from './room.ts'
-import { mostMoves, startScoring } from './scoring.ts'
+import { countForGood, mostMoves, startScoring } from './scoring.ts'
 import { present } from './seats.ts'
 import { passesInRow } from './wire.ts'
 
@@ -80,7 +80,11 @@ export function playMove(room: Room, command: MoveCommand, now: number): Room {
     move,
   })
   const isLast = isPass && passesEndGame(room.rules, passesInRow(played))
-  return isLast || played.moves.length >= mostMoves ? startScoring(told, now) : told
+  if (!isLast && played.moves.length < mostMoves) return told
+  // Who went on after a count, only to pass again, gets no other one.
+  const { resumedAt } = room
+  const isAsBefore = resumedAt !== undefined && !played.moves.slice(resumedAt).some(({ vertex }) => vertex)
+  return isAsBefore ? countForGood(told, now) : startScoring(told, now)
 }
 
 /**

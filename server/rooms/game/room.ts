@@ -38,9 +38,13 @@ export interface Room {
   readonly running?: { readonly color: StoneColor; readonly since: number }
   /** Since when the stones are being counted. */
   readonly scoringSince?: number
+  /** Nobody can mark stones or go on any more: the game ends with what the server takes for dead. */
+  readonly isFinalCount?: boolean
   readonly score?: Score
   /** How many moves there were when the players went on after a count: earlier passes no longer end the game. */
   readonly resumedAt?: number
+  /** Who wanted to go on, count by count. */
+  readonly resumedBy?: readonly StoneColor[]
   readonly negotiation?: Negotiation
   readonly end?: End
   /** The board after all moves: made of them, never kept. */

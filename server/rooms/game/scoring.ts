@@ -10,6 +10,9 @@ import { labelOf, ownSeat, pointOf, type Room, refused, requireStatus, type Scor
 /** No record is longer. Then the game is counted as it stands, and nobody can go on. */
 export const mostMoves = 1000
 
+/** So often a player may go on after a count. Who still doesn't like it has only time to win. */
+const mostResumes = 2
+
 interface ScoringCommand {
   readonly playerId: string
   /** The game's version that the player saw. */
@@ -19,22 +22,40 @@ interface ScoringCommand {
 
 /** Both have passed: clocks stand still until the players agree on the dead stones. */
 export function startScoring(room: Room, now: number): Room {
-  const scoring: Room = { ...room, ...stopClock(room, now), status: 'SCORING', scoringSince: now, score: undefined }
+  const scoring: Room = {
+    ...room,
+    ...stopClock(room, now),
+    status: 'SCORING',
+    scoringSince: now,
+    isFinalCount: undefined,
+    score: undefined,
+  }
   return tell(scoring, 'SCORING_STARTED', now, { changed: ['game', 'negotiation'] })
+}
+
+/** The game has been played to its end, whatever one of the two says: it is over once the dead stones are found. */
+export const countForGood = (room: Room, now: number): Room => ({ ...startScoring(room, now), isFinalCount: true })
+
+/** Whether this player has done nothing since the other one went on after a count, and may take the game for finished. */
+export function isUnawareOfPlay({ moves, resumedAt, resumedBy }: Room, color: StoneColor): boolean {
+  if (resumedAt === undefined || resumedBy?.at(-1) === color) return false
+  return !moves.slice(resumedAt).some((move) => move.color === color)
 }
 
 /**
  * Puts up a first proposal, unless the players went on or have one already. One without dead stones gives way to what an
- * engine finds that was busy for too long, as long as no person has said anything to it.
+ * engine finds that was busy for too long; once a person has said anything to it, that only holds if they never agree.
  */
 export function proposeScore(room: Room, dead: readonly BoardPoint[], now: number): Room {
-  const labels = canMark(room) ? dead.map((point) => labelOf(room, point)) : []
-  const isOpen = !room.score || (labels.length > 0 && isUntouched(room, room.score))
-  return room.status === 'SCORING' && isOpen ? withDeadStones(room, labels, now, { proposed: labels }) : room
+  const proposed = canMark(room) ? dead.map((point) => labelOf(room, point)) : []
+  const { status, score } = room
+  if (status !== 'SCORING' || (score && (proposed.length === 0 || score.proposed.length > 0))) return room
+  if (!score || isUntouched(room, score)) return withDeadStones(room, proposed, now, { proposed })
+  return tell({ ...room, score: { ...score, proposed } }, 'DEAD_STONES_UPDATED', now, { changed: ['game'] })
 }
 
-const isUntouched = ({ seats }: Room, { dead, proposed, confirmed }: Score) =>
-  dead.length + proposed.length === 0 && seats.every(({ color, isHouse }) => isHouse || !confirmed.includes(color))
+const isUntouched = ({ seats }: Room, { dead, confirmed }: Score) =>
+  dead.length === 0 && seats.every(({ color, isHouse }) => isHouse || !confirmed.includes(color))
 
 /** Takes back what the players have marked since the first proposal. */
 export function proposeAgain(room: Room, now: number): Room {
@@ -65,18 +86,24 @@ export function confirmScore(room: Room, command: ScoringCommand, now: number): 
   return tell(confirmed, 'SCORE_CONFIRMED', now, { changed: ['game'], commandId })
 }
 
+/** Whoever is away, or has agreed and looks no more, has played to the end: nobody wins by playing on without them. */
 export function continuePlay(room: Room, command: ScoringCommand, now: number): Room {
-  ownSeat(room, command.playerId)
+  const { color } = ownSeat(room, command.playerId)
   requireStatus(room, 'SCORING')
   if (room.moves.length >= mostMoves) throw refused('ROOM_NOT_PLAYING', 'This game has been long enough')
   // It may come late, from an earlier count.
   if (command.version < (room.moves.at(-1)?.version ?? 0)) throw refused('STALE_GAME_VERSION', 'The count has changed')
+  if (room.isFinalCount) return room
+  const { resumedBy = [], seats } = room
+  const isAlone = seats.some((seat) => seat.color !== color && !seat.isOnline)
+  if (isAlone || resumedBy.filter((other) => other === color).length >= mostResumes) return countForGood(room, now)
   const playing: Room = {
     ...room,
     status: 'PLAYING',
     running: { color: toPlay(room), since: now },
     turn: room.turn + 1,
     resumedAt: room.moves.length,
+    resumedBy: [...resumedBy, color],
     scoringSince: undefined,
     score: undefined,
   }

@@ -3,7 +3,7 @@ import { flagFallsAt } from './clock.ts'
 import { tell } from './event.ts'
 import { abort, finish, lapsed } from './finish.ts'
 import { isOver, type Room } from './room.ts'
-import { proposeScore, settleScore } from './scoring.ts'
+import { countForGood, isUnawareOfPlay, proposeScore, settleScore } from './scoring.ts'
 import { startGame } from './seats.ts'
 
 /** How long the engine may take to find the dead stones, and the players to agree on them. */
@@ -36,9 +36,13 @@ function dues(room: Room): Due[] {
   return [
     {
       at: flagFallsAt(room),
-      happens: (late, now) => finish(late, 'CLOCK_TIMEOUT', now, { winner: running && opponentOf(running.color) }),
+      happens: (late, now) =>
+        running && isUnawareOfPlay(late, running.color)
+          ? countForGood(late, now)
+          : finish(late, 'CLOCK_TIMEOUT', now, { winner: running && opponentOf(running.color) }),
     },
-    { at: absenceEndsAt(room), happens: endByAbsence },
+    // What is to be counted waits for its dead stones.
+    { at: status === 'SCORING' && !score ? undefined : absenceEndsAt(room), happens: endByAbsence },
     {
       at: negotiation?.status === 'PENDING' ? negotiation.expiresAt : undefined,
       happens: (asked, now) =>
@@ -50,11 +54,13 @@ function dues(room: Room): Due[] {
       ? [
           score
             ? {
-                at: Math.min(score.at + agreementMs, (room.scoringSince ?? score.at) + longestCountMs),
+                at: room.isFinalCount
+                  ? score.at
+                  : Math.min(score.at + agreementMs, (room.scoringSince ?? score.at) + longestCountMs),
                 happens: settleScore,
               }
             : {
-                at: (room.scoringSince ?? 0) + proposalMs,
+                at: (room.scoringSince ?? 0) + (room.isFinalCount ? agreementMs : proposalMs),
                 happens: (scoring: Room, now: number) => proposeScore(scoring, [], now),
               },
         ]
@@ -71,6 +77,8 @@ function absenceEndsAt({ seats }: Room): number | undefined {
 /** Who leaves while the stones are counted has played the game to its end: it is counted. */
 function endByAbsence(room: Room, now: number): Room {
   if (room.status === 'SCORING') return settleScore(room, now)
+  if (room.seats.some(({ isOnline, color }) => !isOnline && isUnawareOfPlay(room, color)))
+    return countForGood(room, now)
   const [present, another] = room.seats.filter((seat) => seat.isOnline)
   if (present && !another) return finish(room, 'DISCONNECT_FORFEIT', now, { winner: present.color })
   return abort(room, 'MUTUAL_DISCONNECT', now)
