@@ -84,6 +84,15 @@ test('the referee ends a settled game only, also while it is counted, and takes 
   }
 })
 
+test('where every stone counts, the referee names no other winner than the count', async () => {
+  const roomId = await game({ rules: 'tromp-taylor' })
+  // Black has won once the two dead white stones are taken.
+  await play(roomId, settled)
+  expect((await refereed(roomId)).data.status).toBe('PLAYING')
+  for (const moves of ['E1 -', 'F1 -', 'F3 -', 'E3 -', 'G2 -', 'D2 -']) await play(roomId, moves)
+  await expect.poll(async () => (await refereed(roomId)).data).toMatchObject({ status: 'FINISHED', result: 'B+1.5' })
+})
+
 test('a point between both sides keeps no counted game open, and the board shows what decided a dispute', async () => {
   const roomId = await game()
   await play(roomId, `${settled.replace('J5', 'J3')} - -`)

@@ -2,7 +2,7 @@ import type { BoardPoint } from '#core/go/stone.ts'
 import { isDuplicate } from '../database/database.ts'
 import type { Region } from '../region.ts'
 import { labelOf, pointOf, type Room, refused, requireNotOver, requireStatus } from './game/room.ts'
-import { leaderOf, scored, settleScore } from './game/scoring.ts'
+import { leaderInVain, leaderOf, scored, settleScore } from './game/scoring.ts'
 import { type Judgement, judge } from './judge.ts'
 import type { Rooms } from './store.ts'
 
@@ -78,12 +78,11 @@ export async function refereeRoom(region: Region, rooms: Rooms, room: Room): Pro
   if (room.moves.length < (fewestMoves[room.size] ?? 0)) throw refused('ROOM_NOT_PLAYING', 'It is too early to tell')
   const { deadStones: dead, openPoints, openStones } = await judgementOf(region, room)
   const open = room.status === 'SCORING' ? openStones : openPoints
-  if (open > room.size ** 2 * mostOpen) return room
-  const labels = dead.map((point) => labelOf(room, point))
+  if (open > room.size ** 2 * mostOpen || leaderInVain(room, dead)) return room
   return rooms.change(room.id, (now, at) => {
     requireNotOver(now)
     // Stones that are marked as dead meanwhile don't change the board.
     if (now.turn !== room.turn) throw refused('STALE_GAME_VERSION', 'The position has changed')
-    return settleScore(now, at, labels)
+    return settleScore(now, at, dead)
   })
 }

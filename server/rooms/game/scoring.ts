@@ -47,7 +47,7 @@ export function isUnawareOfPlay({ moves, resumedAt, resumedBy }: Room, color: St
  * engine finds that was busy for too long; once a person has said anything to it, that only holds if they never agree.
  */
 export function proposeScore(room: Room, dead: readonly BoardPoint[], now: number): Room {
-  const proposed = canMark(room) ? dead.map((point) => labelOf(room, point)) : []
+  const proposed = canMark(room) ? labelsOf(room, dead) : []
   const { status, score } = room
   if (status !== 'SCORING' || (score && (proposed.length === 0 || score.proposed.length > 0))) return room
   if (!score || isUntouched(room, score)) return withDeadStones(room, proposed, now, { proposed })
@@ -77,6 +77,18 @@ export function toggleDeadStone(room: Room, command: ScoringCommand & { vertex: 
 /** Under these rules every stone that stands counts. */
 const canMark = ({ rules }: Room) => rules !== 'trompTaylor'
 
+const labelsOf = (room: Room, points: readonly BoardPoint[]) => points.map((point) => labelOf(room, point))
+
+/** Who leads once these dead stones are off the board, while the board as it stands says something else. */
+export function leaderInVain(room: Room, dead: readonly BoardPoint[]): StoneColor | undefined {
+  if (canMark(room)) return undefined
+  const [real, standing] = [labelsOf(room, dead), []].map((labels) => {
+    const { black, white } = scored(room, labels)
+    return leaderOf(black, white).winner
+  })
+  return real === standing ? undefined : real
+}
+
 export function confirmScore(room: Room, command: ScoringCommand, now: number): Room {
   const { seat, score } = requireScore(room, command)
   if (score.confirmed.includes(seat.color)) return room
@@ -86,7 +98,7 @@ export function confirmScore(room: Room, command: ScoringCommand, now: number): 
   return tell(confirmed, 'SCORE_CONFIRMED', now, { changed: ['game'], commandId })
 }
 
-/** Whoever is away, or has agreed and looks no more, has played to the end: nobody wins by playing on without them. */
+/** Whoever is away has played to the end: nobody goes on without them. */
 export function continuePlay(room: Room, command: ScoringCommand, now: number): Room {
   const { color } = ownSeat(room, command.playerId)
   requireStatus(room, 'SCORING')
@@ -111,9 +123,10 @@ export function continuePlay(room: Room, command: ScoringCommand, now: number): 
 }
 
 /** The players can't or won't agree: what the server takes for dead is dead, and is shown so. */
-export function settleScore(room: Room, now: number, dead = room.score?.proposed): Room {
+export function settleScore(room: Room, now: number, found?: readonly BoardPoint[]): Room {
+  const dead = found ? labelsOf(room, found) : room.score?.proposed
   if (!dead) return proposeScore(room, [], now)
-  const score = scoreWith(room, dead, now)
+  const score = scoreWith(room, canMark(room) ? dead : [], now)
   return finishByScore({ ...room, score }, score, now, undefined, 'ADMIN_ADJUDICATED')
 }
 

@@ -14,6 +14,7 @@ import { isRated, labelOf, type Room, type Seat } from '../game/room.ts'
 import { confirmScore, leaderOf, proposeAgain, scored } from '../game/scoring.ts'
 import { judge, think } from '../judge.ts'
 import { steadyNow } from '../steady-now.ts'
+import { clearingMove } from './clearing.ts'
 import { kindOf, paceOf } from './pace.ts'
 
 /** For so long a task is left to the process that has begun it, which says again and again that it is still there. */
@@ -63,7 +64,7 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
       ? { x: -1, y: -1, resign: true }
       : await think(region, room, (engine) => chooseMove(engine, room, seat))
     if (!choice) return
-    const point = boardPointOf(choice)
+    const point = boardPointOf(choice) ?? (choice.resign ? undefined : await clearingMove(region, room, color))
     const pace = paceOf(room, seat, kindOf(room, color, point), Math.random())
     await pause(pace - (steadyNow(region) - begun))
     await roomsOf(region).change(room.id, (now, at) => {

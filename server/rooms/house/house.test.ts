@@ -15,12 +15,12 @@ beforeAll(async () => {
   ann = await newSeatedPlayer(server.home)
 })
 
-async function quickGame(playerColor = 'BLACK') {
+async function quickGame(playerColor = 'BLACK', rules = 'chinese') {
   const { data } = await ann.send('startQuickGame', {
     boardSize: 9,
     playerColor,
     opponentRank: '18k',
-    rules: 'chinese',
+    rules,
   })
   return data
 }
@@ -81,6 +81,26 @@ test("one of the server's players who has lost gives up", async () => {
   await playOut(roomId, 'A8 A9 B8 B9 C8 C9 D8 D9 E8 E9 F8 F9 G8 G9 H8 - J8 - C3 - G3 - E5 - C5 - G5 - E3 -')
   await ann.play(roomId, 'E2')
   await expect.poll(async () => (await ann.session(roomId)).result).toBe('B+R')
+})
+
+test('where every stone counts, dead ones are taken before the game is over', async () => {
+  const { roomId } = await quickGame('BLACK', 'tromp-taylor')
+  // White has the larger part of the board, and two black stones lie dead in it.
+  const moves =
+    'C1 D1 C2 D2 C3 D3 C4 D4 C5 D5 C6 D6 C7 D7 C8 D8 C9 D9 B2 F2 B5 F5 B8 F8 H3 H2 H7 G3 - J3 - H8 - G7 - J7'
+  await playOut(roomId, moves)
+  const room = () => ann.session(roomId)
+  await expect
+    .poll(
+      async () => {
+        const { status, nextToPlay, score } = await room()
+        if (status === 'PLAYING' && nextToPlay === 'BLACK') await ann.play(roomId, '-')
+        return score?.result
+      },
+      { timeout: 30_000, interval: 200 },
+    )
+    .toMatch(/^W/)
+  await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
 })
 
 test.each([
