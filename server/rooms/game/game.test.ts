@@ -281,7 +281,7 @@ describe('the end', () => {
         'has just left',
         () => {
           goOn()
-          play('E1')
+          play('A5')
           room = markAway(room, 'bob', now + minute)
           now += 4 * minute
         },
@@ -290,7 +290,7 @@ describe('the end', () => {
         'has left, as black then does',
         () => {
           goOn()
-          play('E1')
+          play('A5')
           room = markAway(markAway(room, 'bob', now + minute), 'ann', now + minute)
           now += 4 * minute
         },
@@ -299,7 +299,15 @@ describe('the end', () => {
         'looks no more',
         () => {
           goOn()
-          play('E1')
+          play('A5')
+          now = nextDue(room)!
+        },
+      ],
+      [
+        'has answered, passes, and looks no more',
+        () => {
+          goOn()
+          play('E1 D8 F1 - A5')
           now = nextDue(room)!
         },
       ],

@@ -62,7 +62,7 @@ function movesToTakeBack({ moves }: Room, color: StoneColor): number | undefined
 }
 
 /** Time that was spent stays spent. Who allowed it begins the next turn as after a move of their own. */
-function takeBack(room: Room, color: StoneColor, now: number): Room {
+export function takeBack(room: Room, color: StoneColor, now: number): Room {
   const moves = room.moves.slice(0, room.moves.length - (movesToTakeBack(room, color) ?? 0))
   const clock = room.running?.color === color ? {} : pressClock(room, now)
   const back: Room = {

@@ -5,6 +5,7 @@ import { type BoardPoint, type StoneColor, samePoint } from '#core/go/stone.ts'
 import { stopClock } from './clock.ts'
 import { tell } from './event.ts'
 import { finish } from './finish.ts'
+import { takeBack } from './negotiation.ts'
 import { labelOf, ownSeat, pointOf, type Room, refused, requireStatus, type Score, toPlay } from './room.ts'
 
 /** No record is longer. Then the game is counted as it stands, and nobody can go on. */
@@ -36,10 +37,16 @@ export function startScoring(room: Room, now: number): Room {
 /** The game has been played to its end, whatever one of the two says: it is over once the dead stones are found. */
 export const countForGood = (room: Room, now: number): Room => ({ ...startScoring(room, now), isFinalCount: true })
 
-/** Whether this player has done nothing since the other one went on after a count, and may take the game for finished. */
-export function isUnawareOfPlay({ moves, resumedAt, resumedBy }: Room, color: StoneColor): boolean {
-  if (resumedAt === undefined || resumedBy?.at(-1) === color) return false
-  return !moves.slice(resumedAt).some((move) => move.color === color)
+/** Whether all that this player has said to going on after a count, if anything, is that the game is over. */
+export function isDone({ moves, resumedAt }: Room, color: StoneColor): boolean {
+  return resumedAt !== undefined && !moves.slice(resumedAt).findLast((move) => move.color === color)?.vertex
+}
+
+/** Ends the game for somebody who is done with it: a stone that they have not answered any more doesn't count. */
+export function countWithout(room: Room, color: StoneColor, now: number): Room {
+  const last = room.moves.at(-1)
+  const isAnswered = !last?.vertex || last.color === color
+  return countForGood(isAnswered ? room : takeBack(room, last.color, now), now)
 }
 
 /**

@@ -3,7 +3,7 @@ import { flagFallsAt } from './clock.ts'
 import { tell } from './event.ts'
 import { abort, finish, lapsed } from './finish.ts'
 import { isOver, type Room } from './room.ts'
-import { countForGood, isUnawareOfPlay, proposeScore, settleScore } from './scoring.ts'
+import { countWithout, isDone, proposeScore, settleScore } from './scoring.ts'
 import { startGame } from './seats.ts'
 
 /** How long the engine may take to find the dead stones, and the players to agree on them. */
@@ -37,8 +37,8 @@ function dues(room: Room): Due[] {
     {
       at: flagFallsAt(room),
       happens: (late, now) =>
-        running && isUnawareOfPlay(late, running.color)
-          ? countForGood(late, now)
+        running && isDone(late, running.color)
+          ? countWithout(late, running.color, now)
           : finish(late, 'CLOCK_TIMEOUT', now, { winner: running && opponentOf(running.color) }),
     },
     // What is to be counted waits for its dead stones.
@@ -77,8 +77,8 @@ function absenceEndsAt({ seats }: Room): number | undefined {
 /** Who leaves while the stones are counted has played the game to its end: it is counted. */
 function endByAbsence(room: Room, now: number): Room {
   if (room.status === 'SCORING') return settleScore(room, now)
-  if (room.seats.some(({ isOnline, color }) => !isOnline && isUnawareOfPlay(room, color)))
-    return countForGood(room, now)
+  const done = room.seats.find(({ isOnline, color }) => !isOnline && isDone(room, color))
+  if (done) return countWithout(room, done.color, now)
   const [present, another] = room.seats.filter((seat) => seat.isOnline)
   if (present && !another) return finish(room, 'DISCONNECT_FORFEIT', now, { winner: present.color })
   return abort(room, 'MUTUAL_DISCONNECT', now)
