@@ -97,13 +97,21 @@ export class TrainingReviewController {
 
   start() {
     if (this.phase !== 'ready') void this.run()
-    return () => {
-      this.runs.cancel()
-      // Who leaves while the mistakes are looked at again keeps what is known of them.
-      if (this.isBusy && this.phase === 'ready') this.keep()
-      this.isBusy = false
-      void this.services.engine.close()
-    }
+    return this.leave
+  }
+
+  /** For good. Who knows earlier than the page goes says so: the next page looks for what was left. */
+  leave() {
+    this.runs.cancel()
+    // Who leaves while the mistakes are looked at again keeps what is known of them.
+    if (this.isLookingCloser) this.keep()
+    this.isBusy = false
+    void this.services.engine.close()
+  }
+
+  /** The player sees the review, and the mistakes are looked at again. */
+  get isLookingCloser(): boolean {
+    return this.isBusy && this.phase === 'ready'
   }
 
   get moveCount(): number {
