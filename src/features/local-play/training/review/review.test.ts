@@ -127,6 +127,16 @@ test('who leaves while the mistakes are looked at again keeps them all the same'
   await expect.poll(async () => (await store.readMistakeBookFile()).items).toHaveLength(1)
 })
 
+test('a game waits for its review until the mistakes are kept, also when somebody looks around in it before', async () => {
+  const { review, store } = reviewing()
+  await store.writeFinishedGame(input)
+  await when(() => review.rechecking !== undefined)
+  review.select(1)
+  expect(await store.readFinishedGame()).toBeDefined()
+  await finished(review)
+  expect([await store.readFinishedGame(), (await store.readLatestReview())?.selectedMove]).toEqual([undefined, 1])
+})
+
 test('who leaves while the moves around a mistake get a glance fetches no engine for the rest of them', async () => {
   const { review, session, leave } = reviewing({
     judge: (played, visits, color) => {

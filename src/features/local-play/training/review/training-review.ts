@@ -146,7 +146,8 @@ export class TrainingReviewController {
     const selected = clamp(position, 0, this.moveCount)
     if (selected === this.selected) return
     this.selected = selected
-    this.archive()
+    // Until the mistakes are kept, too, the game waits for its review.
+    if (!this.isBusy) this.archive()
   }
 
   async run() {
