@@ -141,6 +141,8 @@ test('whoever moves away and back finds all as it was, and so do their friends a
   const profile = `query publicPlayerProfile($userId: ID!) {
     publicPlayerProfile(userId: $userId) { displayName canFollow } }`
   expect((await bo.ask(profile, { userId: mia.id })).data).toEqual({ displayName: 'Mia', canFollow: false })
+  const intel = 'query opponentIntel($roomId: ID!) { opponentIntel(roomId: $roomId) { predictedWinRate } }'
+  expect((await bo.ask(intel, { roomId })).data).toEqual({ predictedWinRate: expect.any(Number) })
   const shown = 'query sharedGame($token: String!) { sharedGame(token: $token) { blackPlayer } }'
   for (const region of [home, away]) expect((await ask(region, shown, { token: link })).code).toBeUndefined()
 

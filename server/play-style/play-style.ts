@@ -2,7 +2,7 @@ import { type Context, signedIn } from '../context.ts'
 import { getPlayer } from '../players/players.ts'
 import { strengthOf } from '../ranks/strength.ts'
 import type { Region } from '../region.ts'
-import { homeOf } from '../rooms/across/homes.ts'
+import { currentHomeOf, homeOf } from '../rooms/across/homes.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { ownSeat, type Seat } from '../rooms/game/room.ts'
 import { radarOf, stylesOf, unknownStyle } from './radar.ts'
@@ -21,7 +21,7 @@ async function sharesStyle({ database }: Region, playerId: string): Promise<bool
 async function chanceOf(region: Region, seats: readonly Seat[]): Promise<number> {
   const [one, other] = await Promise.all(
     seats.map(async (seat) => {
-      const home = homeOf(region, seat)
+      const home = await currentHomeOf(region, seat)
       return strengthOf(home, await getPlayer(home, seat.playerId))
     }),
   )
@@ -40,7 +40,7 @@ export const queries = {
     const room = await roomsOf(region).get(roomId)
     const own = ownSeat(room, id)
     const opponent = room.seats.find((seat) => seat.playerId !== id)
-    const theirs = opponent && homeOf(region, opponent)
+    const theirs = opponent && (await currentHomeOf(region, opponent))
     const isShown = theirs && (await sharesStyle(theirs, opponent.playerId))
     return {
       predictedWinRate: opponent && (await chanceOf(region, [own, opponent])),

@@ -4,7 +4,7 @@ import { findHome } from '../players/players.ts'
 import { pointsAt } from '../ranks/points.ts'
 import { Refusal } from '../refusal.ts'
 import { inAll, type Region } from '../region.ts'
-import { homeOf } from '../rooms/across/homes.ts'
+import { currentHomeOf, homeOf } from '../rooms/across/homes.ts'
 import { roomsOf } from '../rooms/all.ts'
 import { isOver, ownSeat, type Room, refused, type Seat } from '../rooms/game/room.ts'
 import { type Known, knownPlayer, types as socialTypes } from './follows.ts'
@@ -62,8 +62,7 @@ export const queries = {
     const { id: playerId } = signedIn(context)
     const room = await roomsOf(region).get(roomId)
     const seat = opponentIn(room, playerId)
-    // They may have moved since.
-    const home = (await findHome(region, seat.playerId)) ?? homeOf(region, seat)
+    const home = await currentHomeOf(region, seat)
     const player = await knownPlayer(home, playerId, seat.playerId)
     const mine = await outcomesOf(homeOf(region, ownSeat(room, playerId)), playerId, seat.playerId)
     const about = { player, seat, home, headToHead: tallyOf(mine) }

@@ -1,10 +1,14 @@
-import type { Player } from '../../players/players.ts'
+import { findHome, type Player } from '../../players/players.ts'
 import type { Region } from '../../region.ts'
 import type { Room, Seat } from '../game/room.ts'
 
 /** Where the account of somebody who sits in a room of this region lies. */
 export const homeOf = (region: Region, { home }: Pick<Seat, 'home'>): Region =>
   (home !== undefined && region.all.find(({ id }) => id === home)) || region
+
+/** The same for a room that may be over: they may have moved since. */
+export const currentHomeOf = async (region: Region, seat: Pick<Seat, 'home' | 'playerId'>): Promise<Region> =>
+  (await findHome(region, seat.playerId)) ?? homeOf(region, seat)
 
 /** Whether the two come from different regions. */
 export const isAcross = ({ seats }: Pick<Room, 'seats'>) => seats.some(({ home }) => home !== undefined)
