@@ -11,7 +11,7 @@ import { type HouseTask, houseTasks } from '../game/house.ts'
 import { answerNegotiation, isAsked } from '../game/negotiation.ts'
 import { playMove, resign } from '../game/play.ts'
 import { isRated, labelOf, type Room, type Seat } from '../game/room.ts'
-import { confirmScore, leaderOf, proposeAgain, scored } from '../game/scoring.ts'
+import { confirmScore, leaderOf, proposeAgain, proposeScore, scored } from '../game/scoring.ts'
 import { judge, think } from '../judge.ts'
 import { steadyNow } from '../steady-now.ts'
 import { clearingMove } from './clearing.ts'
@@ -87,14 +87,20 @@ const tasks: Readonly<Record<HouseTask, Doing>> = {
     )
   },
 
-  /** Agrees to what the server found, and to anything that is no worse. Otherwise marks the stones as they were found. */
+  /**
+   * Agrees to what the server found, and to anything that is no worse. Otherwise marks the stones as they were found. The
+   * first proposal may be from before anything was.
+   */
   async confirm(region, room, { playerId, color }) {
-    await roomsOf(region).change(room.id, (now, at) => {
+    const found = await judge(region, room)
+    if (!found) return
+    await roomsOf(region).change(room.id, (before, at) => {
+      const now = before.turn === room.turn ? proposeScore(before, found.deadStones, at) : before
       const { score } = now
       if (now.status !== 'SCORING' || !score || score.confirmed.includes(color)) return now
       const other = opponentOf(color)
-      const found = scored(now, score.proposed)
-      if (score[color] - score[other] < found[color] - found[other]) return proposeAgain(now, at)
+      const proposed = scored(now, score.proposed)
+      if (score[color] - score[other] < proposed[color] - proposed[other]) return proposeAgain(now, at)
       return confirmScore(now, { playerId, version: now.gameVersion }, at)
     })
   },

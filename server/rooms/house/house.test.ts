@@ -5,6 +5,7 @@ import { testServer } from '../../testing/test-server.ts'
 import { roomsOf } from '../all.ts'
 import { playMove } from '../game/play.ts'
 import { pointOf, type Room, type Seat, toPlay } from '../game/room.ts'
+import { proposeScore } from '../game/scoring.ts'
 import { openRoom, startGame } from '../game/seats.ts'
 import { kindOf, paceOf } from './pace.ts'
 
@@ -73,6 +74,21 @@ test("one of the server's players answers, lets a move be taken back, passes and
   const { gameVersion: version } = await room()
   await ann.send('confirmScore', { roomId, expectedGameVersion: version, clientCommandId: 'agreed' })
   await expect.poll(async () => (await room()).finishReason).toBe('SCORE_CONFIRMED')
+})
+
+test("none of the server's players agrees to a count before the dead stones are found", async () => {
+  const freeEngine = await holdEngine()
+  const { roomId } = await quickGame()
+  await playOut(roomId, 'A4 A6 B4 B6 C4 C6 D4 D6 E4 E6 F4 F6 G4 G6 H4 H6 J4 J6 E8 G8 - -')
+  // The engine has been busy for so long that everybody has looked at the count by now.
+  const proposed = await roomsOf(server.home).change(roomId, (room, now) => proposeScore(room, [], now - 5000))
+  expect(proposed.score?.result).toMatch(/^B/)
+  await ann.send('confirmScore', { roomId, expectedGameVersion: proposed.gameVersion, clientCommandId: 'agreed' })
+  await freeEngine()
+  await expect
+    .poll(async () => (await ann.session(roomId)).score)
+    .toMatchObject({ result: 'W+7.5', deadStones: ['E8'] })
+  await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
 })
 
 test("one of the server's players who has lost gives up", async () => {
