@@ -26,6 +26,7 @@ export const moving: Readonly<Record<string, string>> = {
   player_settings: 'player_id = $1',
   portraits: 'player_id = $1',
   opponent_feedback: 'player_id = $1',
+  chat_mutes: 'player_id = $1',
   coach_preferences: 'player_id = $1',
   coach_games: 'player_id = $1',
   coach_reviews: 'player_id = $1',
@@ -59,7 +60,6 @@ export const moving: Readonly<Record<string, string>> = {
 export const staying: readonly string[] = [
   'app_handoffs',
   'arrivals',
-  'chat_mutes',
   'client_errors',
   'follows',
   'group_news',

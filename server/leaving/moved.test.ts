@@ -134,6 +134,9 @@ test('whoever moves away and back finds all as it was, and so do their friends a
   const started = { ...coach, clientSessionId, boardSize: 9, handicap: 0, rules: 'chinese' }
   expect((await mia.send('startCoachGame', started, '{ replayed }')).data).toEqual({ replayed: false })
 
+  const mute = `mutation setGameChatMuted($roomId: ID!) { setGameChatMuted(roomId: $roomId, muted: true) { mutedByMe } }`
+  for (const player of [mia, bo]) await player.ask(mute, { roomId })
+
   const [before, friend] = [await look(home, mia), await look(home, bo)]
   const there = await move(home, away, mia)
   expect(await look(away, there)).toEqual(before)
@@ -177,6 +180,8 @@ test('whoever moves away and back finds all as it was, and so do their friends a
   expect(await look(home, back)).toEqual(later)
   expect(await look(home, bo)).toEqual(friend)
   expect(await reports(home)).toHaveLength(1)
+  const chat = 'query gameChatCapability($roomId: ID!) { gameChatCapability(roomId: $roomId) { mutedByMe } }'
+  for (const player of [back, bo]) expect((await ask(home, chat, { roomId }, player)).data).toEqual({ mutedByMe: true })
 })
 
 test('games count for titles as before when an opponent has left for good', async () => {

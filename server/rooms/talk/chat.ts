@@ -1,8 +1,9 @@
 import { readKey } from '../../commands.ts'
 import { type Context, signedIn } from '../../context.ts'
 import type { Region } from '../../region.ts'
+import { currentHomeOf } from '../across/homes.ts'
 import { roomsOf } from '../all.ts'
-import { isOver, ownSeat, type Room, refused } from '../game/room.ts'
+import { isOver, ownSeat, type Room, refused, type Seat } from '../game/room.ts'
 
 type InRoom = { readonly roomId: string }
 
@@ -17,10 +18,12 @@ const chatTopic = (roomId: string) => `chat:${roomId}`
 const listenerIn = (room: Room, playerId: string) =>
   room.seats.find((seat) => seat.playerId !== playerId && !seat.isHouse)
 
-async function capabilityOf({ database }: Region, room: Room, playerId: string) {
-  const listener = listenerIn(room, playerId)
+/** Whom somebody has muted is kept with their account, wherever they play. */
+async function capabilityOf(region: Region, room: Room, seat: Seat) {
+  const listener = listenerIn(room, seat.playerId)
+  const { database } = await currentHomeOf(region, seat)
   const muted = await database.query('select 1 from chat_mutes where player_id = $1 and muted_id = $2', [
-    playerId,
+    seat.playerId,
     listener?.playerId ?? '',
   ])
   return {
@@ -40,18 +43,20 @@ async function enter({ roomId }: InRoom, context: Context) {
 
 export const queries = {
   async gameChat({ roomId, afterSequence }: InRoom & { afterSequence: number }, context: Context) {
-    const { playerId } = await enter({ roomId }, context)
-    return context.region.database.query(
+    const { region } = context
+    const { playerId, seat } = await enter({ roomId }, context)
+    const { schema } = (await currentHomeOf(region, seat)).database
+    return region.database.query(
       `select sequence, 'PRESET' as kind, seat_color as "senderSeat", preset_code, exists (
-         select 1 from chat_mutes where chat_mutes.player_id = $2 and muted_id = room_chat.player_id) as "hiddenForMe"
+         select 1 from ${schema}.chat_mutes as mutes where mutes.player_id = $2 and muted_id = room_chat.player_id) as "hiddenForMe"
        from room_chat where room_id = $1 and sequence > $3 order by sequence`,
       [roomId, playerId, afterSequence],
     )
   },
 
   async gameChatCapability(input: InRoom, context: Context) {
-    const { room, playerId } = await enter(input, context)
-    return capabilityOf(context.region, room, playerId)
+    const { room, seat } = await enter(input, context)
+    return capabilityOf(context.region, room, seat)
   },
 }
 
@@ -63,16 +68,17 @@ interface Message extends InRoom {
 export const mutations = {
   async setGameChatMuted({ roomId, muted }: InRoom & { muted: boolean }, context: Context) {
     const { region } = context
-    const { room, playerId } = await enter({ roomId }, context)
+    const { room, playerId, seat } = await enter({ roomId }, context)
     const listener = listenerIn(room, playerId)
     if (!listener) throw refused('CHAT_BLOCKED', 'Nobody speaks here')
-    await region.database.query(
+    const { database } = await currentHomeOf(region, seat)
+    await database.query(
       muted
         ? 'insert into chat_mutes (player_id, muted_id) values ($1, $2) on conflict do nothing'
         : 'delete from chat_mutes where player_id = $1 and muted_id = $2',
       [playerId, listener.playerId],
     )
-    return capabilityOf(region, room, playerId)
+    return capabilityOf(region, room, seat)
   },
 
   async sendGameChatMessage({ input }: { input: Message }, context: Context) {
