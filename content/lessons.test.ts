@@ -1,14 +1,24 @@
 import { expect, test } from 'vitest'
+import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { buildAnswerWalk, isPointQuestion } from '#features/lessons/content/answer-tree.ts'
-import { type LessonSegment, textIn } from '#features/lessons/content/lesson.ts'
+import { type LessonBoardSequence, type LessonSegment, textIn } from '#features/lessons/content/lesson.ts'
 import { readLessonContent, readLessonSegment } from '#features/lessons/content/lesson-reader.ts'
 import { courseIn, examsIn, lessonIn, mapIn } from '#server/lessons/content.ts'
+
+/** Between two boards nobody sees more than one stone come, and those that it takes go. */
+const skipsMoves = ({ frames }: LessonBoardSequence): boolean =>
+  frames.some(({ board }, index) => {
+    const before = frames[index - 1]?.board.stones
+    const isNew = (stone: BoardPoint) => !before?.some((other) => samePoint(stone, other))
+    return before !== undefined && board.stones.filter(isNew).length > 1
+  })
 
 /** What somebody who plays the step would stumble over. */
 function faultsOf({ id, body, board, question, boardSequence }: LessonSegment): string[] {
   const faults = [
     !textIn(body, 'en') && 'says nothing',
-    boardSequence && boardSequence.beats.length !== boardSequence.frames.length && 'has boards without a text',
+    boardSequence?.frames.some(({ body }) => !textIn(body, 'en')) && 'has boards without a text',
+    boardSequence && skipsMoves(boardSequence) && 'shows several moves at once',
   ]
   if (question && isPointQuestion(question)) {
     try {

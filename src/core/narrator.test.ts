@@ -84,6 +84,28 @@ test('a recording is over soon after its length, though the player does not say 
   expect(narrator.line).toBe(1)
 })
 
+test('a line stays as long as what is shown with it, heard or read', () => {
+  const { player, narrator } = setUp()
+  const least = 7000
+  narrator.play([
+    { ...heard, least },
+    { ...read, least },
+  ])
+  player.duration = 3500
+  player.begin(3500)
+  expect(narrator.progress).toBe(0.5)
+  player.end()
+  expect([narrator.isHeard, narrator.line]).toEqual([false, 0])
+  vi.advanceTimersByTime(3499)
+  expect(narrator.line).toBe(0)
+  vi.advanceTimersByTime(1)
+  expect(narrator.line).toBe(1)
+  vi.advanceTimersByTime(6999)
+  expect(narrator.line).toBe(1)
+  vi.advanceTimersByTime(1)
+  expect(narrator.state).toBe('idle')
+})
+
 test('after a pause each line goes on where it was', () => {
   const { player, narrator } = setUp()
   narrator.play([heard, read])

@@ -10,6 +10,8 @@ export interface NarratedLine {
   readonly text: string
   /** The recording: "asset:" and a path of the app, or an address. */
   readonly clip?: string | undefined
+  /** Milliseconds that the line takes at least, for what is shown with it. */
+  readonly least?: number | undefined
 }
 
 export interface Narration {
@@ -164,10 +166,10 @@ export class Narrator {
   }
 
   private read() {
-    const { text } = this.lines[this.line!]!
+    const { text, least = 0 } = this.lines[this.line!]!
     this.state = 'reading'
     this.position = 0
-    this.length = (this.options.readingTime ?? textReadingTime)(text)
+    this.length = Math.max(least, (this.options.readingTime ?? textReadingTime)(text))
     this.readOn()
   }
 
@@ -201,21 +203,34 @@ export class Narrator {
       if (this.state === 'speaking') this.follow(position)
     })
     player.completions.listen(() => {
-      if (this.state === 'speaking' || this.state === 'preparing') this.next()
+      if (this.state === 'speaking' || this.state === 'preparing') this.endClip()
     })
     return player
   }
 
   private follow(position: number) {
+    const { least = 0 } = this.lines[this.line!]!
+    const { duration } = this.player!
     this.position = position
-    this.length = this.player!.duration
+    this.length = duration && Math.max(duration, least)
     this.awaitEnd()
   }
 
   /** A player may not tell that a recording is over, or stop in the middle of it. */
   private awaitEnd() {
-    const left = this.length === undefined ? patience : this.length - this.position + grace
-    this.end.set(left, this.whileCurrent(this.next))
+    const { duration } = this.player!
+    const left = duration === undefined ? patience : duration - this.position + grace
+    this.end.set(left, this.whileCurrent(this.endClip))
+  }
+
+  /** All is said. What is shown with it may still go on. */
+  private endClip() {
+    const { least = 0 } = this.lines[this.line!]!
+    if (this.position >= least) return this.next()
+    this.silence()
+    this.state = 'reading'
+    this.length = least
+    this.readOn()
   }
 
   private giveUpClip() {

@@ -94,29 +94,32 @@ const battleOf = ({ frames, question }: Step, { hud, title, opening, targets, br
   }),
 })
 
-/** Each text is a beat: without a recording it stays as long as it takes to read. */
+/**
+ * Each text is a beat: without a recording it stays as long as it takes to read. It belongs to the last of its moves;
+ * each one before has a board of its own on the way there.
+ */
 function sequenceOf(size: number, frames: readonly Frame[], key: string) {
+  const ways = frames.map(({ moves }, index) => boardsBetween(size, frames[index - 1]?.stones ?? [], moves))
   let moveNumber = 0
   return {
     playbackVersion: 2,
     intervalMs: 4000,
-    frames: frames.map(({ text, stones, marks, moves }, index) => {
-      moveNumber += moves.length
-      return {
-        board: boardOf(size, stones, marks),
+    frames: frames.flatMap(({ text, stones, marks, moves }, index) =>
+      [...ways[index]!, boardOf(size, stones, marks)].map((board) => ({
+        board,
         body: localized(text),
         beatKey: `${key}-${index}`,
-        ...(moves.length > 0 && { moveNumber }),
-      }
-    }),
+        ...(moves.length > 0 && { moveNumber: ++moveNumber }),
+      })),
+    ),
     beats: frames.map(({ text, pulse, moves }, index) => ({
       key: `${key}-${index}`,
-      frameIndex: index,
+      frameIndex: index + ways.slice(0, index + 1).flat().length,
       narration: localized(text),
       boardPresentation: {
         stoneEnter: 'current',
         stoneExit: 'current',
-        effects: [...pulse, ...(pulse.length > 0 ? [] : moves)].slice(0, 4).map((point, at) => ({
+        effects: (pulse.length > 0 ? pulse.slice(0, 4) : moves.slice(-1)).map((point, at) => ({
           key: `${key}-${index}-${at}`,
           kind: 'point-pulse',
           source: 'board',
@@ -130,6 +133,14 @@ function sequenceOf(size: number, frames: readonly Frame[], key: string) {
       },
     })),
   }
+}
+
+function boardsBetween(size: number, stones: readonly Move[], moves: readonly Move[]) {
+  const position = new BoardPosition(size, { stones })
+  return moves.slice(0, -1).map(({ column, row, color }) => {
+    position.tryPlayStone(column, row, color)
+    return boardOf(size, position.listPlacedStones())
+  })
 }
 
 function questionOf(step: Step, question: Question) {

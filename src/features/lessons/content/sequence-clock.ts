@@ -21,12 +21,14 @@ export class SequenceClock {
   finished = false
   /** Whoever speaks says when the next board comes. */
   followsVoice = false
+  /** The first board on the way to the one that is spoken of, and that one. */
+  private way: readonly [first: number, last: number] = [0, 0]
   private timer: ReturnType<typeof setInterval> | undefined
   /** When the last board comes. */
   private endsAt: number | undefined
 
   constructor() {
-    makeAutoObservable<this, 'endsAt'>(this, { endsAt: false }, { autoBind: true, deep: false })
+    makeAutoObservable<this, 'endsAt' | 'way'>(this, { endsAt: false, way: false }, { autoBind: true, deep: false })
   }
 
   /** Milliseconds until the last board. */
@@ -60,7 +62,22 @@ export class SequenceClock {
   }
 
   show(frame: number): void {
+    this.way = [frame, frame]
     this.frame = frame
+  }
+
+  /** Somebody begins to speak of a board. Those before it that nobody speaks of lead there, as `follow` tells. */
+  lead(frame: number): void {
+    const first = Math.min(this.frame + 1, frame)
+    this.way = [first, frame]
+    this.frame = first
+  }
+
+  /** So much has been said, from 0 to 1. */
+  follow(spoken: number): void {
+    const [first, last] = this.way
+    const reached = Math.min(last, first + Math.floor(spoken * (last - first + 1)))
+    if (reached > this.frame) this.frame = reached
   }
 
   /** All has been said of an answer. */

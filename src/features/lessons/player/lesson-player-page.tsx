@@ -214,7 +214,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
         speaking: player.isTalking || speech.isTalking,
         spoken: isCoachs ? undefined : () => player.spoken,
         solvedLine: player.isCleanSolve && tone === 'right' ? own.firstTry : undefined,
-        count: stepIndex * 100 + Math.max(0, clock.frame) + (question?.wrongCount ?? 0),
+        count: stepIndex * 100 + play.textIndex + (question?.wrongCount ?? 0),
       }}
       board={boardStateOf(play)}
       onBoardTap={play.tap}

@@ -172,6 +172,31 @@ test('what is read goes on by itself, board by board, and ends with the lesson',
   expect(player.spoken).toBeUndefined()
 })
 
+test('moves that lead to a board are seen one by one while it is spoken of', async () => {
+  const stones = [0, 1, 2, 3, 4].map((x) => ({ x, y: 0 }))
+  const frames = [0, 1, 2, 3, 4, 5].map((count) => ({
+    board: { size: 5, stones: stones.slice(0, count) },
+    body: 'Go.',
+  }))
+  const beats = [0, 4, 5].map((frameIndex) => ({ beatId: `${frameIndex}`, frameIndex, narration: 'Go.' }))
+  const { open, lifecycle } = device()
+  const { player } = await open({ id: 'way', board, boardSequence: { playbackVersion: 2, frames, beats } }, read)
+  const seen: (readonly [number, number])[] = []
+  for (let time = 0; player.play?.step.id === 'way'; time += 100) {
+    const { length } = player.play.board!.stones
+    if (seen.at(-1)?.[0] !== length) seen.push([length, time])
+    if (time === 3500) {
+      lifecycle.become('paused')
+      await vi.advanceTimersByTimeAsync(60_000)
+      lifecycle.become('resumed')
+    }
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  expect(seen.map(([count]) => count)).toEqual([0, 1, 2, 3, 4, 5])
+  const gaps = seen.slice(2).map(([, time], index) => time - seen[index + 1]![1])
+  expect(Math.min(...gaps)).toBeGreaterThanOrEqual(600)
+})
+
 test('nothing goes on while the app is out of sight or something lies over the lesson', async () => {
   const { open, lifecycle } = device()
   const { player, id } = await open(read, watch)

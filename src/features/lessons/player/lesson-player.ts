@@ -20,6 +20,8 @@ import { StepWalk, type WalkRecord } from './step-walk.ts'
 
 /** What follows by itself waits at least so long. */
 const leastPause = 800
+/** Between two moves that are shown while somebody speaks. */
+const moveTime = 700
 /** The coach may finish a remark. */
 const speechPatience = 15_000
 const celebrationTime = 1200
@@ -113,6 +115,10 @@ export class LessonPlayer {
       voice.start(this.speakAnew),
       lifecycle.listen(this.followSight),
       reaction(() => this.play?.question?.hasBegun, this.waitForMove),
+      reaction(
+        () => this.spoken,
+        (spoken) => spoken !== undefined && this.play?.clock.follow(spoken),
+      ),
       reaction(
         () => this.play?.isExplained,
         (isExplained) => isExplained && voice.explain(this.play!),
@@ -284,13 +290,14 @@ export class LessonPlayer {
     this.isVoiceMissing = incomplete
     if (incomplete) return voice.stop()
     const lines: readonly Pick<NarrationTrack, 'url' | 'text' | 'frameIndex'>[] =
-      tracks.length > 0 ? tracks : [{ url: '', text: textIn(step.body, language) }]
+      tracks.length > 0 ? tracks.map(withMoves) : [{ url: '', text: textIn(step.body, language) }]
     voice.say(lines, {
       onLine: (line) => {
         const { frameIndex } = lines[line]!
-        if (frameIndex !== undefined) clock.show(frameIndex)
+        if (frameIndex !== undefined) clock.lead(frameIndex)
       },
       onEnd: () => {
+        clock.follow(1)
         if (!host.isReview && !this.isVoiceMissing) this.autoNext.after(Math.max(clock.remaining, leastPause))
       },
       ...(courseFlow && { onFailure: this.missVoice }),
@@ -443,6 +450,12 @@ export class LessonPlayer {
     this.nudgeAlarm.clear()
     void progress.flush().catch(() => {})
   }
+}
+
+/** A text stands there until all moves that lead to its board were seen. */
+function withMoves(track: NarrationTrack, line: number, tracks: readonly NarrationTrack[]) {
+  const boards = (track.frameIndex ?? 0) - (tracks[line - 1]?.frameIndex ?? -1)
+  return boards > 1 ? { ...track, least: boards * moveTime } : track
 }
 
 /** The next lesson of a course. */

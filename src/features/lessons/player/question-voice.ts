@@ -1,7 +1,7 @@
 import { makeAutoObservable, reaction } from 'mobx'
 import type { Get } from '#core/container.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
-import { type Narration as Narrating, type Narrator, newNarrator } from '#core/narrator.ts'
+import { type NarratedLine, type Narration as Narrating, type Narrator, newNarrator } from '#core/narrator.ts'
 import { type Lifecycle, lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { coachSpeechControllerFor } from '#features/coach/speech/scenes.ts'
 import type { CoachSpeechController } from '#features/coach/speech/speech-controller.ts'
@@ -20,6 +20,8 @@ import type { StepPlay } from './step-play.ts'
 
 /** A recording that has not begun by then comes too late for a text that can be read. */
 const patience = 3000
+
+type SaidTrack = Pick<NarrationTrack, 'url' | 'text'> & Pick<NarratedLine, 'least'>
 
 /** Whose recordings are looked for. */
 export type Speaker = Omit<Narration, 'language'>
@@ -77,8 +79,8 @@ export class QuestionVoice {
     return { language: this.language, ...this.speaker() }
   }
 
-  say(tracks: readonly Pick<NarrationTrack, 'url' | 'text'>[], narrating: Narrating = {}): void {
-    const lines = tracks.map(({ url, text }) => ({ text, clip: url }))
+  say(tracks: readonly SaidTrack[], narrating: Narrating = {}): void {
+    const lines = tracks.map(({ url, text, least }) => ({ text, clip: url, least }))
     this.narrator.play(lines, { patience, ...narrating })
     this.follow()
   }

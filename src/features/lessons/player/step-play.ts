@@ -123,6 +123,13 @@ export class StepPlay {
     return before && frame?.board.stones.find((stone) => !before.some((other) => samePoint(stone, other)))
   }
 
+  /** Which of the texts to its boards stands there; several boards may lead to one. */
+  get textIndex(): number {
+    const { sequence, clock } = this
+    const before = sequence?.beats.filter(({ frameIndex }) => frameIndex < clock.frame)
+    return before?.length || Math.max(0, clock.frame)
+  }
+
   get board(): LessonBoard | undefined {
     return this.frame?.board ?? this.step.board ?? this.sequence?.baseBoard
   }
