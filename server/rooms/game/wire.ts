@@ -134,6 +134,7 @@ export function scoreOf({ score }: Room) {
       whiteArea: score.white,
       result: score.result,
       deadStones: score.dead,
+      proposedDeadStones: score.proposed,
       blackConfirmed: score.confirmed.includes('black'),
       whiteConfirmed: score.confirmed.includes('white'),
       proposedAt: iso(score.at),

@@ -411,6 +411,11 @@ describe('at the end', () => {
     expect(test.room.haveMarksChanged).toBe(false)
   })
 
+  it('who opens the room only now hears of it, too', async () => {
+    const { room } = await enter({ ...scoring, score: { ...scoring.score, proposedDeadStones: [] } })
+    expect(room.haveMarksChanged).toBe(true)
+  })
+
   it('nobody marks stones under rules without agreement', async () => {
     const { room } = await enter({ ...scoring, rules: 'tromp-taylor' })
     expect(room.canMarkDeadStones).toBe(false)

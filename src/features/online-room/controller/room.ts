@@ -99,7 +99,10 @@ export class RoomController {
       ),
       reaction(
         () => this.link.session?.score !== undefined,
-        () => this.knowMarks(),
+        () => {
+          // The opponent may have marked stones before this page was opened.
+          this.knownDead = this.link.session?.score?.proposedDeadStones
+        },
         { fireImmediately: true },
       ),
       this.link.start(),

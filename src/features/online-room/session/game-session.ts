@@ -151,6 +151,8 @@ export interface GameScoreState {
   readonly area: Readonly<Record<StoneColor, number>>
   readonly result: string
   readonly deadStones: readonly BoardPoint[]
+  /** What the server took for dead, before any player marked stones. */
+  readonly proposedDeadStones: readonly BoardPoint[]
   readonly confirmed: Readonly<Record<StoneColor, boolean>>
 }
 
@@ -179,7 +181,8 @@ export class GameSessionContractError extends FormatError {
 export const moveFields = 'moveNo color vertex pass captured playedAt'
 export const clockFields = `mainTimeMs byoPeriods byoPeriodMs blackMainMs whiteMainMs blackByoLeft whiteByoLeft
   blackByoTimeMs whiteByoTimeMs runningColor lastTickAt`
-export const scoreFields = 'blackArea whiteArea result deadStones blackConfirmed whiteConfirmed proposedAt'
+export const scoreFields = `blackArea whiteArea result deadStones proposedDeadStones
+  blackConfirmed whiteConfirmed proposedAt`
 export const seatFields =
   'userId seatColor displayName avatarUrl goRank connectionState disconnectDeadline homeRegionId'
 
@@ -364,6 +367,7 @@ export function parseScore(json: unknown, boardSize: number): GameScoreState | u
     area: { black: numberForm(json.blackArea), white: numberForm(json.whiteArea) },
     result: trimmedText(json.result) ?? '',
     deadStones: parsePoints(json.deadStones, boardSize),
+    proposedDeadStones: parsePoints(json.proposedDeadStones ?? json.deadStones, boardSize),
     confirmed: { black: json.blackConfirmed === true, white: json.whiteConfirmed === true },
   }
 }
