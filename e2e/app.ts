@@ -146,6 +146,17 @@ export async function enterAsGuest(page: Page) {
   await page.waitForURL('**/home')
 }
 
+/** Makes an account, from the sign-in page that stands. */
+export async function register(page: Page, name: string) {
+  await keyed(page, 'login.register').tap()
+  await keyed(page, 'register.email').fill(`${name.toLowerCase()}@example.org`)
+  await keyed(page, 'register.password').fill('secret-stones')
+  await keyed(page, 'register.displayName').fill(name)
+  await keyed(page, 'register.legalConsent').tap()
+  await keyed(page, 'register.submit').tap()
+  await chooseRank(page)
+}
+
 /** New players are asked how strong they are: not at all yet. */
 export async function chooseRank(page: Page) {
   await keyed(page, 'onboarding.rank.beginner').tap()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { chooseRank, enterAsGuest, journeyApp, keyed, loseNetwork } from './app.ts'
+import { enterAsGuest, journeyApp, keyed, loseNetwork, register } from './app.ts'
 import { enter, newAccount } from './games.ts'
 import { answer, playLesson, playStep, stepOf } from './lessons.ts'
 import { layBoardsFlat } from './solving.ts'
@@ -35,13 +35,7 @@ test('a guest learns, errs everywhere once, registers, and has lost nothing', as
 
   await keyed(page, 'tab.more').tap()
   await keyed(page, 'more.login').tap()
-  await keyed(page, 'login.register').tap()
-  await keyed(page, 'register.email').fill('lin@example.org')
-  await keyed(page, 'register.password').fill('secret-stones')
-  await keyed(page, 'register.displayName').fill('Lin')
-  await keyed(page, 'register.legalConsent').tap()
-  await keyed(page, 'register.submit').tap()
-  await chooseRank(page)
+  await register(page, 'Lin')
   await keyed(page, 'tab.learn').tap()
   for (const slot of [1, 2, 3]) await isDone(page, slot)
   expect(await node(page, 4).getAttribute('data-focus')).toBe('true')

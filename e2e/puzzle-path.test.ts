@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chooseRank, enterAsGuest, journeyApp, keyed, loseNetwork } from './app.ts'
+import { enterAsGuest, journeyApp, keyed, loseNetwork, register } from './app.ts'
 import { enter, newAccount } from './games.ts'
 import { currentStone, doneStone, solveStep, stone } from './path.ts'
 import { layBoardsFlat } from './solving.ts'
@@ -41,13 +41,7 @@ test('a guest walks the first three stones, registers, and has lost nothing', as
 
   await keyed(page, 'tab.more').tap()
   await keyed(page, 'more.login').tap()
-  await keyed(page, 'login.register').tap()
-  await keyed(page, 'register.email').fill('lin@example.org')
-  await keyed(page, 'register.password').fill('secret-stones')
-  await keyed(page, 'register.displayName').fill('Lin')
-  await keyed(page, 'register.legalConsent').tap()
-  await keyed(page, 'register.submit').tap()
-  await chooseRank(page)
+  await register(page, 'Lin')
   await keyed(page, 'tab.puzzle-path').tap()
   for (const number of [1, 2, 3]) await doneStone(page, 'forest', number).waitFor()
   const { database } = app.server.home
