@@ -296,6 +296,15 @@ describe('the end', () => {
         },
       ],
       [
+        'has played on, and both leave',
+        () => {
+          goOn()
+          play('E1 D8')
+          room = markAway(markAway(room, 'ann', now + minute), 'bob', now + 2 * minute)
+          now += 5 * minute
+        },
+      ],
+      [
         'looks no more',
         () => {
           goOn()

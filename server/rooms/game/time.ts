@@ -3,7 +3,7 @@ import { flagFallsAt } from './clock.ts'
 import { tell } from './event.ts'
 import { abort, finish, lapsed } from './finish.ts'
 import { isOver, type Room } from './room.ts'
-import { countWithout, isDone, proposeScore, settleScore } from './scoring.ts'
+import { countForGood, countWithout, isDone, proposeScore, settleScore } from './scoring.ts'
 import { startGame } from './seats.ts'
 
 /** How long the engine may take to find the dead stones, and the players to agree on them. */
@@ -81,7 +81,8 @@ function endByAbsence(room: Room, now: number): Room {
   if (done) return countWithout(room, done.color, now)
   const [present, another] = room.seats.filter((seat) => seat.isOnline)
   if (present && !another) return finish(room, 'DISCONNECT_FORFEIT', now, { winner: present.color })
-  return abort(room, 'MUTUAL_DISCONNECT', now)
+  // A game that had been counted once doesn't vanish.
+  return room.resumedAt === undefined ? abort(room, 'MUTUAL_DISCONNECT', now) : countForGood(room, now)
 }
 
 /** When something will next happen in the room by itself. */
