@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { testPlayer } from '../server/test-player.ts'
-import { enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
+import { builtFileOf, enterAsGuest, journeyApp, keyed, signIn } from './app.ts'
 
 const app = journeyApp()
 
@@ -48,7 +48,8 @@ test('a link to an inner page leads there after signing in', async () => {
 test('somebody who loses the network is told, and goes on when it is back', async () => {
   const page = await app.openDevice()
   // Dialogs come last: by then everything that is always on is there.
-  const lastFiles = page.waitForResponse(/dialog-view/)
+  const dialogFile = `**/static/${builtFileOf('dialog-view.tsx')}`
+  const lastFiles = page.waitForResponse(dialogFile)
   await page.goto(app.origin)
   await (await lastFiles).finished()
   await page.context().setOffline(true)
@@ -60,7 +61,7 @@ test('somebody who loses the network is told, and goes on when it is back', asyn
   await page.waitForURL('**/home')
 
   // What tells of a lost connection has to be there before.
-  const dialogs = page.waitForResponse(/dialog-view/)
+  const dialogs = page.waitForResponse(dialogFile)
   await page.goto(`${app.origin}/settings/change-password`)
   const fields = page.locator('[type=password]')
   for (const [index, text] of [testPlayer.password, 'other-stones', 'other-stones'].entries()) {
