@@ -201,6 +201,19 @@ describe('the end', () => {
     expect(codeOf(() => toggleDeadStone(room, toggle, now))).toBe('INVALID_MOVE')
   })
 
+  test('under Tromp-Taylor rules nobody gains by dead stones who does not play on', () => {
+    room = begin({ rules: 'trompTaylor' })
+    play(`${split.replace('E2', '-')} -`)
+    const found = [{ column: 4, row: 1 }]
+    room = proposeScore(room, found, now)
+    expect(room.score?.result).toBe('B+20.5')
+    room = continuePlay(room, { playerId: 'bob', version: room.gameVersion }, now)
+    play('D8')
+    now = nextDue(room)!
+    room = atTime(proposeScore(atTime(room, now), found, now), now)
+    expect(room).toMatchObject(finished('ADMIN_ADJUDICATED', 'W+7.5'))
+  })
+
   test('players who go on need two new passes', () => {
     play(`${split} - -`)
     room = continuePlay(room, { playerId: 'bob', version: room.gameVersion }, now)

@@ -54,7 +54,7 @@ export function countWithout(room: Room, color: StoneColor, now: number): Room {
  * engine finds that was busy for too long; once a person has said anything to it, that only holds if they never agree.
  */
 export function proposeScore(room: Room, dead: readonly BoardPoint[], now: number): Room {
-  const proposed = canMark(room) ? labelsOf(room, dead) : []
+  const proposed = countsDead(room) ? labelsOf(room, dead) : []
   const { status, score } = room
   if (status !== 'SCORING' || (score && (proposed.length === 0 || score.proposed.length > 0))) return room
   if (!score || isUntouched(room, score)) return withDeadStones(room, proposed, now, { proposed })
@@ -74,21 +74,21 @@ export function toggleDeadStone(room: Room, command: ScoringCommand & { vertex: 
   const { score } = requireScore(room, command)
   const point = pointOf(room, command.vertex)
   const group = point && boardGroups(room.board.position).find(({ stones }) => stones.some((s) => samePoint(s, point)))
-  if (!group || !canMark(room)) throw refused('INVALID_MOVE', 'There is no stone to mark')
+  if (!group || !countsDead(room)) throw refused('INVALID_MOVE', 'There is no stone to mark')
   const stones = group.stones.map((stone) => labelOf(room, stone))
   const others = score.dead.filter((label) => !stones.includes(label))
   const dead = others.length < score.dead.length ? others : [...others, ...stones]
   return withDeadStones(room, dead, now, { proposed: score.proposed, commandId: command.commandId })
 }
 
-/** Under these rules every stone that stands counts. */
-const canMark = ({ rules }: Room) => rules !== 'trompTaylor'
+/** Under Tromp-Taylor rules every stone that stands counts, unless nobody plays on who could take the dead ones. */
+const countsDead = ({ rules, isFinalCount }: Room) => rules !== 'trompTaylor' || isFinalCount === true
 
 const labelsOf = (room: Room, points: readonly BoardPoint[]) => points.map((point) => labelOf(room, point))
 
 /** Who leads once these dead stones are off the board, while the board as it stands says something else. */
 export function leaderInVain(room: Room, dead: readonly BoardPoint[]): StoneColor | undefined {
-  if (canMark(room)) return undefined
+  if (countsDead(room)) return undefined
   const [real, standing] = [labelsOf(room, dead), []].map((labels) => {
     const { black, white } = scored(room, labels)
     return leaderOf(black, white).winner
@@ -133,7 +133,7 @@ export function continuePlay(room: Room, command: ScoringCommand, now: number): 
 export function settleScore(room: Room, now: number, found?: readonly BoardPoint[]): Room {
   const dead = found ? labelsOf(room, found) : room.score?.proposed
   if (!dead) return proposeScore(room, [], now)
-  const score = scoreWith(room, canMark(room) ? dead : [], now)
+  const score = scoreWith(room, countsDead(room) ? dead : [], now)
   return finishByScore({ ...room, score }, score, now, undefined, 'ADMIN_ADJUDICATED')
 }
 
