@@ -195,6 +195,25 @@ describe('the connection', () => {
     expect([socket.isClosed, sockets.length]).toEqual([true, 2])
   })
 
+  it('is kept on a slow line, and replaced there as well once it is silent', async () => {
+    const { client, sockets, listener } = setUp()
+    client.subscribe(room, listener)
+    await vi.advanceTimersByTimeAsync(0)
+    const [socket] = sockets as [FakeSocket]
+    socket.onopen?.call(socket as never, {} as Event)
+    await vi.advanceTimersByTimeAsync(2500)
+    socket.say({ type: 'connection_ack' })
+    for (let i = 0; i < 20; i++) {
+      client.check()
+      await vi.advanceTimersByTimeAsync(2500)
+      socket.say({ type: 'pong' })
+    }
+    expect(sockets.length).toBe(1)
+    client.check()
+    await vi.advanceTimersByTimeAsync(8000)
+    expect([socket.isClosed, sockets.length]).toEqual([true, 2])
+  })
+
   it('carries questions too, and asks them again on the next line until there is an answer', async () => {
     const { client, connected } = setUp()
     const end = new AbortController()

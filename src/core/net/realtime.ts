@@ -53,8 +53,9 @@ const pingInterval = 25_000
 /** A new connection may lead nowhere as well: the first attempts are given up sooner. */
 const acknowledgeLimits = [4000, 8000]
 const longestAcknowledgement = 15_000
-/** For so long a connection may keep silent when it is asked whether it still hears. */
-const silenceLimit = 2000
+/** For so long a connection may keep silent when it is asked whether it still hears; a slow one has longer. */
+const shortestSilence = 2000
+const longestSilence = 6000
 const longestPause = 15_000
 
 /** Close codes with which the backend gives a reason. */
@@ -73,6 +74,8 @@ export class GraphqlWsClient {
   private attemptsInVain = 0
   private socket: Socket | undefined
   private heardSincePing = true
+  private askedAt = 0
+  private silenceLimit = shortestSilence
   private checkTimer: ReturnType<typeof setTimeout> | undefined
   private pingTimer: ReturnType<typeof setInterval> | undefined
   private acknowledgeTimer: ReturnType<typeof setTimeout> | undefined
@@ -135,8 +138,8 @@ export class GraphqlWsClient {
   /** Asks the connection whether it still hears, and opens a new one when it keeps silent. */
   check(): void {
     if (this.status !== 'open' || this.checkTimer) return
-    this.send({ type: 'ping' })
-    this.checkTimer = setTimeout(() => this.replace('does not answer'), silenceLimit)
+    this.askForAnswer({ type: 'ping' })
+    this.checkTimer = setTimeout(() => this.replace('does not answer'), this.silenceLimit)
   }
 
   async ensureConnected(): Promise<void> {
@@ -187,7 +190,7 @@ export class GraphqlWsClient {
   private open(greeting: JsonMap): void {
     const socket = this.openSocket(this.api.region.value.wsUrl)
     this.socket = socket
-    socket.onopen = () => this.send({ type: 'connection_init', payload: greeting })
+    socket.onopen = () => this.askForAnswer({ type: 'connection_init', payload: greeting })
     socket.onmessage = ({ data }) => this.receive(data)
     socket.onclose = ({ code }) => this.closed(code)
     const limit = acknowledgeLimits[this.attemptsInVain] ?? longestAcknowledgement
@@ -207,7 +210,7 @@ export class GraphqlWsClient {
   private ping(): void {
     if (this.heardSincePing) {
       this.heardSincePing = false
-      this.send({ type: 'ping' })
+      this.askForAnswer({ type: 'ping' })
     } else {
       this.replace('hears nothing any more')
     }
@@ -273,6 +276,17 @@ export class GraphqlWsClient {
     this.send({ id, type: 'subscribe', payload: { operationName, query, variables, extensions } })
   }
 
+  private askForAnswer(message: JsonMap): void {
+    this.askedAt = performance.now()
+    this.send(message)
+  }
+
+  /** A line that was slow a moment ago may soon be so again. */
+  private answered(): void {
+    const limit = Math.max(2 * (performance.now() - this.askedAt), 0.8 * this.silenceLimit, shortestSilence)
+    this.silenceLimit = Math.min(limit, longestSilence)
+  }
+
   private send(message: JsonMap): void {
     this.socket?.send(JSON.stringify(message))
   }
@@ -281,6 +295,7 @@ export class GraphqlWsClient {
     this.heardSincePing = true
     this.stopChecking()
     const { type, id, payload } = readFrame(frame)
+    if (type === 'connection_ack' || type === 'pong') this.answered()
     if (type === 'connection_ack') this.acknowledged()
     else if (type === 'ping') this.send({ type: 'pong', payload })
     else if (typeof id === 'string') this.tell(id, type, payload)
