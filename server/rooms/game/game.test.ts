@@ -506,6 +506,10 @@ describe('who is there', () => {
     expect(resume('phone', false)).toBe('SESSION_REPLACED')
     expect(resume('phone', true)).toBe('RESUMED')
     expect(resume('tablet', false)).toBe('SESSION_REPLACED')
+    // A device that lies elsewhere opens the game by itself.
+    expect(resume('computer', false)).toBe('SESSION_REPLACED')
+    room = markAway(room, 'ann', now)
+    expect(resume('computer', false)).toBe('RESUMED')
   })
 
   test('who stays away loses, unless both do', () => {

@@ -149,13 +149,17 @@ export interface Resume {
   readonly isOpening: boolean
 }
 
-/** Gives the player's seat to a run of the app. Of two runs the one has it where the player opened the room last. */
+/**
+ * Gives the player's seat to a run of the app. Of two runs the one has it where the player opened the room last: where it
+ * opens by itself, it takes the seat from no other device.
+ */
 export function takeSeat(room: Room, { playerId, run, device, isOpening }: Resume, now: number): [Room, ResumeStatus] {
   const seat = room.seats.find((other) => other.playerId === playerId)
   if (!seat) return [room, 'NOT_A_PLAYER']
   if (isOver(room)) return [room, 'READ_ONLY_FINISHED']
-  if (seat.replaced.includes(run) && !isOpening) return [room, 'SESSION_REPLACED']
   const isSame = seat.run === run
+  const isElsewhere = seat.isOnline && seat.run !== undefined && !isSame && !(device && device === seat.device)
+  if (!isOpening && (isElsewhere || seat.replaced.includes(run))) return [room, 'SESSION_REPLACED']
   // An app that gets no answer asks again over another way.
   if (isSame && seat.isOnline) return [room, 'ALREADY_ONLINE']
   const replaced = [...seat.replaced, ...(seat.run && !isSame ? [seat.run] : [])].filter((other) => other !== run)

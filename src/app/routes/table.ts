@@ -110,9 +110,10 @@ const room = wide(
   game(
     page(
       () => import('#features/online-room/screen/room-page.tsx'),
-      ({ params, query }) => ({
+      ({ params, query, payload }) => ({
         roomId: decodeSegment(params.roomId ?? ''),
         boardSize: wholeNumber(query.get('size')),
+        opensItself: isJsonMap(payload) && payload.opensItself === true,
       }),
     ),
   ),

@@ -103,7 +103,7 @@ it('follows a search that goes on, holds the choices meanwhile and opens the roo
   await hub.startSelected()
   expect(server.enqueueRankedMatch).not.toHaveBeenCalled()
   tell({ roomId: 'room' })
-  expect(opened).toEqual([['/play/match', { roomId: 'room' }]])
+  expect(opened).toEqual([['/play/match', { roomId: 'room', opensItself: true }]])
   // Nobody has tapped for it.
   expect(push).not.toHaveBeenCalled()
 
@@ -120,7 +120,7 @@ it('announces a game that another region hosts, and opens it by itself', async (
   tell({ roomId: 'abroad' })
   expect([hub.foundRoomId, opened]).toEqual(['abroad', []])
   await vi.advanceTimersByTimeAsync(3000)
-  expect([hub.foundRoomId, opened]).toEqual([undefined, [['/play/abroad', undefined]]])
+  expect([hub.foundRoomId, opened]).toEqual([undefined, [['/play/abroad', { opensItself: true }]]])
   expect(push).not.toHaveBeenCalled()
 })
 

@@ -21,6 +21,8 @@ export type MatchExperienceStage = 'queued' | 'reveal' | 'preparing' | 'countdow
 export interface MatchStart {
   readonly ticket?: MatchTicket | undefined
   readonly roomId?: string | undefined
+  /** Nobody has tapped for it on this device. */
+  readonly opensItself?: boolean | undefined
 }
 
 /** Both players are seen for at least so long before anything counts down. */
@@ -231,7 +233,7 @@ export class MatchExperience {
 export function newMatchExperience(get: Get, start: MatchStart, onPlaying: (roomId: string) => void): MatchExperience {
   const userId = get(sessionControllerProvider).viewer?.id ?? ''
   const lifecycle = get(lifecycleProvider)
-  const around = roomSurroundings(get)
+  const around = roomSurroundings(get, start.opensItself)
   const openLink = (roomId: string) =>
     new RoomLink(new RoomService(roomId, get(roomLineProvider)(roomId)), userId, around)
   return new MatchExperience(start, get(matchmakingServiceProvider), openLink, onPlaying, lifecycle)

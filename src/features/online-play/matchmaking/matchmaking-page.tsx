@@ -26,7 +26,9 @@ const MatchmakingPage = observer(function MatchmakingPage({ options = {} }: { op
   const snackBars = useService(snackBarsProvider)
   const toHub = () => navigation.go('/play')
   const match = useController((get) =>
-    newMatchExperience(get, options, (roomId) => navigation.go(`/play/${encodeURIComponent(roomId)}`)),
+    newMatchExperience(get, options, (roomId) =>
+      navigation.go(`/play/${encodeURIComponent(roomId)}`, { opensItself: true }),
+    ),
   )
   // The room opens right after the countdown. Should its code not come now, the room asks for it again.
   useEffect(() => void import('#features/online-room/screen/room-page.tsx').catch(() => {}), [])

@@ -39,9 +39,12 @@ export interface RoomSurroundings {
   readonly lifecycle: Lifecycle
   readonly connectivity: Connectivity
   readonly openRooms: Set<{ readonly roomId: string }>
+  /** Nobody has tapped for the room here: the player may be at another device. */
+  readonly opensItself?: boolean | undefined
 }
 
-export const roomSurroundings = (get: Get): RoomSurroundings => ({
+export const roomSurroundings = (get: Get, opensItself?: boolean): RoomSurroundings => ({
+  opensItself,
   lifecycle: get(lifecycleProvider),
   connectivity: get(connectivityProvider),
   openRooms: get(openRoomsProvider),
@@ -224,7 +227,8 @@ export class RoomLink {
   /** Who isn't in the room yet enters it first. */
   private async askForSeat(): Promise<RoomResumeResult> {
     // Who asks without knowing the game has just opened it, and gets the seat from any other device.
-    const gameVersion = this.isReplaced ? undefined : this.session?.gameVersion
+    const known = this.session?.gameVersion ?? (this.around.opensItself ? 0 : undefined)
+    const gameVersion = this.isReplaced ? undefined : known
     const resume = () => this.room.resumeRoom(roomClientInstanceId, { gameVersion, sequence: this.order.last })
     const answer = await resume().catch((error) => {
       if (apiErrorCode(error) === 'ROOM_FORBIDDEN') return undefined
@@ -242,6 +246,8 @@ export class RoomLink {
     this.canAct = status === 'resumed'
     if (this.isReplaced || status === 'notAPlayer') {
       this.trouble = this.isReplaced ? 'thisGameWasTakenOverOn' : 'pleaseSignIn'
+      // Who has never had the seat here follows the game as well.
+      if (this.isReplaced && !this.leaveChannel) this.enterChannel()
       return
     }
     this.trouble = undefined
@@ -404,6 +410,7 @@ export class RoomLink {
 
   /** The player says so by hand, where the room asks for that. */
   async setReady(ready: boolean): Promise<void> {
+    if (this.isReplaced) await this.join()
     const { start } = this.session ?? {}
     if (!start?.explicitReadyRequired || start.phase !== 'preparing' || !this.canAct) return
     this.take(await this.room.setGameReady(ready, start.revision, this.userId))

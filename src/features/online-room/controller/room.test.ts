@@ -323,6 +323,33 @@ describe('the seat', () => {
     expect([test.room.canPlaceNow, test.room.link.trouble]).toEqual([true, undefined])
   })
 
+  it('stays with the other device where the game has opened by itself, until the player goes on here', async () => {
+    const { room, server, tell } = testRoom(testSession(), undefined, true)
+    server.resumeRoom.mockResolvedValueOnce({ status: 'sessionReplaced', connectionEpoch: 7, session: testSession() })
+    room.start()
+    await soon()
+    expect(server.resumeRoom).toHaveBeenLastCalledWith(expect.anything(), { gameVersion: 0, sequence: 0 })
+    expect([room.canPlaceNow, room.link.isReplaced]).toEqual([false, true])
+    tell({ sequence: 2, type: 'MOVE_PLAYED', ...playedJson(1, 'C3') })
+    expect(moves({ room })).toBe(1)
+    room.link.returnHere()
+    await soon()
+    expect(server.resumeRoom.mock.lastCall).toMatchObject([expect.anything(), { gameVersion: undefined }])
+    expect(room.link.canAct).toBe(true)
+  })
+
+  it('is taken from the other device by who says "Ready" here', async () => {
+    const start = { phase: 'PREPARING', revision: 2, explicitReadyRequired: true }
+    const session = testSession({ status: 'WAITING', start })
+    const { room, server } = testRoom(session, undefined, true)
+    server.resumeRoom.mockResolvedValueOnce({ status: 'sessionReplaced', connectionEpoch: 7, session })
+    room.start()
+    await soon()
+    await room.setReady(true)
+    expect(server.setGameReady).toHaveBeenCalledWith(true, 2, 'me')
+    expect(room.link.canAct).toBe(true)
+  })
+
   it('is looked after without news, the longer the rarer', async () => {
     const test = await enter()
     test.become('disconnected')

@@ -460,12 +460,12 @@ export class RoomController {
 }
 
 /** The controller of a room, for as long as its page stands: who leaves the room leaves the seat. */
-export function newRoomController(get: Get, roomId: string): RoomController {
+export function newRoomController(get: Get, roomId: string, opensItself?: boolean): RoomController {
   return new RoomController(
     new RoomService(roomId, get(roomLineProvider)(roomId)),
     get(sessionControllerProvider).viewer?.id ?? '',
     get(hapticsProvider),
-    roomSurroundings(get),
+    roomSurroundings(get, opensItself),
     get(closedRequestsProvider),
   )
 }

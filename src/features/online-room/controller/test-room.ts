@@ -15,7 +15,11 @@ import { RoomController } from './room.ts'
 export const refused = (code: string) => Object.assign(new Error(code), { code })
 
 /** A room whose server is the test: every operation is a mock, and events come by `tell`. */
-export function testRoom(session: GameSession = testSession(), closedRequests = observable.set<string>()) {
+export function testRoom(
+  session: GameSession = testSession(),
+  closedRequests = observable.set<string>(),
+  opensItself = false,
+) {
   let listener: ((event: RoomEvent) => void) | undefined
   const socket = {
     status: 'open' as GraphqlWsStatus,
@@ -39,6 +43,7 @@ export function testRoom(session: GameSession = testSession(), closedRequests = 
       async () => ({ accepted: true, gameVersion: 0, presenceVersion: 0, lastEventSequence: 0 }) as object,
     ),
     reportGameReady: vi.fn(async () => session),
+    setGameReady: vi.fn(async () => session),
     playMove: vi.fn(async () => played(1, 'C3')),
     passTurn: vi.fn(async () => played(1, null)),
     resignGame: vi.fn(async () => session),
@@ -61,6 +66,7 @@ export function testRoom(session: GameSession = testSession(), closedRequests = 
       lifecycle: { state: 'resumed', listen: (heard) => appStates.listen(heard) },
       connectivity: { read: async () => 'wifi', listen: (heard) => networks.listen(heard) },
       openRooms: new Set(),
+      opensItself,
     },
     closedRequests,
   )

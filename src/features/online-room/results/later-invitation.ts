@@ -15,7 +15,7 @@ export class LaterInvitation {
 
   constructor(private readonly get: Get) {}
 
-  listen(roomId: string, openRoom: (roomId: string) => void): void {
+  listen(roomId: string, openRoom: (roomId: string, opensItself: boolean) => void): void {
     this.stop()
     const rematch = new Rematch(this.get(bothWaysProvider), roomId, this.get(lifecycleProvider), openRoom)
     const end = new Alarm()

@@ -70,14 +70,15 @@ export class Rematch {
   private readonly responseKey = `response-${newIdempotencyKey()}`
   private openedRoom: string | undefined
   private isAsking = false
-  private hasAsked = false
+  /** The player has asked or answered here, and not on another device. */
+  private hasSpoken = false
   private isHere = () => false
 
   constructor(
     private readonly ways: BothWays,
     private readonly roomId: string,
     private readonly lifecycle: Lifecycle,
-    private readonly openRoom: (roomId: string) => void,
+    private readonly openRoom: (roomId: string, opensItself: boolean) => void,
   ) {
     makeAutoObservable<this, 'openRoom' | 'isHere'>(
       this,
@@ -103,7 +104,7 @@ export class Rematch {
 
   /** Nobody is to sit down at a board to which the one who asked does not come. On another device they may still wait. */
   private withdraw() {
-    if (this.hasAsked && this.offer?.canCancel) void this.cancel()
+    if (this.hasSpoken && this.offer?.canCancel) void this.cancel()
   }
 
   get offer(): RematchOffer | undefined {
@@ -125,12 +126,13 @@ export class Rematch {
   }
 
   async request() {
-    this.hasAsked = true
+    this.hasSpoken = true
     await this.send(requestRematch, { input: { roomId: this.roomId, idempotencyKey: this.requestKey } })
     if (!this.isHere()) this.withdraw()
   }
 
   respond(accept: boolean) {
+    this.hasSpoken = true
     const input = { offerId: this.offer?.id, accept, idempotencyKey: this.responseKey }
     return this.send(respondRematch, { input })
   }
@@ -140,7 +142,7 @@ export class Rematch {
   }
 
   open() {
-    if (this.offer?.newRoomId) this.openRoom(this.offer.newRoomId)
+    if (this.offer?.newRoomId) this.openRoom(this.offer.newRoomId, false)
   }
 
   private send(operation: Operation, variables: JsonMap) {
@@ -186,6 +188,6 @@ export class Rematch {
     const { status, newRoomId } = state.offer ?? {}
     if (!this.isHere() || status !== 'ACCEPTED' || !newRoomId || newRoomId === this.openedRoom) return
     this.openedRoom = newRoomId
-    this.openRoom(newRoomId)
+    this.openRoom(newRoomId, !this.hasSpoken)
   }
 }

@@ -49,14 +49,15 @@ interface RoomPageProps {
   roomId: string
   /** Until the room itself tells. */
   boardSize: number | undefined
+  opensItself?: boolean | undefined
 }
 
 /** An online game, from the first greeting to the last look at the board. */
-const RoomPage = observer(function RoomPage({ roomId, boardSize }: RoomPageProps) {
+const RoomPage = observer(function RoomPage({ roomId, boardSize, opensItself }: RoomPageProps) {
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
-  const room = useController((get) => newRoomController(get, roomId))
+  const room = useController((get) => newRoomController(get, roomId, opensItself))
   useController((get) => new RoomCues(room, get(soundEffectsProvider), get(hapticsProvider), get(lifecycleProvider)))
   const placing = useController(
     (get) => new PlacingChoice(room.placement, get(onlineGamePreferencesProvider), get(userSettingsServiceProvider)),
@@ -389,7 +390,7 @@ const GameEnd = observer(function GameEnd({
       onLobby={onLobby}
       onInvited={onInvited}
       // Whatever the player looks at just now, the new game does not wait for it.
-      onOpenRoom={(roomId) => navigation.go(`/play/${encodeURIComponent(roomId)}`)}
+      onOpenRoom={(roomId, opensItself) => navigation.go(`/play/${encodeURIComponent(roomId)}`, { opensItself })}
     />
   )
 })
