@@ -4,7 +4,6 @@ import { isJsonMap } from '#core/json.ts'
 import { type Context, clientOf, groupsOf } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
 import { serveSubscriptions } from '../graphql/socket.ts'
-import { answerAgain } from '../leaving/asked-again.ts'
 import { logFault } from '../log.ts'
 import { authenticate } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
@@ -18,6 +17,17 @@ import { RequestError, readBody, sendJson } from './messages.ts'
 /** Answers a request that is no GraphQL; false when the path is not its own. */
 export type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => Promise<boolean> | boolean
 
+export interface Service {
+  readonly operations: Operations
+  readonly pages: readonly Page[]
+  /** What has come of a request whose sender is refused because it was carried out, and who lost the answer. */
+  readonly answerAgain: (
+    region: Region,
+    authorization: string | undefined,
+    envelope: Envelope,
+  ) => Promise<object | undefined>
+}
+
 const mostBytes = 256 * 1024
 
 export interface Listening {
@@ -29,16 +39,16 @@ export interface Listening {
 const answerTime = 5000
 
 /** Serves one region on its port. Port 0 takes any free one. */
-export async function serveRegion(region: Region, operations: Operations, pages: readonly Page[]): Promise<Listening> {
+export async function serveRegion(region: Region, service: Service): Promise<Listening> {
   const server = createServer((request, response) => {
     const context = { region, client: clientOf(request, region.settings) }
     // Or whoever always has one more question would be served until the process ends, and cut off in one.
     if (!server.listening) response.setHeader('Connection', 'close')
     asker
-      .run(groupsOf(context), () => answer(context, operations, pages, request, response))
+      .run(groupsOf(context), () => answer(context, service, request, response))
       .catch((error: unknown) => refuse(response, error))
   })
-  const closeSockets = serveSubscriptions(server, region, operations)
+  const closeSockets = serveSubscriptions(server, region, service.operations)
   const port = await listen(server, region.settings.doors?.[region.all.indexOf(region)] ?? region.port)
   return {
     port,
@@ -65,8 +75,7 @@ function listen(server: Server, place: number | Door): Promise<number> {
 
 async function answer(
   context: Context,
-  operations: Operations,
-  pages: readonly Page[],
+  service: Service,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -75,19 +84,19 @@ async function answer(
   const target = request.url ?? '/'
   if (!URL.canParse(target, 'http://here')) throw new RequestError(400, 'The address cannot be read')
   const url = new URL(target, 'http://here')
-  if (url.pathname === '/graphql') return answerGraphql(context, operations, request, response)
+  if (url.pathname === '/graphql') return answerGraphql(context, service, request, response)
   if (url.pathname === '/healthz') {
     await region.database.query('select 1')
     return sendJson(response, { ok: true, region: region.id })
   }
   protectPages(context, response)
-  for (const page of pages) if (await page(request, response, url)) return
+  for (const page of service.pages) if (await page(request, response, url)) return
   throw new RequestError(404, 'There is nothing here')
 }
 
 async function answerGraphql(
   { region, client }: Context,
-  operations: Operations,
+  { operations, answerAgain }: Service,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
