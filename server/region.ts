@@ -36,9 +36,10 @@ export async function openRegions(settings: Settings, server: DatabaseServer, ou
   const all: Region[] = []
   const passwords = new Passwords(settings.passwordCost)
   const engines = new EnginePool(settings.engineThreads)
+  const databases = settings.regions.map(({ id }) => server.schema(schemaOf(id)))
+  await applyChanges(...databases)
   for (const [index, { id, origin }] of settings.regions.entries()) {
-    const database = server.schema(schemaOf(id))
-    await applyChanges(database)
+    const database = databases[index]!
     all.push({
       id,
       origin,

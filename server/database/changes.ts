@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import type { Database } from './database.ts'
+import { pause } from '#core/alarm.ts'
+import { type Database, isTaken } from './database.ts'
 
 export const changesFolder = new URL('../changes/', import.meta.url)
 
@@ -27,38 +28,58 @@ export function changesIn(names: readonly string[]): string[] {
 }
 
 /**
- * Makes the changes that this schema has not seen yet. Each is kept by itself: together they would lock more and more
- * tables, in another order than the games that players of the version before are ending.
+ * Makes the changes that these schemas have not seen yet. Each is kept by itself: together they would lock more and more
+ * tables, in another order than the games that players of the version before are ending. All schemas have it before the
+ * next one comes, since that version goes on moving accounts from one to another.
  */
-export async function applyChanges(database: Database): Promise<void> {
+export async function applyChanges(...databases: Database[]): Promise<void> {
   const names = changesIn(readdirSync(changesFolder))
-  const made = await inTurn(database, async () => {
-    await database.query(`create schema if not exists ${database.schema}`)
-    await database.query(`create table if not exists changes (
-      name text primary key,
-      made_at timestamptz not null default now()
-    )`)
-    for (const [earlier, now] of Object.entries(earlierNames)) {
-      await database.query('update changes set name = $2 where name = $1', [earlier, now])
-    }
-    return new Set((await database.query<{ name: string }>('select name from changes')).map(({ name }) => name))
-  })
+  const made = new Map<Database, Set<string>>()
+  for (const database of databases) made.set(database, await inTurn(database, () => changesMade(database)))
   for (const name of names) {
-    if (made.has(name)) continue
-    await inTurn(database, async () => {
-      // Another process may have been faster.
-      if ((await database.query('select 1 from changes where name = $1', [name])).length > 0) return
-      await database.query(readFileSync(new URL(name, changesFolder), 'utf8'))
-      await database.query('insert into changes (name) values ($1)', [name])
-    })
+    for (const database of databases) {
+      if (made.get(database)!.has(name)) continue
+      await inTurn(database, async () => {
+        // Another process may have been faster.
+        if ((await database.query('select 1 from changes where name = $1', [name])).length > 0) return
+        await database.query(readFileSync(new URL(name, changesFolder), 'utf8'))
+        await database.query('insert into changes (name) values ($1)', [name])
+      })
+    }
   }
 }
 
-/** Lets no other process change tables meanwhile. Waiting for the lock itself would end with the patience for a query. */
-function inTurn<T>(database: Database, work: () => Promise<T>): Promise<T> {
+async function changesMade(database: Database): Promise<Set<string>> {
+  await database.query(`create schema if not exists ${database.schema}`)
+  await database.query(`create table if not exists changes (
+    name text primary key,
+    made_at timestamptz not null default now()
+  )`)
+  for (const [earlier, now] of Object.entries(earlierNames)) {
+    await database.query('update changes set name = $2 where name = $1', [earlier, now])
+  }
+  return new Set((await database.query<{ name: string }>('select name from changes')).map(({ name }) => name))
+}
+
+/**
+ * Lets no other process change tables meanwhile. A backup reads a table for minutes, and whoever wants it for themselves
+ * keeps all others waiting behind them: so each try is short. It also ends before the database would resolve a deadlock,
+ * maybe by failing a player's request.
+ */
+async function inTurn<T>(database: Database, work: () => Promise<T>): Promise<T> {
+  // Waiting for the lock itself would end with the patience for a query.
   const hold = () => database.query<{ held: boolean }>(`select pg_try_advisory_xact_lock(hashtext('changes')) as held`)
-  return database.transaction(async () => {
-    while (!(await hold())[0]!.held) await new Promise((resolve) => setTimeout(resolve, 100))
-    return work()
-  }, true)
+  for (;;) {
+    try {
+      return await database.transaction(async () => {
+        while (!(await hold())[0]!.held) await pause(100)
+        await database.query(`set local lock_timeout = '300ms'`)
+        return work()
+      }, true)
+    } catch (error) {
+      if (!isTaken(error)) throw error
+      console.error('A change of the database waits: a table is in use for long, perhaps by a backup.')
+      await pause(2000)
+    }
+  }
 }

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import pg from 'pg'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest'
+import { pause } from '#core/alarm.ts'
 import { emptyFiles, openTestDatabase } from '../testing/database.ts'
 import { applyChanges, changesIn } from './changes.ts'
 import { type Database, type DatabaseServer, isDuplicate, isUnkeepable } from './database.ts'
@@ -153,6 +154,33 @@ test.runIf(process.env.TEST_DATABASE_URL)('a change of the tables may take longe
   const answer = await database.transaction(() => database.query(`select 'made' as change from pg_sleep(13)`), true)
   expect(answer).toEqual([{ change: 'made' }])
   await server.close()
+})
+
+test.runIf(process.env.TEST_DATABASE_URL)('a change waits for a backup, and nobody waits behind it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const server = await openTestDatabase()
+  const database = server.schema('one')
+  await applyChanges(database)
+  await database.query(`delete from changes where name = '190-addresses.sql'`)
+  const backup = database.transaction(() => database.query('select count(*), pg_sleep(3) from players'))
+  await pause(200)
+  let isMade = false
+  const change = applyChanges(database).then(() => {
+    isMade = true
+  })
+  const waits: number[] = []
+  while (!isMade) {
+    const asked = performance.now()
+    await database.query('select from players')
+    waits.push(performance.now() - asked)
+    await pause(20)
+  }
+  await Promise.all([backup, change])
+  // It has tried meanwhile.
+  expect(Math.max(...waits)).toBeGreaterThan(200)
+  expect(Math.max(...waits)).toBeLessThan(1500)
+  await server.close()
+  vi.restoreAllMocks()
 })
 
 test.each([

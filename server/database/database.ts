@@ -127,3 +127,8 @@ const unkeepable = ['22021', '22P05', '22007', '22008', '22009', '22003']
 export function isUnkeepable(error: unknown): boolean {
   return unkeepable.includes((error as { code?: string }).code ?? '')
 }
+
+/** True for the error of who has waited for a lock in vain. */
+export function isTaken(error: unknown): boolean {
+  return ['55P03', '40P01'].includes((error as { code?: string }).code ?? '')
+}
