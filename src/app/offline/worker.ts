@@ -46,11 +46,19 @@ on<FileRequest>('fetch', (event) => {
 /** Keeps the whole app. A file or two that a blocker in the browser refuses are no reason to keep nothing. */
 async function keepFiles() {
   const cache = await caches.open(appFiles)
-  const kept = await Promise.allSettled(__APP_FILES__.map((file) => cache.add(file)))
+  const kept = await Promise.allSettled(__APP_FILES__.map((file) => keepFile(cache, file)))
   const lost = kept.filter(({ status }) => status === 'rejected')
   // When the line is lost, so is whatever has not come yet.
   if (lost.length > 5) throw new Error(`${lost.length} files did not come`)
   await cache.addAll(['/', look])
+}
+
+async function keepFile(cache: Cache, file: string) {
+  const answer = await fetch(file)
+  if (answer.ok) return cache.put(file, answer)
+  // What a filter says in its place keeps others waiting until somebody has heard it.
+  await answer.body?.cancel()
+  throw new Error(`${file} did not come`)
 }
 
 /** The pages of an older build are closed by now. */
