@@ -418,7 +418,7 @@ describe('at the end', () => {
       test.tell({
         sequence: ++sequence,
         gameVersion: sequence,
-        state: stateJson(0, { phase: 'SCORING', score: { deadStones } }),
+        state: stateJson(0, { phase: 'SCORING', score: { deadStones, proposedDeadStones: ['F4'] } }),
       })
     marked(['F4'])
     expect(test.room.haveMarksChanged).toBe(false)
@@ -438,9 +438,13 @@ describe('at the end', () => {
     expect(test.room.haveMarksChanged).toBe(false)
   })
 
-  it('who opens the room only now hears of it, too', async () => {
-    const { room } = await enter({ ...scoring, score: { ...scoring.score, proposedDeadStones: [] } })
-    expect(room.haveMarksChanged).toBe(true)
+  it('who opens the room only now hears of it, too, but not of stones that the server finds late', async () => {
+    const score = { ...scoring.score, proposedDeadStones: [] }
+    const test = await enter({ ...scoring, score })
+    expect(test.room.haveMarksChanged).toBe(true)
+    const state = stateJson(0, { phase: 'SCORING', score: { ...score, proposedDeadStones: ['F4'] } })
+    test.tell({ sequence: 2, gameVersion: 2, state })
+    expect(test.room.haveMarksChanged).toBe(false)
   })
 
   it('nobody marks stones under rules without agreement', async () => {

@@ -98,7 +98,8 @@ export class RoomController {
         (count, before) => count < before && this.followGame(),
       ),
       reaction(
-        () => this.link.session?.score !== undefined,
+        // A busy server may find them late.
+        () => JSON.stringify(this.link.session?.score?.proposedDeadStones),
         () => {
           // The opponent may have marked stones before this page was opened.
           this.knownDead = this.link.session?.score?.proposedDeadStones
