@@ -21,6 +21,19 @@ test.each([
   expect(hints.map(({ points: [point] }) => point?.column)).toEqual(shown)
 })
 
+test.each([
+  ['comes first where stones gain nothing', 0.2, [undefined, 1, 2]],
+  ['gives way to a stone that gains something', 0.6, [1, undefined, 2]],
+])('a pass that the engine would choose %s', async (_, gain, shown) => {
+  const judge = (played: readonly (BoardPoint | undefined)[]) => ({
+    moves: [-1, 1, 2].map((column) => candidate(column, 2, { scoreLeadBlack: 5 })),
+    scoreLeadBlack: 5 + (played.at(-1)?.column === 1 ? gain : 0),
+  })
+  const { newTable } = testTable({ judge })
+  const hints = await findHints(newTable(), gameOf(testRecord()), 'black', new AbortController().signal)
+  expect(hints.map(({ points: [point] }) => point?.column)).toEqual(shown)
+})
+
 test('hints are good in points also where the game is decided: they are looked for as if it were even', async () => {
   const { newTable, calls } = testTable({ judge: () => ({ scoreLeadBlack: 40 }) })
   const game = gameOf(testRecord())
