@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { expect, test, vi } from 'vitest'
 import { WebSocket } from 'ws'
+import { pause } from '#core/alarm.ts'
 import { matchTopic } from '../rooms/matchmaker.ts'
 import { testPlayer } from '../test-player.ts'
 import { ask, device } from '../testing/server.ts'
@@ -20,7 +21,7 @@ async function signIn() {
 }
 
 /** A connection without subprotocol, as the app opens it. */
-function connect(token: string, protocolVersion = 2) {
+function connect(token: string, protocolVersion = 2, lateMs = 0) {
   const socket = new WebSocket(`ws://localhost:${server.home.port}/graphql/ws`)
   const messages: { type: string; payload?: unknown }[] = []
   const wanted: (() => void)[] = []
@@ -29,9 +30,10 @@ function connect(token: string, protocolVersion = 2) {
     wanted.shift()?.()
   })
   const send = (message: object) => socket.send(JSON.stringify(message))
-  socket.on('open', () =>
-    send({ type: 'connection_init', payload: { protocolVersion, Authorization: `Bearer ${token}` } }),
-  )
+  socket.on('open', async () => {
+    await pause(lateMs)
+    send({ type: 'connection_init', payload: { protocolVersion, Authorization: `Bearer ${token}` } })
+  })
   const next = async () => {
     if (messages.length === 0) await new Promise<void>((arrived) => wanted.push(arrived))
     return messages.shift()!
@@ -78,6 +80,13 @@ test.each([
   const closed = once(socket, 'close')
   await ask(server.home, mutation, {}, { token, device })
   expect((await closed)[0]).toBe(4401)
+})
+
+test('a connection on a slow line stands, though its first message takes seconds', async () => {
+  const { socket, next } = connect((await signIn()).token, 2, 4000)
+  const closed = once(socket, 'close').then(([code]) => code)
+  expect(await Promise.race([next(), closed])).toEqual({ type: 'connection_ack' })
+  socket.close()
 })
 
 test('a connection also answers what an app asks there because its requests are silent', async () => {

@@ -12,6 +12,8 @@ import { SocketLimits } from './socket-limits.ts'
 
 const closeCodes = { missedEvents: 1012, sessionEnded: 4401, upgradeRequired: 4426, tooMany: 4429 }
 const protocolVersion = 2
+/** The app says who it is once it hears that the line stands: on a slow one that takes some seconds. */
+const firstMessageMs = 10_000
 /** On one connection. The app opens a handful. */
 const mostSubscriptions = 30
 
@@ -49,6 +51,7 @@ export function serveSubscriptions(server: Server, region: Region, operations: O
   const { dispose } = answerSockets<Record<string, unknown>, Partial<Connection>>(
     {
       schema: operations.schema,
+      connectionInitWaitTimeout: firstMessageMs,
       execute: (args) => operations.inTurn(args.contextValue as Context, async () => execute(args)),
       subscribe: (args) => operations.inTurn(args.contextValue as Context, () => subscribe(args)),
       async onConnect({ connectionParams = {}, extra }) {
