@@ -1,8 +1,10 @@
 import { beforeAll, expect, test, vi } from 'vitest'
+import { EngineClient } from '#core/engine/engine-client.ts'
 import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
 import { finish } from './game/finish.ts'
+import { proposeScore } from './game/scoring.ts'
 import { startGame } from './game/seats.ts'
 
 const server = testServer({ gameTime: '600' })
@@ -107,6 +109,17 @@ test('a point between both sides keeps no counted game open, and the board shows
   const { data } = await refereed(roomId)
   expect(data).toMatchObject({ status: 'FINISHED', finishReason: 'ADMIN_ADJUDICATED' })
   expect((await ann.session(roomId)).score).toMatchObject({ deadStones, result: data.result })
+})
+
+test('dead stones are looked for again when an engine has failed', async () => {
+  const roomId = await game()
+  const looking = vi.spyOn(EngineClient.prototype, 'ownership').mockRejectedValueOnce(new Error('It has crashed'))
+  await play(roomId, `${settled} - -`)
+  await expect.poll(() => looking.mock.settledResults[0]?.type).toBe('rejected')
+  looking.mockRestore()
+  await roomsOf(server.home).change(roomId, (room, now) => proposeScore(room, [], now))
+  await expect.poll(async () => (await ann.session(roomId)).score.deadStones).toHaveLength(2)
+  await ann.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'left' })
 })
 
 // Three black stones in the upper left corner and the white ones around them: who attacks is taken himself.

@@ -115,7 +115,8 @@ export class RoomKeeper {
       }, Math.max(wait, 0) + 1)
       this.timers.set(room.id, timer)
     }
-    if (room.status === 'SCORING' && !room.score) {
+    // The engine may have failed, or the process that had asked it.
+    if (room.status === 'SCORING' && !room.score?.proposed.length) {
       this.findDeadStones(room).catch((error: unknown) => logFault('Looking for dead stones', error))
     }
   }
