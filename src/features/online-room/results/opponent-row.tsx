@@ -63,7 +63,7 @@ const Row = observer(function Row({ session, seat }: { session: GameSession; sea
           </span>
         </button>
         {/* People follow each other inside a region. */}
-        {!seat.region && (
+        {(profile.data?.canFollow ?? !seat.region) && (
           <Button
             kind="secondary"
             size="small"
