@@ -124,6 +124,19 @@ describe('an endless run', () => {
     expect(results.keep.mock.calls).toMatchObject([[{ score: 8 }, {}]])
   })
 
+  it('ends without an error for who is signed out in the middle of it', async () => {
+    const { results, solve, leave } = await open('endless')
+    const unheard = vi.fn()
+    process.once('unhandledRejection', unheard)
+    Object.assign(results, { keep: () => Promise.reject(new Error('Nobody can be named who did this')) })
+    await solve()
+    leave()
+    vi.useRealTimers()
+    await new Promise((done) => setTimeout(done))
+    process.off('unhandledRejection', unheard)
+    expect(unheard).not.toHaveBeenCalled()
+  })
+
   it('is told as a record once the answer comes, not by that of an earlier run', async () => {
     const { run, results, solve } = await open('endless')
     results.keep.mockResolvedValue(undefined)

@@ -195,7 +195,8 @@ export class ProblemRun implements ProblemHost {
     this.isOver = true
     if (pause > 0) this.advance.set(pause, this.showResult)
     else this.showResult()
-    void this.send()
+    // Who was signed out in the middle of it can't be named any more.
+    this.send().catch(() => {})
   }
 
   private showResult() {
