@@ -69,11 +69,13 @@ async function changesMade(database: Database): Promise<Set<string>> {
 async function inTurn<T>(database: Database, work: () => Promise<T>): Promise<T> {
   // Waiting for the lock itself would end with the patience for a query.
   const hold = () => database.query<{ held: boolean }>(`select pg_try_advisory_xact_lock(hashtext('changes')) as held`)
-  for (;;) {
+  for (let tries = 1; ; tries++) {
+    // The database's own cleaning of a table gives way, but only to who waits for more than a second.
+    const patienceMs = tries % 10 === 0 ? 1200 : 300
     try {
       return await database.transaction(async () => {
         while (!(await hold())[0]!.held) await pause(100)
-        await database.query(`set local lock_timeout = '300ms'`)
+        await database.query(`set local lock_timeout = ${patienceMs}`)
         return work()
       }, true)
     } catch (error) {
