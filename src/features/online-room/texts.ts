@@ -51,12 +51,13 @@ export const roomTexts = {
     zhCn: '座位已经有人了。',
     zhTw: '座位已經有人了。',
   },
+  // Also who has marked them and opens the room again reads this.
   marksChanged: {
-    en: 'Your opponent changed the dead stones. Check the score again.',
-    ja: '相手が死石を変更しました。結果をもう一度確認してください。',
-    ko: '상대가 사석 표시를 바꿨어요. 결과를 다시 확인해 주세요.',
-    zhCn: '对手更改了死子，请重新确认结果。',
-    zhTw: '對手更改了死子，請重新確認結果。',
+    en: 'The dead stones have been changed. Check the score again.',
+    ja: '死石が変更されました。結果をもう一度確認してください。',
+    ko: '사석 표시가 바뀌었어요. 결과를 다시 확인해 주세요.',
+    zhCn: '死子已被更改，请重新确认结果。',
+    zhTw: '死子已被更改，請重新確認結果。',
   },
   stillSending: {
     en: 'Still sending your move…',
