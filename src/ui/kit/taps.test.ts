@@ -68,6 +68,15 @@ test('what comes while the second finger is down hears keys alone', () => {
   expect(heard).toHaveBeenCalledTimes(2)
 })
 
+test('a button that slides under the finger takes no tap meant for another, and every click without a finger', () => {
+  press('next', 'pointerdown', 0)
+  press('ready', 'click', 20)
+  expect(heard).not.toHaveBeenCalled()
+  tap('next', 1000)
+  press('ready', 'click', 2000)
+  expect(heard).toHaveBeenCalledTimes(2)
+})
+
 test('a label takes the second tap as its input does', () => {
   const turned = vi.fn()
   find('switch').addEventListener('click', (event) => (event as MouseEvent).clientX && turned())

@@ -31,15 +31,19 @@ function tapOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
 
 const isSecondOf = (a: Tap, b: Tap) => b.at - a.at < quick && Math.hypot(b.x - a.x, b.y - a.y) < near
 const isForSame = (a: Tap, b: Tap) => !a.taker || (a.taker === b.taker && a.state === b.state)
+const isForOther = (a: Tap, b: Tap) => a.isOnButton && b.isOnButton && a.taker !== b.taker && a.state !== b.state
 
 /**
  * Of two quick taps in one place the second counts only for what took the first, and only while that says the same and
- * is about the same, which `data-step` tells. All other taps count at once.
+ * is about the same, which `data-step` tells. All other taps count at once, unless another button has come under the
+ * finger.
  */
 export function followTaps(app: GlobalEventHandlers): void {
   let isSecond = false
   let isDropped = false
   let finger: number | undefined
+  /** Where the finger went down. Some clicks come without one. */
+  let pressed: Tap | undefined
   const hear = (event: MouseEvent) => {
     const { pointerId } = event as PointerEvent
     // Keys click, too.
@@ -52,9 +56,14 @@ export function followTaps(app: GlobalEventHandlers): void {
       isSecond = last !== undefined && isSecondOf(last, tap)
       isDropped = (isSecond && !isForSame(last!, tap)) || (event.target as Element).closest('[data-resting]') !== null
       if (!isDropped) last = tap
+      pressed = tap
     }
     // Something else may have come since the finger went down.
-    if (event.type === 'click' && isSecond && last) isDropped ||= !isForSame(last, tapOf(event))
+    if (event.type === 'click' && pressed) {
+      const tap = tapOf(event)
+      isDropped ||= isSecond ? !isForSame(pressed, tap) : isForOther(pressed, tap)
+      pressed = undefined
+    }
     if (!isDropped) {
       // A finger that only lies on a button has asked for nothing yet.
       if (event.type === 'click' && last) last.asks = last.isOnButton
@@ -68,6 +77,7 @@ export function followTaps(app: GlobalEventHandlers): void {
   // It has become a scroll.
   app.addEventListener('pointercancel', () => {
     last = undefined
+    pressed = undefined
   })
 }
 
