@@ -114,12 +114,13 @@ export function parseScoreCount(answer: JsonMap, session: GameSession): ScoreCou
   const { winner, margin } = jsonMapOrEmpty(answer.score)
   const points = numberForm(margin).toFixed(1)
   const wasScoring = session.status === 'scoring'
+  const canMark = wasScoring && session.rules !== 'trompTaylor'
   return {
     text: (texts) => {
       const leader = winner === 'white' ? texts.white : texts.black
       const result = winner === 'draw' ? texts.currentScoreDraw : texts.xLeadsByX(leader, points)
       if (answer.provisional === false) return result
-      return `${wasScoring ? texts.aiEstimateReviewAndMarkDead : texts.rawBoardEstimateDeadStonesAre}\n${result}`
+      return `${canMark ? texts.aiEstimateReviewAndMarkDead : texts.rawBoardEstimateDeadStonesAre}\n${result}`
     },
     deadStones: mapsIn(jsonMapOrEmpty(answer.deadStones).allDeadStones).map(({ col, row }) => ({
       column: intForm(col),
