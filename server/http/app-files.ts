@@ -43,6 +43,17 @@ export function appFiles(folder: string): Page {
   // By file, its age and encoding: a new build is packed anew.
   const compressed = new Map<string, Promise<Buffer>>()
   const tagOf = contentTags()
+  const before = `${folder}-old`
+  const pageOf = async (build: string) => {
+    const page = await findFile(build, 'index.html')
+    return page && tagOf(page)
+  }
+  const ownPage = pageOf(folder).catch(() => undefined)
+  /** An update builds the next app while this process still serves players: it could not answer all that one asks. */
+  const isOutdated = async () => {
+    const own = await ownPage
+    return own !== undefined && own !== (await pageOf(folder)) && own === (await pageOf(before))
+  }
 
   return async (request, response, { pathname }) => {
     if (request.method !== 'GET' && request.method !== 'HEAD') return false
@@ -52,7 +63,8 @@ export function appFiles(folder: string): Page {
     const extension = path.extname(asked)
     const name = extension ? asked : '/index.html'
     // Who opened the app just before a new build took its place still asks for the old one's files.
-    const found = (await findFile(folder, name)) ?? (await findFile(`${folder}-old`, name))
+    const [first, second] = (await isOutdated()) ? [before, folder] : [folder, before]
+    const found = (await findFile(first, name)) ?? (await findFile(second, name))
     if (!found) return false
 
     const type = types[extension || '.html'] ?? 'application/octet-stream'

@@ -241,6 +241,21 @@ describe('the built app', () => {
     expect(String((await send('/static/app-0f9e.js')).body)).toBe(script)
   })
 
+  test('it is the one that this process was started with, while an update has built the next one', async () => {
+    const [page, next] = ['<!doctype html><title>Kaloran</title>', '<!doctype html><title>Next</title>']
+    const build = (now: string, before: string) => {
+      writeFileSync(path.join(dist, 'index.html'), now)
+      writeFileSync(path.join(`${dist}-old`, 'index.html'), before)
+    }
+    build(next, page)
+    expect(String((await send('/home')).body)).toBe(page)
+    expect(String((await send('/static/app-1a2b.js')).body)).toBe(script)
+    // After one more build its own is gone.
+    build(next, '<!doctype html><title>Between</title>')
+    expect(String((await send('/home')).body)).toBe(next)
+    build(page, page)
+  })
+
   test('a page that could not be read on a busy day comes the next time', async () => {
     writeFileSync(path.join(dist, 'late.html'), '<title>Kaloran</title>')
     const read = vi.spyOn(promises, 'readFile').mockRejectedValueOnce(new Error('EMFILE: too many open files'))
