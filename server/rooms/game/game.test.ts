@@ -201,14 +201,16 @@ describe('the end', () => {
     expect(codeOf(() => toggleDeadStone(room, toggle, now))).toBe('INVALID_MOVE')
   })
 
-  test('under Tromp-Taylor rules nobody gains by dead stones who does not play on', () => {
+  test.each([true, false])('under Tromp-Taylor rules nobody wins by dead stones alone (goes on: %s)', (goesOn) => {
     room = begin({ rules: 'trompTaylor' })
     play(`${split.replace('E2', '-')} -`)
     const found = [{ column: 4, row: 1 }]
     room = proposeScore(room, found, now)
     expect(room.score?.result).toBe('B+20.5')
-    room = continuePlay(room, { playerId: 'bob', version: room.gameVersion }, now)
-    play('D8')
+    if (goesOn) {
+      room = continuePlay(room, { playerId: 'bob', version: room.gameVersion }, now)
+      play('D8')
+    }
     now = nextDue(room)!
     room = atTime(proposeScore(atTime(room, now), found, now), now)
     expect(room).toMatchObject(finished('ADMIN_ADJUDICATED', 'W+7.5'))

@@ -81,7 +81,7 @@ export function toggleDeadStone(room: Room, command: ScoringCommand & { vertex: 
   return withDeadStones(room, dead, now, { proposed: score.proposed, commandId: command.commandId })
 }
 
-/** Under Tromp-Taylor rules every stone that stands counts, unless nobody plays on who could take the dead ones. */
+/** Under Tromp-Taylor rules every stone that stands counts, unless the two neither agree to that nor play on. */
 const countsDead = ({ rules, isFinalCount }: Room) => rules !== 'trompTaylor' || isFinalCount === true
 
 const labelsOf = (room: Room, points: readonly BoardPoint[]) => points.map((point) => labelOf(room, point))
@@ -131,6 +131,7 @@ export function continuePlay(room: Room, command: ScoringCommand, now: number): 
 
 /** The players can't or won't agree: what the server takes for dead is dead, and is shown so. */
 export function settleScore(room: Room, now: number, found?: readonly BoardPoint[]): Room {
+  if (!found && !countsDead(room)) return countForGood(room, now)
   const dead = found ? labelsOf(room, found) : room.score?.proposed
   if (!dead) return proposeScore(room, [], now)
   const score = scoreWith(room, countsDead(room) ? dead : [], now)
