@@ -88,6 +88,11 @@ test('whoever moves away and back finds all as it was, and so do their friends a
   await home.database.query('update players set rated_games = 5')
   await playRated(home, mia, bo)
   await playRated(home, cy, mia)
+  await home.database.query(
+    `with award as (insert into title_awards (id, player_id, title_id) values ('award', $1, 'T_REGULAR') returning id)
+     update players set worn_award = (select id from award) where id = $1`,
+    [mia.id],
+  )
 
   const roomId = await beginGame(mia, bo)
   await roomsOf(home).change(roomId, startGame)
@@ -142,8 +147,9 @@ test('whoever moves away and back finds all as it was, and so do their friends a
   expect(await look(away, there)).toEqual(before)
   expect(await look(home, bo)).toEqual(friend)
   const profile = `query publicPlayerProfile($userId: ID!) {
-    publicPlayerProfile(userId: $userId) { displayName canFollow } }`
-  expect((await bo.ask(profile, { userId: mia.id })).data).toEqual({ displayName: 'Mia', canFollow: false })
+    publicPlayerProfile(userId: $userId) { displayName title { titleId } canFollow } }`
+  const seen = (await bo.ask(profile, { userId: mia.id })).data
+  expect(seen).toEqual({ displayName: 'Mia', title: { titleId: 'T_REGULAR' }, canFollow: false })
   const intel = 'query opponentIntel($roomId: ID!) { opponentIntel(roomId: $roomId) { predictedWinRate } }'
   expect((await bo.ask(intel, { roomId })).data).toEqual({ predictedWinRate: expect.any(Number) })
   const shown = 'query sharedGame($token: String!) { sharedGame(token: $token) { blackPlayer } }'

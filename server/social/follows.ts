@@ -12,6 +12,8 @@ import { ownSeat } from '../rooms/game/room.ts'
 
 /** A player, and how they stand to the one who asks. */
 export interface Known extends Player {
+  /** Where the account lies; in a list of this region's players it is left out. */
+  readonly home?: Region
   readonly viewer_id: string
   readonly is_followed: boolean
   readonly follows_viewer: boolean
@@ -25,17 +27,12 @@ const isVisitor = `others.state = 'VISITOR'`
 const isSeen = `others.kind = 'FULL' and others.state in ('ACTIVE', 'TRANSFERRING')`
 
 /** One player as another sees them. */
-export async function knownPlayer(
-  { database }: Region,
-  viewerId: string,
-  playerId: string,
-  isFound = isSeen,
-): Promise<Known> {
-  const [player] = await database.query<Known>(
+export async function knownPlayer(home: Region, viewerId: string, playerId: string, isFound = isSeen): Promise<Known> {
+  const [player] = await home.database.query<Known>(
     `${known} from players as others where others.id = $2 and (${isFound})`,
     [viewerId, playerId],
   )
-  if (player) return player
+  if (player) return { ...player, home }
   throw new Refusal('USER_NOT_FOUND', 'There is no such player', { httpStatus: 404 })
 }
 
@@ -153,7 +150,7 @@ async function follow(region: Region, playerId: string, otherId: string) {
 export const types = {
   PlayerSummary: {
     userId: ({ id }: Known) => id,
-    title: ({ worn_award: award }: Known, _: unknown, { region }: Context) => wornTitle(region, award),
+    title: ({ worn_award: award, home }: Known, _: unknown, { region }: Context) => wornTitle(home ?? region, award),
     followState,
     canFollow: ({ id, viewer_id: viewerId, state }: Known) => id !== viewerId && state !== 'VISITOR',
   },

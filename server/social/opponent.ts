@@ -160,7 +160,6 @@ export const types = {
       seat.home === undefined && home === region && PlayerSummary.canFollow(player),
     ratingVal: ({ player }: Opponent) => player.go_rank && Math.round(player.rating_val),
     rankPoints: ({ player }: Opponent) => player.go_rank && pointsAt(player.rating_val),
-    title: ({ player, home }: Opponent, _: unknown, context: Context) =>
-      PlayerSummary.title(player, _, { ...context, region: home }),
+    title: ({ player }: Opponent, _: unknown, context: Context) => PlayerSummary.title(player, _, context),
   },
 }
