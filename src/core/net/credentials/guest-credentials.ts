@@ -59,12 +59,19 @@ function newInstallId(): string {
 export class GuestCredentialStore {
   /** Who the guest is by the newest token. Whose last one was a player's by now is somebody else. */
   readonly issued = new Events<string>()
+  private firstGuest: string | undefined
   private readonly runExclusive = oneAtATime()
 
   constructor(private readonly store: SecureStore) {}
 
   loadGuestCredentials(): Promise<GuestCredentials | undefined> {
     return this.runExclusive(() => this.load())
+  }
+
+  /** Whom the device knew as its guest when the app was opened. Somebody else may be here by now. */
+  async loadFirstGuest(): Promise<string | undefined> {
+    await this.loadGuestCredentials()
+    return this.firstGuest
   }
 
   getOrCreateInstallId(): Promise<string> {
@@ -114,7 +121,9 @@ export class GuestCredentialStore {
 
   private async load(): Promise<GuestCredentials | undefined> {
     const text = await this.store.read(key)
-    return text ? parseGuestCredentials(text) : undefined
+    const credentials = text ? parseGuestCredentials(text) : undefined
+    this.firstGuest ??= credentials?.guestId
+    return credentials
   }
 
   private save(credentials: GuestCredentials): Promise<void> {

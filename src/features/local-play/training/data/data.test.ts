@@ -1,8 +1,12 @@
 import { autorun } from 'mobx'
 import { expect, test, vi } from 'vitest'
+import { Container } from '#core/container.ts'
 import type { JudgedMove } from '#core/engine/judged-move.ts'
 import { ulid } from '#core/ids.ts'
-import { memoryFiles } from '#core/platform/files.ts'
+import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
+import { GuestCredentialStore } from '#core/net/credentials/guest-credentials.ts'
+import { filesProvider, memoryFiles } from '#core/platform/files.ts'
+import { memorySecureStore } from '#core/platform/secure-store.ts'
 import { readMoveAnalysis, settleGrades, writeMoveAnalysis } from './analysis.ts'
 import { readTrainingConfig, suddenDeathLimit, usualTraining, writeTrainingConfig } from './config.ts'
 import {
@@ -20,7 +24,7 @@ import { addTrainingPin, normalisePinNote, type PinnedMistake, readPins, writePi
 import { readPreferences, usualPreferences, writePreferences } from './preferences.ts'
 import { readLatestReview, readSavedTrainingGame, writeLatestReview, writeSavedTrainingGame } from './stored-game.ts'
 import { TrainingGame } from './training-game.ts'
-import { TrainingStore } from './training-store.ts'
+import { TrainingStore, trainingStoresProvider } from './training-store.ts'
 
 const day = 24 * 60 * 60 * 1000
 const point = (column: number, row: number) => ({ column, row })
@@ -265,6 +269,19 @@ test('what guests once left in one folder goes to the last of them alone, beside
     undefined,
     emptyMistakeCollection,
   ])
+})
+
+test('what a guest has left there stays theirs, though another guest comes before it is named', async () => {
+  const disk = memoryFiles()
+  await new TrainingStore('guest', disk).noteWin()
+  const installId = 'one-tablet'
+  const guests = new GuestCredentialStore(
+    memorySecureStore({ guest_credentials_v1: JSON.stringify({ installId, guestId: 'anna' }) }),
+  )
+  await guests.saveGuestToken({ installId, guestToken: 'new', guestId: 'bert', expiresAt: new Date() })
+  const { get } = new Container().set(filesProvider, disk).set(apiClientProvider, { guests } as ApiClient)
+  const stores = get(trainingStoresProvider)
+  expect([await stores.of('bert').hasWon(), await stores.of('anna').hasWon()]).toEqual([false, true])
 })
 
 test('what proves unusable is removed, what cannot be read just now stays', async () => {

@@ -203,7 +203,7 @@ export const trainingStoresProvider = provider((get) => {
   const disk = get(filesProvider)
   // Once all guests of a device shared one folder. It belongs to the one who was here last.
   const ofGuests = new TrainingStore('guest', disk)
-  const lastGuest = async () => (await get(apiClientProvider).guests.loadGuestCredentials())?.guestId
+  const lastGuest = () => get(apiClientProvider).guests.loadFirstGuest()
   const of = (userId: string): TrainingStore => {
     const known = stores.get(userId)
     if (known) return known
