@@ -152,5 +152,5 @@ async function isFair(region: Region, room: Room): Promise<boolean> {
   const { winner, winrateBlack } = (await outlookOf(region, room)) ?? {}
   if (!winner || winrateBlack === undefined || !room.negotiation?.scoreResult?.startsWith(resultOf[winner]))
     return false
-  return winner === 'nobody' || winRateFor(winner, winrateBlack) >= 0.5
+  return winner === 'nobody' || winRateFor(opponentOf(winner), winrateBlack) <= hopeless
 }

@@ -122,6 +122,11 @@ test('where every stone counts, dead ones are taken before the game is over', as
 test.each([
   ['W', 'that has hardly begun', 'C3 G7 G3 C7 E5 E7 E3 C5 G5 D6 F4 F6 D4'],
   ['B', 'that white would win', 'C6 F4 D4 F6 D7 F8 E8 E7 D8 E3 D3 D2 C2 E2 C3 D6 D5 E6 C5 E9 D9 F9 D1'],
+  [
+    'W',
+    'that black is about to win',
+    'C4 G4 D7 F6 F7 G6 E6 G7 F8 G8 G9 H9 F9 E5 D5 E3 E4 F4 F5 G5 D3 E5 E2 D4 C3 F2 E4 E1 F3 G3 F5 E3 E5 D2 C2',
+  ],
 ])('no count that says %s ends a game %s', async (winner, _, moves) => {
   const freeEngine = await holdEngine()
   const { roomId } = await quickGame('WHITE')
