@@ -62,6 +62,27 @@ async function changesMade(database: Database): Promise<Set<string>> {
 }
 
 /**
+ * The database's own cleaning of a table gives way, but only to who waits for more than a second. Players don't have to
+ * wait behind a lock of this kind, which is the cleaning's own.
+ */
+const endCleaning = `do $$
+declare
+  cleaned regclass;
+begin
+  set local lock_timeout = '1200ms';
+  for cleaned in
+    select relation from pg_locks join pg_class on pg_class.oid = relation
+    where mode = 'ShareUpdateExclusiveLock' and relkind = 'r' and relnamespace = current_schema::regnamespace
+  loop
+    begin
+      execute 'lock table ' || cleaned || ' in share update exclusive mode';
+    exception when lock_not_available then -- Somebody else is at work there.
+    end;
+  end loop;
+end
+$$`
+
+/**
  * Lets no other process change tables meanwhile. A backup reads a table for minutes, and whoever wants it for themselves
  * keeps all others waiting behind them: so each try is short. It also ends before the database would resolve a deadlock,
  * maybe by failing a player's request.
@@ -69,19 +90,18 @@ async function changesMade(database: Database): Promise<Set<string>> {
 async function inTurn<T>(database: Database, work: () => Promise<T>): Promise<T> {
   // Waiting for the lock itself would end with the patience for a query.
   const hold = () => database.query<{ held: boolean }>(`select pg_try_advisory_xact_lock(hashtext('changes')) as held`)
-  for (let tries = 1; ; tries++) {
-    // The database's own cleaning of a table gives way, but only to who waits for more than a second.
-    const patienceMs = tries % 10 === 0 ? 1200 : 300
+  for (;;) {
     try {
       return await database.transaction(async () => {
         while (!(await hold())[0]!.held) await pause(100)
-        await database.query(`set local lock_timeout = ${patienceMs}`)
+        await database.query(`set local lock_timeout = '300ms'`)
         return work()
       }, true)
     } catch (error) {
       if (!isTaken(error)) throw error
       console.error('A change of the database waits: a table is in use for long, perhaps by a backup.')
       await pause(2000)
+      await database.query(endCleaning)
     }
   }
 }
