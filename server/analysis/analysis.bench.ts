@@ -16,12 +16,12 @@ const game = readAndReplaySgf(`(;GM[1]FF[4]SZ[9]KM[7.5]RU[Chinese]${nodes.join('
 /** Lets one engine review a game as a whole. */
 async function review(engines: EnginePool, game: ReplayedGame) {
   const { size, rules, komi, moves: played } = game.record
-  const look: Look = (count, visits, instead) =>
+  const look: Look = (count, visits, instead, moreKomi = 0) =>
     engines.run('analysis', async (engine) => {
       const last = played[count - 1]
       const moves = instead ? [...played.slice(0, count - 1), instead] : played.slice(0, count)
-      await setUp(engine, { size, rules, komi, moves })
-      return engine.analyse(last ? opponentOf(last.color) : 'black', visits, { moves: 8 })
+      await setUp(engine, { size, rules, komi: komi + moreKomi, moves })
+      return engine.analyse(last ? opponentOf(last.color) : 'black', visits, { moves: 16 })
     })
   return reviewGame(game, look, async () => {})
 }

@@ -239,14 +239,14 @@ async function analyse(
   // A game that the engine will not play to its end costs nothing: it must fail before the long work, not after it.
   const groups = [...(networks?.split(' ') ?? []), playerId]
   await region.engines.run('analysis', (engine) => setUp(engine, after(moves.length)), { groups })
-  const look: Look = (count, visits, instead) => {
+  const look: Look = (count, visits, instead, moreKomi = 0) => {
     const last = moves[count - 1]
-    const position = after(count)
+    const position = { ...after(count), komi: komi + moreKomi }
     if (instead) position.moves.splice(-1, 1, instead)
     // One position for each task: live games go in between.
     const judge = async (engine: EngineClient) => {
       await setUp(engine, position)
-      return engine.analyse(last ? opponentOf(last.color) : firstPlayer, visits, { moves: 8 })
+      return engine.analyse(last ? opponentOf(last.color) : firstPlayer, visits, { moves: 16 })
     }
     return region.engines.run('analysis', judge, { groups })
   }

@@ -9,8 +9,8 @@ export async function keepLooks(database: Database, analysisId: string, engine: 
     [analysisId, engine],
   )
   const known = new Map(kept.map(({ move_number, visits, found }) => [`${move_number} ${visits}`, withPasses(found)]))
-  return async (moveNumber, visits, instead) => {
-    if (instead) return look(moveNumber, visits, instead)
+  return async (moveNumber, visits, instead, moreKomi) => {
+    if (instead) return look(moveNumber, visits, instead, moreKomi)
     const earlier = known.get(`${moveNumber} ${visits}`)
     if (earlier) return earlier
     const found = await look(moveNumber, visits)

@@ -1,7 +1,7 @@
 import type { EngineAnalysis, Line } from '#core/engine/analysis.ts'
 import { categoryOf, classifyKeyMove, type MistakeKind } from '#core/engine/key-move.ts'
 import { severityOf } from '#core/engine/review-formulas.ts'
-import { thinkAgain } from '#core/engine/second-thoughts.ts'
+import { type Follow, thinkAgain } from '#core/engine/second-thoughts.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { RecordMove } from '#core/go/game-record.ts'
 import { digestAt, type ReplayedGame } from '#core/go/game-replay.ts'
@@ -25,8 +25,13 @@ const closeVisits = 200
 /** So many positions are looked at to find where a game turned. */
 const mostLocated = 64
 
-/** What the engine thinks of the position after so many moves, or with another one in place of the last. */
-export type Look = (moveNumber: number, visits: number, instead?: RecordMove) => Promise<EngineAnalysis>
+/** What the engine thinks of the position after so many moves, or with another one in place of the last and more komi. */
+export type Look = (
+  moveNumber: number,
+  visits: number,
+  instead?: RecordMove,
+  moreKomi?: number,
+) => Promise<EngineAnalysis>
 
 export interface Evaluation {
   readonly analysis: EngineAnalysis
@@ -85,7 +90,7 @@ async function followPromises(
   for (const [index, move] of record.moves.entries()) {
     const [before, after] = [evaluations[index], evaluations[index + 1]]
     if (!before || !after) continue
-    const follow = (instead: RecordMove, visits = usualVisits) => look(index + 1, visits, instead)
+    const follow: Follow = (instead, visits = usualVisits, moreKomi) => look(index + 1, visits, instead, moreKomi)
     const moves = await thinkAgain(positions[index]!.board, move, before.analysis, after.analysis, follow)
     evaluations[index] = { ...before, analysis: { ...before.analysis, moves } }
     await onProgress((index + 1) / record.moves.length)

@@ -1,16 +1,16 @@
 import { positionsOf } from '../go/game-position.ts'
-import type { GameRecord, RecordMove } from '../go/game-record.ts'
+import type { GameRecord } from '../go/game-record.ts'
 import { opponentOf, type StoneColor } from '../go/stone.ts'
-import type { EngineAnalysis, Line, Outlook } from './analysis.ts'
+import type { EngineAnalysis, Outlook } from './analysis.ts'
 import { gradeOf, isBestMove, type JudgedGame, type JudgedMove, judgeMove, lossOf } from './judged-move.ts'
-import { leadFor } from './review-formulas.ts'
-import { thinkAgain } from './second-thoughts.ts'
+import { isOpen } from './review-formulas.ts'
+import { type Follow, thinkAgain, weigh, weighDecided } from './second-thoughts.ts'
 import type { EngineTable } from './table.ts'
 
 type Table = Pick<EngineTable, 'ask'>
 
-/** So many moves are told of each position. */
-const candidates = 8
+/** So many moves are told of each position, and of one that gets a closer look. */
+const candidates = { usual: 8, close: 16 }
 
 /** What the engine thinks of the position after so many moves, for the side to move; a quick look unless told otherwise. */
 export function lookAt(
@@ -18,10 +18,11 @@ export function lookAt(
   record: GameRecord,
   moveNumber: number,
   visits?: number,
+  most = candidates.usual,
 ): Promise<EngineAnalysis | undefined> {
   const moves = record.moves.slice(0, moveNumber)
   const color = nextColor(record, moveNumber)
-  return table.ask({ ...record, moves }, (engine) => engine.analyse(color, visits ?? engine.quickVisits, candidates))
+  return table.ask({ ...record, moves }, (engine) => engine.analyse(color, visits ?? engine.quickVisits, most))
 }
 
 function nextColor({ moves, firstPlayer }: GameRecord, moveNumber: number): StoneColor {
@@ -65,23 +66,25 @@ export async function weighMoves(
   moveNumber: number,
   most = 5,
 ): Promise<EngineAnalysis | undefined> {
-  const found = await lookAt(table, record, moveNumber, closeVisits.position)
+  const found = await lookAt(table, record, moveNumber, closeVisits.position, candidates.close)
   // Where a pass is best there is nothing left to compare.
   if (!found?.moves[0]?.points[0]) return found
   const color = nextColor(record, moveNumber)
+  const follow = followAt(table, record, moveNumber, closeVisits.move)
+  const stones = found.moves.filter(({ points: [point] }) => point)
+  const lines = isOpen(record.size, found)
+    ? await weigh(color, stones.slice(0, most), follow)
+    : await weighDecided(color, stones, found, follow)
+  return lines[0] && { ...found, ...meanOf(found, lines[0]), moves: lines }
+}
+
+/** Looks at what comes after other moves than the one that was played in this position. */
+function followAt(table: Table, record: GameRecord, moveNumber: number, usualVisits: number): Follow {
   const before = record.moves.slice(0, moveNumber)
-  const points = found.moves.flatMap(({ points: [point] }) => point ?? [])
-  const lines: Line[] = []
-  for (const point of points.slice(0, most)) {
-    const tried = { ...record, moves: [...before, { color, point }] }
-    const after = await lookAt(table, tried, moveNumber + 1, closeVisits.move)
-    if (!after) return undefined
-    const { moves, ...outlook } = after
-    lines.push({ ...outlook, points: [point, ...(moves[0]?.points ?? [])] })
+  return (instead, visits = usualVisits, moreKomi = 0) => {
+    const tried = { ...record, komi: record.komi + moreKomi, moves: [...before, instead] }
+    return lookAt(table, tried, moveNumber + 1, visits)
   }
-  const leadOf = ({ scoreLeadBlack = 0 }: Outlook) => leadFor(color, scoreLeadBlack)
-  lines.sort((a, b) => leadOf(b) - leadOf(a))
-  return { ...found, ...meanOf(found, lines[0]!), moves: lines }
 }
 
 /** The best of several looks promises too much, and the search of all moves together too little. */
@@ -112,15 +115,14 @@ export async function reviewClosely(
   moveNumber: number,
   isWanted: () => boolean,
 ): Promise<JudgedMove | undefined> {
-  const judged = await judgeClosely(table, record, moveNumber)
+  // Every further question would fetch the engine anew for somebody who has left.
+  const wanted: Table = { ask: async (game, question) => (isWanted() ? table.ask(game, question) : undefined) }
+  const judged = await judgeClosely(wanted, record, moveNumber)
   // Where the best move was played, the others have been tried already.
   if (!judged || isBestMove(judged)) return judged
-  const moves = record.moves.slice(0, moveNumber - 1)
-  // Every further question would fetch the engine anew for somebody who has left.
-  const follow = async (instead: RecordMove, visits = closeVisits.again) =>
-    isWanted() ? lookAt(table, { ...record, moves: [...moves, instead] }, moveNumber, visits) : undefined
+  const follow = followAt(wanted, record, moveNumber - 1, closeVisits.again)
   const before = { ...judged.before, moves: judged.candidates, visits: closeVisits.position }
-  const { board } = positionsOf({ ...record, moves }).at(-1)!
+  const { board } = positionsOf(record)[moveNumber - 1]!
   const candidates = await thinkAgain(board, judged, before, judged.after, follow)
   const { winrateLoss, scoreLoss } = lossOf({ candidates, point: judged.point }, judged)
   return { ...judged, candidates, winrateLoss, scoreLoss, grade: gradeOf(record.size, winrateLoss, scoreLoss) }

@@ -153,3 +153,30 @@ test.each([
   expect(rest.left).toEqual(left)
   expect(tried.sort()).toEqual(Object.keys(found).map(Number).sort())
 })
+
+test('a decided game is judged as if it were even: else a search cares little for points', async () => {
+  const lead = 40
+  const columns = [1, 2, 3, 4, 5]
+  const guess = (column: number) => candidate(column, 0, { winrateBlack: 0.99, scoreLeadBlack: lead, visits: 5 })
+  const before = { winrateBlack: 0.99, scoreLeadBlack: lead, visits: 200, moves: columns.map(guess) }
+  const played = { color: 'black', point: { column: 0, row: 0 } } as const
+  const after = { winrateBlack: 0.99, scoreLeadBlack: lead - 20 }
+  const lines = await thinkAgain(
+    new BoardPosition(9),
+    played,
+    before,
+    after,
+    async (instead, visits = 0, moreKomi = 0) => {
+      // The last columns seem best until one looks as if the game were even.
+      const column = place(instead)!
+      const won = moreKomi ? -column : column / 10
+      return { winrateBlack: moreKomi ? 0.5 : 0.98, scoreLeadBlack: lead + won - moreKomi, visits, moves: [] }
+    },
+  )
+  expect(lines.map(({ points: [point], ...line }) => [point?.column, line.scoreLeadBlack, line.winrateBlack])).toEqual([
+    [3, lead - 3, 0.98],
+    [4, lead - 4, 0.98],
+    [5, lead - 5, 0.98],
+    [0, lead - 20, 0.99],
+  ])
+})

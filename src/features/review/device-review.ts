@@ -9,6 +9,7 @@ import {
   suspectsAmong,
   worstMistakes,
 } from '#core/engine/judged-move.ts'
+import { isOpen } from '#core/engine/review-formulas.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { GamePosition } from '#core/go/game-position.ts'
 import type { GameRecord } from '#core/go/game-record.ts'
@@ -21,7 +22,10 @@ const mostPositions = 200
 /** A turn between two positions that lie further apart than a move. */
 const swingOfWinrate = 0.03
 const swingOfPoints = 3
-/** So many of the worst moves are looked at again, after the one that lost the game the player's own first. */
+/**
+ * So many of the worst moves are looked at again, after the one that lost the game the player's own first. Those of a decided
+ * game follow until there are as many again: what a first look finds better there is often bad itself.
+ */
 const closerLooks = 8
 
 /** A game that the engine's board can't set up. */
@@ -74,7 +78,9 @@ export async function reviewOnDevice(
   const isOwn = ({ color }: JudgedMove) => color === game.viewer
   const [worst, ...others] = suspectsAmong(record.size, moves)
   others.sort((a, b) => Number(isOwn(b)) - Number(isOwn(a)))
-  const suspects = worst ? [worst, ...others].slice(0, closerLooks) : []
+  const suspects = (worst ? [worst, ...others] : [])
+    .filter(({ before }, index) => index < closerLooks || !isOpen(record.size, before))
+    .slice(0, 2 * closerLooks)
   for (const [done, { moveNumber }] of suspects.entries()) {
     if (isStopped()) break
     const judged = await reviewClosely(table, record, moveNumber, goesOn)
