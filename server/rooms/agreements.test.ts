@@ -86,6 +86,16 @@ test('the referee ends a settled game only, also while it is counted, and takes 
   }
 })
 
+test('the referee ends no game in which the other one is about to win', async () => {
+  const roomId = await game()
+  const moves =
+    'F4 D4 F6 C6 D7 C7 C8 B8 D8 B9 D3 C3 E3 C2 D5 C5 D6 B7 E4 C4 D2 D1 E1 C1 F2 G3 G2 G4 G5 H5 H6 H2 H4 H3 J5 J4 J3 J2 ' +
+    'J4 F3 H1 C9'
+  await play(roomId, moves)
+  expect((await refereed(roomId)).data).toMatchObject({ status: 'PLAYING' })
+  await bob.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'r' })
+})
+
 test('where every stone counts, the referee names no other winner than the count', async () => {
   const roomId = await game({ rules: 'tromp-taylor' })
   // Black has won once the two dead white stones are taken.

@@ -1,6 +1,7 @@
 import type { EngineClient } from '#core/engine/engine-client.ts'
 import { findDeadStones } from '#core/engine/estimate/score.ts'
-import type { Move } from '#core/go/stone.ts'
+import { winRateFor } from '#core/engine/review-formulas.ts'
+import type { Move, StoneColor } from '#core/go/stone.ts'
 import type { EnginePosition } from '../engine/position.ts'
 import { setUp } from '../engine/position.ts'
 import type { Region } from '../region.ts'
@@ -17,6 +18,14 @@ export interface Judgement {
   readonly openStones: number
   readonly winrateBlack: number
 }
+
+/**
+ * Whoever leads by the count must also win more often than this when the game goes on. On a settled board a point or two
+ * give three chances of four, and a lead that the next moves would turn gives about as many as the other side has.
+ */
+const likely = 2 / 3
+export const isLikelyWinner = ({ winrateBlack }: Pick<Judgement, 'winrateBlack'>, color: StoneColor) =>
+  winRateFor(color, winrateBlack) > likely
 
 const positionOf = (room: Room): EnginePosition => ({
   size: room.size,

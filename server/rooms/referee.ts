@@ -3,7 +3,7 @@ import { isDuplicate } from '../database/database.ts'
 import type { Region } from '../region.ts'
 import { labelOf, pointOf, type Room, refused, requireNotOver, requireStatus } from './game/room.ts'
 import { leaderInVain, leaderOf, scored, settleScore } from './game/scoring.ts'
-import { type Judgement, judge } from './judge.ts'
+import { isLikelyWinner, type Judgement, judge } from './judge.ts'
 import type { Rooms } from './store.ts'
 
 const mostCounts = 3
@@ -76,9 +76,18 @@ export async function wasCounted({ database }: Region, room: Room, result: strin
 export async function refereeRoom(region: Region, rooms: Rooms, room: Room): Promise<Room> {
   requireStatus(room, 'PLAYING', 'SCORING')
   if (room.moves.length < (fewestMoves[room.size] ?? 0)) throw refused('ROOM_NOT_PLAYING', 'It is too early to tell')
-  const { deadStones: dead, openPoints, openStones } = await judgementOf(region, room)
-  const open = room.status === 'SCORING' ? openStones : openPoints
+  const judgement = await judgementOf(region, room)
+  const { deadStones: dead, openPoints, openStones } = judgement
+  const isPlayed = room.status === 'SCORING'
+  const open = isPlayed ? openStones : openPoints
   if (open > room.size ** 2 * mostOpen || leaderInVain(room, dead)) return room
+  const { black, white } = scored(
+    room,
+    dead.map((point) => labelOf(room, point)),
+  )
+  const { winner } = leaderOf(black, white)
+  // Each point may look settled while the next moves still turn the game.
+  if (!isPlayed && winner && !isLikelyWinner(judgement, winner)) return room
   return rooms.change(room.id, (now, at) => {
     requireNotOver(now)
     // Stones that are marked as dead meanwhile don't change the board.

@@ -12,7 +12,7 @@ import { answerNegotiation, isAsked } from '../game/negotiation.ts'
 import { playMove, resign } from '../game/play.ts'
 import { isRated, labelOf, type Room, type Seat } from '../game/room.ts'
 import { confirmScore, leaderOf, proposeAgain, proposeScore, scored } from '../game/scoring.ts'
-import { judge, think } from '../judge.ts'
+import { isLikelyWinner, judge, think } from '../judge.ts'
 import { steadyNow } from '../steady-now.ts'
 import { clearingMove } from './clearing.ts'
 import { kindOf, paceOf } from './pace.ts'
@@ -149,8 +149,7 @@ const resultOf = { black: 'B', white: 'W', nobody: '0' } as const
 
 /** A border with a gap fools the count, but not who looks at how the game would go on. */
 async function isFair(region: Region, room: Room): Promise<boolean> {
-  const { winner, winrateBlack } = (await outlookOf(region, room)) ?? {}
-  if (!winner || winrateBlack === undefined || !room.negotiation?.scoreResult?.startsWith(resultOf[winner]))
-    return false
-  return winner === 'nobody' || winRateFor(opponentOf(winner), winrateBlack) <= hopeless
+  const outlook = await outlookOf(region, room)
+  if (!outlook || !room.negotiation?.scoreResult?.startsWith(resultOf[outlook.winner])) return false
+  return outlook.winner === 'nobody' || isLikelyWinner(outlook, outlook.winner)
 }
