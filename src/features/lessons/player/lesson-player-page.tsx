@@ -236,6 +236,7 @@ const LessonStep = observer(function LessonStep({ player, play, coach, hints, he
                 index: Math.max(0, clock.frame),
                 count: sequence.frames.length,
                 onGo: player.showFrame,
+                isLed: player.isTelling,
               },
             }
       }

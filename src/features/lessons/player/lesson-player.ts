@@ -321,6 +321,11 @@ export class LessonPlayer {
     return this.services.voice.narrator.progress
   }
 
+  /** Something is being read, aloud or not. */
+  get isTelling(): boolean {
+    return this.services.voice.narrator.state !== 'idle'
+  }
+
   /** The voice that reads the lesson out is heard. */
   get isTalking(): boolean {
     return this.services.voice.narrator.isHeard
