@@ -36,6 +36,7 @@ const outdated: Readonly<Record<string, string | ((region: Region) => string)>> 
     or not exists (
       select 1 from ${inAll(region, (schema) => `select room_id, kind from ${schema}.opponent_feedback`)} as feedback
       where room_id = rooms.id and kind = 'REPORT'))`,
+  room_processes: `beat_at < now() - interval '1 day'`,
   match_tickets: `closed_at < now() - interval '7 days'`,
   analysis_looks: `analysis_id not in (select id from game_analyses where status in ('QUEUED', 'RUNNING'))`,
   game_shares: 'expires_at < now()',

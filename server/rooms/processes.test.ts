@@ -136,6 +136,27 @@ describe.skipIf(!postgres)('two processes on one database', () => {
     await next.kill()
   })
 
+  test('take no time from the players of the one that stands still alone', async () => {
+    const env = { DATABASE_URL: url, GAME_TIME: '0+1x4' }
+    const [left, right] = [await startGamesProcess(env), await startGamesProcess(env)]
+    const { games } = await right.order({ games: 2, boardSize: 9 })
+    const resume = `mutation resumeRoom($input: ResumeRoomInput!) { resumeRoom(input: $input) { status } }`
+    for (const { roomId, black, white } of games) {
+      await ask(left, resume, { input: { roomId, deviceId: 'run' } }, black)
+      await ask(right, resume, { input: { roomId, deviceId: 'run' } }, white)
+    }
+    const [thinking, waiting] = games as [NewGame, NewGame]
+    await playStone(left.port, waiting.black, waiting.roomId, 'C3', 0)
+    const frozen = left.freeze(8000)
+    const statusOf = async ({ roomId, white }: NewGame) => (await look(right, white, roomId)).status
+    // Who is served by the other one has no more time than ever.
+    await expect.poll(() => statusOf(waiting), { timeout: 7000 }).toBe('ABORTED')
+    await frozen
+    expect((await playStone(left.port, thinking.black, thinking.roomId, 'C3', 0)).code).toBeUndefined()
+    expect(await statusOf(thinking)).toBe('PLAYING')
+    await Promise.all([left.kill(), right.kill()])
+  })
+
   test('start together after an outage and end no game by time', async () => {
     const first = await startGamesProcess({ DATABASE_URL: url })
     const { games } = await first.order({ games: 200, boardSize: 9 })

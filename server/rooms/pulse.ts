@@ -1,7 +1,10 @@
 import { pause } from '#core/alarm.ts'
+import { ulid } from '#core/ids.ts'
 import { logFault } from '../log.ts'
 import type { Region } from '../region.ts'
-import { afterOutage } from './game/time.ts'
+import { flagFallsAt } from './game/clock.ts'
+import type { Room } from './game/room.ts'
+import { afterOutage, afterSilence } from './game/time.ts'
 import { regionTime, setRegionTime, steadyNow } from './steady-now.ts'
 import type { Rooms } from './store.ts'
 
@@ -14,20 +17,31 @@ const slowestBeatMs = 1500
 const outageMs = 4000
 /** So long players have to come back before their clocks run again. */
 const returnMs = 5000
+/** A process that has not beaten for so long stands still, or is gone. */
+const lateMs = 600
+/** So long the others wait for it before its players lose on time. */
+const patienceMs = 30_000
 
 const date = 'extract(epoch from clock_timestamp()) * 1000'
 const isAlive = `beat_at between clock_timestamp() - interval '${silenceMs} ms' and clock_timestamp()`
 const time = `(${date} + lead_ms)::float8 as time`
-const beatText = `update room_pulse set beat_at = clock_timestamp() where ${isAlive} returning ${time}`
+/** A process that stood still has something to make good first, however lively the others are. */
+const beatText = `with own as (
+    update room_processes set beat_at = clock_timestamp() where id = $1 and ${isAlive} returning id
+  ) update room_pulse set beat_at = clock_timestamp() where ${isAlive} and exists (select from own) returning ${time}`
 const listenText = `select ${time} from room_pulse where ${isAlive}`
+const lastBeat = '(extract(epoch from room_processes.beat_at) * 1000 + lead_ms)::float8 as last'
 
 /**
  * Beats in the database while a region's players can be served, and keeps its time, which is that of the database when the
  * first process starts. After a silence all clocks go on from where they stood then, whether the server stood still, its
- * database, or the way between them. When a machine slept or its date was set it looks the same.
+ * database, or the way between them. When a machine slept or its date was set it looks the same. Where only one of several
+ * processes stood still, the clocks of the players whom it serves do so.
  */
 export class Pulse {
+  private readonly id = ulid()
   private beatenAt = Number.NEGATIVE_INFINITY
+  private givingBack?: Promise<void>
   private hasTime = false
   /** The date of this machine less its steady count: they part when it sleeps. */
   private dateLead = 0
@@ -68,12 +82,21 @@ export class Pulse {
     }
   }
 
-  /**
-   * Takes the time from those who are alive. When nobody is, all clocks stop at the last beat. Processes that come back
-   * together wait here for the first: they would end the games that it has not come to yet.
-   */
+  /** No time passes for those who could not be served, before anything else happens. */
   async makeGood(): Promise<void> {
-    if (await this.hear(listenText)) return
+    if (!(await this.hear(listenText))) await this.endOutage()
+    this.givingBack ??= this.giveBack().finally(() => {
+      this.givingBack = undefined
+    })
+    await this.givingBack
+    await this.beatOnce()
+  }
+
+  /**
+   * When nobody is alive, all clocks stop at the last beat. Processes that come back together wait here for the first: they
+   * would end the games that it has not come to yet.
+   */
+  private async endOutage(): Promise<void> {
     const { region } = this
     const { database } = region
     await database.transaction(async () => {
@@ -92,6 +115,11 @@ export class Pulse {
         lead = now - pulse.date
         if (!isShort) await this.stopTheClocks(last)
       }
+      // Nothing is left to make good for those that stood still together with all others.
+      await database.query(
+        `update room_processes set beat_at = clock_timestamp()
+         where beat_at > (select beat_at from room_pulse) - interval '${silenceMs} ms'`,
+      )
       await database.query(
         `insert into room_pulse (beat_at, lead_ms) values (clock_timestamp(), $1)
          on conflict (only_one) do update set beat_at = excluded.beat_at, lead_ms = excluded.lead_ms`,
@@ -101,16 +129,83 @@ export class Pulse {
     await this.hear(listenText)
   }
 
+  /** Gives the players whom this process serves the time back for which it alone stood still. */
+  private async giveBack(): Promise<void> {
+    const { database } = this.region
+    const served = await database.query<{ room_id: string; player_id: string; last: number }>(
+      `select room_id, player_id, ${lastBeat} from room_processes join room_seats on process_id = id, room_pulse
+       where id = $1 and is_open and room_processes.beat_at < clock_timestamp() - interval '${silenceMs} ms'`,
+      [this.id],
+    )
+    for (const { room_id: roomId, player_id: playerId, last } of served) {
+      try {
+        await this.forgive(roomId, playerId, last)
+      } catch (error) {
+        logFault(`Making good a silence in the room ${roomId}`, error)
+      }
+    }
+    await database.query(
+      `insert into room_processes (id, beat_at) values ($1, clock_timestamp())
+       on conflict (id) do update set beat_at = excluded.beat_at`,
+      [this.id],
+    )
+  }
+
+  private async forgive(roomId: string, playerId: string, since: number): Promise<void> {
+    await this.rooms.changeFirst(roomId, (room, now) => {
+      const waitMs = now - since < outageMs ? 0 : returnMs
+      return afterSilence(room, playerId, { since: Math.round(since), until: now + waitMs }, now)
+    })
+  }
+
+  /** From now on this process serves the player, who may come from one that fell silent. */
+  async serve(roomId: string, playerId: string): Promise<void> {
+    const before = await this.servedElsewhere(roomId, playerId)
+    if (!before) return
+    if (before.is_silent) await this.forgive(roomId, playerId, before.last)
+    await this.region.database.query('update room_seats set process_id = $3 where room_id = $1 and player_id = $2', [
+      roomId,
+      playerId,
+      this.id,
+    ])
+  }
+
+  /** Whether a player's time seems to be up because the process that serves them is silent. */
+  async holdsUp(room: Room, now: number): Promise<boolean> {
+    const { seats, running } = room
+    const player = seats.find(({ color }) => color === running?.color)
+    if (!player || flagFallsAt(room)! > now) return false
+    return (await this.servedElsewhere(room.id, player.playerId))?.is_silent ?? false
+  }
+
+  /** How the other process does that serves a player, if one does. */
+  private async servedElsewhere(roomId: string, playerId: string) {
+    const [found] = await this.region.database.query<{ last: number; is_silent: boolean | null }>(
+      `select ${lastBeat}, clock_timestamp() - room_processes.beat_at
+         between interval '${lateMs} ms' and interval '${patienceMs} ms' as is_silent
+       from room_seats left join room_processes on id = process_id, room_pulse
+       where room_id = $1 and player_id = $2 and process_id is distinct from $3`,
+      [roomId, playerId, this.id],
+    )
+    return found
+  }
+
   /** Whether somebody has beaten lately; then the time is theirs. */
-  private async hear(text: string): Promise<boolean> {
+  private async hear(text: string, values: readonly unknown[] = []): Promise<boolean> {
     const { region } = this
     const asked = performance.now()
-    const [alive] = await region.database.query<{ time: number }>(text)
+    const [alive] = await region.database.query<{ time: number }>(text, values)
     if (!alive) return false
     // It was read somewhere between question and answer. What fits in there is right already.
     const [earliest, latest] = [asked, performance.now()].map((count) => regionTime(region, count)) as [number, number]
     if (!this.hasTime || alive.time > latest) this.take(alive.time)
     else if (alive.time < earliest) this.take(alive.time + latest - earliest)
+    return true
+  }
+
+  private async beatOnce(): Promise<boolean> {
+    const asked = performance.now()
+    if (!(await this.hear(beatText, [this.id]))) return false
     this.beatenAt = asked
     this.dateLead = Date.now() - performance.now()
     return true
@@ -124,7 +219,7 @@ export class Pulse {
   private async beat(): Promise<void> {
     try {
       // A beat that was held up must not hide the silence before it.
-      if (!(await this.hear(beatText))) await this.makeGood()
+      if (!(await this.beatOnce())) await this.makeGood()
     } catch {
       // The next one tells.
     }

@@ -140,7 +140,9 @@ export const mutations = {
     const { id: playerId } = signedIn(context)
     const who = { playerId, run: deviceId.slice(0, 128), device: context.client.deviceId }
     let status: ResumeStatus = 'NOT_A_PLAYER'
-    const room = await roomsOf(context.region).change(roomId, (before, now) => {
+    const rooms = roomsOf(context.region)
+    await rooms.pulse.serve(roomId, playerId)
+    const room = await rooms.change(roomId, (before, now) => {
       const [after, outcome] = takeSeat(before, { ...who, isOpening: lastKnownStateVersion === undefined }, now)
       status = outcome
       return after

@@ -83,6 +83,7 @@ export class Rooms {
       }
       const now = steadyNow(this.region)
       let next = bringUpToDate(room, now)
+      if (next !== room && (await this.pulse.holdsUp(room, now))) next = room
       if (next === room) {
         try {
           next = action(room, now)

@@ -2,7 +2,7 @@ import { opponentOf } from '#core/go/stone.ts'
 import { flagFallsAt } from './clock.ts'
 import { tell } from './event.ts'
 import { abort, finish, lapsed } from './finish.ts'
-import { isOver, type Room } from './room.ts'
+import { isOver, ownSeat, type Room } from './room.ts'
 import { countForGood, countWithout, isDone, proposeScore, settleScore } from './scoring.ts'
 import { startGame } from './seats.ts'
 
@@ -118,4 +118,18 @@ export function afterOutage(room: Room, lostMs: number, now: number): Room {
     seats: room.seats.map((seat) => ({ ...seat, offlineUntil: later(seat.offlineUntil) })),
   }
   return tell(delayed, 'PRESENCE_CHANGED', now, { changed: ['game', 'presence', 'negotiation'] })
+}
+
+/** The room when one player could not be heard for a while: their clock stood still. */
+export function afterSilence(
+  room: Room,
+  playerId: string,
+  { since, until }: { readonly since: number; readonly until: number },
+  now: number,
+): Room {
+  const { running } = room
+  if (!running || running.color !== ownSeat(room, playerId).color) return room
+  const goesOn = until - Math.max(since - running.since, 0)
+  if (goesOn <= running.since) return room
+  return tell({ ...room, running: { ...running, since: goesOn } }, 'PRESENCE_CHANGED', now, { changed: ['game'] })
 }
