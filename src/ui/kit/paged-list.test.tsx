@@ -131,3 +131,13 @@ test('a list goes on where the end has left and come near again at once', async 
   await calls[1]!.answer(['b'])
   expect(list.items).toEqual(['a', 'b'])
 })
+
+test('a list goes on where its end came near while what stands was asked for again', async () => {
+  await show('all')
+  await calls[0]!.answer(['a'], 'after a')
+  await settle(() => void list.refresh())
+  await settle(() => tellOfEnd([{ isIntersecting: true }]))
+  await calls[1]!.answer(['a'], 'after a')
+  await calls[2]!.answer(['b'])
+  expect(list.items).toEqual(['a', 'b'])
+})

@@ -13,7 +13,8 @@ export interface PagedListState<T> {
   readonly state: 'loading' | 'failed' | 'ready'
   readonly error?: unknown
   readonly hasMore: boolean
-  readonly more: 'idle' | 'loading' | 'failed'
+  /** How the next part is doing: it waits while those that stand are asked for again. */
+  readonly more: 'idle' | 'waiting' | 'loading' | 'failed'
   /** Does nothing while something loads, or at the end. */
   loadMore(): void
   /** Begins again at the top; what stands stays until the answer is there. Tells whether it came. */
@@ -58,7 +59,13 @@ export function usePagedList<T, Cursor = string>({
     state: query.data ? 'ready' : query.isError ? 'failed' : 'loading',
     error: query.error,
     hasMore: query.hasNextPage,
-    more: query.isFetchingNextPage ? 'loading' : query.isFetchNextPageError ? 'failed' : 'idle',
+    more: query.isFetchingNextPage
+      ? 'loading'
+      : query.isFetchNextPageError
+        ? 'failed'
+        : query.isFetching
+          ? 'waiting'
+          : 'idle',
     loadMore() {
       if (query.hasNextPage && !query.isFetching) void query.fetchNextPage({ cancelRefetch: false })
     },
