@@ -240,6 +240,16 @@ test('a hint is looked for, then shown; in one position it is asked for once', a
   expect([controller.record.hints, said()]).toEqual([1, expect.stringMatching(/also considers passing/)])
 })
 
+test.each([
+  ['saves them', 'cb', [{ column: 1, row: 1 }]],
+  ['lies elsewhere', 'gc', []],
+])('before a hint is shown, the coach points at stones in atari if it %s: %s', async (_, candidate, pointed) => {
+  const { controller, engine } = await open({ moves: movesOf('ee ba ff ab bb bc') })
+  engine.candidates = [candidate]
+  await Promise.all([controller.prepareHint(), settle()])
+  expect([controller.hint.stage, controller.coach.pointedStones]).toEqual(['ready', pointed])
+})
+
 test('only the move that a hint has shown was made with its help, also after others were taken back', async () => {
   const { controller, engine, saved } = await open({ moves: movesOf('ee cc') })
   engine.candidates = ['gc']
@@ -307,7 +317,7 @@ test('the coach speaks of what a move has done, or points without a word', async
   expect([said(), controller.coach.pointedStones]).toEqual(['self_atari', [{ column: 1, row: 1 }]])
   expect(controller.record.pacer.spoken).toBe(1)
 
-  const quiet = await open({ moves: movesOf('ee ba ff ab bb cc gg hh'), pacer: controller.record.pacer })
+  const quiet = await open({ moves: movesOf('ee ba ff ab bb ic gg hh'), pacer: controller.record.pacer })
   quiet.engine.plays('bc')
   await Promise.all([quiet.controller.playStone(7, 1), settle()])
   expect([quiet.said(), quiet.controller.coach.pointedStones]).toEqual([undefined, [{ column: 1, row: 1 }]])

@@ -429,7 +429,7 @@ export class CoachPlayController {
     if (!isCurrent()) return
     if (outcome === 'cancelled') this.coach.silence()
     else if (outcome === 'nothing') this.fail('analysis', 'hint_unavailable')
-    else this.coach.pointAtGroups()
+    else this.coach.pointAtGroups(this.hint.found)
   }
 
   private showHint() {

@@ -1,5 +1,6 @@
 import { makeAutoObservable, runInAction } from 'mobx'
 import { CurrentRun } from '#core/current-run.ts'
+import type { Line } from '#core/engine/analysis.ts'
 import type { EngineTable } from '#core/engine/table.ts'
 import type { BoardPosition } from '#core/go/board-position.ts'
 import type { LocalGame } from '#core/go/local-game.ts'
@@ -13,7 +14,7 @@ import { chooseRemark } from './choose-remark.ts'
 import {
   type BoardRemark,
   claims,
-  groupsToPointAt,
+  groupsHelpedBy,
   remarkOnOpening,
   remarksOnEngineMove,
   remarksOnUserMove,
@@ -80,9 +81,9 @@ export class GameCoach {
     this.remarks = [...this.remarks, ...remarksOnEngineMove(this.game, point, this.recordNow().playerColor)]
   }
 
-  /** The player may still find the move alone: the coach only says where to look. */
-  pointAtGroups() {
-    const groups = groupsToPointAt(this.game, this.recordNow().playerColor, [])
+  /** The player may still find one of these moves alone: the coach only says where to look. */
+  pointAtGroups(moves: readonly Line[]) {
+    const groups = groupsHelpedBy(this.game, this.recordNow().playerColor, moves)
     this.pointedStones = groups.flatMap(({ stones }) => stones)
     this.say('hintRequested', groups.length ? 'hint_observe' : 'hint_ready')
   }

@@ -1,3 +1,4 @@
+import type { Line } from '#core/engine/analysis.ts'
 import { gamePhaseOf } from '#core/engine/review-formulas.ts'
 import { type BoardGroup, boardGroups, groupFrom, groupKey, neighbourPoints } from '#core/go/board-groups.ts'
 import { BoardPosition } from '#core/go/board-position.ts'
@@ -89,11 +90,16 @@ export function remarksOnUserMove(game: LocalGame, before: BoardPosition): reado
   return remarks
 }
 
+/** Tells of stones in atari whether a move gets them out of it for good. */
+function savableOn(board: BoardPosition) {
+  const reading = ReadingBoard.of(board)
+  return ([stone]: readonly BoardPoint[]) => savingMove(reading, reading.numberOf(stone!)) !== undefined
+}
+
 /** What of it is still to be seen, now that the coach has answered: stones may have been taken, or saved. */
 export function remarksThatHold({ board, toPlay }: LocalGame, remarks: readonly BoardRemark[]): readonly BoardRemark[] {
   const groups = boardGroups(board)
-  const reading = ReadingBoard.of(board)
-  const canBeSaved = ([stone]: readonly BoardPoint[]) => savingMove(reading, reading.numberOf(stone!)) !== undefined
+  const canBeSaved = savableOn(board)
   // Who is in danger has no use for praise.
   const isInDanger = groups.some((group) => group.color === toPlay && isInAtari(group))
   return remarks.filter(
@@ -185,10 +191,25 @@ const nameOfGroup = ({ stones }: BoardGroup) =>
     .sort()
     .join(';')
 
-/** The player's groups that can be taken at once and were not pointed at before, each under its name. */
+/** The player's groups that can be taken at once, can still be saved and were not pointed at before, each under its name. */
 export function groupsToPointAt({ board }: LocalGame, playerColor: StoneColor, pointedAt: readonly string[]) {
+  const canBeSaved = savableOn(board)
   return boardGroups(board)
-    .filter((group) => group.color === playerColor && isInAtari(group))
+    .filter((group) => group.color === playerColor && isInAtari(group) && canBeSaved(group.stones))
     .map((group) => ({ name: nameOfGroup(group), stones: group.stones }))
     .filter(({ name }) => !pointedAt.includes(name))
+}
+
+/** The player's groups that one of these moves gets out of atari. */
+export function groupsHelpedBy({ board }: LocalGame, playerColor: StoneColor, moves: readonly Line[]) {
+  const boards = moves.flatMap(({ points: [point] }) => {
+    const next = BoardPosition.copyBoardFrom(board)
+    return point && next.placeStoneCaptures(point.column, point.row, playerColor) ? next : []
+  })
+  return boardGroups(board).filter(
+    (group) =>
+      group.color === playerColor &&
+      isInAtari(group) &&
+      boards.some((next) => !isInAtari(groupFrom(next, group.stones[0]!, playerColor))),
+  )
 }
