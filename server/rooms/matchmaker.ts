@@ -22,7 +22,7 @@ export interface Ticket {
   readonly house_at: Date
   readonly room_id: string | null
   readonly networks: string | null
-  /** The opponents of the player's last rated games; somebody may be among them more than once. */
+  /** Whom the player has met last, also where nothing came of it; somebody may be among them more than once. */
   readonly met?: readonly string[]
 }
 
@@ -34,8 +34,9 @@ export const isGone = `(
 /** All who wait, the longest first. */
 export const waitingTickets = `
   select *, array(
-    select game->>'opponentUserId' from rating_changes
-    where rating_changes.player_id = match_tickets.player_id and kind = 'GAME' order by rating_changes.id desc limit 3
+    select others.player_id from (
+      select room_id from room_seats where room_seats.player_id = match_tickets.player_id order by room_id desc limit 3
+    ) as last join room_seats as others using (room_id) where others.player_id <> match_tickets.player_id
   ) as met
   from match_tickets where status = 'QUEUED'`
 
@@ -68,8 +69,10 @@ export const radiusOf = (ticket: Pick<Ticket, 'queued_at'>, now: number) => Math
 const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
 const countingOf = ({ rules }: Ticket) => sameGame[rules] ?? rules
 
-/** In how many of their last games the two were opponents. */
-const timesMet = ({ met = [] }: Ticket, { player_id: id }: Ticket) => met.filter((other) => other === id).length
+const timesIn = ({ met = [] }: Ticket, { player_id: id }: Ticket) => met.filter((other) => other === id).length
+
+/** In how many of their last games the two were opponents. Only one of two regions knows who sat at both sides. */
+const timesMet = (one: Ticket, other: Ticket) => Math.max(timesIn(one, other), timesIn(other, one))
 
 /**
  * Pairs those who wait, the longest first, each with the nearest in strength that both accept; of two as near with the one

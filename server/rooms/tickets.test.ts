@@ -5,6 +5,7 @@ import { newSeatedPlayer, type SeatedPlayer } from '../testing/players.ts'
 import { ask, startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
+import { startGame } from './game/seats.ts'
 import { pairUp, type Ticket } from './matchmaker.ts'
 
 const now = 1_800_000_000_000
@@ -152,6 +153,17 @@ test('who was matched with somebody who never comes goes on searching, in the ol
   await ann.ask('mutation cancelMatch($ticketId: ID!) { cancelMatch(ticketId: $ticketId) { ok } }', {
     ticketId: first.ticketId,
   })
+})
+
+test('who has left a game at once is brought to somebody new rather than back, on small boards too', async () => {
+  const [ann, bob, eve] = await Promise.all(['9k', '9k', '10k'].map((rank) => newSeatedPlayer(server.home, { rank })))
+  await enqueue(ann!, 9)
+  const { roomId } = (await enqueue(bob!, 9)).data
+  await roomsOf(server.home).change(roomId, startGame)
+  await ann!.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'not-again' })
+  await enqueue(bob!, 9)
+  expect((await enqueue(ann!, 9)).data.status).toBe('QUEUED')
+  expect((await enqueue(eve!, 9)).data.status).toBe('MATCHED')
 })
 
 test('who begins another game is looked for no longer, and spoils nobody’s search', async () => {
