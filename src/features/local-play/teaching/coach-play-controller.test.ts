@@ -340,6 +340,7 @@ test.each([
 test.each([
   ['may be lost', 0, 'cut'],
   ['are safe all the same', 1, undefined],
+  ['are lost already', -1, undefined],
 ])('a cut is spoken of while the stones %s', async (_, owner, line) => {
   const { controller, engine, said } = await open({ moves: movesOf('ed dd ef df aa fd') })
   engine.owner = owner

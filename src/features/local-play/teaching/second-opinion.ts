@@ -30,17 +30,21 @@ const isFightOver: Opinion = async (table, { record, toPlay }) => {
   return pass?.scoreLoss !== undefined && pass.scoreLoss < pointsOfFight
 }
 
-/** How the worst of the player's stones stands, from 1, it stays, to -1: now, or once a move or a pass has been played. */
+/**
+ * How the worst of the player's stones stands, or with `Math.max` the best, from 1, it stays, to -1: now, or once a move or
+ * a pass has been played.
+ */
 async function fateOf(
   table: Table,
   { record, toPlay }: LocalGame,
   stones: readonly BoardPoint[],
   next?: { readonly point?: BoardPoint },
+  pick = Math.min,
 ): Promise<number> {
   const played = next ? { ...record, moves: [...record.moves, { color: toPlay, ...next }] } : record
   const owners = await table.ask(played, (engine) => engine.ownership(next ? opponentOf(toPlay) : toPlay))
   if (!owners) return Number.NaN
-  return Math.min(...stones.map(({ column, row }) => leadFor(toPlay, owners.values[row * record.size + column]!)))
+  return pick(...stones.map(({ column, row }) => leadFor(toPlay, owners.values[row * record.size + column]!)))
 }
 
 function findSavingMove({ board }: LocalGame, [stone]: readonly BoardPoint[]): BoardPoint | undefined {
@@ -75,7 +79,10 @@ export const opinions: Readonly<Record<Claim, Opinion>> = {
     if (!point || !isInDanger) return false
     return (await fateOf(table, game, stones, { point })) > -doubtful
   },
-  unsettled: isUnsettled,
+  async unsettled(table, game, stones) {
+    // Where all are lost already there is nothing to help.
+    return (await isUnsettled(table, game, stones)) && (await fateOf(table, game, stones, undefined, Math.max)) > gone
+  },
   async lost(table, game, stones) {
     return !findSavingMove(game, stones) && (await fateOf(table, game, stones)) < gone
   },
