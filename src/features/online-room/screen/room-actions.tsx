@@ -16,14 +16,14 @@ import {
   Undo2,
 } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { useLayoutEffect, useState } from 'react'
+import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Countdown } from '#core/countdown.ts'
 import { describeResult } from '#core/go/game-result.ts'
 import { passesEndGame } from '#core/go/rules.ts'
 import { useBoardAppearance } from '#ui/board/appearance.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ToolRow, type Tools } from '#ui/kit/game/tool-row.tsx'
-import { useConfirm } from '#ui/kit/overlay/confirm.tsx'
+import type { Question } from '#ui/kit/overlay/confirm.tsx'
 import { Dialog, Sheet } from '#ui/kit/overlay/dialog.tsx'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
 import { useNavigation } from '#ui/navigation.ts'
@@ -40,6 +40,8 @@ import { roomTexts } from '../texts.ts'
 export const RoomActions = observer(function RoomActions({
   room,
   chat,
+  ask,
+  onResign,
   onCount,
   onReview,
   onReport,
@@ -48,6 +50,8 @@ export const RoomActions = observer(function RoomActions({
 }: {
   room: RoomController
   chat: GameChatFeed
+  ask: (question: Question) => Promise<boolean>
+  onResign: () => void
   onCount: () => void
   onReview: () => void
   /** Only once the game lies among the records. */
@@ -58,12 +62,8 @@ export const RoomActions = observer(function RoomActions({
   const texts = useTexts()
   const own = useOwnTexts(roomTexts)
   const navigation = useNavigation()
-  const say = useSay()
   const { board3d } = useBoardAppearance()
   const snackBars = useService(snackBarsProvider)
-  const [ask, question] = useConfirm()
-  const [isResigning, setResigning] = useState(false)
-  const [resignRests, setResignRests] = useState(0)
   const { session, link, counting, commands, isFinished, negotiation } = room
   const hasMoves = (session?.moves.length ?? 0) > 0
   const isLive = session !== undefined && !isFinished && !link.isInStartHandshake && link.canAct
@@ -136,7 +136,7 @@ export const RoomActions = observer(function RoomActions({
       key: 'online.resign',
       label: isAlone ? own.closeRoom : texts.resign,
       icon: isAlone ? <DoorClosed /> : <Flag />,
-      run: when(mayResign, isAlone ? closeRoom : () => setResigning(Date.now() >= resignRests)),
+      run: when(mayResign, isAlone ? closeRoom : onResign),
       danger: true,
     },
   ]
@@ -187,27 +187,12 @@ export const RoomActions = observer(function RoomActions({
     },
   ]
   return (
-    <>
-      <ToolRow
-        labels={board3d}
-        tools={tools}
-        more={{ key: 'online.more', sheetKey: 'online.more_sheet', tools: more }}
-        afterMore={nowAndThen}
-      />
-      <ResignDialog
-        open={isResigning && !isFinished}
-        note={counting.count && say(counting.count.text)}
-        onClose={() => {
-          setResigning(false)
-          setResignRests(Date.now() + restAfterDoubt)
-        }}
-        onResign={() => {
-          setResigning(false)
-          void room.resign()
-        }}
-      />
-      {!isFinished && question}
-    </>
+    <ToolRow
+      labels={board3d}
+      tools={tools}
+      more={{ key: 'online.more', sheetKey: 'online.more_sheet', tools: more }}
+      afterMore={nowAndThen}
+    />
   )
 })
 
@@ -215,19 +200,38 @@ const armingTime = 1500
 /** Who has just thought better of it is not asked again by the same tap. */
 const restAfterDoubt = 1200
 
+/** Asks whoever wants to resign, with a dialog that stands wherever the page lays its tools. */
+export function useResignQuestion(room: RoomController): [ask: () => void, dialog: ReactNode] {
+  const [isOpen, setOpen] = useState(false)
+  const [rests, setRests] = useState(0)
+  const close = () => {
+    setOpen(false)
+    setRests(Date.now() + restAfterDoubt)
+  }
+  const resign = () => {
+    setOpen(false)
+    void room.resign()
+  }
+  const dialog = <ResignDialog room={room} open={isOpen} onClose={close} onResign={resign} />
+  return [() => setOpen(Date.now() >= rests), dialog]
+}
+
 /** Nobody resigns by a tap that was meant for something else. */
 const ResignDialog = observer(function ResignDialog({
-  open,
-  note,
+  room,
+  open: isAsked,
   onClose,
   onResign,
 }: {
+  room: RoomController
   open: boolean
-  note: string | undefined
   onClose: () => void
   onResign: () => void
 }) {
   const texts = useTexts()
+  const say = useSay()
+  const { isFinished, counting } = room
+  const open = isAsked && !isFinished
   const [clock] = useState(() => new Countdown(() => {}, 100))
   // Before anybody can tap.
   useLayoutEffect(() => {
@@ -265,7 +269,7 @@ const ResignDialog = observer(function ResignDialog({
       }
     >
       <p>{texts.thisWillEndTheGame}</p>
-      {note && <p className="mt-2 whitespace-pre-line text-sm text-muted">{note}</p>}
+      {counting.count && <p className="mt-2 whitespace-pre-line text-sm text-muted">{say(counting.count.text)}</p>}
     </Dialog>
   )
 })

@@ -39,7 +39,7 @@ import { buildAuthoritativeGameState } from '../session/estimate-state.ts'
 import { turnState } from '../session/own-move.ts'
 import { roomTexts } from '../texts.ts'
 import { MatchHeader } from './match-header.tsx'
-import { CountSheet, RoomActions } from './room-actions.tsx'
+import { CountSheet, RoomActions, useResignQuestion } from './room-actions.tsx'
 import { RoomBoard } from './room-board.tsx'
 import { RoomCues } from './room-cues.ts'
 import { NegotiationBar, ReviewBar, ScoringPanel, StartBanner } from './room-panels.tsx'
@@ -65,6 +65,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize, opensItself }: 
   const chat = useController((get) => newGameChatFeed(get, roomId, room))
   useFailureNotice(room)
   const [ask, question] = useConfirm()
+  const [askToResign, resignQuestion] = useResignQuestion(room)
   const [isReviewing, setReviewing] = useState(false)
   const [sheet, setSheet] = useState<'info' | 'board' | 'opponent'>()
   const [count, setCount] = useState<ScoreCount>()
@@ -164,6 +165,8 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize, opensItself }: 
             <RoomActions
               room={room}
               chat={chat}
+              ask={ask}
+              onResign={askToResign}
               onCount={countNow}
               onReview={() => review(true)}
               onReport={report}
@@ -206,6 +209,7 @@ const RoomPage = observer(function RoomPage({ roomId, boardSize, opensItself }: 
       <RoomOpponent roomId={roomId} room={room} open={sheet === 'opponent'} onClose={() => setSheet(undefined)} />
       <RoomChat feed={chat} roomId={roomId} />
       <CountSheet room={room} count={count} onClose={() => setCount(undefined)} />
+      {resignQuestion}
       {!isFinished && question}
     </PageBackground>
   )
