@@ -19,7 +19,7 @@ import { useOwnTexts, useTexts } from '#ui/texts.ts'
 import { type LadderOverview, ladderServiceProvider } from './ladder-service.ts'
 import { glideTo } from './map/glide.ts'
 import { LadderMap } from './map/ladder-map.tsx'
-import { jumpBetween, layLadderMap, sectionOf } from './map/layout.ts'
+import { groupAt, jumpBetween, type LadderMapLayout, layLadderMap, sectionOf } from './map/layout.ts'
 import { SectionPanel } from './map/section-panel.tsx'
 import { LadderRanking } from './ranking-sheet.tsx'
 import { groupStateOf, ladderNewsProvider, lastClickedGroupsProvider, targetGroupOf } from './standing.ts'
@@ -80,11 +80,9 @@ function Climb({ overview, lastClicked }: { overview: LadderOverview; lastClicke
   /** One walks to a place next door, and is carried to one farther away. */
   const goTo = async (groupNo: number) => {
     const map = scroller.current!
-    const middle = map.scrollTop + 0.55 * height
-    const nearest = layout.nodes.reduce((best, node) =>
-      Math.abs(node.y - middle) < Math.abs(best.y - middle) ? node : best,
+    const [from, to] = [groupAt(layout, map.scrollTop + 0.55 * height), groupNo].map((group) =>
+      sectionOf(group, totalGroups),
     )
-    const [from, to] = [nearest.groupNo, groupNo].map((group) => sectionOf(group, totalGroups))
     const how = jumpBetween(from!, to!, reducedMotion().matches)
     if (how === 'scroll') {
       glideTo(map, placeOf(groupNo))
@@ -99,14 +97,22 @@ function Climb({ overview, lastClicked }: { overview: LadderOverview; lastClicke
   }
 
   const isInSight = usePageInSight()
-  const shown = useRef<typeof layout>(undefined)
-  // Whoever comes back from a group sees the way to the next one.
+  const shown = useRef<{ layout: LadderMapLayout; height: number }>(undefined)
+  // Before the map is laid anew.
+  const top = scroller.current?.scrollTop ?? 0
+  // Whoever comes back from a group sees the way to the next one; whoever looks elsewhere does so in another window, too.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the map moves by itself only for these.
   useLayoutEffect(() => {
-    if (!scroller.current || !isInSight) return
-    if (shown.current === layout) void goTo(target)
-    else scroller.current.scrollTop = placeOf(target)
-    shown.current = layout
+    if (!scroller.current || !isInSight || !height) return
+    const before = shown.current
+    shown.current = { layout, height }
+    if (before?.layout === layout) {
+      void goTo(target)
+      return
+    }
+    const below = before ? before.layout.nodes[target - 1]!.y - top : 0
+    const isElsewhere = before && (below < 0 || below > Math.max(height, before.height))
+    scroller.current.scrollTop = placeOf(isElsewhere ? groupAt(before.layout, top + 0.58 * before.height) : target)
   }, [layout, target, isInSight])
 
   const remember = (groupNo: number) => {

@@ -82,6 +82,10 @@ export function layLadderMap(
   return { width, height, nodes, bands: layBands(nodes, height) }
 }
 
+/** The group that is nearest to a height of the map. */
+export const groupAt = ({ nodes }: LadderMapLayout, y: number): number =>
+  nodes.reduce((best, node) => (Math.abs(node.y - y) < Math.abs(best.y - y) ? node : best)).groupNo
+
 function layBands(nodes: readonly MapNode[], height: number): readonly MapBand[] {
   const sections = sectionsOf(nodes.length)
   let bottom = height
