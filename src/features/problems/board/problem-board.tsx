@@ -69,16 +69,18 @@ const anywhere = () => undefined
 /** What leaves stays as it last was. */
 const Stage = memo(
   function Stage({ problem, effects, effectKey, quarterTurns = 0, keepStarPoint, ...board }: StageProps) {
-    const { board3d: tilted, showCoordinates } = useBoardAppearance()
+    const { board3d, showCoordinates } = useBoardAppearance()
     const { boardSize: size } = problem
+    const place = useRef<HTMLDivElement>(null)
+    const box = useBox(place)
+    // On half a screen a tilted board would be too small for a finger.
+    const tilted = board3d && !(box.height > 0 && box.height < 200)
     const region = useMemo(() => problemRegion(problem, tilted), [problem, tilted])
     const shown = region && keepStarPoint ? withStarPoint(region, size) : region
     const edge = showCoordinates ? 0.85 / (size + 0.7) : 0.65 / (size + 0.3)
     const { left, right } = cropExtent(size, shown ?? null, 0)
     // The large stones of a cut board would lie on its coordinates.
     const flatEdge = keepStarPoint && showCoordinates ? 1.1 / (right - left + 2.2) : 0.065
-    const place = useRef<HTMLDivElement>(null)
-    const box = useBox(place)
     return (
       <div ref={place} className="problem-lies">
         <div className={tilted ? 'size-full' : 'flat'}>
@@ -96,6 +98,7 @@ const Stage = memo(
             cropMargin={0}
             quarterTurns={quarterTurns + (tilted ? turnsToFront(region, size, box, edge) : 0)}
             paddingFraction={tilted && size > 1 ? edge : flatEdge}
+            perspective={tilted}
             perspectiveCamera
             fill={tilted}
             showCropEdges={keepStarPoint}

@@ -24,12 +24,14 @@ interface GuideFrameProps {
   /** What can be done with it. */
   readonly panel: ReactNode
   readonly drawer?: ReactNode
+  /** Where things scroll, another step begins with the coach and the board in sight. */
+  readonly step?: string
   readonly onBack: () => void
   readonly onShare?: (() => void) | undefined
 }
 
 /** A coach with a board, whether there is something to lead through already or not. */
-export function GuideFrame({ speech, task, board, panel, drawer, onBack, onShare }: GuideFrameProps) {
+export function GuideFrame({ speech, task, board, panel, drawer, step, onBack, onShare }: GuideFrameProps) {
   const texts = useTexts()
   const [isOpen, setOpen] = useState(false)
   const [picksCoach, setPicksCoach] = useState(false)
@@ -47,6 +49,7 @@ export function GuideFrame({ speech, task, board, panel, drawer, onBack, onShare
         board={board}
         map={panel}
         drawer={drawer}
+        subject={step}
         isDrawerOpen={isOpen}
         onDrawer={setOpen}
       />

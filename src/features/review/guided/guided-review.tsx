@@ -54,6 +54,7 @@ export function GuidedReview(props: GuidedReviewProps) {
   return (
     <GuideFrame
       {...props}
+      step={`${current} ${phase}`}
       panel={
         <div
           // The coach may come by themselves, under a finger that meant the review.
