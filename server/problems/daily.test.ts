@@ -127,6 +127,29 @@ test('what was solved without a network counts for its own day, whenever it is t
   expect(await learnt()).toEqual([0, '11 10'])
 })
 
+test.each([
+  ['minutes after midnight, counts for the evening', 20 * 60_000, 'Asia/Singapore', '10'],
+  ['on a flight to the next day, counts for the evening', 20 * 60_000, 'Pacific/Auckland', '10'],
+  ['the next morning, counts for the morning', 10 * 3_600_000, 'Asia/Singapore', '11'],
+])('a problem that is left open, and solved %s', async (_, durationMs, timeZone, day) => {
+  const evening = Date.parse('2027-03-10T15:50:00Z')
+  vi.useFakeTimers({ toFake: ['Date'], now: evening + durationMs })
+  const player = await newPlayer(server.home)
+  vi.setSystemTime(evening)
+  const { editionId } = await today(player)
+  const given = await slotOf(editionId, 0, player)
+  vi.setSystemTime(evening + durationMs)
+  const there = { ...player, headers: { 'X-Client-Time-Zone': timeZone } }
+  await answer(there, editionId, 0, given, { durationMs })
+  const { data } = await ask(
+    server.home,
+    'query learningSummary { learningSummary { recentActivity { day } } }',
+    {},
+    player,
+  )
+  expect(data.recentActivity).toEqual([{ day: `2027-03-${day}` }])
+})
+
 test('it is the day where the player is that counts', async () => {
   // In Singapore it is the third of March.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-02T17:00:00Z') })

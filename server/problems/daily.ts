@@ -146,14 +146,26 @@ async function noteGiven({ region, client, caller }: Context, day: string): Prom
   )
 }
 
-/** Solved without a network, a problem may be told of days later: it counts for its own day for who was given it then. */
-async function givenEarlier({ region, client }: Context, playerId: string, { date }: Edition) {
+/**
+ * Solved without a network, a problem may be told of days later: it counts for its own day for who was given it then. Who
+ * left it open overnight has learned on the day that it was solved.
+ */
+async function givenEarlier(
+  { region, client }: Context,
+  playerId: string,
+  { date }: Edition,
+  { durationMs }: Pick<Completion, 'durationMs'>,
+) {
   if (date === dayOf(client).date) return undefined
   const [handed] = await region.database.query<{ at: Date }>(
     'select handed_at as at from daily_handed where player_id = $1 and day = $2',
     [playerId, date],
   )
-  return handed && { date, at: handed.at }
+  if (!handed) return undefined
+  // Neither midnight nor a flight takes the day from anybody who is in the middle of it.
+  const late = durationMs - hour
+  const isOvernight = late > 0 && dayOf(client, new Date(handed.at.getTime() + late)).date > date
+  return isOvernight ? undefined : { date, at: handed.at }
 }
 
 function variantIn({ problems }: Edition, slotNo: number): Variant {
@@ -288,7 +300,7 @@ export const mutations = {
         moveCount: input.answerPath.length,
         durationMs,
         usedHelp: input.usedHelp,
-        given: await givenEarlier(context, playerId, edition),
+        given: await givenEarlier(context, playerId, edition, input),
       })
       return { alreadyCompleted: false, progress: progressAnswer(edition.id, after) }
     })
