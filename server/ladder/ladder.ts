@@ -308,9 +308,9 @@ export const mutations = {
         durationMs,
         usedHelp: input.usedHelp,
       })
-      const standing = await updateStanding(region, playerId, groups)
       const groupJustPassed = passed && !before?.passed
       if (groupJustPassed) await noteHaste(region, playerId, groupNo, slots.length)
+      const standing = await updateStanding(region, playerId, groups)
       return {
         groupNo,
         groupJustPassed,

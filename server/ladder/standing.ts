@@ -82,12 +82,16 @@ export async function updateStanding(region: Region, playerId: string, groups: r
   return standing!
 }
 
-/** Nobody solves a problem in less than a second: who passes a group so fast leaves the ranking. */
+/**
+ * Nobody solves a problem in less than a second: who passes a group so fast leaves the ranking. Asked before the last
+ * problem moves the player up. Who left that one for months has no earlier session any more.
+ */
 export async function noteHaste({ database }: Region, playerId: string, groupNo: number, problems: number) {
   await database.query(
-    `update ladder_standings set is_hasty = true where player_id = $1 and release_id = $2 and not exists (
-       select from ladder_sessions where player_id = $1 and release_id = $2 and group_no = $3
-         and started_at <= now() - make_interval(secs => $4))`,
+    `update ladder_standings set is_hasty = true where player_id = $1 and release_id = $2
+       and reached_at > now() - make_interval(secs => $4) and not exists (
+         select from ladder_sessions where player_id = $1 and release_id = $2 and group_no = $3
+           and started_at <= now() - make_interval(secs => $4))`,
     [playerId, currentRelease().id, groupNo, problems],
   )
 }
