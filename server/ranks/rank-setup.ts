@@ -41,6 +41,13 @@ export const mutations = {
       await noteChosenRank(context.region, before, selectedRank)
       return { consumedSlot: before.go_rank === null ? 'INITIAL' : 'CORRECTION', state: stateOf(player) }
     })
+    // Who is looking for an opponent meets somebody of the new rank.
+    await context.region.database.query(
+      `update match_tickets set go_rank = players.go_rank, rating = ratings.rating
+       from players join ratings on ratings.player_id = players.id
+       where players.id = $1 and match_tickets.player_id = $1 and match_tickets.status = 'QUEUED'`,
+      [playerId],
+    )
     return { ...answer, idempotentReplay: replayed }
   },
 }

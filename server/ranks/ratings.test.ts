@@ -106,12 +106,12 @@ test('nobody is told of a greater loss than there are points', async () => {
 test('a rank can be chosen anew after rated games; what nobody has won is no peak', async () => {
   const { home } = server
   const players = await Promise.all([1, 2].map(() => newPlayer(home, { rank: '10k' })))
-  const play = async (...results: readonly [number, number]) => {
+  const play = async (results: readonly [number, number], rank?: string) => {
     const [first, second] = await Promise.all(players.map(({ id }) => getPlayer(home, id)))
     await settleRatings(
       home,
       [
-        { player: first!, isHouse: false, result: results[0] },
+        { player: first!, isHouse: false, result: results[0], rank },
         { player: second!, isHouse: false, result: results[1] },
       ],
       { recordId: 'game', reason: 'RESIGN', moveCount: 100 },
@@ -122,15 +122,18 @@ test('a rank can be chosen anew after rated games; what nobody has won is no pea
     const { goRank, peakGoRank, standing } = (await ask(home, query, {}, players[0])).data
     return [goRank, peakGoRank, standing.gamesNeeded]
   }
-  await play(0, 1)
+  await play([0, 1])
   expect(await standing()).toEqual(['10k', null, 4])
-  await play(1, 0)
+  await play([1, 0])
   expect(await standing()).toEqual(['10k', '10k', 3])
   const choose = `mutation confirmSelfSelectedRank($input: ConfirmSelfSelectedRankInput!) {
     confirmSelfSelectedRank(input: $input) { state { currentRank } } }`
   const input = { selectedRank: '5d', expectedRankVersion: 1, idempotencyKey: 'again' }
   expect((await ask(home, choose, { input }, players[0])).data).toEqual({ state: { currentRank: '5d' } })
-  await play(0, 1)
+  // It was chosen while this one was being won.
+  await play([1, 0], '10k')
+  expect(await standing()).toEqual(['5d', '10k', 5])
+  await play([0, 1])
   expect(await standing()).toEqual(['5d', '10k', 4])
 })
 

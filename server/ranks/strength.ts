@@ -77,9 +77,13 @@ export interface RatedSide {
   readonly player: Player
   readonly isHouse: boolean
   readonly result: number
+  /** The rank that they sat down with: they may have chosen another one since. */
+  readonly rank?: string | null
   /** Where the player's account lies, when that is another region. */
   readonly home?: Region
 }
+
+const rankOf = ({ player, rank = player.go_rank }: RatedSide) => rank
 
 interface RatedResult extends Pick<FinishedGame, 'reason' | 'margin' | 'moveCount'> {
   readonly recordId: string
@@ -106,16 +110,14 @@ export interface RatingSettlement {
 export async function settleRatings(region: Region, sides: readonly [RatedSide, RatedSide], game: RatedResult) {
   const strengths = await Promise.all(sides.map(({ player, home = region }) => strengthOf(home, player)))
   const settlements: RatingSettlement[] = []
-  for (const [index, { player, isHouse, result, home = region }] of sides.entries()) {
+  for (const [index, side] of sides.entries()) {
+    const { player, isHouse, result, home = region } = side
     const opponent = sides[1 - index]!
     const before = ratingValueOf(player)
-    const gap = (rankIndex(opponent.player.go_rank) ?? 0) - (rankIndex(player.go_rank) ?? 0)
+    const gap = (rankIndex(rankOf(opponent)) ?? 0) - (rankIndex(rankOf(side)) ?? 0)
     const worth = worthOf({ ...game, result, rankGap: gap })
     const after = isHouse ? before : Math.max(before + deltaOf(worth), 0)
-    await keepStrength(home, player, strengthAfter(strengths[index]!, strengths[1 - index]!, result), result, {
-      before,
-      after,
-    })
+    await keepStrength(home, side, strengthAfter(strengths[index]!, strengths[1 - index]!, result), { before, after })
     if (isHouse) continue
     const settlement = settlementOf(player.id, before, after, worth)
     settlements.push(settlement)
@@ -137,21 +139,27 @@ export async function settleRatings(region: Region, sides: readonly [RatedSide, 
 const countOpponents = `
   update ratings set recent_opponents = (
     select count(distinct game->>(case when game->>'opponentKind' = 'ROBOT' then 'recordId' else 'opponentUserId' end))
-    from (select game from rating_changes where player_id = $1 and kind = 'GAME' order by id desc limit 20) as recent
+    from (
+      select game from rating_changes where player_id = $1 and kind = 'GAME'
+      order by id desc limit least(ratings.games_since_choice, 20)
+    ) as recent
   ) where player_id = $1`
 
 function keepStrength(
   { database }: Region,
-  player: Player,
+  side: RatedSide,
   strength: Strength,
-  result: number,
   { before, after }: { readonly before: number; readonly after: number },
 ) {
+  const { player, result } = side
+  const rank = rankOf(side)
+  // Who chooses a higher rank while they are winning has not won there.
+  const isSameRank = rank === player.go_rank
   return database.query(
     `insert into ratings (player_id, rating, deviation, volatility, wins, losses, games_since_choice, peak_val, last_game_at)
      values ($1, $2, $3, $4, $5, $6, 1, $7, now())
      on conflict (player_id) do update set rating = $2, deviation = $3, volatility = $4, wins = ratings.wins + $5,
-       losses = ratings.losses + $6, games_since_choice = ratings.games_since_choice + 1,
+       losses = ratings.losses + $6, games_since_choice = ratings.games_since_choice + $9,
        peak_val = case when $5 = 1 and ratings.wins = 0 then $7
          -- A draw lifts who stands there by their wins, and nobody to a rank that was only chosen.
          when $5 = 1 or $8 <= ratings.peak_val then greatest(ratings.peak_val, $7) else ratings.peak_val end,
@@ -163,8 +171,9 @@ function keepStrength(
       strength.volatility,
       result === 1 ? 1 : 0,
       result === 0 ? 1 : 0,
-      after,
+      isSameRank ? after : Math.min(after, valueOfRank(rank!)),
       before,
+      Number(isSameRank),
     ],
   )
 }
@@ -191,7 +200,8 @@ export function rankChange(before: number | null, after: number): 'NONE' | 'UP' 
   return steps > 0 ? 'UP' : steps < 0 ? 'DOWN' : 'NONE'
 }
 
-function gameFor(result: number, { player, isHouse }: RatedSide, game: RatedResult, breakdown: Breakdown) {
+function gameFor(result: number, opponent: RatedSide, game: RatedResult, breakdown: Breakdown) {
+  const { player, isHouse } = opponent
   return {
     recordId: game.recordId,
     outcome: result === 1 ? 'WIN' : result === 0 ? 'LOSS' : 'DRAW',
@@ -200,7 +210,7 @@ function gameFor(result: number, { player, isHouse }: RatedSide, game: RatedResu
     opponentKind: isHouse ? 'ROBOT' : 'PLAYER',
     opponentUserId: player.id,
     opponentDisplayName: player.display_name,
-    opponentGoRank: player.go_rank,
+    opponentGoRank: rankOf(opponent),
     breakdown,
   }
 }

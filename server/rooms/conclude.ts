@@ -86,6 +86,7 @@ async function rate(region: Region, room: Room, end: End, seats: readonly [Seat,
   }
   const side = (seat: Seat): RatedSide => ({
     player: players.get(seat.playerId)!,
+    rank: seat.rank,
     home: homeOf(region, seat),
     isHouse: seat.isHouse,
     result: end.winner === seat.color ? 1 : end.winner === opponentOf(seat.color) ? 0 : 0.5,
