@@ -35,21 +35,33 @@ export const isCounted = (region: Region) => `kind = 'GAME' and (game->>'opponen
     select from ${inAll(region, (schema) => `select id, state, rated_games from ${schema}.players`)} as others
     where id = game->>'opponentUserId' and rated_games < ${gamesToCount} and state not in ('MOVED', 'VISITOR'))))`
 
-/** Two games against the same opponent count; wins that show nothing don't. */
+/** Where 10k and 1d begin, as ratings go. */
+const divisionOf = (rating: string) => `width_bucket(${rating}, array[2000, 3000]::float8[])`
+
+/**
+ * Two games against the same opponent count; wins that show nothing don't, nor do those from before the player has chosen
+ * a rank of another division: they were against others than its champion has to beat.
+ */
 const count = (region: Region) => `
   with games as (
-    select rating_changes.player_id, game->>'opponentUserId' as opponent, game->>'outcome' as outcome,
+    select rating_changes.id, rating_changes.player_id, game->>'opponentUserId' as opponent, game->>'outcome' as outcome,
       game->>'finishReason' as reason, coalesce(move_count, 60) as moves,
       row_number() over (partition by rating_changes.player_id, game->>'opponentUserId' order by rating_changes.id) as nth
     from rating_changes left join game_records
       on game_records.player_id = rating_changes.player_id and game_records.id = game->>'recordId'
     where ${isCounted(region)} and to_char(occurred_at at time zone 'Asia/Singapore', 'YYYY-MM') = $1
       and occurred_at > now() - interval '70 days'
+  ), entries as (
+    select player_id, max(id) as entered from rating_changes
+    where kind = 'MEMBER_RESELECTION' and occurred_at > now() - interval '70 days'
+      and ${divisionOf('rating_before')} <> ${divisionOf('rating_after')}
+    group by player_id
   ), sums as (
     select player_id, count(*)::int as games, count(distinct opponent)::int as opponents,
       sum(case when outcome = 'LOSS' then -1
-        when outcome = 'WIN' and reason is distinct from 'DISCONNECT_FORFEIT' and moves >= 60 then 1 else 0 end)::int as net_wins
-    from games where nth <= 2 group by player_id
+        when outcome = 'WIN' and reason is distinct from 'DISCONNECT_FORFEIT' and moves >= 60
+          and id > coalesce(entered, '') then 1 else 0 end)::int as net_wins
+    from games left join entries using (player_id) where nth <= 2 group by player_id
   ), divided as (
     select sums.*, case when go_rank like '%d' then 'DAN' when left(go_rank, -1)::int <= 10 then 'KYU_HIGH' else 'KYU_LOW' end
       as division, games >= ${gamesNeeded} and opponents >= ${opponentsNeeded} as is_eligible, rating_val

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { getPlayer } from '../../players/players.ts'
-import { newSeatedPlayer } from '../../testing/players.ts'
+import { newSeatedPlayer, type SeatedPlayer } from '../../testing/players.ts'
 import { testServer } from '../../testing/test-server.ts'
 import { settleRatings } from '../strength.ts'
 import { type CountedGame, progressOf } from './lifetime.ts'
@@ -63,14 +63,11 @@ test.each<[string, CountedGame[], string, string]>([
 const selection = `{ worn { titleId kind division current } items { titleId kind awardId progress }
   season { eligible position netWins } unseenAwardIds championCount }`
 
-test('who plays ten people wins a title, wears it, and is the champion when the month is over', async () => {
+/** Somebody's games against these, each won after 120 moves. */
+async function beat(winnerId: string, loserIds: readonly string[]) {
   const { home } = server
-  const ann = await newSeatedPlayer(home, { rank: '12k' })
-  const others = await Promise.all(Array.from({ length: 10 }, () => newSeatedPlayer(home, { rank: '12k' })))
-  await home.database.query('update players set rated_games = 5')
-  const newcomer = await newSeatedPlayer(home, { rank: '12k' })
-  for (const { id } of [...others, newcomer]) {
-    const sides = [ann.id, id].map(async (playerId, index) => ({
+  for (const id of loserIds) {
+    const sides = [winnerId, id].map(async (playerId, index) => ({
       player: await getPlayer(home, playerId),
       isHouse: false,
       result: 1 - index,
@@ -78,14 +75,27 @@ test('who plays ten people wins a title, wears it, and is the champion when the 
     const [winner, loser] = await Promise.all(sides)
     await settleRatings(home, [winner!, loser!], { recordId: id, reason: 'RESIGN', moveCount: 120 })
   }
-  const titles = async () => {
-    // The server has counted this day's race already.
-    await home.database.query('delete from title_days')
-    await keepRaces(home)
-    return (await ann.ask(`query myTitles { myTitles ${selection} }`)).data
-  }
+}
 
-  const first = await titles()
+async function titlesOf(player: SeatedPlayer) {
+  // The server has counted this day's race already.
+  await server.home.database.query('delete from title_days')
+  await keepRaces(server.home)
+  return (await player.ask(`query myTitles { myTitles ${selection} }`)).data
+}
+
+test('who plays ten people wins a title, wears it, and is the champion when the month is over', async () => {
+  const { home } = server
+  const ann = await newSeatedPlayer(home, { rank: '12k' })
+  const others = await Promise.all(Array.from({ length: 10 }, () => newSeatedPlayer(home, { rank: '12k' })))
+  await home.database.query('update players set rated_games = 5')
+  const newcomer = await newSeatedPlayer(home, { rank: '12k' })
+  await beat(
+    ann.id,
+    [...others, newcomer].map(({ id }) => id),
+  )
+
+  const first = await titlesOf(ann)
   const won = first.items.filter((item: { awardId?: string }) => item.awardId)
   expect(won.map((item: { titleId: string }) => item.titleId)).toEqual(['T_REGULAR', 'T_UNSTOPPABLE'])
   expect(first.unseenAwardIds).toHaveLength(2)
@@ -104,8 +114,29 @@ test('who plays ten people wins a title, wears it, and is the champion when the 
 
   // As if all of it had been last month.
   await home.database.query(`update rating_changes set occurred_at = date_trunc('month', now()) - interval '10 days'`)
-  const next = await titles()
+  const next = await titlesOf(ann)
   expect(next.championCount).toBe(1)
   expect((await wear(next.unseenAwardIds[0])).data.worn).toMatchObject({ kind: 'CHAMPION', current: true })
   expect((await wear(null)).data.worn).toBeNull()
+})
+
+test('nobody takes wins along into a division by choosing its rank, and friends praise nobody into a title', async () => {
+  const { home } = server
+  const ann = await newSeatedPlayer(home, { rank: '30k' })
+  const others = await Promise.all(Array.from({ length: 10 }, () => newSeatedPlayer(home, { rank: '30k' })))
+  const ids = others.map(({ id }) => id)
+  await home.database.query('update players set rated_games = 5 where id = any($1)', [ids])
+  await beat(ann.id, ids)
+  const input = { selectedRank: '1d', expectedRankVersion: 1, idempotencyKey: 'at the end' }
+  await ann.send('confirmSelfSelectedRank', input, '{ consumedSlot }')
+  await beat(ann.id, ids.slice(0, 1))
+  await home.database.query(
+    `insert into opponent_feedback (id, player_id, giver_id, room_id, kind, game)
+     select giver, $1, giver, case when giver = $2 then giver else 'friends ' || giver end, 'PRAISE', '{"result": "B+R"}'
+     from unnest($3::text[]) as giver`,
+    [ann.id, ids[0], ids],
+  )
+  const { season, items } = await titlesOf(ann)
+  expect(season).toEqual({ eligible: true, position: 1, netWins: 1 })
+  expect(items.find(({ titleId }: { titleId: string }) => titleId === 'T_GOOD_SPORT').progress).toBe(1)
 })

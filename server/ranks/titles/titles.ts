@@ -81,7 +81,8 @@ async function count(region: Region, playerId: string): Promise<void> {
     const rows = await database.query<GameRow>(games(region), [playerId])
     const [praise] = await database.query<{ count: number }>(
       `select count(distinct giver_id)::integer as count from opponent_feedback
-       where player_id = $1 and kind = 'PRAISE' and game->>'result' is not null`,
+       where player_id = $1 and kind = 'PRAISE' and room_id in (
+         select game->>'recordId' from rating_changes where player_id = $1 and ${isCounted(region)})`,
       [playerId],
     )
     const items = progressOf(

@@ -90,7 +90,7 @@ test('nobody is talked down, and after the game there is silence', async () => {
 const feedback = (player: SeatedPlayer, roomId: string, about: object) =>
   player.send('submitOpponentFeedback', { roomId, idempotencyKey: 'k', ...about }, '{ kind reason reviewStatus }')
 
-test('one word about the opponent of a game, kept with how the game stood; praise comes after it and counts for a title', async () => {
+test('one word about the opponent of a game, kept with how the game stood; praise comes after it', async () => {
   const { roomId, ann, bob, eve } = await game()
   expect((await feedback(ann, roomId, { kind: 'PRAISE' })).code).toBe('FEEDBACK_TOO_EARLY')
   const report = { kind: 'REPORT', reason: 'STALLING', detail: ' Nothing for an hour ' }
@@ -112,8 +112,9 @@ test('one word about the opponent of a game, kept with how the game stood; prais
   )
   expect(kept).toMatchObject({ detail: 'Nothing for an hour', game: { status: 'PLAYING', moves: 0 } })
 
+  // Titles come from ranked games only.
   const { data } = await bob.ask('query myTitles { myTitles { items { titleId progress } } }')
-  expect(data.items).toContainEqual({ titleId: 'T_GOOD_SPORT', progress: 1 })
+  expect(data.items).toContainEqual({ titleId: 'T_GOOD_SPORT', progress: 0 })
 })
 
 test('the opponent’s profile tells how the two have fared', async () => {
