@@ -50,4 +50,7 @@ it.each([
   expect(form.asking).toMatchObject({ isRunning: false, error })
   expect(form).toMatchObject({ isAccepted: true, password: 'secret' })
   expect(preview).toHaveBeenCalledTimes(previews)
+  // Whoever has done something about it and looks again is not told of it once more.
+  await form.loadPreview()
+  expect(form.asking.error).toBeUndefined()
 })

@@ -62,6 +62,8 @@ export class AccountChangeForm<Preview extends AccountChangePreview> {
 
   async loadPreview() {
     this.preview = 'loading'
+    // What stood in the way may be gone.
+    this.asking.error = undefined
     const preview = await this.change.preview().catch(() => 'failed' as const)
     runInAction(() => {
       this.preview = preview
