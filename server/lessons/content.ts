@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { BoardPosition } from '#core/go/board-position.ts'
 import { type Move, opponentOf } from '#core/go/stone.ts'
+import type { JsonMap } from '#core/json.ts'
 import { appUiLocales, type CourseContentLocale, contentLocaleOf, courseContentLocales } from '#core/l10n/locale.ts'
 import { type Answer, findProblem, type ProblemBody } from '../problems/body.ts'
 import { envelopeOf, playerColor, pointOf, stonesOf } from '../problems/document.ts'
@@ -54,6 +55,7 @@ export interface Segment {
     readonly prompt?: string
     readonly playerColor?: string
     readonly correctPoints?: readonly { readonly x: number; readonly y: number }[]
+    readonly answerGraph?: JsonMap
   }
   readonly boardSequence?: { readonly beats: readonly { readonly key: string; readonly narration?: string }[] }
   readonly encounterJson?: string

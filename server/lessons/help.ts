@@ -5,6 +5,7 @@ import { findProblem, type ProblemBody } from '../problems/body.ts'
 import { quotaOf, type Resource, takeFromQuota } from '../quotas/quotas.ts'
 import { Refusal } from '../refusal.ts'
 import { type AppLocale, contentLocaleFor, lessonIn, type Segment } from './content.ts'
+import { solutionOf } from './judging.ts'
 
 interface Step {
   readonly lessonSlug: string
@@ -78,6 +79,6 @@ export const mutations = {
     signedIn(context)
     const problem = problemOf(input, input.appLocale)
     if (!problem) throw new Refusal('VALIDATION_FAILED', 'This step asks for no move')
-    return solveWithEngine(context, problem, input)
+    return solveWithEngine(context, problem, solutionOf(segmentNamed(input, input.appLocale)), input)
   },
 }

@@ -11,19 +11,27 @@ export type Moves = readonly { readonly row?: number | null; readonly col?: numb
 
 const solutions = new WeakMap<Segment, SolutionNode>()
 
-function solutionOf(step: Segment): SolutionNode {
+const playerIn = ({ question }: Segment): StoneColor => (question?.playerColor === 'white' ? 'white' : 'black')
+
+/** All lines of the answer; a question of one move may have its right points alone. */
+export function solutionOf(step: Segment): SolutionNode {
   const known = solutions.get(step)
   if (known) return known
-  const graph = (step.question as { answerGraph?: unknown } | undefined)?.answerGraph
-  if (!graph) throw new Refusal('QUESTION_NOT_FOUND', 'Nothing is asked there', { httpStatus: 404 })
-  const solution = unfoldMoveGraph(readSolution(graph as Parameters<typeof readSolution>[0]))
+  const { answerGraph, correctPoints = [] } = step.question ?? {}
+  const color = playerIn(step)
+  const inOneMove = correctPoints.map(
+    ({ x, y }): SolutionNode => ({ move: { column: x, row: y }, color, preferred: false, children: [] }),
+  )
+  const solution = answerGraph ? unfoldMoveGraph(readSolution(answerGraph)) : { preferred: false, children: inOneMove }
+  if (solution.children.length === 0)
+    throw new Refusal('QUESTION_NOT_FOUND', 'Nothing is asked there', { httpStatus: 404 })
   solutions.set(step, solution)
   return solution
 }
 
 /** Judges an answer as far as it has come, with everything that the opponent has played against it. */
 export function judgeMoves(step: Segment, moves: Moves) {
-  const player: StoneColor = step.question?.playerColor === 'white' ? 'white' : 'black'
+  const player = playerIn(step)
   const root = solutionOf(step)
   const path = moves.map(({ row, col }): BoardPoint | undefined =>
     row == null || col == null ? undefined : { column: col, row },

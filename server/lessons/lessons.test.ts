@@ -1,6 +1,8 @@
 import { beforeAll, expect, test } from 'vitest'
+import { parsePointLabel } from '#core/go/notation.ts'
 import { ask, device, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
+import { lessonIn } from './content.ts'
 
 const server = testServer({ engineThreads: 1 })
 let player: { token?: string; device?: string }
@@ -78,7 +80,7 @@ test('the steps of a map open one after the other, and only for the map that is 
   ])
 })
 
-test('help with a step counts once a day, and the engine knows a way', async () => {
+test('help with a step counts once a day', async () => {
   const step = { lessonSlug: 'forest-03', lessonRevision: 1, segmentKey: 'forest-03-2' }
   const hint = async (segmentKey = step.segmentKey) =>
     ask(
@@ -90,13 +92,29 @@ test('help with a step counts once a day, and the engine knows a way', async () 
   expect((await hint()).data).toEqual({ outcome: 'GRANTED', quota: { used: 1 } })
   expect((await hint()).data).toEqual({ outcome: 'GRANTED', quota: { used: 1 } })
   expect((await hint('other')).code).toBe('LESSON_SEGMENT_NOT_FOUND')
+})
+
+test.each([
+  ['forest-04-2', '', 'E1'],
+  ['forest-08-3', '', 'D5'],
+  ['bronze-08-5', 'D1 H1', 'D2'],
+])('the engine helps with %s as the lesson wants it', async (segmentKey, played, right) => {
+  const lessonSlug = segmentKey.replace(/-\d+$/, '')
+  const { size } = lessonIn(lessonSlug, 'en')!
+    .sections.flatMap(({ segments }) => segments)
+    .find(({ key }) => key === segmentKey)!.board
+  const moves = played
+    .split(' ')
+    .flatMap((label) => parsePointLabel(size, label) ?? [])
+    .map(({ column, row }) => ({ row, col: column, pass: false }))
+  const step = { lessonSlug, lessonRevision: 1, segmentKey, appLocale: 'EN' }
   const { data } = await ask(
     server.home,
     `mutation analyzeLessonPuzzleWithAi($input: AnalyzeLessonPuzzleWithAiInput!) {
       analyzeLessonPuzzleWithAi(input: $input) { outcome candidates { row col } } }`,
-    { input: { ...step, appLocale: 'EN', requestId: 'r', moves: [], confirmUnlock: true } },
+    { input: { ...step, requestId: 'r', moves, confirmUnlock: true } },
     player,
   )
-  expect(data.outcome).toBe('ANALYZED')
-  expect(data.candidates.length).toBeGreaterThan(0)
+  const { row, column: col } = parsePointLabel(size, right)!
+  expect(data).toEqual({ outcome: 'ANALYZED', candidates: [{ row, col }] })
 })

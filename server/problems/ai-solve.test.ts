@@ -30,7 +30,7 @@ const analyze = async (problemId: string, ordinal: number, moves: readonly strin
   return data ?? code
 }
 
-test.each(['30k-001', '20k-060', '15k-040', '12k-005', '5k-001'])(
+test.each(['30k-001', '30k-102', '20k-060', '15k-040', '12k-005', '5k-001', '1k-185', '4-6d-077'])(
   'the engine finds what solves %s, however it lies on the board',
   async (id) => {
     player = await newPlayer(server.home)

@@ -1,4 +1,5 @@
 import type { Move } from '#core/go/stone.ts'
+import type { SolutionNode } from '#core/problems/solution.ts'
 import { dayOf } from '../business-day/business-day.ts'
 import { type Context, signedIn } from '../context.ts'
 import { logFault } from '../log.ts'
@@ -6,7 +7,7 @@ import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
 import { Refusal } from '../refusal.ts'
 import type { ProblemBody } from './body.ts'
 import { type Candidate, candidatesFor, legalMoves } from './candidates.ts'
-import { focusOf, playerColor, turned } from './document.ts'
+import { focusOf, handedOut, playerColor, turned } from './document.ts'
 import { problemNamed } from './problems.ts'
 
 interface Named {
@@ -69,7 +70,7 @@ const wireCandidate = ({ column, row, visitShare, variation }: Candidate, index:
 const asked = new Map<string, AbortController>()
 
 /** Looks at a position, unless the same player asks about another one meanwhile. */
-async function look({ region, caller }: Context, ...position: readonly [ProblemBody, readonly Move[]]) {
+async function look({ region, caller }: Context, ...position: readonly [ProblemBody, SolutionNode, readonly Move[]]) {
   const playerId = caller!.id
   const given = new AbortController()
   asked.get(playerId)?.abort()
@@ -89,6 +90,7 @@ async function look({ region, caller }: Context, ...position: readonly [ProblemB
 export async function solveWithEngine(
   context: Context,
   problem: ProblemBody,
+  solution: SolutionNode,
   { moves: given, confirmUnlock }: Question,
 ) {
   signedIn(context)
@@ -107,7 +109,7 @@ export async function solveWithEngine(
 
   if (before.analysesLeft === 0) return answer('POSITION_LIMIT')
   const unlock = unlockOf(context, problem)
-  const found = await look(context, problem, moves)
+  const found = await look(context, problem, solution, moves)
   if (!found) return answer('ENGINE_BUSY')
   // Only an answer counts, and none goes out uncounted: meanwhile another problem may have taken the last use.
   if (!(await takeFromQuota(context, 'PROBLEM_AI_SOLVE', unlock))) return answer('QUOTA_EXHAUSTED')
@@ -124,6 +126,8 @@ export const queries = {
 }
 
 export const mutations = {
-  analyzeProblemWithAi: async ({ input }: { input: Named & Question }, context: Context) =>
-    solveWithEngine(context, await shownProblem(context, input), input),
+  async analyzeProblemWithAi({ input }: { input: Named & Question }, context: Context) {
+    const problem = await shownProblem(context, input)
+    return solveWithEngine(context, problem, handedOut(problem).solutionTree, input)
+  },
 }

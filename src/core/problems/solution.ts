@@ -1,4 +1,4 @@
-import { type BoardPoint, opponentOf, type StoneColor, samePoint } from '../go/stone.ts'
+import { type BoardPoint, type Move, opponentOf, type StoneColor, samePoint } from '../go/stone.ts'
 import { type JsonMap, optionalFlag, optionalList, optionalMap, optionalText, readMap } from '../json.ts'
 import type { MoveGraphSolution } from './move-graph.ts'
 import { orientPoint, type ProblemOrientation } from './orientation.ts'
@@ -150,6 +150,17 @@ export function followPath(
     if (!step) return undefined
   }
   return step
+}
+
+/** The player's right moves after those that both sides have played in turn; none where the solution does not know those. */
+export function rightMovesAfter(root: SolutionNode, player: StoneColor, moves: readonly Move[]): readonly BoardPoint[] {
+  let node = root
+  for (const { color, ...point } of moves) {
+    const next = findChildMove(node, point, color)
+    if (!next || loses(next)) return []
+    node = next
+  }
+  return movesOf(node, player).flatMap((child) => (loses(child) ? [] : child.move!))
 }
 
 /** Whether the player's own moves, in their order, solve the problem. Moves after the end of a line make it fail. */
