@@ -37,7 +37,7 @@ test.each([
   ['B dd B fc', 'low-enclosure'],
   ['W dc B ce', 'low-approach'],
   ['B cd W ec B ed', 'attachment'],
-  ['W dc B ce B cd B de', 'stretch'],
+  ['W dc B ce W cd B de', 'stretch'],
   ['W dd B cc', '3-3-point-invasion'],
   ['W dd B cd B cc', 'stretch'],
   ['B pd W dd B pp', 'nirensei-opening'],
