@@ -45,6 +45,8 @@ test.each([
   ['W jj B ij B ii', 'stretch'],
   ['W jj B ji B ki', 'stretch'],
   ['W jj B ji B kj', 'hane'],
+  ['W jc B kd', 'shoulder-hit'],
+  ['W jd B kc', undefined],
   ['B gg B ii', 'diagonal-jump'],
   ['B gg B ig', 'one-point-jump'],
   ['B gg B ih', 'small-knight'],
@@ -62,14 +64,14 @@ test('small boards have their own star points', () => {
 })
 
 /** Puts up what a row of the file asks for and has its move named. */
-function nameOf({ boardSize = 19, isCorner, pattern }: ShapeRule, anchor: ShapeRule['anchors'][number]) {
-  const shift = isCorner ? 0 : 7
+function nameOf({ boardSize: size, isCorner, pattern }: ShapeRule, anchor: ShapeRule['anchors'][number]) {
+  const shift = isCorner || size ? 0 : 7
   const [x, y] = anchor
   const color = (value: number): StoneColor => (value > 0 ? 'black' : 'white')
   const stones = pattern
     .filter(([column, row, value]) => value !== 0 && !(column === x && row === y))
     .map(([column, row, value]) => ({ column: column + shift, row: row + shift, color: color(value) }))
-  return nameOfMove(shapes, new BoardPosition(boardSize, { stones }), 'black', { column: x + shift, row: y + shift })
+  return nameOfMove(shapes, new BoardPosition(size ?? 19, { stones }), 'black', { column: x + shift, row: y + shift })
 }
 
 test('every name of the file has a text and is given to some move', () => {
