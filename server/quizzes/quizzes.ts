@@ -29,7 +29,7 @@ const questions: readonly Question[] = JSON.parse(
 
 /** What the device measured may be a little late. */
 const grace = 1500
-const mostShown = 200
+const mostShown = 1000
 
 const languageOf = ({ client }: Context) => courseContentLocales[contentLocaleOf(localeOf(client.languages))].tag
 
