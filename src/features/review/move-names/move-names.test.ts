@@ -42,6 +42,7 @@ test.each([
   ['W dd B cd B cc', 'stretch'],
   ['B pd W dd B pp', 'nirensei-opening'],
   ['B pd W dd B pq W dp B qk', 'low-chinese-opening'],
+  ['B pd W dd B pq W jj B qk', undefined],
   ['W jj B ij B ii', 'stretch'],
   ['W jj B ji B ki', 'stretch'],
   ['W jj B ji B kj', 'hane'],
