@@ -82,8 +82,8 @@ def onwards(c):
         if k.n<.12*p.n: return None
         out.append(k)
     return out
-def mistakes(p):
-    """Moves that won clearly less often than the usual ones, with the answer that most found."""
+def mistakes(p,kept):
+    """Moves that won clearly less often than the usual ones, with the answer that most found, and a better one to look up."""
     if p.n<200 or not p.up: return
     o=[c for c in p.ch if c.c!=p.c and c.n>=20]
     for c in o:
@@ -91,7 +91,7 @@ def mistakes(p):
         if not oth or c.n<40 or line(c) not in CHECKED: continue
         n=sum(k.n for k in oth); d=sum(won(k)*k.n for k in oth)/n-won(c); sure=d/math.sqrt(.25/c.n+.25/n)
         reply=[k for k in c.ch if k.c!=c.c and k.n>=.4*c.n and won(k)>=.56]
-        if d>=.09 and sure>=2.6 and won(c)<=.43 and reply: yield c,reply[0],max(oth,key=won)
+        if d>=.09 and sure>=2.6 and won(c)<=.43 and reply: yield c,reply[0],max([k for k in oth if k.id in kept] or oth,key=won)
 def choose(root,fam):
     key,most,starts,ban,least=fam; starts=[s for s in (walk(root,s) for s in starts) if s]; ban=[walk(root,b) for b in ban]; kept={}; bad={}; punish=set(); heap=[]
     def below(n):
@@ -117,7 +117,7 @@ def choose(root,fam):
             for n in way: push(n)
     for n in list(kept.values()):
         if below(n):
-            for c,r,better in mistakes(n):
+            for c,r,better in mistakes(n,kept):
                 if c not in ban:
                     for k in [c]+(onwards(r) or [r]): add(k)
                     bad[c.id]=better; punish.add(r.id)
