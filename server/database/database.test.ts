@@ -1,4 +1,5 @@
-import { mkdtempSync } from 'node:fs'
+import fs, { mkdtempSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import pg from 'pg'
@@ -21,6 +22,19 @@ test('a folder has one database at a time', async () => {
   const second = await openEmbedded(folder)
   expect(await second.schema('public').query('select point from stones')).toEqual([])
   await second.close()
+})
+
+test('a change in a folder is on the disk before its answer, as a power cut asks for', async () => {
+  const server = await openEmbedded(mkdtempSync(path.join(tmpdir(), 'kaloran-')), await emptyFiles())
+  const database = server.schema('public')
+  await database.query('create table stones (point text)')
+  const written = vi.spyOn(fs, 'fsyncSync')
+  syncBuiltinESMExports()
+  await database.query("insert into stones values ('D4')")
+  expect(written).toHaveBeenCalledOnce()
+  written.mockRestore()
+  syncBuiltinESMExports()
+  await server.close()
 })
 
 describe.each(kinds)('%s', (_, open) => {

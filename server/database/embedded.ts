@@ -1,5 +1,6 @@
-import { mkdirSync } from 'node:fs'
+import { fsyncSync, mkdirSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
+import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { Scarce } from '../turns.ts'
 import { type DatabaseServer, databaseOn, type Run } from './database.ts'
 import { lockFolder } from './folder-lock.ts'
@@ -11,7 +12,34 @@ const changesTables = /\b(create|alter|drop)\b/i
 export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
   if (folder) mkdirSync(folder, { recursive: true })
   const unlock = folder ? await lockFolder(folder) : undefined
-  return embeddedIn(await PGlite.create({ dataDir: folder, loadDataDir, onStderr: endWithIt }), unlock)
+  const place = folder ? { fs: new LastingFolder(folder), startParams: lastingStart } : {}
+  return embeddedIn(await PGlite.create({ ...place, loadDataDir, onStderr: endWithIt }), unlock)
+}
+
+/**
+ * By itself the engine leaves it to the system when files reach the disk. A power cut would take the last half minute of
+ * all games, and soon after a start the whole database.
+ */
+class LastingFolder extends NodeFS {
+  override init(...[engine, options]: Parameters<NodeFS['init']>) {
+    const writeAtOnce = ({ NODEFS }: Folders) => {
+      NODEFS.stream_ops.fsync = ({ nfd }) => {
+        NODEFS.tryFSOperation(() => fsyncSync(nfd))
+        return 0
+      }
+    }
+    return super.init(engine, { ...options, preRun: [...(options.preRun ?? []), writeAtOnce] })
+  }
+}
+
+const lastingStart = [...PGlite.defaultStartParams.filter((word) => word !== '-F'), '-c', 'wal_sync_method=fsync']
+
+/** How the engine reaches files of this machine. */
+interface Folders {
+  readonly NODEFS: {
+    readonly stream_ops: { fsync?: (file: { readonly nfd: number }) => number }
+    tryFSOperation(act: () => void): void
+  }
 }
 
 /** What comes later in a line, or in one that is set in, may be a player's text. */
