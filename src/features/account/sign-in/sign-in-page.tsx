@@ -85,7 +85,7 @@ const SignInPage = observer(function SignInPage({
               </p>
             </header>
             {isInvited ? (
-              <Notice data-key="login.invited_notice" icon={<Users />} title={own.friendIsWaiting}>
+              <Notice data-key="login.invited_notice" icon={<Users />} title={own.invitedToGame}>
                 {own.signInAndSitDown}
               </Notice>
             ) : (

@@ -2,19 +2,20 @@ import type { OwnText } from '#core/l10n/table.ts'
 
 /** Apart from the account's other texts: these load with the first page of a new device. */
 export const signInTexts = {
-  friendIsWaiting: {
-    en: 'A friend is waiting at the board',
-    zhCn: '好友正在棋盘前等你',
-    zhTw: '好友正在棋盤前等你',
-    ja: '友達が盤の前で待っています',
-    ko: '친구가 바둑판 앞에서 기다리고 있어요',
+  invitedToGame: {
+    en: 'A friend has invited you to a game',
+    zhCn: '好友邀请你来下棋',
+    zhTw: '好友邀請你來下棋',
+    ja: '友達が対局に誘っています',
+    ko: '친구가 대국에 초대했어요',
   },
+  // The seat may be taken by now: a link that went to several people, or some days ago.
   signInAndSitDown: {
-    en: 'Sign in or create an account, and you sit down at once.',
-    zhCn: '登录或注册后，马上就能入座。',
-    zhTw: '登入或註冊後，馬上就能入座。',
-    ja: 'ログインするかアカウントを作ると、すぐに対局できます。',
-    ko: '로그인하거나 가입하면 바로 대국할 수 있어요.',
+    en: 'Sign in or create an account. If the seat is still free, you sit down at once.',
+    zhCn: '登录或注册后，如果座位还空着，马上就能入座。',
+    zhTw: '登入或註冊後，如果座位還空著，馬上就能入座。',
+    ja: 'ログインするかアカウントを作ると、席が空いていればすぐに対局できます。',
+    ko: '로그인하거나 가입해 주세요. 자리가 아직 비어 있으면 바로 대국할 수 있어요.',
   },
   notForGuests: {
     en: 'What you wanted to open needs an account.',
