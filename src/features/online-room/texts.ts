@@ -51,6 +51,13 @@ export const roomTexts = {
     zhCn: '座位已经有人了。',
     zhTw: '座位已經有人了。',
   },
+  linkIsCut: {
+    en: 'Part of this link seems to be missing. Ask your friend to send it again.',
+    ja: 'リンクの一部が欠けているようです。友達にもう一度送ってもらってください。',
+    ko: '링크의 일부가 빠진 것 같아요. 친구에게 다시 보내 달라고 해 주세요.',
+    zhCn: '链接似乎不完整，请让好友再发一次。',
+    zhTw: '連結似乎不完整，請讓好友再傳一次。',
+  },
   // Also who has marked them and opens the room again reads this.
   marksChanged: {
     en: 'The dead stones have been changed. Check the score again.',

@@ -91,7 +91,7 @@ const joinRefusals: Refusals = {
   UNAUTHENTICATED: 'pleaseSignIn',
   ACTIVE_GAME_EXISTS: 'youAlreadyHaveAGameIn',
   ROOM_FULL: roomTexts.seatIsTaken,
-  INVITE_INVALID: 'theInvitationExpired',
+  INVITE_INVALID: roomTexts.linkIsCut,
   ROOM_NOT_FOUND: 'theInvitationExpired',
   GAME_FINISHED: 'theInvitationExpired',
 }
