@@ -1,5 +1,6 @@
 import { observer } from 'mobx-react-lite'
 import { useState } from 'react'
+import { apiErrorCode } from '#core/net/failure.ts'
 import { together, useAnswer } from '#ui/answer.ts'
 import { useController } from '#ui/controller.ts'
 import { snackBarsProvider } from '#ui/kit/overlay/snack-bars.ts'
@@ -18,6 +19,7 @@ export default observer(function GroupPage({ groupId }: { groupId: string }) {
   return (
     <GroupDetailView
       club={together(group, members, news)}
+      isMissing={apiErrorCode(members.error) === 'GROUP_NOT_FOUND'}
       tab={tab}
       onTab={setTab}
       draft={post.text}
