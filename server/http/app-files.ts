@@ -60,7 +60,8 @@ export function appFiles(folder: string): Page {
     if (pathname === handoffPath) response.setHeader('Referrer-Policy', 'no-referrer')
     else if (pathname.startsWith('/api/')) return false
     const asked = safeDecode(pathname)
-    const extension = path.extname(asked)
+    // A chat may take the full stop behind a link for a part of it.
+    const extension = path.extname(asked).replace(/^\.$/, '')
     const name = extension ? asked : '/index.html'
     // Who opened the app just before a new build took its place still asks for the old one's files.
     const [first, second] = (await isOutdated()) ? [before, folder] : [folder, before]

@@ -206,7 +206,7 @@ test('phones learn which apps open links to a game or an invitation', async () =
 
 describe('the built app', () => {
   test('every page of the app is index.html, asked for anew each time', async () => {
-    for (const page of ['/', '/play/r1', '/settings/rank?from=%2Fhome']) {
+    for (const page of ['/', '/play/r1', '/g/game.', '/settings/rank?from=%2Fhome']) {
       const { status, headers, body } = await send(page)
       expect([status, headers['content-type'], String(body)]).toEqual([
         200,

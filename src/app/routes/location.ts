@@ -4,11 +4,11 @@ export interface AppLocation {
   readonly query: URLSearchParams
 }
 
-/** A path may end in a slash; the app knows it without. */
+/** A path may end in a slash, or in the full stop of a sentence; the app knows it without. */
 export function parseLocation(address: string): AppLocation {
   const [withoutHash = ''] = address.split('#', 1)
   const [path = '', ...search] = withoutHash.split('?')
-  return { path: path.replace(/(?<=.)\/$/, '') || '/', query: new URLSearchParams(search.join('?')) }
+  return { path: path.replace(/(?<=.)[/.]+$/, '') || '/', query: new URLSearchParams(search.join('?')) }
 }
 
 /** The address of a path with those query values that are set. */
