@@ -27,17 +27,19 @@ async function register(page: Page, email: string, password: string) {
   await page.waitForURL('**/onboarding/rank*')
 }
 
-test('a new player registers, loses the password, and comes back with another one', async () => {
+test('a new player registers, loses the password, and follows a link with another one', async () => {
   const page = await app.openDevice()
   const email = 'mei@example.org'
   await page.goto(app.origin)
   await register(page, email, 'secret-stones')
   await page.getByRole('button', { name: 'Sign out' }).tap()
+  await keyed(page, 'login.submit').waitFor()
+  await page.goto(`${app.origin}/rating/leaderboard`)
 
   await page.getByLabel('Email', { exact: true }).fill(email)
   await page.getByText('Forgot password?').tap()
   await keyed(page, 'forgot_password.submit').tap()
-  await page.waitForURL('**/reset-password')
+  await page.waitForURL('**/reset-password*')
   await keyed(page, 'reset_password.code').fill(await mailedCode(email))
   await keyed(page, 'reset_password.newPassword').fill('other-stones')
   await keyed(page, 'reset_password.confirmation').fill('other-stones')
@@ -50,7 +52,7 @@ test('a new player registers, loses the password, and comes back with another on
   await page.getByLabel('Password', { exact: true }).fill('other-stones')
   await keyed(page, 'login.submit').tap()
   await chooseRank(page)
-  await page.waitForURL('**/home')
+  await page.waitForURL('**/rating/leaderboard')
 })
 
 test('somebody who follows a link and registers on the way arrives where it leads', async () => {

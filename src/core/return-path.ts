@@ -13,3 +13,9 @@ export function safeReturnPath(query: URLSearchParams): string | undefined {
   const from = query.get('from') ?? ''
   return isOwnPath(from) ? from : undefined
 }
+
+/** Another page of the way in, which still knows where the player wanted to go. */
+export function keepReturnPath(page: string, query: URLSearchParams): string {
+  const from = safeReturnPath(query)
+  return from ? `${page}?${new URLSearchParams({ from })}` : page
+}

@@ -1,9 +1,10 @@
 import { observer } from 'mobx-react-lite'
 import type { SubmitEvent } from 'react'
 import { explain } from '#core/net/explain.ts'
+import { keepReturnPath } from '#core/return-path.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
-import { useNavigation } from '#ui/navigation.ts'
+import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from '../auth-repository.ts'
 import { EmailField } from '../email/email-field.tsx'
@@ -14,11 +15,12 @@ const ForgotPasswordPage = observer(function ForgotPasswordPage({ initialEmail }
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
+  const { query } = usePlace()
   const form = useController((get) => new ForgotPasswordForm(get(authRepositoryProvider), initialEmail))
   const { isRunning, error } = form.sending
   const send = async (event: SubmitEvent) => {
     event.preventDefault()
-    if (await form.send()) navigation.go('/reset-password', form.email.trim())
+    if (await form.send()) navigation.go(keepReturnPath('/reset-password', query), form.email.trim())
   }
   return (
     <PasswordRecoveryFrame title={texts.forgotPassword} hint={texts.enterYourEmailIfAnAccount}>

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
+import { keepReturnPath } from '#core/return-path.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
 import { Page } from '#ui/kit/page.tsx'
 import { Phrase } from '#ui/kit/phrase.tsx'
-import { useNavigation } from '#ui/navigation.ts'
+import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useTexts } from '#ui/texts.ts'
 
 /** What the two pages for a lost password have in common. */
@@ -19,8 +20,9 @@ export function PasswordRecoveryFrame({
 }) {
   const texts = useTexts()
   const navigation = useNavigation()
+  const signIn = keepReturnPath('/login', usePlace().query)
   return (
-    <Page title={title} back="/login" className="items-center">
+    <Page title={title} back={signIn} className="items-center">
       <div className="flex w-full max-w-105 flex-col gap-4">
         {hint && (
           <header className="flex flex-col gap-1 py-2">
@@ -32,7 +34,7 @@ export function PasswordRecoveryFrame({
         )}
         <AppCard className="p-5">{children}</AppCard>
         {hint && (
-          <Button kind="quiet" className="self-center" onClick={() => navigation.go('/login')}>
+          <Button kind="quiet" className="self-center" onClick={() => navigation.go(signIn)}>
             {texts.backToSignIn}
           </Button>
         )}

@@ -1,12 +1,13 @@
 import { CircleCheck } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import type { SubmitEvent } from 'react'
+import { keepReturnPath } from '#core/return-path.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { TextField } from '#ui/kit/fields/text-field.tsx'
 import { FormError } from '#ui/kit/message.tsx'
 import { Phrase } from '#ui/kit/phrase.tsx'
-import { useNavigation } from '#ui/navigation.ts'
+import { useNavigation, usePlace } from '#ui/navigation.ts'
 import { useSay, useTexts } from '#ui/texts.ts'
 import { authRepositoryProvider } from '../auth-repository.ts'
 import { EmailField } from '../email/email-field.tsx'
@@ -17,6 +18,7 @@ const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email
   const texts = useTexts()
   const say = useSay()
   const navigation = useNavigation()
+  const { query } = usePlace()
   const form = useController((get) => new ResetPasswordForm(get(authRepositoryProvider), email))
   const { error } = form
   const reset = (event: SubmitEvent) => {
@@ -43,7 +45,7 @@ const ResetPasswordPage = observer(function ResetPasswordPage({ email }: { email
             wide
             className="mt-2"
             data-key="reset_password.sign_in"
-            onClick={() => navigation.go('/login', form.email.trim())}
+            onClick={() => navigation.go(keepReturnPath('/login', query), form.email.trim())}
           >
             {texts.backToSignIn}
           </Button>

@@ -1,7 +1,7 @@
 import { observer } from 'mobx-react-lite'
 import { type SubmitEvent, useEffect, useRef } from 'react'
 import { appUiLocales } from '#core/l10n/locale.ts'
-import { safeReturnPath } from '#core/return-path.ts'
+import { keepReturnPath } from '#core/return-path.ts'
 import { useController } from '#ui/controller.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { AppCard } from '#ui/kit/card.tsx'
@@ -27,7 +27,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
   const { inviteCodeHelp } = useOwnTexts(accountTexts)
   const say = useSay()
   const navigation = useNavigation()
-  const returnPath = safeReturnPath(usePlace().query)
+  const { query } = usePlace()
   const language = appUiLocales[useAppLocale()].tag
   const makeForm = useService(registrationFormProvider)
   const form = useController(() => makeForm(language, initialEmail))
@@ -36,8 +36,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
   const consentRow = useRef<HTMLDivElement>(null)
   useEffect(() => void consent.setLocale(language), [consent, language])
 
-  const signIn = () =>
-    navigation.go(returnPath ? `/login?${new URLSearchParams({ from: returnPath })}` : '/login', form.email.trim())
+  const signIn = () => navigation.go(keepReturnPath('/login', query), form.email.trim())
   const register = async (event: SubmitEvent<HTMLFormElement>) => {
     event.preventDefault()
     const fields = event.currentTarget
@@ -85,7 +84,7 @@ const RegistrationPage = observer(function RegistrationPage({ initialEmail }: { 
                   kind="quiet"
                   size="small"
                   data-key="register.emailTaken.reset"
-                  onClick={() => navigation.push('/forgot-password', form.email.trim())}
+                  onClick={() => navigation.push(keepReturnPath('/forgot-password', query), form.email.trim())}
                 >
                   {texts.forgotPasswordAsk}
                 </Button>

@@ -2,7 +2,7 @@ import './squared-backdrop.css'
 import { MonitorSmartphone, Sprout, Users } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
 import { type ReactNode, type SubmitEvent, useEffect } from 'react'
-import { safeReturnPath } from '#core/return-path.ts'
+import { keepReturnPath, safeReturnPath } from '#core/return-path.ts'
 import { useController } from '#ui/controller.ts'
 import { AppIcon } from '#ui/kit/app-icon.tsx'
 import { Button } from '#ui/kit/button.tsx'
@@ -39,7 +39,8 @@ const SignInPage = observer(function SignInPage({
   const say = useSay()
   const navigation = useNavigation()
   const own = useOwnTexts(signInTexts)
-  const returnPath = safeReturnPath(usePlace().query)
+  const { query } = usePlace()
+  const returnPath = safeReturnPath(query)
   const isInvited = returnPath?.startsWith('/play/invite?')
   const session = useService(sessionControllerProvider)
   const snackBars = useService(snackBarsProvider)
@@ -65,8 +66,7 @@ const SignInPage = observer(function SignInPage({
     if (requiresAccount) snackBars.show(signInTexts.notForGuests, goOn, 'signIn')
     else goOn()
   }
-  const register = () =>
-    navigation.push(returnPath ? `/register?${new URLSearchParams({ from: returnPath })}` : '/register', email)
+  const register = () => navigation.push(keepReturnPath('/register', query), email)
 
   return (
     <PageBackground className="relative h-full">
@@ -130,7 +130,7 @@ const SignInPage = observer(function SignInPage({
                     size="small"
                     className="self-center"
                     disabled={isBusy}
-                    onClick={() => navigation.push('/forgot-password', email)}
+                    onClick={() => navigation.push(keepReturnPath('/forgot-password', query), email)}
                   >
                     {texts.forgotPasswordAsk}
                   </Button>
