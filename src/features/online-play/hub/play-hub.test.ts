@@ -199,6 +199,25 @@ it('tells who waits for a friend, once each, that the friend has come and that t
   expect(opened).toEqual([['/play/room', undefined]])
 })
 
+it('shows who looks at a game that they have left whose turn it is, and takes no opponent for a friend', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const found = testSession({ mode: 'RANKED', status: 'waiting' })
+  const { hub, server, snackBars } = await openHub({ game: found })
+  const [begun, moved] = [testSession({ mode: 'RANKED' }), testSession({ mode: 'RANKED', turnSequence: 9 })]
+  server.activeGameSession.mockResolvedValue(begun)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(hub.activeGame).toBe(begun)
+  server.activeGameSession.mockResolvedValue(moved)
+  hub.setInSight(false)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(hub.activeGame).toBe(begun)
+  hub.setInSight(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(hub.activeGame).toBe(moved)
+  expect(snackBars.show).not.toHaveBeenCalled()
+})
+
 it('looks for the game that the player chose last time, also when another page asks', async () => {
   const preferences = memoryPreferences()
   await preferences.write('settings.play_lobby_board_size', 9)
