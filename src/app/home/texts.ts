@@ -51,11 +51,11 @@ export const firstStepTexts = {
       zhTw: '跟 {coach} 繼續學',
     },
     line: {
-      en: 'Step by step to your first game.',
-      ja: '一歩ずつ、最初の対局へ。',
-      ko: '한 걸음씩, 첫 대국까지 가요.',
-      zhCn: '一步一步，走向你的第一盘棋。',
-      zhTw: '一步一步，走向你的第一盤棋。',
+      en: 'Step by step to your first win.',
+      ja: '一歩ずつ、最初の勝利へ。',
+      ko: '한 걸음씩, 첫 승리까지 가요.',
+      zhCn: '一步一步，走向你的第一场胜利。',
+      zhTw: '一步一步，走向你的第一場勝利。',
     },
   },
   game: {
