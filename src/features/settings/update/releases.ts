@@ -1,3 +1,4 @@
+import { hexadecimal, randomBytes } from '#core/ids.ts'
 import {
   FormatError,
   type JsonMap,
@@ -148,7 +149,7 @@ const abis: Readonly<Record<string, string>> = {
 
 /** Asks the backend for newer releases. Nobody has to be signed in, and no lasting name is told. */
 export class ReleaseService {
-  private readonly deviceId = crypto.randomUUID().replaceAll('-', '')
+  private readonly deviceId = hexadecimal(randomBytes(16))
 
   constructor(private readonly api: ApiClient) {}
 
