@@ -474,6 +474,8 @@ describe('who is there', () => {
     expect(setReadiness(friends, { playerId: 'bob', revision: 2, byHand: false }, now).start.phase).toBe('PREPARING')
     expect(atTime(friends, now + 3000)).toMatchObject({ status: 'PLAYING', running: { color: 'black' } })
     const slow = markAway(friends, 'ann', now - 10 * minute)
+    // Nothing ends by it yet, so no time runs out.
+    expect(slow.seats[0]).toMatchObject({ isOnline: false, offlineUntil: undefined })
     expect(atTime(atTime(slow, now + 3000), now + 4000).status).toBe('PLAYING')
   })
 

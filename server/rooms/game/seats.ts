@@ -189,7 +189,9 @@ export function markAway(room: Room, playerId: string, now: number): Room {
   const seat = ownSeat(room, playerId)
   const move = room.moves.findLast(({ color }) => color === seat.color)
   if (!seat.isOnline || isOver(room) || (move && now - move.at < heartbeatMs)) return room
-  const away = withSeat(room, seat.color, { isOnline: false, offlineSince: now, offlineUntil: now + awayMs })
+  // A friend who is yet to come for the first move loses nothing by their absence.
+  const offlineUntil = room.status === 'WAITING' ? undefined : now + awayMs
+  const away = withSeat(room, seat.color, { isOnline: false, offlineSince: now, offlineUntil })
   return tell(away, 'PRESENCE_CHANGED', now, { changed: ['presence'] })
 }
 

@@ -84,7 +84,7 @@ const MatchPlayer = observer(function MatchPlayer({
       isEmpty={!seat}
       line={seat && describeSeat(seat, texts)}
       // That somebody is offline the badge says; here there is room for how long they may be.
-      notice={isAway && !isMe ? absence.split(' · ').at(-1) : undefined}
+      notice={isAway && !isMe && grace !== undefined ? absence.split(' · ').at(-1) : undefined}
       avatarUrl={seat?.avatarUrl}
       asset={robotAvatarAsset(seat?.userId)}
       isTurn={session?.status === 'playing' && session.toPlay === color}
