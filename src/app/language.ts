@@ -2,7 +2,7 @@ import { makeAutoObservable, reaction, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { fetchCode } from '#core/fetch-code.ts'
-import { type AppUiLocale, appLocalizationsForLocale, appUiLocales, chooseLocale } from '#core/l10n/locale.ts'
+import { type AppUiLocale, appLocalizationsForLocale, appUiLocales } from '#core/l10n/locale.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
 import { type Reconnection, reconnectionProvider } from '#core/platform/reconnection.ts'
 import { type LanguagePreference, languagePreferenceProvider } from '#features/settings/language-preference.ts'
@@ -22,18 +22,17 @@ export class AppLanguage {
   current: Language | undefined = undefined
   /** On a first visit only the first page can speak, until `complete` has brought the other texts. */
   isComplete = false
-  private deviceTags = navigator.languages
   private readonly loads = new CurrentRun()
 
   constructor(
-    private readonly preference: Pick<LanguagePreference, 'language'>,
+    private readonly preference: Pick<LanguagePreference, 'locale' | 'readDevice'>,
     private readonly reconnection: Reconnection,
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
   }
 
   get locale(): AppUiLocale {
-    return chooseLocale(this.preference.language, this.deviceTags)
+    return this.preference.locale
   }
 
   async load() {
@@ -55,10 +54,7 @@ export class AppLanguage {
   }
 
   start() {
-    const readDevice = () =>
-      runInAction(() => {
-        this.deviceTags = navigator.languages
-      })
+    const { readDevice } = this.preference
     window.addEventListener('languagechange', readDevice)
     // Texts that don't come leave the old language standing, until they can be had.
     const load = () => void this.load().catch(() => {})

@@ -2,7 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import { provider } from '#core/container.ts'
 import { CurrentRun } from '#core/current-run.ts'
 import { type JsonMap, optionalText, readMap, trimmedText } from '#core/json.ts'
-import type { LanguageSetting } from '#core/l10n/locale.ts'
+import { type AppUiLocale, chooseLocale, type LanguageSetting } from '#core/l10n/locale.ts'
 import { type ApiClient, apiClientProvider } from '#core/net/api-client.ts'
 import { gql } from '#core/net/document.ts'
 import { isOffline } from '#core/net/explain.ts'
@@ -47,8 +47,18 @@ export class LanguagePreference {
     private readonly preferences: Preferences,
     private readonly api: ApiClient,
     private readonly session: Pick<SessionController, 'viewer' | 'replaceViewer'>,
+    private deviceTags: readonly string[] = [],
   ) {
     makeAutoObservable(this, {}, { autoBind: true, deep: false })
+  }
+
+  /** What the app speaks: the chosen language, or that of the device. */
+  get locale(): AppUiLocale {
+    return chooseLocale(this.language, this.deviceTags)
+  }
+
+  readDevice() {
+    this.deviceTags = navigator.languages
   }
 
   async load() {
@@ -137,5 +147,11 @@ export class LanguagePreference {
 }
 
 export const languagePreferenceProvider = provider(
-  (get) => new LanguagePreference(get(preferencesProvider), get(apiClientProvider), get(sessionControllerProvider)),
+  (get) =>
+    new LanguagePreference(
+      get(preferencesProvider),
+      get(apiClientProvider),
+      get(sessionControllerProvider),
+      navigator.languages,
+    ),
 )

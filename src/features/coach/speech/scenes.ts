@@ -1,6 +1,5 @@
 import { reaction } from 'mobx'
 import { type Get, type Provider, provider } from '#core/container.ts'
-import { type AppUiLocale, chooseLocale } from '#core/l10n/locale.ts'
 import { newNarrator } from '#core/narrator.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { preferencesProvider } from '#core/platform/preferences.ts'
@@ -31,8 +30,6 @@ export const linesOfScene: Readonly<
   aiGame: (catalogue) => new GameLines('aiGame', catalogue),
 }
 
-const appLocale = (get: Get): AppUiLocale => chooseLocale(get(languagePreferenceProvider).language, navigator.languages)
-
 export interface CoachOfOneGame {
   readonly scene: CoachScene
   readonly coach: string
@@ -61,10 +58,11 @@ export function newCoachSpeechController(get: Get, { scene, coach }: CoachOfOneG
 function sceneProvider(scene: CoachScene): Provider<CoachSpeechController> {
   return provider((get) => {
     const services = { ...choiceServices(get), shared: get(sharedCoachProvider) }
-    const choice = new CoachChoice(scene, appLocale(get), services)
+    const language = get(languagePreferenceProvider)
+    const choice = new CoachChoice(scene, language.locale, services)
     const controller = makeController(get, scene, choice)
     controller.start()
-    reaction(() => appLocale(get), choice.applyLocaleChange)
+    reaction(() => language.locale, choice.applyLocaleChange)
     return controller
   })
 }

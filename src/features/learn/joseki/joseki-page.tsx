@@ -3,6 +3,7 @@ import { formatPointLabel } from '#core/go/notation.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { useController } from '#ui/controller.ts'
 import { useNavigation } from '#ui/navigation.ts'
+import { useAppLocale } from '#ui/texts.ts'
 import { JosekiExplorer } from './joseki-explorer.ts'
 import { JosekiExplorerView } from './joseki-explorer-view.tsx'
 import { josekiServiceProvider } from './joseki-service.ts'
@@ -11,6 +12,8 @@ export default observer(function JosekiPage() {
   const navigation = useNavigation()
   const explorer = useController(
     (get) => new JosekiExplorer(get(josekiServiceProvider), get(sessionControllerProvider)),
+    // The names come from the backend, in one language.
+    useAppLocale(),
   )
   const { boardSize, roots, selectedRoot, path, node } = explorer
   const isMoved = path.length > 1

@@ -90,9 +90,11 @@ const LessonPlayerPage = observer(function LessonPlayerPage(props: LessonPlayerP
   const step = steps[stepIndex]
   const titleOf = (named: LessonContent | LessonSegment) => textIn(named.title, language)
   const heading = lesson && step && stepHeading(titleOf(lesson), titleOf(step), stepIndex, step.outlineSlot)
+  // The page may have been opened in another language.
+  const name = title?.trim() && ((lesson && titleOf(lesson).trim()) || title.trim())
   const header = (
     <LessonHeaderBar
-      title={title?.trim() || (heading ? say(heading) : '')}
+      title={name || (heading ? say(heading) : '')}
       trailing={host?.isReview && player.play?.board && <TryMoves player={player} />}
       below={voices && <NarrationRow choice={voices} isMissing={player.isVoiceMissing} />}
       muted={player.isMuted}
