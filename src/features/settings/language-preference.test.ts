@@ -118,3 +118,14 @@ it.each([
   await setting.syncAppLanguageFromViewer(preferredLanguage)
   expect([setting.language, sent.length]).toEqual([language, requests])
 })
+
+it.each([
+  ['a new', false, ['viewer', 'viewer', 'updateProfile']],
+  ['no older', true, ['viewer']],
+])('tells %s account what a guest has chosen', async (_, rankConfigured, requests) => {
+  const { setting, sent, session } = account(answered('ja'), false)
+  await setting.setPreferredLanguage('ja')
+  session.viewer = parseViewer({ id: 'mei', rankConfigured })
+  await setting.syncAppLanguageFromViewer(undefined)
+  expect([setting.language, sent.map(({ operationName }) => operationName)]).toEqual(['ja', requests])
+})

@@ -112,10 +112,20 @@ export class LanguagePreference {
       const language =
         normaliseAppLanguage(preferredLanguage) ??
         normaliseAppLanguage(trimmedText((await this.fetchViewerLanguageFields()).preferredLanguage))
-      if (language && isCurrent()) await this.use(language)
+      if (!isCurrent()) return
+      if (language) await this.use(language)
+      else await this.tellNewAccount()
     } catch {
       // The language in use is as good as any until the account can be asked.
     }
+  }
+
+  /** Who chose a language as a guest and then registered keeps it. An older account may belong to somebody else here. */
+  private async tellNewAccount() {
+    const { viewer } = this.session
+    if (!viewer || viewer.rankConfigured || this.language === 'system') return
+    await this.preferences.write(untoldKey, viewer.id)
+    await this.tellAccount(this.language)
   }
 
   private async use(language: LanguageSetting) {
