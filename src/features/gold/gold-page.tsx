@@ -123,7 +123,7 @@ const details: readonly (readonly [start: string, text: PlainTextId])[] = [
   ['stage', 'stageChallenge'],
   ['lesson', 'learn'],
   ['coach-game', 'playWithACoach'],
-  ['online-game', 'games'],
+  ['online-game', 'onlinePlay'],
   ['answer.', 'solution'],
   ['outfit.', 'coachOutfits'],
   ['mia_', 'coachOutfits'],
