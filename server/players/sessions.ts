@@ -136,7 +136,7 @@ export async function refreshSession(region: Region, token: string) {
     // Never sooner than before: after a power cut the machine may believe for a while that it is 1970.
     const [renewed] = await database.query<Session>(
       `update sessions set generation = $2, traded_mark = $3, last_seen_at = now(),
-         expires_at = greatest(expires_at, least(now() + make_interval(days => $4), created_at + make_interval(days => $5)))
+         expires_at = least(greatest(expires_at, now() + make_interval(days => $4)), created_at + make_interval(days => $5))
        where id = $1 returning *`,
       [sessionId, generation + 1, mark, sessionDays, longestSessionDays],
     )
