@@ -12,7 +12,10 @@ const glossLight = 'linear-gradient(to right, #ffffff28, #ffffff0a 35%, #0000000
 /** An upright bar that two sides share; the border between them glides. */
 export function EvaluationBar({ ratio, upperColor, lowerColor, gloss = false, className }: EvaluationBarProps) {
   return (
-    <div className={`relative overflow-hidden ${className ?? ''}`} style={{ background: upperColor }}>
+    <div
+      className={`relative overflow-hidden forced-color-adjust-none ${className ?? ''}`}
+      style={{ background: upperColor }}
+    >
       <div
         className="absolute inset-0 transition-transform duration-300"
         style={{ transform: `translateY(${100 - 100 * ratio}%)`, background: lowerColor }}
