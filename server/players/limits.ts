@@ -31,6 +31,8 @@ const doors = {
   report: { times: 200, minutes: 60 },
   record: { times: 60, minutes: 60 },
   share: { times: 300, minutes: 60 },
+  /** A whole hall opens the game that stands on its screen, and a mobile network has many such halls. */
+  sharedGame: { times: 5000, minutes: 60 },
   portrait: { times: 30, minutes: 60 },
   group: { times: 10, minutes: 60 },
   post: { times: 60, minutes: 60 },

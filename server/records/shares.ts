@@ -19,7 +19,7 @@ const daysShown = 90
 
 export const queries = {
   async sharedGame({ token }: { token: string }, { region, client }: Context): Promise<GameRecord> {
-    await passDoorFrom(region, 'share', client)
+    await passDoorFrom(region, 'sharedGame', client)
     // The page may have been opened in any region.
     for (const { database } of region.all) {
       const [game] = await database.query<GameRecord>(
