@@ -7,7 +7,7 @@ import { isSelfAtari } from './ladder.ts'
 import { type Level, levelOfVisits, OPENING, type Sight } from './levels.ts'
 import { Network } from './network/network.ts'
 import type { Playouts } from './playout.ts'
-import { BLACK, LARGEST_BOARD, PASS, pointAt, WHITE } from './points.ts'
+import { BLACK, EMPTY, LARGEST_BOARD, PASS, pointAt, WHITE } from './points.ts'
 import { loadPlayouts } from './quick-playout.ts'
 import { Random } from './random.ts'
 import { RULES } from './rules.ts'
@@ -100,6 +100,7 @@ export class Engine {
     this.lost.clear()
   }
 
+  /** What was played stands, also where the rules that the game is now looked at under would have refused it. */
   play(colour: number, x: number, y: number): void {
     const { game } = this
     this.requireIdle()
@@ -107,8 +108,7 @@ export class Engine {
     const passes = x < 0 || y < 0
     if (!passes && (x >= game.size || y >= game.size)) throw new Error(`No such point: ${x}, ${y}`)
     const point = passes ? PASS : pointAt(x, y)
-    const refusal = game.refusal(point, colour)
-    if (refusal) throw new Error(`Illegal move at ${x}, ${y}: ${refusal}`)
+    if (!passes && game.board.stones[point] !== EMPTY) throw new Error(`Illegal move at ${x}, ${y}: occupied`)
     game.play(point, colour)
   }
 

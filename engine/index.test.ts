@@ -45,6 +45,19 @@ test('refuses what makes no sense and says why', () => {
   expect(kg_play(engine + 1, 1, 4, 4)).not.toBe(0)
 })
 
+test('looks at a game under rules that would have refused some of its moves', async () => {
+  kg_reset(engine, 9, 7.5, 'chinese')
+  // Black fills the last liberty of two stones in the corner, and plays there again.
+  const black = [0, 72, 63, 9, 0]
+  const white = [1, 10, 18, 40]
+  for (const [turn, stone] of black.entries()) {
+    expect(kg_play(engine, 1, stone % 9, Math.floor(stone / 9))).toBe(0)
+    const answer = white[turn]
+    if (answer) expect(kg_play(engine, 2, answer % 9, Math.floor(answer / 9))).toBe(0)
+  }
+  expect(await kg_analyze(engine, 2, 10, 0, 1, new Uint8Array(512 + 4096))).toBe(0)
+})
+
 test('an analysis fits its buffer, and its numbers go together', async () => {
   kg_reset(engine, 9, 7.5, 'chinese')
   const buffer = new Uint8Array(3 * 512 + 4096)

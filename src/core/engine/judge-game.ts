@@ -122,8 +122,11 @@ export async function reviewClosely(
   if (!judged || isBestMove(judged)) return judged
   const follow = followAt(wanted, record, moveNumber - 1, closeVisits.again)
   const before = { ...judged.before, moves: judged.candidates, visits: closeVisits.position }
-  const { board } = positionsOf(record)[moveNumber - 1]!
-  const candidates = await thinkAgain(board, judged, before, judged.after, follow)
+  // A game that is looked at under other rules than its own may hold moves that these refuse.
+  const at =
+    positionsOf(record)[moveNumber - 1] ??
+    positionsOf({ ...record, koRule: 'simple', suicideAllowed: true })[moveNumber - 1]!
+  const candidates = await thinkAgain(at.board, judged, before, judged.after, follow)
   const { winrateLoss, scoreLoss } = lossOf({ candidates, point: judged.point }, judged)
   return { ...judged, candidates, winrateLoss, scoreLoss, grade: gradeOf(record.size, winrateLoss, scoreLoss) }
 }

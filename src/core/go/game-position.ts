@@ -78,11 +78,12 @@ export function positionsOf({
   size,
   rules,
   koRule,
+  suicideAllowed,
   firstStones,
   firstPlayer,
   moves,
-}: GameRecord & Pick<PositionOptions, 'koRule'>): readonly GamePosition[] {
-  const board = new BoardPosition(size, { rules, koRule, stones: firstStones, toPlay: firstPlayer })
+}: GameRecord & Pick<PositionOptions, 'koRule' | 'suicideAllowed'>): readonly GamePosition[] {
+  const board = new BoardPosition(size, { rules, koRule, suicideAllowed, stones: firstStones, toPlay: firstPlayer })
   return new GamePosition(board, firstPlayer).along(moves)
 }
 
