@@ -217,7 +217,8 @@ const Workspace = observer(function Workspace(props: WorkspaceProps) {
             ? texts.ruleSimulationFailedMakeSureThe
             : suggesting === 'failed'
               ? texts.boardEstimateFailed
-              : isRecalculated
+              : // An estimate is one of the game as it was played.
+                isRecalculated && mode !== 'estimate'
                 ? texts.xKomiXRecalculatedLocally(texts[ruleNames[tried.rules]], komiText(tried.komi))
                 : analysis.isRunning
                   ? texts.aiIsAnalyzing
