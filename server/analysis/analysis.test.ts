@@ -125,15 +125,14 @@ test.each(['+275760-09-13T00:00:00Z', '-000001-01-01T00:00:00Z'])(
 )
 
 test('a game that the engine refuses to play to its end fails before it costs anything', async () => {
-  const points = [...'abcdefghi'].flatMap((column) => [...'abcdefghi'].map((row) => `[${column}${row}]`))
-  // The last stone takes all black stones with it. The engine knows the empty board already.
-  const game = `(;SZ[9]RU[tromp-taylor]AB${points.slice(1).join('')};B[];W[];B[aa])`
-  const { id } = await uploaded({ sgf: game })
+  const { id } = await uploaded()
+  const playing = vi.spyOn(EngineClient.prototype, 'play').mockRejectedValue(new Error('Illegal move'))
   const analysing = vi.spyOn(EngineClient.prototype, 'analyse')
   const { analysisId } = (await ask(server.home, request, full(id), player)).data
   const status = async () => (await ask(server.home, poll, { id: analysisId }, player)).data.status
   await expect.poll(status).toBe('FAILED')
   expect(analysing).not.toHaveBeenCalled()
+  playing.mockRestore()
   analysing.mockRestore()
 })
 
