@@ -37,6 +37,25 @@ test('a change in a folder is on the disk before its answer, as a power cut asks
   await server.close()
 })
 
+test('an embedded database gives back the room of what is gone', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  const server = await openTestDatabase('')
+  const database = server.schema('public')
+  const full = "insert into stones select repeat('D4', 500) from generate_series(1, 2000)"
+  const size = async () =>
+    (await database.query<{ size: number }>("select pg_relation_size('stones') as size"))[0]!.size
+  await database.query(`create table stones (point text); ${full}`)
+  const before = await size()
+  await database.query('delete from stones')
+  // It may have counted nothing yet when it looks for the first time.
+  while ((await size()) > before / 2) {
+    vi.advanceTimersByTime(5 * 60_000)
+    await pause(50)
+  }
+  vi.useRealTimers()
+  await server.close()
+})
+
 describe.each(kinds)('%s', (_, open) => {
   let server: DatabaseServer
   let database: Database

@@ -1,6 +1,7 @@
 import { fsyncSync, mkdirSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
+import { logFault } from '../log.ts'
 import { Scarce } from '../turns.ts'
 import { type DatabaseServer, databaseOn, type Run } from './database.ts'
 import { lockFolder } from './folder-lock.ts'
@@ -12,7 +13,7 @@ const changesTables = /\b(create|alter|drop)\b/i
 export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
   if (folder) mkdirSync(folder, { recursive: true })
   const unlock = folder ? await lockFolder(folder) : undefined
-  const place = folder ? { fs: new LastingFolder(folder), startParams: lastingStart } : {}
+  const place = folder ? { fs: new LastingFolder(folder), startParams: lastingStart, initDbStartParams } : {}
   return embeddedIn(await PGlite.create({ ...place, loadDataDir, onStderr: endWithIt }), unlock)
 }
 
@@ -32,7 +33,13 @@ class LastingFolder extends NodeFS {
   }
 }
 
-const lastingStart = [...PGlite.defaultStartParams.filter((word) => word !== '-F'), '-c', 'wal_sync_method=fsync']
+/** The system keeps files in memory as well. Eight times as much, which is usual, would be too much for a machine with 1 GB. */
+const memory = 'shared_buffers=16MB'
+const initDbStartParams = ['--set', memory]
+const lastingStart = [
+  ...PGlite.defaultStartParams.filter((word) => word !== '-F'),
+  ...['-c', 'wal_sync_method=fsync', '-c', memory],
+]
 
 /** How the engine reaches files of this machine. */
 interface Folders {
@@ -59,6 +66,11 @@ function endWithIt(line: string): boolean {
   return false
 }
 
+/** A PostgreSQL server has helpers that do this beside everything else. Without them the files would only grow. */
+const upkeepMs = 5 * 60_000
+const untidyTables = `select format('vacuum (analyze) %I.%I', schemaname, relname) as tidy from pg_stat_all_tables
+  where n_dead_tup > 50 + n_live_tup / 5 or n_mod_since_analyze > 50 + n_live_tup / 10`
+
 export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer {
   const connection = new Scarce(1)
   let searchPath = ''
@@ -72,6 +84,18 @@ export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer 
     if (changesTables.test(sql)) await prepared.forget()
     return results.at(-1)?.rows ?? []
   }
+
+  const keepInOrder = async () => {
+    const { rows } = await connection.lend(() => engine.query<{ tidy: string }>(untidyTables))
+    // Players have their turns in between.
+    for (const text of [...rows.map(({ tidy }) => tidy), 'checkpoint']) {
+      await connection.lend(async () => engine.closed || run(text))
+    }
+  }
+  const upkeep = setInterval(() => {
+    keepInOrder().catch((error: unknown) => logFault('Keeping the database in order', error))
+  }, upkeepMs)
+  upkeep.unref()
 
   return {
     schema: (name) =>
@@ -90,10 +114,12 @@ export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer 
         },
         name,
       ),
-    close: () =>
-      connection.lend(async () => {
+    close: () => {
+      clearInterval(upkeep)
+      return connection.lend(async () => {
         await engine.close()
         closed?.()
-      }),
+      })
+    },
   }
 }
