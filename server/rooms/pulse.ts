@@ -25,10 +25,14 @@ const patienceMs = 30_000
 const date = 'extract(epoch from clock_timestamp()) * 1000'
 const isAlive = `beat_at between clock_timestamp() - interval '${silenceMs} ms' and clock_timestamp()`
 const time = `(${date} + lead_ms)::float8 as time`
-/** A process that stood still has something to make good first, however lively the others are. */
+/**
+ * A process that stood still has something to make good first, however lively the others are. No disk has to keep each
+ * beat at once: so many would wear out that of a small machine.
+ */
 const beatText = `with own as (
     update room_processes set beat_at = clock_timestamp() where id = $1 and ${isAlive} returning id
-  ) update room_pulse set beat_at = clock_timestamp() where ${isAlive} and exists (select from own) returning ${time}`
+  ) update room_pulse set beat_at = clock_timestamp() where ${isAlive} and exists (select from own)
+    and set_config('synchronous_commit', 'off', true) = 'off' returning ${time}`
 const listenText = `select ${time} from room_pulse where ${isAlive}`
 const lastBeat = '(extract(epoch from room_processes.beat_at) * 1000 + lead_ms)::float8 as last'
 
