@@ -14,7 +14,22 @@ export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise
   if (folder) mkdirSync(folder, { recursive: true })
   const unlock = folder ? await lockFolder(folder) : undefined
   const place = folder ? { fs: new LastingFolder(folder), startParams: lastingStart, initDbStartParams } : {}
-  return embeddedIn(await PGlite.create({ ...place, loadDataDir, onStderr: endWithIt }), unlock)
+  const said: string[] = []
+  const onStderr = (line: string) => {
+    if (!engine) said.push(line)
+    return endWithIt(line)
+  }
+  let engine: PGlite | undefined
+  try {
+    engine = await PGlite.create({ ...place, loadDataDir, onStderr })
+  } catch (error) {
+    // Its own error shows the person a line of its program, thousands of letters long, and no reason.
+    said.push(error instanceof Error ? error.message : String(error))
+    throw new Error(
+      `The database in ${folder} can't be opened. If it is damaged, put a backup there.\n${said.join('\n')}`,
+    )
+  }
+  return embeddedIn(engine, unlock)
 }
 
 /**
@@ -66,10 +81,14 @@ function endWithIt(line: string): boolean {
   return false
 }
 
-/** A PostgreSQL server has helpers that do this beside everything else. Without them the files would only grow. */
+/**
+ * A PostgreSQL server has helpers that do this beside everything else. Without them the files would only grow. Checkpoints
+ * are rare: one in the middle of copying the folder would spoil the copy.
+ */
 const upkeepMs = 5 * 60_000
-const untidyTables = `select format('vacuum (analyze) %I.%I', schemaname, relname) as tidy from pg_stat_all_tables
-  where n_dead_tup > 50 + n_live_tup / 5 or n_mod_since_analyze > 50 + n_live_tup / 10`
+const upkeepDue = `select format('vacuum (analyze) %I.%I', schemaname, relname) as text from pg_stat_all_tables
+    where n_dead_tup > 50 + n_live_tup / 5 or n_mod_since_analyze > 50 + n_live_tup / 10
+  union all select 'checkpoint' from pg_control_checkpoint() where pg_current_wal_lsn() - redo_lsn > 100000000`
 
 export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer {
   const connection = new Scarce(1)
@@ -86,11 +105,9 @@ export function embeddedIn(engine: PGlite, closed?: () => void): DatabaseServer 
   }
 
   const keepInOrder = async () => {
-    const { rows } = await connection.lend(() => engine.query<{ tidy: string }>(untidyTables))
+    const { rows } = await connection.lend(() => engine.query<{ text: string }>(upkeepDue))
     // Players have their turns in between.
-    for (const text of [...rows.map(({ tidy }) => tidy), 'checkpoint']) {
-      await connection.lend(async () => engine.closed || run(text))
-    }
+    for (const { text } of rows) await connection.lend(async () => engine.closed || run(text))
   }
   const upkeep = setInterval(() => {
     keepInOrder().catch((error: unknown) => logFault('Keeping the database in order', error))
