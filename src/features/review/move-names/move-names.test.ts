@@ -43,6 +43,7 @@ test.each([
   ['B pd W dd B pp', 'nirensei-opening'],
   ['B pd W dd B pq W dp B qk', 'low-chinese-opening'],
   ['B pd W dd B pq W jj B qk', undefined],
+  ['B qd B cd W dc B dd', 'stretch'],
   ['W jj B ij B ii', 'stretch'],
   ['W jj B ji B ki', 'stretch'],
   ['W jj B ji B kj', 'hane'],
