@@ -47,6 +47,7 @@ test.each([
   ['W jj B ij B ii', 'stretch'],
   ['W jj B ji B ki', 'stretch'],
   ['W jj B ji B kj', 'hane'],
+  ['W jj B ji B lj B kj', 'stretch'],
   ['W jc B kd', 'shoulder-hit'],
   ['W jd B kc', undefined],
   ['B gg B ii', 'diagonal-jump'],
