@@ -396,8 +396,11 @@ export class PuzzleSetPlayer {
       ai.close()
       return
     }
-    const isOpen = await ai.open(this.movesOnBoard)
-    if (isOpen && play === this.play && !play.tryPlay) this.toggleTryPlay()
+    // It looks at the puzzle, not at a board of its answer.
+    const isOpen = await ai.open(play.isExplaining ? [] : this.movesOnBoard)
+    if (!isOpen || play !== this.play) return
+    if (play.isExplaining) play.explain()
+    if (!play.tryPlay) this.toggleTryPlay()
   }
 
   hold(isHeld: boolean): void {

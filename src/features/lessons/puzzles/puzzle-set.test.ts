@@ -357,6 +357,18 @@ test('moves are tried in peace, and the engine leaves with them', async () => {
   expect([player.isExploring, ai.close.mock.calls.length]).toEqual([false, 1])
 })
 
+test('the engine is asked about the puzzle itself, also in the middle of its answer', async () => {
+  const { player, ai } = await open(shown)
+  const asked = vi.spyOn(ai, 'open')
+  await player.explain()
+  await vi.advanceTimersByTimeAsync(2 * 1600)
+  player.toggleTryPlay()
+  player.play!.tap(4, 4)
+  await player.askAi()
+  expect(asked.mock.calls).toEqual([[[]]])
+  expect([player.play!.tryPlay!.at.stones, player.play!.isExplaining]).toEqual([[], false])
+})
+
 test('a newly chosen coach asks what stands there', async () => {
   const { player, sound, chooseCoach } = await open(recorded)
   player.play!.tap(0, 0)
