@@ -109,6 +109,7 @@ const standings = `select standing.*, md5(player_id) as participant_key, display
 
 const rankedAnswer = (groups: readonly Group[]) => (row: Ranked) => {
   const currentGroup = currentGroupOf(row)
+  const problemCount = groups[currentGroup - 1]!.slots.length
   return {
     rank: row.rank,
     participantKey: row.participant_key,
@@ -116,8 +117,9 @@ const rankedAnswer = (groups: readonly Group[]) => (row: Ranked) => {
     avatarUrl: row.avatar_url,
     highestPassed: row.highest_passed,
     currentGroup,
-    currentGroupSolvedCount: row.solved_count,
-    currentGroupProblemCount: groups[currentGroup - 1]!.slots.length,
+    // Who has passed the last group as well stays there.
+    currentGroupSolvedCount: row.highest_passed < currentGroup ? row.solved_count : problemCount,
+    currentGroupProblemCount: problemCount,
     progressReachedAtEpochMs: row.reached_at.getTime(),
   }
 }
