@@ -110,5 +110,6 @@ it.each([
   expect(path.stone.number).toBe(done + 1)
   path.endCelebration()
   expect(path).toMatchObject({ celebration: undefined, celebrationCount: 1, isBusy: false })
-  expect(said.at(-1)).toBe('tierUp')
+  path.guide.setInSight(true)
+  expect(said.at(-1)).toBe(isJourney ? 'allDone' : 'tierUp')
 })

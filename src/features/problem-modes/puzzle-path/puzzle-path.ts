@@ -196,7 +196,9 @@ export class PuzzlePath {
   private walkOn(isChapterComplete: boolean) {
     this.celebrationCount += 1
     this.goOn()
-    this.guide.praise(isChapterComplete)
+    // After the last chapter there is no other land to look forward to.
+    if (this.standing.isJourneyComplete) this.guide.say('allDone')
+    else this.guide.praise(isChapterComplete)
   }
 
   private goOn() {
