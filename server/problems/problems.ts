@@ -65,7 +65,7 @@ export const queries = {
     const solved = caller?.kind === 'player' ? await solvedByGrade(region, caller.id) : undefined
     return grades.map((level) => {
       const totalCount = problemsOf(level).size
-      const solvedCount = Math.min(solved?.get(level) ?? 0, totalCount)
+      const solvedCount = solved?.(level).current ?? 0
       return {
         level,
         label: level,
@@ -168,8 +168,9 @@ export const queries = {
     return {
       ...(await learningStreak(context.region, id, dayOf(context.client))),
       levels: grades.map((level) => {
-        const total = problemsOf(level).size
-        return { level, total, solved: Math.min(solved.get(level) ?? 0, total) }
+        const { current, withdrawn } = solved(level)
+        // Nobody loses what they have solved when it is withdrawn, and it stands for no other problem.
+        return { level, total: problemsOf(level).size + withdrawn, solved: current + withdrawn }
       }),
     }
   },

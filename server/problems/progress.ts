@@ -5,6 +5,7 @@ import type { Client, Context } from '../context.ts'
 import { earn } from '../gold/rewards.ts'
 import { noteLearning } from '../gold/streak.ts'
 import type { Region } from '../region.ts'
+import { problemsOf } from './body.ts'
 
 export interface Attempt {
   readonly playerId: string
@@ -116,12 +117,23 @@ export async function noteShown({ database }: Region, playerId: string, problemI
   return seen!.count
 }
 
+interface Solved {
+  /** Of those that players get. */
+  readonly current: number
+  readonly withdrawn: number
+}
+
 /** How many problems of each grade a player has solved. */
-export async function solvedByGrade({ database }: Region, playerId: string): Promise<ReadonlyMap<string, number>> {
-  const rows = await database.query<{ grade: string; solved: number }>(
-    `select regexp_replace(problem_id, '-[0-9]+$', '') as grade, count(*)::int as solved
+export async function solvedByGrade({ database }: Region, playerId: string): Promise<(grade: string) => Solved> {
+  const rows = await database.query<{ grade: string; ids: readonly string[] }>(
+    `select regexp_replace(problem_id, '-[0-9]+$', '') as grade, array_agg(problem_id) as ids
      from problem_progress where player_id = $1 and solved_at is not null group by 1`,
     [playerId],
   )
-  return new Map(rows.map(({ grade, solved }) => [grade, solved]))
+  const solved = new Map(rows.map(({ grade, ids }) => [grade, ids]))
+  return (grade) => {
+    const ids = solved.get(grade) ?? []
+    const current = ids.filter((id) => problemsOf(grade).has(id)).length
+    return { current, withdrawn: ids.length - current }
+  }
 }
