@@ -1,4 +1,4 @@
-import fs, { mkdtempSync } from 'node:fs'
+import fs, { mkdtempSync, symlinkSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -13,13 +13,15 @@ import { openEmbedded } from './embedded.ts'
 const kinds: [string, () => Promise<DatabaseServer>][] = [['embedded', () => openTestDatabase('')]]
 if (process.env.TEST_DATABASE_URL) kinds.push(['PostgreSQL', openTestDatabase])
 
-test('a folder has one database at a time', async () => {
+test('a folder has one database at a time, whichever way leads there', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
+  const link = `${folder}-link`
+  symlinkSync(folder, link)
   const first = await openEmbedded(folder, await emptyFiles())
   await first.schema('public').query('create table stones (point text)')
-  await expect(openEmbedded(folder)).rejects.toThrow('Another server uses')
+  for (const way of [folder, link]) await expect(openEmbedded(way)).rejects.toThrow('Another server uses')
   await first.close()
-  const second = await openEmbedded(folder)
+  const second = await openEmbedded(link)
   expect(await second.schema('public').query('select point from stones')).toEqual([])
   await second.close()
 })

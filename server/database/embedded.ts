@@ -1,4 +1,4 @@
-import { fsyncSync, mkdirSync } from 'node:fs'
+import { fsyncSync, mkdirSync, realpathSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { logFault } from '../log.ts'
@@ -13,7 +13,9 @@ const changesTables = /\b(create|alter|drop)\b/i
 export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
   if (folder) mkdirSync(folder, { recursive: true })
   const unlock = folder ? await lockFolder(folder) : undefined
-  const place = folder ? { fs: new LastingFolder(folder), startParams: lastingStart, initDbStartParams } : {}
+  const place = folder
+    ? { fs: new LastingFolder(realpathSync(folder)), startParams: lastingStart, initDbStartParams }
+    : {}
   const said: string[] = []
   const onStderr = (line: string) => {
     if (!engine) said.push(line)

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { unlinkSync } from 'node:fs'
+import { existsSync, realpathSync, unlinkSync } from 'node:fs'
 import { connect, createServer, type Server } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -25,8 +25,10 @@ export function isFolderTaken(folder: string): Promise<boolean> {
   return answers(addressOf(folder))
 }
 
+/** Whichever way leads to the folder, there is one lock. */
 function addressOf(folder: string): string {
-  const name = `kaloran-${createHash('sha256').update(path.resolve(folder)).digest('hex').slice(0, 16)}`
+  const place = existsSync(folder) ? realpathSync(folder) : path.resolve(folder)
+  const name = `kaloran-${createHash('sha256').update(place).digest('hex').slice(0, 16)}`
   return process.platform === 'win32' ? `\\\\.\\pipe\\${name}` : path.join(tmpdir(), `${name}.sock`)
 }
 
