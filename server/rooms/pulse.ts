@@ -19,8 +19,8 @@ const outageMs = 4000
 const returnMs = 5000
 /** A process that has not beaten for so long stands still, or is gone. */
 const lateMs = 600
-/** So long the others wait for it before its players lose on time. */
-const patienceMs = 30_000
+/** So long the clocks of its players stand still for the others. Then they run on. */
+const patienceMs = 60_000
 
 const date = 'extract(epoch from clock_timestamp()) * 1000'
 const isAlive = `beat_at between clock_timestamp() - interval '${silenceMs} ms' and clock_timestamp()`
@@ -155,10 +155,11 @@ export class Pulse {
     )
   }
 
-  private async forgive(roomId: string, playerId: string, since: number): Promise<void> {
+  private async forgive(roomId: string, playerId: string, since: number, latest = Infinity): Promise<void> {
     await this.rooms.changeFirst(roomId, (room, now) => {
       const waitMs = now - since < outageMs ? 0 : returnMs
-      return afterSilence(room, playerId, { since: Math.round(since), until: now + waitMs }, now)
+      const until = Math.round(Math.min(now + waitMs, latest))
+      return afterSilence(room, playerId, { since: Math.round(since), until }, now)
     })
   }
 
@@ -166,7 +167,7 @@ export class Pulse {
   async serve(roomId: string, playerId: string): Promise<void> {
     const before = await this.servedElsewhere(roomId, playerId)
     if (!before) return
-    if (before.is_silent) await this.forgive(roomId, playerId, before.last)
+    if (before.is_silent) await this.forgive(roomId, playerId, before.last, before.last + patienceMs)
     await this.region.database.query('update room_seats set process_id = $3 where room_id = $1 and player_id = $2', [
       roomId,
       playerId,
@@ -178,15 +179,17 @@ export class Pulse {
   async holdsUp(room: Room, now: number): Promise<boolean> {
     const { seats, running } = room
     const player = seats.find(({ color }) => color === running?.color)
-    if (!player || flagFallsAt(room)! > now) return false
-    return (await this.servedElsewhere(room.id, player.playerId))?.is_silent ?? false
+    if (!player || !running || flagFallsAt(room)! > now) return false
+    const served = await this.servedElsewhere(room.id, player.playerId)
+    if (!served?.is_silent) return false
+    const stoodStillMs = Math.min(now, served.last + patienceMs) - Math.max(served.last, running.since)
+    return flagFallsAt(room)! + stoodStillMs > now
   }
 
   /** How the other process does that serves a player, if one does. */
   private async servedElsewhere(roomId: string, playerId: string) {
     const [found] = await this.region.database.query<{ last: number; is_silent: boolean | null }>(
-      `select ${lastBeat}, clock_timestamp() - room_processes.beat_at
-         between interval '${lateMs} ms' and interval '${patienceMs} ms' as is_silent
+      `select ${lastBeat}, clock_timestamp() - room_processes.beat_at > interval '${lateMs} ms' as is_silent
        from room_seats left join room_processes on id = process_id, room_pulse
        where room_id = $1 and player_id = $2 and process_id is distinct from $3`,
       [roomId, playerId, this.id],

@@ -144,6 +144,31 @@ test('a clock that runs out ends the game although nobody asks', async () => {
   events.close()
 })
 
+test('clocks of whom a silent process serves stand still for a minute, and then run on', async () => {
+  const { database } = server.home
+  const silentFor = async (seconds: number) => {
+    const [roomId, ann] = await game()
+    await database.query('insert into room_processes (id, beat_at) values ($1, now() - make_interval(secs => $2))', [
+      roomId,
+      seconds,
+    ])
+    await database.query('update room_seats set process_id = $1 where room_id = $1 and player_id = $2', [
+      roomId,
+      ann.id,
+    ])
+    const almostUp = { mainMs: 20_000, periods: 0, periodMs: 0 }
+    await roomsOf(server.home).changeFirst(roomId, (room, now) => ({
+      ...room,
+      sequence: room.sequence + 1,
+      clocks: { black: almostUp, white: almostUp },
+      running: { color: 'black', since: now - 1000 * seconds },
+    }))
+    return (await roomsOf(server.home).change(roomId, (room) => room)).status
+  }
+  expect(await silentFor(70)).toBe('PLAYING')
+  expect(await silentFor(90)).toBe('ABORTED')
+})
+
 test('who stays away is noticed, whatever is wrong with another room', async () => {
   const { database } = server.home
   const [[broken], [roomId, ann]] = [await game(), await game()]
