@@ -39,8 +39,8 @@ export const isCounted = (region: Region) => `kind = 'GAME' and (game->>'opponen
 const divisionOf = (rating: string) => `width_bucket(${rating}, array[2000, 3000]::float8[])`
 
 /**
- * Two games against the same opponent count; wins that show nothing don't, nor do those from before the player has chosen
- * a rank of another division: they were against others than its champion has to beat.
+ * Two games against the same opponent count; wins that show nothing don't, nor do those that are left behind with a rank of
+ * another division: they were against others than its champion has to beat. Who comes back finds them again.
  */
 const count = (region: Region) => `
   with games as (
@@ -51,17 +51,20 @@ const count = (region: Region) => `
       on game_records.player_id = rating_changes.player_id and game_records.id = game->>'recordId'
     where ${isCounted(region)} and to_char(occurred_at at time zone 'Asia/Singapore', 'YYYY-MM') = $1
       and occurred_at > now() - interval '70 days'
-  ), entries as (
-    select player_id, max(id) as entered from rating_changes
-    where kind = 'MEMBER_RESELECTION' and occurred_at > now() - interval '70 days'
-      and ${divisionOf('rating_before')} <> ${divisionOf('rating_after')}
-    group by player_id
+  ), choices as (
+    select id, player_id, ${divisionOf('rating_before')} as division, ${divisionOf('rating_after')} as chosen
+    from rating_changes where kind = 'MEMBER_RESELECTION' and occurred_at > now() - interval '70 days'
+  ), stays as (
+    select player_id, division, coalesce(lag(id) over (partition by player_id order by id), '') as since, id as until,
+      first_value(chosen) over (partition by player_id order by id desc) as last_division
+    from choices where division <> chosen
   ), sums as (
-    select player_id, count(*)::int as games, count(distinct opponent)::int as opponents,
+    select games.player_id, count(*)::int as games, count(distinct opponent)::int as opponents,
       sum(case when outcome = 'LOSS' then -1
         when outcome = 'WIN' and reason is distinct from 'DISCONNECT_FORFEIT' and moves >= 60
-          and id > coalesce(entered, '') then 1 else 0 end)::int as net_wins
-    from games left join entries using (player_id) where nth <= 2 group by player_id
+          and (division is null or division = last_division) then 1 else 0 end)::int as net_wins
+    from games left join stays on stays.player_id = games.player_id and games.id > since and games.id < until
+    where nth <= 2 group by games.player_id
   ), divided as (
     select sums.*, case when go_rank like '%d' then 'DAN' when left(go_rank, -1)::int <= 10 then 'KYU_HIGH' else 'KYU_LOW' end
       as division, games >= ${gamesNeeded} and opponents >= ${opponentsNeeded} as is_eligible, rating_val

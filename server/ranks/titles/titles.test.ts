@@ -127,8 +127,13 @@ test('nobody takes wins along into a division by choosing its rank, and friends 
   const ids = others.map(({ id }) => id)
   await home.database.query('update players set rated_games = 5 where id = any($1)', [ids])
   await beat(ann.id, ids)
-  const input = { selectedRank: '1d', expectedRankVersion: 1, idempotencyKey: 'at the end' }
-  await ann.send('confirmSelfSelectedRank', input, '{ consumedSlot }')
+  const choose = (selectedRank: string, expectedRankVersion: number) =>
+    ann.send(
+      'confirmSelfSelectedRank',
+      { selectedRank, expectedRankVersion, idempotencyKey: selectedRank },
+      '{ consumedSlot }',
+    )
+  await choose('1d', 1)
   await beat(ann.id, ids.slice(0, 1))
   await home.database.query(
     `insert into opponent_feedback (id, player_id, giver_id, room_id, kind, game)
@@ -139,4 +144,8 @@ test('nobody takes wins along into a division by choosing its rank, and friends 
   const { season, items } = await titlesOf(ann)
   expect(season).toEqual({ eligible: true, position: 1, netWins: 1 })
   expect(items.find(({ titleId }: { titleId: string }) => titleId === 'T_GOOD_SPORT').progress).toBe(1)
+
+  // It may have been a slip.
+  await choose('30k', 2)
+  expect((await titlesOf(ann)).season.netWins).toBe(10)
 })
