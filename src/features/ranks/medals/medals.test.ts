@@ -60,3 +60,15 @@ test('medals for learning are asked for only where coins are known', async () =>
   await mine.refresh()
   expect(sent.map(({ query }) => query.includes('includeLearningStreak'))).toEqual([false, true])
 })
+
+test('a step of the path may bring a medal on a day that brings no more coins', async () => {
+  const { api, sent, preferences } = testBackend(({ operationName }) => ({ data: { [operationName]: snapshot } }))
+  const day = { value: undefined }
+  const mine = new Medals(api, { viewer: { id: 'anna' } as never }, preferences, day, resumed, features)
+  const stop = mine.start()
+  api.answers.emit({ operation: 'settleMyGoldRewards', data: { rewards: [] } } as never)
+  expect(mine.loading).toBe(false)
+  api.answers.emit({ operation: 'completeKnowledgeMapLesson', data: { state: 'COMPLETED' } } as never)
+  await vi.waitFor(() => expect(sent.map(({ operationName }) => operationName)).toEqual(['syncMedalProgress']))
+  stop()
+})

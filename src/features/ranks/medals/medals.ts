@@ -78,10 +78,10 @@ export class Medals {
     const stops = [
       // As one text: the same day heard once more is no new one.
       reaction(() => `${this.userId} ${this.day.value?.date}`, this.recordActiveDayIfNeeded, { fireImmediately: true }),
-      // What earns coins may also bring a medal nearer.
+      // What earns coins may also bring a medal nearer; a step of the path does so when the day's coins are earned, too.
       this.api.answers.listen(({ operation, data }) => {
-        if (operation === 'settleMyGoldRewards' && jsonMapsIn(jsonMapOrEmpty(data).rewards).length > 0)
-          void this.refresh()
+        const hasEarned = operation === 'settleMyGoldRewards' && jsonMapsIn(jsonMapOrEmpty(data).rewards).length > 0
+        if (hasEarned || operation === 'completeKnowledgeMapLesson') void this.refresh()
       }),
       this.lifecycle.listen((state) => {
         if (state === 'resumed') void this.recordActiveDayIfNeeded()
