@@ -20,6 +20,8 @@ export function allowOtherOrigins(region: Region, request: IncomingMessage, resp
   if (origin && isAllowed(region, origin, host)) {
     response.setHeader('Access-Control-Allow-Origin', origin)
     response.setHeader('Access-Control-Expose-Headers', 'X-Request-Id')
+    // For the choice of the nearest region.
+    response.setHeader('Timing-Allow-Origin', origin)
   }
   if (request.method !== 'OPTIONS') return false
   response.writeHead(204, {

@@ -114,6 +114,29 @@ describe('choosing a region', () => {
     vi.restoreAllMocks()
   })
 
+  it('does not count how long a request waited for a free connection', async () => {
+    const way = { [`${sg.apiOrigin}/healthz`]: 40, [`${us.apiOrigin}/healthz`]: 90 }
+    vi.stubGlobal('fetch', async () => new Response())
+    vi.spyOn(performance, 'getEntriesByName').mockImplementation((url) => {
+      const startTime = performance.now()
+      const requestStart = startTime + (url.startsWith(sg.apiOrigin) ? 1800 : 0)
+      return [{ startTime, requestStart, responseStart: requestStart + way[url]! }] as never
+    })
+    const { api } = testBackend(() => discovery(us, sg))
+    await new RegionService(api).discoverRegion(false)
+    expect(api.region.value).toEqual(sg)
+    vi.unstubAllGlobals()
+    vi.restoreAllMocks()
+  })
+
+  it('takes the first of those at one address, whichever answers sooner', async () => {
+    const [first, second] = [4200, 4201].map((port) => region(`at-${port}`, `kaloran.example:${port}`))
+    const { api } = testBackend(() => discovery(us, first, second))
+    const times: Record<string, number> = { 'us-west': 200, 'at-4200': 90, 'at-4201': 40 }
+    await new RegionService(api, async ({ id }) => times[id]).discoverRegion(false)
+    expect(api.region.value).toEqual(first)
+  })
+
   it('offers the others at every start, and keeps the one of the last run', async () => {
     const { api } = testBackend(() => discovery(us, sg))
     await api.region.apply(sg)

@@ -28,15 +28,27 @@ const sameMs = 20
 const probeRegionLatency: RegionProbe = async ({ apiOrigin, probeUrl }) => {
   const limit = new AbortController()
   const timer = setTimeout(() => limit.abort(), probeLimit)
+  const url = probeUrl ?? `${apiOrigin}/healthz`
   const start = performance.now()
   try {
-    const { status } = await fetch(probeUrl ?? `${apiOrigin}/healthz`, { cache: 'no-store', signal: limit.signal })
-    return status < 500 ? performance.now() - start : undefined
+    const response = await fetch(url, { cache: 'no-store', signal: limit.signal })
+    const time = performance.now() - start
+    // The browser notes an answer once it is whole.
+    await response.arrayBuffer()
+    return response.status < 500 ? (timeUnderWay(url, start) ?? time) : undefined
   } catch {
     return undefined
   } finally {
     clearTimeout(timer)
   }
+}
+
+/** Without the wait for a free connection: a page that still loads keeps all those to its own region busy. */
+function timeUnderWay(url: string, start: number): number | undefined {
+  const noted = performance.getEntriesByName(url, 'resource').at(-1) as PerformanceResourceTiming | undefined
+  return noted && noted.startTime >= start && noted.responseStart > 0
+    ? noted.responseStart - noted.requestStart
+    : undefined
 }
 
 /** Finds out which region of the backend serves this person. */
@@ -104,7 +116,12 @@ export class RegionService {
   async pickFastestRegion(regions: readonly RegionEndpoints[]): Promise<RegionEndpoints | undefined> {
     const times = await Promise.all(regions.map(this.probe))
     const shortest = Math.min(...times.map((time) => time ?? Number.POSITIVE_INFINITY))
-    return regions.find((_, index) => (times[index] ?? Number.POSITIVE_INFINITY) < shortest + sameMs)
+    const hosts = regions.map(({ apiOrigin }) => new URL(apiOrigin).hostname)
+    const nearestHost = hosts[times.indexOf(shortest)]
+    return regions.find((_, index) => {
+      const time = times[index]
+      return time !== undefined && (time < shortest + sameMs || hosts[index] === nearestHost)
+    })
   }
 
   private async follow(operation: Operation, account?: { readonly email: string }): Promise<void> {
