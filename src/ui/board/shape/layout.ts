@@ -1,7 +1,7 @@
-import type { BoardRegion } from '#core/go/stone.ts'
+import type { BoardPoint, BoardRegion } from '#core/go/stone.ts'
 import { boardPerspectiveMatrix, cameraShot, type Fades, type Projection, project } from './camera.ts'
-import { cropExtent, isWholeBoard, wholeBoard, widened } from './extent.ts'
-import { type BoardGeometry, boardGeometry, type Offset } from './geometry.ts'
+import { contains, cropExtent, isWholeBoard, wholeBoard, widened } from './extent.ts'
+import { type BoardGeometry, boardGeometry, type Offset, placeOf } from './geometry.ts'
 import type { ViewBox } from './use-box.ts'
 
 /** How a board lies in its view. */
@@ -16,6 +16,10 @@ export interface BoardLayout {
   readonly fades: Fades | null
   /** From a place on the flat board to the place in the view where it is seen. */
   readonly placeInView: (place: Offset) => Offset
+  /** What the view is about. */
+  readonly subject: BoardRegion
+  /** Whether a point can be seen: a camera leaves some of the board's out. */
+  readonly shows: (point: BoardPoint) => boolean
 }
 
 interface BoardShape {
@@ -55,6 +59,8 @@ export function boardLayout(box: ViewBox, shape: BoardShape): BoardLayout {
       projection: null,
       fades: null,
       placeInView: (place) => ({ x: x + place.x, y: y + place.y }),
+      subject: extent,
+      shows: (point) => contains(extent, point),
     }
   }
   const projection = shot?.projection ?? { side, vanishing: 0.5, x, y }
@@ -65,5 +71,11 @@ export function boardLayout(box: ViewBox, shape: BoardShape): BoardLayout {
     projection,
     fades: shot?.fades ?? null,
     placeInView: (place) => project(projection, place),
+    subject: shot ? seen : extent,
+    shows: (point) => {
+      if (!shot) return contains(extent, point)
+      const { x, y } = project(projection, placeOf(geometry, point.column, point.row))
+      return x >= 0 && x <= box.width && y >= 0 && y <= box.height
+    },
   }
 }

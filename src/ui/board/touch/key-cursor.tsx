@@ -1,7 +1,7 @@
 import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
-import { contains } from '../shape/extent.ts'
 import { type BoardGeometry, type Offset, placeOf, pointAt } from '../shape/geometry.ts'
+import type { BoardLayout } from '../shape/layout.ts'
 
 const directions: Readonly<Record<string, Offset>> = {
   ArrowLeft: { x: -1, y: 0 },
@@ -19,10 +19,10 @@ export function pointBeside(geometry: BoardGeometry, point: BoardPoint, key: str
   return pointAt(geometry, { x: x + cell * direction.x, y: y + cell * direction.y }) ?? point
 }
 
-/** The point that the keys are at: the middle one, until they have left it. */
-export function keyPoint({ extent }: BoardGeometry, moved: BoardPoint | null): BoardPoint {
-  if (moved && contains(extent, moved)) return moved
-  return { column: (extent.left + extent.right) >> 1, row: (extent.top + extent.bottom) >> 1 }
+/** The point that the keys are at: the middle one of what is shown, until they have left it. */
+export function keyPoint({ subject, shows }: BoardLayout, moved: BoardPoint | null): BoardPoint {
+  if (moved && shows(moved)) return moved
+  return { column: (subject.left + subject.right) >> 1, row: (subject.top + subject.bottom) >> 1 }
 }
 
 /** Shows the point that the keys are at, while they are the board's. */

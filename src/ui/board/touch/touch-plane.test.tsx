@@ -4,16 +4,18 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { en } from '#core/l10n/messages/en.ts'
 import { LanguageScope } from '#ui/texts.ts'
-import { wholeBoard } from '../shape/extent.ts'
-import { boardGeometry, placeOf } from '../shape/geometry.ts'
-import type { BoardLayout } from '../shape/layout.ts'
+import { placeOf } from '../shape/geometry.ts'
+import { boardLayout } from '../shape/layout.ts'
 import { TouchPlane } from './touch-plane.tsx'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 test('keys go on from the point that was clicked, wherever a swipe has ended since', () => {
-  const geometry = boardGeometry(360, 9, wholeBoard(9))
-  const layout = { geometry, enlarged: 1, placeInView: (place) => place } as BoardLayout
+  const flat = { region: null, cropMargin: 0, quarterTurns: 0, perspective: false, perspectiveCamera: false }
+  const layout = boardLayout(
+    { width: 360, height: 360, pixelRatio: 1 },
+    { ...flat, boardSize: 9, paddingFraction: 0.065 },
+  )
   const [tap, press] = [vi.fn(), vi.fn()]
   act(() =>
     createRoot(document.body).render(
@@ -24,7 +26,7 @@ test('keys go on from the point that was clicked, wherever a swipe has ended sin
   )
   const plane = document.querySelector('[role=application]')!
   const touch = (type: string, row: number) => {
-    const { x, y } = placeOf(geometry, 2, row)
+    const { x, y } = placeOf(layout.geometry, 2, row)
     const event = new PointerEvent(`pointer${type}`, { bubbles: true, pointerId: 1 })
     act(() => plane.dispatchEvent(Object.assign(event, { offsetX: x, offsetY: y })))
   }

@@ -58,10 +58,10 @@ export function TouchPlane(props: TouchPlaneProps) {
     contactAt({ x: offsetX / layout.enlarged, y: offsetY / layout.enlarged })
 
   const [hasKeys, setHasKeys] = useState(false)
-  const point = keyPoint(geometry, moved)
+  const point = keyPoint(layout, moved)
   const hearKey = (event: KeyboardEvent) => {
     const next = pointBeside(geometry, point, event.key)
-    if (next) setMoved(next)
+    if (next) setMoved(layout.shows(next) ? next : point)
     else if (event.key === 'Enter' || event.key === ' ')
       props.press(contactAt(placeOf(geometry, point.column, point.row)))
     else return
