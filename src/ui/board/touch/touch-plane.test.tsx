@@ -36,7 +36,10 @@ test('keys go on from the point that was clicked, wherever a swipe has ended sin
   touch('move', 2)
   touch('up', 2)
   for (const key of ['Enter', 'ArrowUp', 'Enter']) {
-    act(() => plane.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key })))
+    // Held down, Enter presses once.
+    for (const repeat of key === 'Enter' ? [false, true] : [false]) {
+      act(() => plane.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true, key, repeat })))
+    }
   }
   const points = [tap, press].map(({ mock }) => mock.calls.map(([{ point }]) => point))
   expect(points).toEqual([

@@ -62,9 +62,9 @@ export function TouchPlane(props: TouchPlaneProps) {
   const hearKey = (event: KeyboardEvent) => {
     const next = pointBeside(geometry, point, event.key)
     if (next) setMoved(layout.shows(next) ? next : point)
-    else if (event.key === 'Enter' || event.key === ' ')
-      props.press(contactAt(placeOf(geometry, point.column, point.row)))
-    else return
+    else if (event.key !== 'Enter' && event.key !== ' ') return
+    // A key that is held down presses once: a second time would play the stone, or undo what the first has done.
+    else if (!event.repeat) props.press(contactAt(placeOf(geometry, point.column, point.row)))
     setHasKeys(true)
     event.preventDefault()
   }
