@@ -13,6 +13,7 @@ import { diagnosticsProvider } from '#features/settings/diagnostics.ts'
 import { languagePreferenceProvider } from '#features/settings/language-preference.ts'
 import { onlineGamePreferencesProvider } from '#features/settings/online-game-preferences.ts'
 import { themeStyleProvider } from '#features/settings/theme-style.ts'
+import { followKeys } from '#ui/kit/keys.ts'
 import { followTaps } from '#ui/kit/taps.ts'
 import { isTabletSize } from '#ui/layout.ts'
 import { errorReporterProvider } from './errors/error-reporter.ts'
@@ -30,6 +31,7 @@ export async function startApp(container: Container, showFirstView: () => void) 
   const reporterReady = reporter.start()
   followKeyboard()
   followTaps(window)
+  followKeys(window)
   // The tap that opens a page where somebody speaks has to wake the sound.
   get(newVoicePlayerProvider)
   // Phones stay upright; the few pages that turn say so while they stand.

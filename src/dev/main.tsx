@@ -1,6 +1,7 @@
 import '#ui/theme.css'
 import { type ComponentType, lazy, StrictMode, Suspense } from 'react'
 import { createRoot } from 'react-dom/client'
+import { followKeys } from '#ui/kit/keys.ts'
 import { followTaps } from '#ui/kit/taps.ts'
 
 /** Pages for the people who build the app: each `<name>.page.tsx` here opens at "/dev.html?<name>". */
@@ -12,6 +13,7 @@ const load = pages[`./${name}.page.tsx`]
 const Page = load && lazy(load)
 
 followTaps(window)
+followKeys(window)
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
     {Page ? (

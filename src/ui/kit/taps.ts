@@ -1,20 +1,21 @@
 import { useCallback } from 'react'
 
 /** In milliseconds and pixels: two taps so close to each other may have been meant as one. */
-const quick = 400
+export const quick = 400
 const near = 24
 /** In milliseconds: what comes so soon after a tap on a button was asked for by it. */
 const soon = 1000
 
 const buttons = 'a, button, input, label, [role="menuitem"], [role="slider"]'
 
+type Aim = ReturnType<typeof aimOf>
 type Tap = ReturnType<typeof tapOf>
 
 /** The last one that counted. */
 let last: Tap | undefined
 
-function tapOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
-  const touched = target as Element
+/** What a tap or a key on an element is for. */
+export function aimOf(touched: Element) {
   const pressed = touched.closest(buttons)
   // A tap on a label clicks twice: there, and on its input.
   const button = (pressed instanceof HTMLInputElement && pressed.labels?.[0]) || pressed
@@ -26,12 +27,16 @@ function tapOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
   const words = (told('aria-label') ?? button?.textContent)?.replace(/\d+/g, '')
   const subject = touched.closest('[data-step]')?.getAttribute('data-step')
   const state = [words, told('aria-expanded'), told('aria-pressed'), subject].join()
-  return { x, y, at, taker, state, isOnButton: button !== null, asks: false }
+  return { taker, state, isOnButton: button !== null }
+}
+
+function tapOf({ target, clientX: x, clientY: y, timeStamp: at }: MouseEvent) {
+  return { x, y, at, asks: false, ...aimOf(target as Element) }
 }
 
 const isSecondOf = (a: Tap, b: Tap) => b.at - a.at < quick && Math.hypot(b.x - a.x, b.y - a.y) < near
-const isForSame = (a: Tap, b: Tap) => !a.taker || (a.taker === b.taker && a.state === b.state)
-const isForOther = (a: Tap, b: Tap) => a.isOnButton && b.isOnButton && a.taker !== b.taker && a.state !== b.state
+export const isForSame = (a: Aim, b: Aim) => !a.taker || (a.taker === b.taker && a.state === b.state)
+const isForOther = (a: Aim, b: Aim) => a.isOnButton && b.isOnButton && a.taker !== b.taker && a.state !== b.state
 
 /**
  * Of two quick taps in one place the second counts only for what took the first, and only while that says the same and
