@@ -45,10 +45,16 @@ test('what a lesson says can be read in a low window', async () => {
     return element.contains(document.elementFromPoint((left + right) / 2, bottom - 2))
   })
   expect(isLastLineOpen).toBe(true)
+  await resize(page, 412, 380)
+  expect((await words.boundingBox())!.width).toBeGreaterThan(160)
 })
 
-test('a question of an online game stays while the phone is turned', async () => {
+test('an online game can be played on half a screen, and its questions stay while the phone is turned', async () => {
   const page = await beginQuickGame(app, 9)
+  await resize(page, 360, 400)
+  expect((await sizeOf(page, 'online.game_board')).width).toBeGreaterThan(180)
+  await page.screenshot({ path: 'test-results/half.png' })
+  await resize(page, 412, 915)
   await chooseMore(page, 'pass')
   await keyed(page, 'online.pass.confirm').waitFor()
   await resize(page, 915, 412)

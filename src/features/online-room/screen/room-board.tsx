@@ -92,12 +92,11 @@ const RoomBoardFrame = observer(function RoomBoardFrame({
   isTilted: boolean
   children: ReactNode
 }) {
-  const { width, height, isTabletLandscape } = useScreenLayout()
-  const isPhone = height >= width && !isTabletLandscape
+  const { isSideways } = useScreenLayout()
   const { session, myColor, isMyTurn } = room
   useTick(isMyTurn ? 500 : undefined)
   const left = isMyTurn && session && myColor ? shownTime(session, myColor)?.ms : undefined
-  const frame = layout === 'auto' && !isPhone ? 'framed' : layout
+  const frame = layout === 'auto' && isSideways ? 'framed' : layout
   const line = useRef<HTMLDivElement>(null)
   const { height: lineHeight } = useBox(line)
   return (
