@@ -16,7 +16,7 @@ if (process.env.TEST_DATABASE_URL) kinds.push(['PostgreSQL', openTestDatabase])
 test('a folder has one database at a time, whichever way leads there', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'kaloran-'))
   const link = `${folder}-link`
-  symlinkSync(folder, link)
+  symlinkSync(folder, link, 'junction')
   const first = await openEmbedded(folder, await emptyFiles())
   await first.schema('public').query('create table stones (point text)')
   for (const way of [folder, link]) await expect(openEmbedded(way)).rejects.toThrow('Another server uses')
@@ -34,6 +34,11 @@ test('a change in a folder is on the disk before its answer, as a power cut asks
   syncBuiltinESMExports()
   await database.query("insert into stones values ('D4')")
   expect(written).toHaveBeenCalledOnce()
+  // Windows writes no folders down when asked.
+  written.mockImplementation((file) => {
+    if (fs.fstatSync(file).isDirectory()) throw Object.assign(new Error('Not permitted'), { code: 'EPERM' })
+  })
+  await database.query('checkpoint')
   written.mockRestore()
   syncBuiltinESMExports()
   await server.close()

@@ -1,4 +1,4 @@
-import { fsyncSync, mkdirSync, realpathSync } from 'node:fs'
+import { fstatSync, fsyncSync, mkdirSync, realpathSync } from 'node:fs'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { logFault } from '../log.ts'
@@ -42,11 +42,20 @@ class LastingFolder extends NodeFS {
   override init(...[engine, options]: Parameters<NodeFS['init']>) {
     const writeAtOnce = ({ NODEFS }: Folders) => {
       NODEFS.stream_ops.fsync = ({ nfd }) => {
-        NODEFS.tryFSOperation(() => fsyncSync(nfd))
+        NODEFS.tryFSOperation(() => writeDown(nfd))
         return 0
       }
     }
     return super.init(engine, { ...options, preRun: [...(options.preRun ?? []), writeAtOnce] })
+  }
+}
+
+function writeDown(file: number): void {
+  try {
+    fsyncSync(file)
+  } catch (error) {
+    // Windows keeps folders by itself, and refuses whoever asks for it. The engine would give up.
+    if ((error as NodeJS.ErrnoException).code !== 'EPERM' || !fstatSync(file).isDirectory()) throw error
   }
 }
 
