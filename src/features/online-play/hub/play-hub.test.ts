@@ -25,7 +25,7 @@ async function openHub(
   const around = testMatchmaking()
   around.server.fetchMyMatchTicket.mockResolvedValue(ticket)
   around.server.activeGameSession.mockResolvedValue(game)
-  const session = observable({ viewer: { id: 'me' } as { id: string } | undefined })
+  const session = observable({ viewer: { id: 'me' } as { id: string; goRank?: string } | undefined })
   const settings = { fetch: vi.fn(async () => ({ rulePreference: 'JAPANESE' })), update: vi.fn(async () => {}) }
   const autoStart = observable.box(isWanted)
   const opened: [string, unknown][] = []
@@ -70,6 +70,15 @@ it('keeps what was chosen, and takes the rules of the account', async () => {
   expect(first.settings.update).toHaveBeenCalledWith({ rulePreference: 'AGA' })
   const second = await openHub({}, first.preferences)
   expect([second.hub.entry, second.hub.boardSize]).toEqual(['quick', 13])
+})
+
+it('begins on the board for the rank of who has chosen none on this device', async () => {
+  const { hub, session } = await openHub()
+  expect(hub.boardSize).toBe(19)
+  session.viewer = { id: 'me', goRank: '30k' }
+  expect(hub.boardSize).toBe(9)
+  hub.setBoardSize(19)
+  expect(hub.boardSize).toBe(19)
 })
 
 it('plays by the rules that were chosen last, here or in the settings', async () => {
