@@ -60,6 +60,7 @@ export function RankPicker({ value, onValueChange, disabled, 'data-key': dataKey
                 choices={group.ranks.map((rank) => ({ value: rank, label: rankLabel(texts, rank) }))}
                 value={value}
                 onValueChange={choose}
+                onKeep={() => setOpen(false)}
                 className="grid grid-cols-4 [&>label]:justify-center [&>label]:px-1"
               />
             </section>
