@@ -56,6 +56,21 @@ export function useReconnection(reconnected: () => void): void {
   useEffect(() => (isInSight ? reconnection.listen(() => latest.current()) : undefined), [isInSight, reconnection])
 }
 
+/** How far keys scroll, as a share of what is seen. */
+const scrolls: Readonly<Record<string, number>> = {
+  ArrowUp: -0.1,
+  ArrowDown: 0.1,
+  PageUp: -0.9,
+  PageDown: 0.9,
+  ' ': 0.9,
+}
+
+/** The page itself has the keys, but only a part of it scrolls: browsers look for that around the focus, not in it. */
+function scrollByKey({ key, target, currentTarget }: KeyboardEvent) {
+  const scroller = target === currentTarget && (target as HTMLElement).querySelector('main')
+  if (scroller && scrolls[key]) scroller.scrollBy({ top: scrolls[key] * scroller.clientHeight })
+}
+
 /** Keyboards and screen readers follow onto a page that opens, and go back to the button that opened it. */
 export function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
   const opener = useRef<HTMLElement>(undefined)
@@ -69,7 +84,9 @@ export function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
       // The button may be gone, or take no taps now.
       if (document.activeElement !== opener.current) element.focus({ preventScroll: true })
     }
+    element.addEventListener('keydown', scrollByKey)
     return () => {
+      element.removeEventListener('keydown', scrollByKey)
       opener.current = element.querySelector<HTMLElement>('button:focus') ?? undefined
     }
   }, [element, isTop])
