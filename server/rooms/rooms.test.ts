@@ -4,6 +4,7 @@ import { beginGame, newSeatedPlayer, type SeatedPlayer } from '../testing/player
 import { ask } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
+import { tell } from './game/event.ts'
 import { resign } from './game/play.ts'
 import { markAway, startGame } from './game/seats.ts'
 
@@ -298,6 +299,20 @@ test('nobody plays two games, and who waits for a friend begins nothing else mea
   expect((await eve.session(own.roomId)).status).toBe('WAITING')
   await closeAccount(server.home, eve.id)
   expect((await roomsOf(server.home).get(own.roomId)).status).toBe('ABORTED')
+})
+
+test('who waits for a friend is led back to the room, but not for ever', async () => {
+  const ann = await newSeatedPlayer(server.home)
+  const { roomId } = (await open(ann)).data
+  const activeAfter = async (minutes: number) => {
+    await roomsOf(server.home).change(roomId, (room, now) =>
+      tell({ ...room, createdAt: now - minutes * 60_000 }, 'PRESENCE_CHANGED', now, { changed: ['presence'] }),
+    )
+    return (await ann.ask('query activeGameSession { activeGameSession { roomId } }')).data
+  }
+  expect(await activeAfter(30)).toEqual({ roomId })
+  expect(await activeAfter(90)).toBeNull()
+  expect((await open(ann, 13)).code).toBeUndefined()
 })
 
 test('two who invite each other meet in one room, and who has left it hears that the friend is there', async () => {

@@ -11,8 +11,8 @@ import { openRoom, type RoomSetting } from './game/seats.ts'
 import { steadyNow } from './steady-now.ts'
 import type { Rooms } from './store.ts'
 
-/** How long somebody who waits alone for a friend is led back to the room. */
-const waitingMs = 300_000
+/** How long somebody who waits alone for a friend is led back to the room, unless they close it: friends come late. */
+const waitingMs = 3_600_000
 
 export const sitterOf = (player: Player, isHouse = false): Sitter => ({
   playerId: player.id,
