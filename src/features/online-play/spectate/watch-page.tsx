@@ -26,6 +26,7 @@ interface WatchPageProps {
 }
 
 const phases: Readonly<Partial<Record<GameSession['status'], WatchedGame['phase']>>> = {
+  waiting: 'starting',
   scoring: 'scoring',
   suspended: 'paused',
   finished: 'finished',
