@@ -486,8 +486,11 @@ describe('who is there', () => {
   ] as const)('%s has its time to get ready', (_who, mode, byHand, time) => {
     const setting = { ...room, mode, byHand, estimate: 'DISABLED' } as const
     const opened = openRoom(setting, { black: sitter('ann'), white: sitter('bob') }, now)
-    expect(atTime(opened, now + time - 1).status).toBe('WAITING')
-    expect(atTime(opened, now + time)).toMatchObject({ status: 'ABORTED', end: { reason: 'WAITING_TIMEOUT' } })
+    const left = markAway(opened, 'bob', now)
+    expect(atTime(left, now + time - 1).status).toBe('WAITING')
+    expect(atTime(left, now + time)).toMatchObject({ status: 'ABORTED', end: { reason: 'WAITING_TIMEOUT' } })
+    // Friends who are both there may begin later.
+    expect(atTime(opened, now + time).status).toBe(byHand ? 'WAITING' : 'ABORTED')
   })
 
   test('white begins with handicap, and the stones are told', () => {

@@ -74,7 +74,7 @@ function seatFor(sitter: Sitter, color: StoneColor): Seat {
   return { ...sitter, color, readiness, isOnline: true, epoch: 0, replaced: [], offlineMs: 0 }
 }
 
-const preparing = (mode: Room['mode'], byHand: boolean, revision: number, now: number): Start => ({
+export const preparing = (mode: Room['mode'], byHand: boolean, revision: number, now: number): Start => ({
   phase: 'PREPARING',
   revision,
   byHand,

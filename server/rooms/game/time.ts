@@ -4,7 +4,7 @@ import { tell } from './event.ts'
 import { abort, finish, lapsed } from './finish.ts'
 import { isOver, ownSeat, type Room } from './room.ts'
 import { countForGood, countWithout, isDone, proposeScore, settleScore } from './scoring.ts'
-import { startGame } from './seats.ts'
+import { preparing, startGame } from './seats.ts'
 
 /** How long the engine may take to find the dead stones, and the players to agree on them. */
 const proposalMs = 10_000
@@ -26,7 +26,7 @@ function dues(room: Room): Due[] {
   if (status === 'WAITING') {
     return [
       { at: start.startsAt, happens: startGame },
-      { at: start.readyUntil, happens: (waiting, now) => abort(waiting, 'WAITING_TIMEOUT', now) },
+      { at: start.readyUntil, happens: endPreparing },
       {
         at: start.phase === 'WAITING_FOR_PLAYERS' ? room.createdAt + waitingMs : undefined,
         happens: (waiting, now) => abort(waiting, 'SESSION_EXPIRED', now),
@@ -66,6 +66,14 @@ function dues(room: Room): Due[] {
         ]
       : []),
   ]
+}
+
+/** Friends who both sit at the board begin when they like. */
+function endPreparing(room: Room, now: number): Room {
+  const { mode, start, seats } = room
+  if (!start.byHand || !seats.every(({ isOnline }) => isOnline)) return abort(room, 'WAITING_TIMEOUT', now)
+  const longer = { ...room, start: preparing(mode, start.byHand, start.revision, now) }
+  return tell(longer, 'PRESENCE_CHANGED', now, { changed: ['presence'] })
 }
 
 /** When somebody has been away for too long. While both are, the game waits for the one who can still come back and win. */
