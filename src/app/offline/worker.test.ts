@@ -40,6 +40,15 @@ it('keeps the other files though a filter answers in the place of one, and hears
   expect([cache.addAll.mock.calls, refusal.bodyUsed]).toEqual([[[['/', '/look.js']]], true])
 })
 
+it('asks again for a file that a bad line has lost', async () => {
+  const cache = { put: vi.fn(), addAll: vi.fn() }
+  const waitUntil = vi.fn<(work: Promise<void>) => void>()
+  const fetch = vi.fn(async () => new Response('run()')).mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  await tell('install', { waitUntil }, fetch, { open: async () => cache })
+  await waitUntil.mock.calls[0]![0]
+  expect(cache.put.mock.calls.map(([file]) => file)).toEqual(['/static/b.js', '/static/a.js'])
+})
+
 it('shows a picture that a full device cannot keep', async () => {
   const full = () => Promise.reject(new DOMException('No room', 'QuotaExceededError'))
   const nothing = async () => undefined

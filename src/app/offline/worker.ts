@@ -46,11 +46,18 @@ on<FileRequest>('fetch', (event) => {
 /** Keeps the whole app. A file or two that a blocker in the browser refuses are no reason to keep nothing. */
 async function keepFiles() {
   const cache = await caches.open(appFiles)
-  const kept = await Promise.allSettled(__APP_FILES__.map((file) => keepFile(cache, file)))
-  const lost = kept.filter(({ status }) => status === 'rejected')
+  let lost = __APP_FILES__
+  // What a bad line has lost comes when it is asked for again.
+  for (let tries = 0; tries < 3; tries++) lost = await keepEach(cache, lost)
   // When the line is lost, so is whatever has not come yet.
   if (lost.length > 5) throw new Error(`${lost.length} files did not come`)
   await cache.addAll(['/', look])
+}
+
+/** Answers with those that did not come. */
+async function keepEach(cache: Cache, files: readonly string[]): Promise<readonly string[]> {
+  const kept = await Promise.allSettled(files.map((file) => keepFile(cache, file)))
+  return files.filter((_, index) => kept[index]!.status === 'rejected')
 }
 
 async function keepFile(cache: Cache, file: string) {
