@@ -76,6 +76,9 @@ test('two devices learn without a network: each day counts, and nothing is lost 
   await learnFirstLesson(phone)
   for (const label of ['E5', 'A1', 'J9', 'A9', 'J1', 'E1']) await put(tablet, label)
   await giveUp(tablet)
+  // The next evening there is still none.
+  vi.setSystemTime(evening + aDay)
+  await tablet.clock.fastForward(aDay)
   await learnFirstLesson(tablet)
 
   const { database } = app.server.home
@@ -93,13 +96,13 @@ test('two devices learn without a network: each day counts, and nothing is lost 
   }
   expect(await known()).toEqual({ days: null, lessons: null, problems: 0, games: 0, paid: null })
 
-  // The next evening the tablet hears of the network first.
-  vi.setSystemTime(evening + aDay)
+  // On the third the tablet hears of the network first.
+  vi.setSystemTime(evening + 2 * aDay)
   networks[1].restore()
   await tablet.clock.fastForward(aDay)
   await expect.poll(known).toMatchObject({ days: '1', lessons: 'studio-interactive forest-01', games: 1 })
   networks[0].restore()
-  await phone.clock.fastForward(aDay)
+  await phone.clock.fastForward(2 * aDay)
   const all = {
     days: '0 1',
     lessons: 'puzzle-path forest-01, studio-interactive forest-01',

@@ -35,6 +35,8 @@ export interface Context {
   readonly region: Region
   readonly client: Client
   readonly caller?: Caller
+  /** So long ago, by the device's clock, the player did what is told only now: there was no network. */
+  readonly waitedMs?: number | undefined
 }
 
 /** The caller, who must have signed in with an account. */

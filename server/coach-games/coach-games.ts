@@ -8,12 +8,11 @@ import { sgfResult } from '#core/go/sgf-text.ts'
 import type { BoardPoint, StoneColor } from '#core/go/stone.ts'
 import { FormatError } from '#core/json.ts'
 import { isInternalTester } from '../accounts/viewer.ts'
-import { dayOf } from '../business-day/business-day.ts'
 import { nameOfCoach } from '../coaches/coaches.ts'
 import type { Context } from '../context.ts'
 import { setUp } from '../engine/position.ts'
 import { earn, isWholeGame } from '../gold/rewards.ts'
-import { noteLearning } from '../gold/streak.ts'
+import { noteLearningOf } from '../gold/streak.ts'
 import { logFault } from '../log.ts'
 import { type Player, playerOf } from '../players/players.ts'
 import { quotaOf, takeFromQuota } from '../quotas/quotas.ts'
@@ -158,12 +157,13 @@ function resultOf({ winner, resignedBy, points }: LocalGame): string | undefined
 }
 
 async function keepGame(
-  { region, client }: Context,
+  context: Context,
   player: Player,
   started: CoachGame,
   { sgf, record, game }: Played,
   { hintUsed, undoUsed }: End,
 ) {
+  const { region } = context
   const coach = nameOfCoach(started.coach_slug)
   const isBlack = started.human_color === 'BLACK'
   await keepRecord(
@@ -187,7 +187,7 @@ async function keepGame(
     [player.id],
   )
   const isWhole = isWholeGame({ size: record.size, moveCount: game.moves.length })
-  if (isWhole) await noteLearning(region, player.id, dayOf(client))
+  if (isWhole) await noteLearningOf(context, player.id)
   await earn(region, player.id, 'coach-game', started.id, isWhole)
   return started.id
 }

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { learn, streakOf } from './streak.ts'
+import { dayOf } from '../business-day/business-day.ts'
+import { newPlayer } from '../testing/server.ts'
+import { testServer } from '../testing/test-server.ts'
+import { learn, noteLearningOf, streakOf } from './streak.ts'
+
+const server = testServer()
 
 const today = { day: '2027-03-02' }
 
@@ -53,4 +58,25 @@ test.each([
   ]
   expect(after.sort((one, other) => other.day.localeCompare(one.day))).toEqual(march(expected))
   expect([cards - change.cardsSpent, change.milestones]).toEqual([left, milestones])
+})
+
+test.each([
+  ['days ago, without a network since', [5], 3, 3],
+  ['by a clock that was set forward meanwhile', [5, 1], 2, 1],
+  ['by a clock that was set back meanwhile', [5, 1], -1, 0],
+  ['before the player was there', [], 3, 0],
+])('what was learned %s counts for its own day', async (_, heard, told, counted) => {
+  const { database } = server.home
+  const { id } = await newPlayer(server.home)
+  const aDay = 86_400_000
+  const client = { address: '', host: '', secure: false, type: 'web', label: '', languages: '', timeZone: 'UTC' }
+  const daysAgo = (days: number) => dayOf(client, new Date(Date.now() - days * aDay)).date
+  await database.query('insert into active_days (player_id, day) select $1, unnest($2::date[])', [
+    id,
+    [0, ...heard].map(daysAgo),
+  ])
+  await noteLearningOf({ region: server.home, client, waitedMs: told * aDay }, id)
+  expect(
+    await database.query(`select to_char(day, 'YYYY-MM-DD') as day from learning_days where player_id = $1`, [id]),
+  ).toEqual([{ day: daysAgo(counted) }])
 })

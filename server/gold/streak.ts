@@ -1,4 +1,6 @@
-import type { Day } from '../business-day/business-day.ts'
+import { clamp } from '#core/clamp.ts'
+import { type Day, dayOf } from '../business-day/business-day.ts'
+import type { Context } from '../context.ts'
 import type { Region } from '../region.ts'
 import { enter, isEntered, lockWallet } from './ledger.ts'
 
@@ -113,6 +115,28 @@ async function daysOf({ database }: Region, playerId: string): Promise<readonly 
      from learning_days where player_id = $1 order by learning_days.day desc`,
     [playerId],
   )
+}
+
+/** So long somebody may learn without a network. */
+const longestSilence = 30 * aDay
+
+/**
+ * A player has learned something: now, or on a day that the device tells of later. Its clock may have been set by hand, so
+ * it is none before the last one on which the server heard of the player.
+ */
+export async function noteLearningOf(context: Context, playerId: string): Promise<void> {
+  const { region, client, waitedMs = 0 } = context
+  const now = new Date()
+  const today = dayOf(client, now)
+  const told = new Date(now.getTime() - clamp(waitedMs, 0, longestSilence))
+  if (dayOf(client, told).date === today.date) return noteLearning(region, playerId, today, now)
+  const [last] = await region.database.query<{ heard: string | null }>(
+    `select to_char(max(day), 'YYYY-MM-DD') as heard from active_days where player_id = $1 and day < $2`,
+    [playerId, today.date],
+  )
+  const tooEarly = Date.parse(last?.heard ?? today.date) - Date.parse(dayOf(client, told).date)
+  const learntAt = new Date(Math.min(now.getTime(), told.getTime() + Math.max(0, tooEarly)))
+  return noteLearning(region, playerId, dayOf(client, learntAt), learntAt)
 }
 
 /** A player has learned something on a day, by the calendar where they are. Each day counts once. */

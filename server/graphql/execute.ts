@@ -26,6 +26,7 @@ export interface Envelope {
   readonly operationName?: string
   readonly query: string
   readonly variables?: Readonly<Record<string, unknown>>
+  readonly waitedMs?: number | undefined
 }
 
 /** Refusing costs something as well. */

@@ -1,6 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo, Server as Door } from 'node:net'
-import { isJsonMap } from '#core/json.ts'
+import { isJsonMap, jsonMapOrEmpty } from '#core/json.ts'
 import { type Context, clientOf, groupsOf } from '../context.ts'
 import type { Envelope, Operations } from '../graphql/execute.ts'
 import { serveSubscriptions } from '../graphql/socket.ts'
@@ -108,7 +108,7 @@ async function answerGraphql(
   try {
     refuseOldBuild(region.settings, client, envelope.operationName)
     const caller = await authenticate(region, request.headers.authorization)
-    sendJson(response, await operations.answer(envelope, { region, client, caller }))
+    sendJson(response, await operations.answer(envelope, { region, client, caller, waitedMs: envelope.waitedMs }))
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     sendJson(response, (await answerAgain(region, request.headers.authorization, envelope)) ?? { errors: [error] })
@@ -122,12 +122,18 @@ function readEnvelope(body: Buffer): Envelope {
   } catch {
     throw new RequestError(400, 'The body is no JSON')
   }
-  const { query, operationName, variables } = isJsonMap(envelope) ? envelope : {}
+  const { query, operationName, variables, extensions } = isJsonMap(envelope) ? envelope : {}
   if (typeof query !== 'string') throw new RequestError(400, 'The body has no "query"')
   if (operationName != null && typeof operationName !== 'string')
     throw new RequestError(400, '"operationName" is no text')
   if (variables != null && !isJsonMap(variables)) throw new RequestError(400, '"variables" is no object')
-  return { query, operationName: operationName ?? undefined, variables: variables ?? undefined }
+  const { waitedMs } = jsonMapOrEmpty(extensions)
+  return {
+    query,
+    operationName: operationName ?? undefined,
+    variables: variables ?? undefined,
+    waitedMs: typeof waitedMs === 'number' ? waitedMs : undefined,
+  }
 }
 
 function refuse(response: ServerResponse, error: unknown): void {

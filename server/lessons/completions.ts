@@ -1,7 +1,6 @@
-import { dayOf } from '../business-day/business-day.ts'
 import { type Context, known } from '../context.ts'
 import { earn } from '../gold/rewards.ts'
-import { noteLearning } from '../gold/streak.ts'
+import { noteLearningOf } from '../gold/streak.ts'
 
 /** What the caller has completed of a course or a map. */
 export async function completed({ region, caller }: Context, courseSlug: string): Promise<ReadonlySet<string>> {
@@ -23,7 +22,7 @@ export async function complete(context: Context, courseSlug: string, item: strin
        on conflict (player_id, course_slug, item) do nothing`,
       [playerId, courseSlug, item, lastStep],
     )
-    await noteLearning(region, playerId, dayOf(context.client))
+    await noteLearningOf(context, playerId)
     await earn(region, playerId, 'lesson', `${courseSlug}.${item}`)
   })
 }

@@ -3,7 +3,7 @@ import { ulid } from '#core/ids.ts'
 import { type Day, dayOf } from '../business-day/business-day.ts'
 import type { Client, Context } from '../context.ts'
 import { earn } from '../gold/rewards.ts'
-import { noteLearning } from '../gold/streak.ts'
+import { noteLearning, noteLearningOf } from '../gold/streak.ts'
 import type { Region } from '../region.ts'
 import { problemsOf } from './body.ts'
 
@@ -26,9 +26,10 @@ const aDay = 86_400_000
 const comebacks = [3, 7]
 
 /** A solved problem is paid once, one of the day each day. */
-async function reward(region: Region, { playerId, problemId, source, given }: Attempt, today: Day): Promise<void> {
+async function reward(context: Context, { playerId, problemId, source, given }: Attempt, today: Day): Promise<void> {
+  const { region } = context
   if (given) await noteLearning(region, playerId, { date: given.date, startsAt: given.at }, given.at)
-  else await noteLearning(region, playerId, today)
+  else await noteLearningOf(context, playerId)
   if (source === 'DAILY') await earn(region, playerId, 'daily-problem', `${(given ?? today).date}.${problemId}`)
   else await earn(region, playerId, source === 'LADDER' ? 'ladder-problem' : 'problem', problemId)
 }
@@ -62,10 +63,8 @@ export function reviewAfter(
 }
 
 /** Keeps an attempt, and puts the problem among the player's mistakes or takes it off them. */
-export async function recordAttempt(
-  { region, client }: Context,
-  attempt: Attempt,
-): Promise<{ reviewRemoved: boolean }> {
+export async function recordAttempt(context: Context, attempt: Attempt): Promise<{ reviewRemoved: boolean }> {
+  const { region, client } = context
   const { database } = region
   const { playerId, problemId, result, source, moveCount, durationMs } = attempt
   const isRight = result !== 'failed'
@@ -97,7 +96,7 @@ export async function recordAttempt(
          review_at = excluded.review_at`,
       [playerId, problemId, isRight, now, inReview, step, at],
     )
-    if (isRight) await reward(region, attempt, dayOf(client, now))
+    if (isRight) await reward(context, attempt, dayOf(client, now))
     const isWaiting = inReview && (!at || at <= now)
     return { reviewRemoved: before?.in_review === true && isRight && step > before.review_step && !isWaiting }
   })

@@ -39,6 +39,18 @@ const settle = () => vi.advanceTimersByTimeAsync(1)
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
+test('the server hears how long ago something was done that waited for a network', async () => {
+  const { server, openStages, openWindow, sent } = world()
+  await openStages().add({ stage: 1 })
+  server.isAway = true
+  await openStages().add({ stage: 2 })
+  await vi.advanceTimersByTimeAsync(7_200_000)
+  server.isAway = false
+  await openWindow().open('stages').retry()
+  expect(sent.at(0)?.extensions).toBeUndefined()
+  expect(sent.at(-1)?.extensions).toEqual({ waitedMs: 7_200_000 })
+})
+
 test('what was done without a network goes out in its order when there is one, also after a restart', async () => {
   const { server, openStages, openWindow, reconnection, files } = world()
   const stages = openStages()

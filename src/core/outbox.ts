@@ -20,6 +20,8 @@ interface Letter {
   /** The whole request, so that it also arrives when another version of the app sends it. */
   readonly operation: Operation
   readonly variables: JsonMap
+  /** By the device's clock; letters of older versions have none. */
+  readonly doneAt?: number
   /** The device did not take it: it goes out only while the app is open. */
   readonly isUnkept?: true
 }
@@ -54,6 +56,9 @@ const ending = '.json'
 
 /** While something waits it is tried again so often, whatever kept it back. */
 const retryAfter = 60_000
+
+/** What goes out sooner was done now. */
+const longestNow = 10_000
 
 /**
  * Brings what a player does to the server, in the order in which it was done. It is kept on the device until the server
@@ -115,7 +120,7 @@ export class Outbox<Input, Answer> {
     let written: Promise<unknown> | undefined
     if (!this.queue.some((letter) => letter.key === key)) {
       const { operation, variables = withKey } = sending
-      const letter = { playerId, key, input, operation, variables: variables(input, key) }
+      const letter = { playerId, key, input, operation, variables: variables(input, key), doneAt: Date.now() }
       this.letters = [...this.letters, letter]
       this.own.add(key)
       written = this.change(playerId, (kept) => [...kept, letter]).catch(() => this.markUnkept(letter))
@@ -188,11 +193,18 @@ export class Outbox<Input, Answer> {
     }
   }
 
-  private async deliver({ operation, variables, playerId }: Letter): Promise<{ answer?: Answer; refusal?: unknown }> {
+  private async deliver({
+    operation,
+    variables,
+    playerId,
+    doneAt = Date.now(),
+  }: Letter): Promise<{ answer?: Answer; refusal?: unknown }> {
     let answer: unknown
+    const waited = Date.now() - doneAt
+    const waitedMs = waited > longestNow ? waited : undefined
     try {
       const parse = (value: unknown) => value
-      answer = await runGraphQlRequest(this.services.api, operation, { variables, parse, playerId })
+      answer = await runGraphQlRequest(this.services.api, operation, { variables, parse, playerId, waitedMs })
     } catch (refusal) {
       if (isRefusedForGood(refusal)) return { refusal }
       throw refusal

@@ -7,6 +7,8 @@ export interface GraphQlEnvelope {
   readonly operationName: string
   readonly query: string
   readonly variables: JsonMap
+  /** Only what was done a while ago has any. */
+  readonly extensions?: { readonly waitedMs: number } | undefined
 }
 
 export interface ApiRequest {

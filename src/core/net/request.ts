@@ -17,6 +17,8 @@ export interface GraphQlRequest<T> {
   readonly accessToken?: string
   /** Goes out in the name of this player or not at all, whoever has signed in meanwhile. */
   readonly playerId?: string
+  /** So long ago, by the device's clock, the player did what the server hears of only now. */
+  readonly waitedMs?: number | undefined
   /** Gives the request up. */
   readonly signal?: AbortSignal | undefined
 }
@@ -50,14 +52,16 @@ export async function runGraphQlRequest<T>(
     auth = true,
     accessToken,
     playerId,
+    waitedMs,
     signal,
   }: GraphQlRequest<T>,
 ): Promise<T> {
   const { name, document } = operation
+  const extensions = waitedMs === undefined ? {} : { extensions: { waitedMs } }
   let allowed: Permissions | undefined = { region: true, credentials: true, email: true }
   for (;;) {
     const { request, response } = await api.postGraphqlEnvelope(
-      { operationName: name, query: document, variables },
+      { operationName: name, query: document, variables, ...extensions },
       { silent, skipBearerAuth: !auth, accessToken, playerId, signal },
     )
     const refusal = refusalIn(response.body)
