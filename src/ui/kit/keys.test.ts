@@ -33,15 +33,18 @@ test.each<[string, isHeard: boolean, after: number, repeat: boolean, between?: s
   expect(heard).toHaveBeenCalledTimes(Number(isHeard))
 })
 
-test('a held Enter goes on stepping', () => {
-  document.body.innerHTML = '<button id="next">Next move</button>'
+test.each([
+  ['once', '', 1],
+  ['again and again where a button is made for it', 'data-repeats', 3],
+])('a held Enter counts %s', (_, attribute, times) => {
+  document.body.innerHTML = `<button id="next" ${attribute}>Next move</button>`
   const heard = vi.fn()
   find('next').onclick = heard
   find('next').focus()
   press('Enter')
   press('Enter', 500, true)
   press('Enter', 30, true)
-  expect(heard).toHaveBeenCalledTimes(3)
+  expect(heard).toHaveBeenCalledTimes(times)
 })
 
 test('Enter switches as the Space bar does, but sends a form', () => {
@@ -64,14 +67,10 @@ test('a button that was busy has the keys again, unless they have gone elsewhere
     undo.disabled = false
     await new Promise((done) => setTimeout(done))
   }
-  const heard = vi.fn()
-  undo.onclick = heard
   undo.focus()
   press('Enter')
   await work()
   expect(document.activeElement).toBe(undo)
-  press('Enter', 500, true)
-  expect(heard).toHaveBeenCalledTimes(1)
   press('Enter')
   find('hint').focus()
   await work()

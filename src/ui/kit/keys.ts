@@ -1,18 +1,15 @@
 import { aimOf, isForSame, quick } from './taps.ts'
 
 /**
- * Enter, held down or pressed twice, counts for what it was pressed on while that says the same, not for what has come
- * since. It also switches and chooses, as the Space bar does, which remotes lack. A button that takes no keys while it
- * works has them again afterwards.
+ * Enter, held down or pressed twice, counts for what it was pressed on, not for what has come since; held down it clicks
+ * once, but for buttons with `data-repeats`. It also switches and chooses, as the Space bar does, which remotes lack. A
+ * button that takes no keys while it works has them again afterwards.
  */
 export function followKeys(app: GlobalEventHandlers): void {
   let last: (ReturnType<typeof aimOf> & { readonly at: number }) | undefined
   let pressed: HTMLButtonElement
-  /** The button that Enter was pressed on has done its work: still held, Enter doesn't begin it anew. */
-  let isDone = false
   const working = new MutationObserver(() => {
     const isNowhere = document.activeElement === document.body && document.hasFocus()
-    isDone = true
     if (!pressed.disabled && isNowhere) pressed.focus({ preventScroll: true })
   })
   const hear = (event: KeyboardEvent) => {
@@ -23,15 +20,15 @@ export function followKeys(app: GlobalEventHandlers): void {
       return
     }
     const aim = aimOf(target)
-    const isOther = last !== undefined && !isForSame(last, aim)
-    if (isEnter && (repeat ? isDone || isOther : isOther && at - last!.at < quick)) {
+    const isForOther = last && (repeat || at - last.at < quick) && !isForSame(last, aim)
+    const isHeld = repeat && target instanceof HTMLButtonElement && !target.hasAttribute('data-repeats')
+    if (isEnter && (isForOther || isHeld)) {
       event.preventDefault()
       event.stopImmediatePropagation()
       return
     }
     if (repeat) return
     last = { ...aim, at }
-    isDone = false
     if (target instanceof HTMLButtonElement) {
       working.disconnect()
       pressed = target

@@ -27,6 +27,7 @@ export function RepeatButton({ onStep, disabled = false, ...rest }: IconButtonPr
   }
   return (
     <IconButton
+      data-repeats
       disabled={disabled}
       onPointerDown={() => {
         stop()
