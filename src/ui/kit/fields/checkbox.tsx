@@ -13,7 +13,7 @@ export function Checkbox({ onCheckedChange, ...rest }: CheckboxProps) {
       <input
         type="checkbox"
         onChange={(event) => onCheckedChange(event.target.checked)}
-        className="peer size-6 appearance-none rounded-[8px] border-[1.5px] border-outline bg-surface transition-colors checked:border-primary checked:bg-primary aria-invalid:border-red"
+        className="peer size-6 appearance-none forced-color-adjust-none rounded-[8px] border-[1.5px] border-outline bg-surface transition-colors checked:border-primary checked:bg-primary aria-invalid:border-red"
         {...rest}
       />
       <Check
