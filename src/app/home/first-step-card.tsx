@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { observer } from 'mobx-react-lite'
-import { use, useCallback, useEffect, useRef } from 'react'
+import { type ReactNode, use, useCallback, useEffect, useRef } from 'react'
 import type { Get } from '#core/container.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
 import { nameOfCoach } from '#features/coach/catalogue/coach.ts'
@@ -29,14 +29,14 @@ import Teacher from './teacher.tsx'
 import { firstStepTexts } from './texts.ts'
 
 interface FirstStepCardProps {
-  /** It was there last time, so what stands below it has made room. */
-  readonly isExpected: boolean
+  /** Stands there until it is known what to say. Without it what stands below has made no room. */
+  readonly place: ReactNode
   /** There is nothing left to lead to. */
   readonly onEnd: () => void
 }
 
 /** The coach takes somebody new by the hand: first lessons, then a game. */
-const FirstStepCard = observer(function FirstStepCard({ isExpected, onEnd }: FirstStepCardProps) {
+const FirstStepCard = observer(function FirstStepCard({ place, onEnd }: FirstStepCardProps) {
   const say = useSay()
   const locale = useAppLocale()
   const navigation = useNavigation()
@@ -69,14 +69,14 @@ const FirstStepCard = observer(function FirstStepCard({ isExpected, onEnd }: Fir
   const rest = useRest()
   const hadPlace = useRef(false)
   useEffect(() => {
-    hadPlace.current = isExpected
+    hadPlace.current = Boolean(place)
   })
   // Where it pushes down what stands, no tap shall meet something else.
   const come = useCallback(
     (card: HTMLElement | null) => rest(hadPlace.current ? null : (card?.parentElement ?? null)),
     [rest],
   )
-  if (!progress || !step || !trainee) return isExpected && !isOver && <div className="h-27 flex-none" />
+  if (!progress || !step || !trainee) return !isOver && place
 
   const hasCoachGames = viewer?.internalTester === true
   const begin = {
@@ -99,7 +99,7 @@ const FirstStepCard = observer(function FirstStepCard({ isExpected, onEnd }: Fir
       // The first time it comes once the device has told how far the player is: what stands already makes room.
       className={classNames(
         'raised flex flex-wrap items-center gap-4 rounded-lg p-3 pe-4 transition-[margin,opacity] duration-300 [--edge:var(--primary)] [--fill:var(--primary-soft)] [--ledge:var(--primary)] motion-reduce:transition-none starting:opacity-0',
-        !isExpected && 'starting:-mt-31',
+        !place && 'starting:-mt-31.5',
       )}
       onTap={begin[step]}
     >
