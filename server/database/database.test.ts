@@ -27,11 +27,15 @@ test('a folder has one database at a time, whichever way leads there', async () 
 })
 
 test('a change in a folder is on the disk before its answer, as a power cut asks for', async () => {
-  const server = await openEmbedded(mkdtempSync(path.join(tmpdir(), 'kaloran-')), await emptyFiles())
-  const database = server.schema('public')
-  await database.query('create table stones (point text)')
+  const files = await emptyFiles()
   const written = vi.spyOn(fs, 'fsyncSync')
   syncBuiltinESMExports()
+  const server = await openEmbedded(mkdtempSync(path.join(tmpdir(), 'kaloran-')), files)
+  // A new database has almost a thousand files.
+  expect(written.mock.calls.length).toBeGreaterThan(900)
+  const database = server.schema('public')
+  await database.query('create table stones (point text)')
+  written.mockClear()
   await database.query("insert into stones values ('D4')")
   expect(written).toHaveBeenCalledOnce()
   // Windows writes no folders down when asked.

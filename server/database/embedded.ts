@@ -1,4 +1,5 @@
-import { fstatSync, fsyncSync, mkdirSync, realpathSync } from 'node:fs'
+import { closeSync, existsSync, fstatSync, fsyncSync, mkdirSync, openSync, readdirSync, realpathSync } from 'node:fs'
+import path from 'node:path'
 import { PGlite } from '@electric-sql/pglite'
 import { NodeFS } from '@electric-sql/pglite/nodefs'
 import { logFault } from '../log.ts'
@@ -13,6 +14,7 @@ const changesTables = /\b(create|alter|drop)\b/i
 export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise<DatabaseServer> {
   if (folder) mkdirSync(folder, { recursive: true })
   const unlock = folder ? await lockFolder(folder) : undefined
+  const isNew = folder !== undefined && !existsSync(path.join(folder, 'PG_VERSION'))
   const place = folder
     ? { fs: new LastingFolder(realpathSync(folder)), startParams: lastingStart, initDbStartParams }
     : {}
@@ -24,6 +26,7 @@ export async function openEmbedded(folder?: string, loadDataDir?: Blob): Promise
   let engine: PGlite | undefined
   try {
     engine = await PGlite.create({ ...place, loadDataDir, onStderr })
+    if (isNew) writeAllDown(folder)
   } catch (error) {
     // Its own error shows the person a line of its program, thousands of letters long, and no reason.
     said.push(error instanceof Error ? error.message : String(error))
@@ -56,6 +59,16 @@ function writeDown(file: number): void {
   } catch (error) {
     // Windows keeps folders by itself, and refuses whoever asks for it. The engine would give up.
     if ((error as NodeJS.ErrnoException).code !== 'EPERM' || !fstatSync(file).isDirectory()) throw error
+  }
+}
+
+/** Whatever makes the files of a new database leaves them to the system: a power cut would soon take all of it. */
+function writeAllDown(folder: string): void {
+  for (const entry of readdirSync(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue
+    const file = openSync(path.join(entry.parentPath, entry.name), 'r+')
+    fsyncSync(file)
+    closeSync(file)
   }
 }
 
