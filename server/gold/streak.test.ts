@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
-import { dayOf } from '../business-day/business-day.ts'
-import { newPlayer } from '../testing/server.ts'
+import { businessDay } from '../business-day/business-day.ts'
+import { ask, newPlayer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
-import { learn, noteLearningOf, streakOf } from './streak.ts'
+import { learn, streakOf } from './streak.ts'
 
 const server = testServer()
 
@@ -61,22 +61,21 @@ test.each([
 })
 
 test.each([
-  ['days ago, without a network since', [5], 3, 3],
-  ['by a clock that was set forward meanwhile', [5, 1], 2, 1],
-  ['by a clock that was set back meanwhile', [5, 1], -1, 0],
-  ['before the player was there', [], 3, 0],
-])('what was learned %s counts for its own day', async (_, heard, told, counted) => {
+  ['days ago, without a network since', 5, 3, 3],
+  ['by a clock that was set forward meanwhile', 1, 2, 1],
+  ['by a clock that was set back meanwhile', 1, -1, 0],
+  ['on a device that was never silent', 0, 3, 0],
+])('what was learned %s counts for a day that can be true', async (_, silent, told, counted) => {
   const { database } = server.home
-  const { id } = await newPlayer(server.home)
-  const aDay = 86_400_000
-  const client = { address: '', host: '', secure: false, type: 'web', label: '', languages: '', timeZone: 'UTC' }
-  const daysAgo = (days: number) => dayOf(client, new Date(Date.now() - days * aDay)).date
-  await database.query('insert into active_days (player_id, day) select $1, unnest($2::date[])', [
-    id,
-    [0, ...heard].map(daysAgo),
-  ])
-  await noteLearningOf({ region: server.home, client, waitedMs: told * aDay }, id)
+  const ann = await newPlayer(server.home)
+  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000)
+  if (silent) {
+    const past = [ann.id, daysAgo(90), daysAgo(silent)]
+    await database.query('update sessions set created_at = $2, last_seen_at = $3 where player_id = $1', past)
+  }
+  const complete = `mutation completeLesson { completeLesson(input: { slug: "forest-01", lastStep: 4 }) { state } }`
+  await ask(server.home, complete, {}, { ...ann, waitedMs: told * 86_400_000 })
   expect(
-    await database.query(`select to_char(day, 'YYYY-MM-DD') as day from learning_days where player_id = $1`, [id]),
-  ).toEqual([{ day: daysAgo(counted) }])
+    await database.query(`select to_char(day, 'YYYY-MM-DD') as day from learning_days where player_id = $1`, [ann.id]),
+  ).toEqual([{ day: businessDay(daysAgo(counted)).date }])
 })

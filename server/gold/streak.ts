@@ -121,21 +121,21 @@ async function daysOf({ database }: Region, playerId: string): Promise<readonly 
 const longestSilence = 30 * aDay
 
 /**
- * A player has learned something: now, or on a day that the device tells of later. Its clock may have been set by hand, so
- * it is none before the last one on which the server heard of the player.
+ * A player has learned something: now, or on a day of which the device tells later. Its clock may have been set by hand, so
+ * that is none before the device fell silent.
  */
 export async function noteLearningOf(context: Context, playerId: string): Promise<void> {
-  const { region, client, waitedMs = 0 } = context
+  const { region, client, caller, waitedMs = 0 } = context
   const now = new Date()
-  const today = dayOf(client, now)
   const told = new Date(now.getTime() - clamp(waitedMs, 0, longestSilence))
+  const today = dayOf(client, now)
   if (dayOf(client, told).date === today.date) return noteLearning(region, playerId, today, now)
-  const [last] = await region.database.query<{ heard: string | null }>(
-    `select to_char(max(day), 'YYYY-MM-DD') as heard from active_days where player_id = $1 and day < $2`,
-    [playerId, today.date],
+  const [session] = await region.database.query<{ since: Date }>(
+    'select coalesce(silent_since, created_at) as since from sessions where id = $1',
+    [caller?.sessionId],
   )
-  const tooEarly = Date.parse(last?.heard ?? today.date) - Date.parse(dayOf(client, told).date)
-  const learntAt = new Date(Math.min(now.getTime(), told.getTime() + Math.max(0, tooEarly)))
+  const since = session?.since ?? now
+  const learntAt = told > since ? told : since
   return noteLearning(region, playerId, dayOf(client, learntAt), learntAt)
 }
 

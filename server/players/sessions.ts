@@ -107,6 +107,10 @@ const anyMark = '*'
 export const isSettled = `traded_mark <> '${anyMark}'`
 const lingers = `traded_mark = '${anyMark}' and refreshed_at > now() - interval '10 minutes' as lingers`
 
+/** Notes that a device is heard of, and since when it was not, where that was for more than an hour. */
+const isHeard = `silent_since = case when last_seen_at < now() - interval '1 hour' then last_seen_at else silent_since end,
+  last_seen_at = now()`
+
 /**
  * Trades a refresh token for a successor of its own. The token stays good until a successor is used, so whoever lost the
  * answer, or asked twice at once, trades it again. Any other token that turns up after that was copied: the session ends.
@@ -135,7 +139,7 @@ export async function refreshSession(region: Region, token: string) {
     if (row.traded_mark === anyMark) await dropOldTokens(region, sessionId)
     // Never sooner than before: after a power cut the machine may believe for a while that it is 1970.
     const [renewed] = await database.query<Session>(
-      `update sessions set generation = $2, traded_mark = $3, last_seen_at = now(),
+      `update sessions set generation = $2, traded_mark = $3, ${isHeard},
          expires_at = least(greatest(expires_at, now() + make_interval(days => $4)), created_at + make_interval(days => $5))
        where id = $1 returning *`,
       [sessionId, generation + 1, mark, sessionDays, longestSessionDays],
@@ -206,7 +210,7 @@ export async function authenticate(region: Region, header: string | undefined): 
   // The pass to a room is handed out for tokens from before, too: it doesn't tell that the new ones have arrived.
   const hasNewTokens = !isFromBefore && claims.room === undefined
   if (session.traded_mark === anyMark && hasNewTokens) await dropOldTokens(home, claims.sid)
-  if (session.stale) await home.database.query('update sessions set last_seen_at = now() where id = $1', [claims.sid])
+  if (session.stale) await home.database.query(`update sessions set ${isHeard} where id = $1`, [claims.sid])
   const caller = { kind: 'player', id: claims.sub, sessionId: claims.sid } as const
   return claims.room === undefined ? caller : { ...caller, visit: { home, roomId: claims.room } }
 }

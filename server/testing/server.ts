@@ -20,6 +20,8 @@ export interface Asking {
   readonly token?: string
   readonly device?: string
   readonly headers?: Record<string, string>
+  /** So long the device has kept it for want of a network. */
+  readonly waitedMs?: number
 }
 
 export type TestServer = Awaited<ReturnType<typeof startTestServer>>
@@ -61,7 +63,7 @@ export async function ask(
   region: Pick<Region, 'port'>,
   query: string,
   variables: Record<string, unknown> = {},
-  { token, device: deviceId = device(), headers }: Asking = {},
+  { token, device: deviceId = device(), headers, waitedMs }: Asking = {},
 ): Promise<Answer> {
   const operationName = /(?:query|mutation)\s+(\w+)/.exec(query)?.[1] ?? ''
   const response = await fetch(`http://localhost:${region.port}/graphql`, {
@@ -73,7 +75,7 @@ export async function ask(
       ...(token && { Authorization: `Bearer ${token}` }),
       ...headers,
     },
-    body: JSON.stringify({ operationName, query, variables }),
+    body: JSON.stringify({ operationName, query, variables, extensions: { waitedMs } }),
   })
   const { data, errors } = (await response.json()) as Answer
   return { data: data?.[operationName], errors, code: errors?.[0]?.extensions.code as string | undefined }
