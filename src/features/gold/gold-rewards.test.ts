@@ -132,3 +132,12 @@ test('who comes back to the app hears what another device has earned, and what m
   await wait(1000)
   expect([shown, outdate.mock.calls]).toEqual([[3], [['gold-features'], ['gold', 'gold-history', 'home']]])
 })
+
+test('days in a row are asked for again also where nothing was earned', async () => {
+  const { backend, outdate, solve } = device()
+  await wait(1000)
+  backend.settlement = { cursor: '7', rewardCount: 0, granted: 0, milestones: [] }
+  solve()
+  await wait(1000)
+  expect(outdate.mock.calls).toEqual([['home']])
+})

@@ -50,6 +50,8 @@ const earnsGold = (operation: string, data: unknown) =>
 export class GoldRewards {
   private pending: readonly Milestone[] = []
   private pause = firstPause
+  /** Days in a row grow also where a player gets no coins for it any more. */
+  private hasLearnt = false
   /** Names this run of the app, so that no other one shows the same. */
   private readonly presentationId = hexadecimal(randomBytes(16))
   private readonly retry = new Alarm()
@@ -66,7 +68,9 @@ export class GoldRewards {
     const stops = [
       reaction(() => session.viewer?.id, this.followAccount, { fireImmediately: true }),
       api.answers.listen(({ operation, data }) => {
-        if (earnsGold(operation, data)) void this.settle()
+        if (!earnsGold(operation, data)) return
+        this.hasLearnt = true
+        void this.settle()
       }),
       // Another device may have earned something, or the backend lets less be shown, or more.
       reconnection.listen(() => {
@@ -126,6 +130,8 @@ export class GoldRewards {
       await preferences.write(key, cursor)
       if (!isCurrent()) return
       if (granted > 0) outdate('gold', 'gold-history', 'home')
+      else if (this.hasLearnt) outdate('home')
+      this.hasLearnt = false
       runInAction(() => {
         this.pending = page.milestones
       })
