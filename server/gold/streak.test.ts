@@ -63,7 +63,7 @@ test.each([
 test.each([
   ['days ago, without a network since', 5, 3, 3],
   ['by a clock that was set forward meanwhile', 1, 2, 1],
-  ['by a clock that was set back meanwhile', 1, -1, 0],
+  ['by a clock that was set back meanwhile', 1, -1, 1],
   ['on a device that was never silent', 0, 3, 0],
 ])('what was learned %s counts for a day that can be true', async (_, silent, told, counted) => {
   const { database } = server.home

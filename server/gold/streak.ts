@@ -39,7 +39,8 @@ export interface Streak {
   readonly missed: readonly string[]
 }
 
-const aDay = 86_400_000
+const anHour = 3_600_000
+const aDay = 24 * anHour
 const dayAfter = (day: string, days: number) => new Date(Date.parse(day) + days * aDay).toISOString().slice(0, 10)
 
 /** How many days lie between two. Whoever flies west over the date line never had the one that is missing. */
@@ -127,7 +128,9 @@ const longestSilence = 30 * aDay
 export async function noteLearningOf(context: Context, playerId: string): Promise<void> {
   const { region, client, caller, waitedMs = 0 } = context
   const now = new Date()
-  const told = new Date(now.getTime() - clamp(waitedMs, 0, longestSilence))
+  // A clock that was set back tells only that it was before.
+  const ago = waitedMs < -anHour ? longestSilence : clamp(waitedMs, 0, longestSilence)
+  const told = new Date(now.getTime() - ago)
   const today = dayOf(client, now)
   if (dayOf(client, told).date === today.date) return noteLearning(region, playerId, today, now)
   const [session] = await region.database.query<{ since: Date }>(

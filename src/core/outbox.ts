@@ -201,7 +201,7 @@ export class Outbox<Input, Answer> {
   }: Letter): Promise<{ answer?: Answer; refusal?: unknown }> {
     let answer: unknown
     const waited = Date.now() - doneAt
-    const waitedMs = waited > longestNow ? waited : undefined
+    const waitedMs = Math.abs(waited) > longestNow ? waited : undefined
     try {
       const parse = (value: unknown) => value
       answer = await runGraphQlRequest(this.services.api, operation, { variables, parse, playerId, waitedMs })

@@ -49,6 +49,9 @@ export interface FinishedLesson {
   readonly lastStep: number
 }
 
+/** Each day of learning counts, also with the same lesson. */
+const today = () => new Date().toDateString()
+
 /** Lessons that are done. Without a network they wait here, each for its own player. */
 export const lessonCompletionsProvider = outbox<FinishedLesson, LessonCompletion>('lessons', {
   operation: completeLesson,
@@ -211,8 +214,8 @@ export class LearnRepository {
    * by itself waits for `onKept`.
    */
   async complete(lesson: FinishedLesson, onKept?: () => void): Promise<LessonCompletion | undefined> {
-    // Done twice while it waits, it is told once.
-    const settled = await this.completions.add(lesson, lesson.slug, onKept)
+    // Done twice on a day while it waits, it is told once.
+    const settled = await this.completions.add(lesson, `${lesson.slug} ${today()}`, onKept)
     this.older ??= this.sendOlderQueue().catch(() => {})
     if (settled?.refusal) throw settled.refusal
     return settled?.answer
@@ -231,7 +234,7 @@ export class LearnRepository {
 
   /** A step of a map is done. Without a network it waits as well, and lies on the device when this is over. */
   async completeOnMap(lesson: FinishedMapLesson): Promise<void> {
-    await this.mapCompletions.keep(lesson, `${lesson.releaseId} ${lesson.nodeKey} ${lesson.lessonSlug}`)
+    await this.mapCompletions.keep(lesson, `${lesson.releaseId} ${lesson.nodeKey} ${lesson.lessonSlug} ${today()}`)
   }
 
   /** A recording: the device's own copy, else its whole address. */
