@@ -53,7 +53,6 @@ test('an online game can be played on half a screen, and its questions stay whil
   const page = await beginQuickGame(app, 9)
   await resize(page, 360, 400)
   expect((await sizeOf(page, 'online.game_board')).width).toBeGreaterThan(180)
-  await page.screenshot({ path: 'test-results/half.png' })
   await resize(page, 412, 915)
   await chooseMore(page, 'pass')
   await keyed(page, 'online.pass.confirm').waitFor()
