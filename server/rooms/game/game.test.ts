@@ -480,7 +480,7 @@ describe('who is there', () => {
   })
 
   test.each([
-    ['a friend who is to say so', 'CASUAL', true, 10 * minute],
+    ['a friend who is to say so', 'CASUAL', true, 30 * minute],
     ['an app that says so by itself', 'CASUAL', false, minute],
     ['an app that says so by itself in a ranked game', 'RANKED', false, 15_000],
   ] as const)('%s has its time to get ready', (_who, mode, byHand, time) => {

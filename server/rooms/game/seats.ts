@@ -21,10 +21,10 @@ const awayMs = 180_000
 const countdownMs = 3000
 /**
  * Who has just been matched is there at once. Who asked to play again may have laid the phone down, for as long as an offer lives; a
- * friend who is to say "Ready" may still be on the way.
+ * friend who is to say "Ready" may still be on the way, or both have agreed on a time.
  */
 const readyMs = { RANKED: 15_000, CASUAL: 60_000 } as const
-const readyByHandMs = 600_000
+const readyByHandMs = 1_800_000
 const mostReplaced = 5
 
 export interface RoomSetting {
