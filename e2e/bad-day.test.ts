@@ -51,3 +51,27 @@ test('a choice whose code did not come says so, and comes with the next tap', as
   await keyed(page, 'settings.language').tap()
   await page.getByRole('dialog').getByText('한국어').waitFor()
 })
+
+test('a page that was open while the browser deleted its data knows nobody when it is looked at again', async () => {
+  const page = await app.openDevice()
+  await page.goto(app.origin)
+  await signIn(page)
+  await keyed(page, 'tab.more').tap()
+  await page.getByText(testPlayer.email).waitFor()
+
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Storage.clearDataForOrigin', { origin: app.origin, storageTypes: 'all' })
+  // Pages are always in sight here, also behind another one.
+  const turn = (visibilityState: string) =>
+    page.evaluate((value) => {
+      Object.defineProperty(document, 'visibilityState', { value, configurable: true })
+      document.dispatchEvent(new Event('visibilitychange'))
+    }, visibilityState)
+  await expect
+    .poll(async () => {
+      await turn('hidden')
+      await turn('visible')
+      return keyed(page, 'login.submit').isVisible()
+    })
+    .toBe(true)
+})

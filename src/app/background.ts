@@ -2,6 +2,7 @@ import type { Get } from '#core/container.ts'
 import { offlineWeightsPrefetcherProvider } from '#core/engine/weights/prefetcher.ts'
 import { appUiLocales } from '#core/l10n/locale.ts'
 import { apiClientProvider } from '#core/net/api-client.ts'
+import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { reconnectionProvider } from '#core/platform/reconnection.ts'
 import { legalConsentGateProvider } from '#features/account/legal/legal-consent-gate.ts'
 import { outboxesProvider } from '#features/account/outbox.ts'
@@ -60,7 +61,7 @@ export function startBackground(get: Get): (() => void)[] {
     preparePractice(get),
     get(legalConsentGateProvider).start(() => appUiLocales[get(appLanguageProvider).locale].tag),
     get(reconnectionProvider).listen(() => void retryFailed(get(queryClientProvider), get(apiClientProvider))),
-    followOtherWindows(get(sessionControllerProvider)),
+    followOtherWindows(get(sessionControllerProvider), get(lifecycleProvider)),
     followWithSystemBars(get),
     get(reconnectionProvider).listen(
       () =>

@@ -172,6 +172,12 @@ export class SessionController {
     }
   }
 
+  /** Whether the device still has what requests name the person here by. */
+  async isStillKept(): Promise<boolean> {
+    if (this.viewer) return this.repository.hasStoredSession()
+    return !this.isGuestActive || (await this.api.guests.guestBearerToken()) !== undefined
+  }
+
   /** Takes a record of the signed-in player that came with another answer. */
   replaceViewer(viewer: Viewer) {
     if (this.viewer?.id !== viewer.id) {
