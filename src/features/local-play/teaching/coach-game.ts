@@ -2,6 +2,7 @@ import { makeAutoObservable, runInAction } from 'mobx'
 import type { Get } from '#core/container.ts'
 import { offlineEnginesProvider } from '#core/engine/offline-engines.ts'
 import { EngineTable } from '#core/engine/table.ts'
+import { SayableError } from '#core/net/explain.ts'
 import { lifecycleProvider } from '#core/platform/lifecycle.ts'
 import { Task } from '#core/task.ts'
 import { sessionControllerProvider } from '#features/account/session.ts'
@@ -34,7 +35,7 @@ export class StoredGame {
   load() {
     return this.loading.run(async () => {
       const record = await this.journal.findTeachingRecord(this.scope, this.id)
-      if (!record) throw new Error('No such game')
+      if (!record) throw new SayableError('thisGameIsNoLongerAvailable')
       runInAction(() => {
         this.record = record
       })
