@@ -412,6 +412,19 @@ describe('passwords and codes', () => {
     expect(locked.errors?.[0]?.extensions).toMatchObject({ code: 'RATE_LIMITED', requiresCaptcha: true })
   })
 
+  test('who has guessed too often gets in with the password that a mailed code has set', async () => {
+    const { email, device: own } = await join()
+    for (const from of [{ device: own }, { device: device() }]) {
+      const enter = (typed: string) => ask(server.home, login, { input: { email, password: typed } }, from)
+      for (let n = 0; n < 11; n++) await enter(`guess number ${n}`)
+      expect((await enter(password)).code).toBe('RATE_LIMITED')
+      await ask(server.home, requestReset, { input: { email } }, from)
+      const input = { email: email.toUpperCase(), code: codeMailedTo(email), newPassword: 'remembered-now' }
+      expect((await ask(server.home, reset, { input }, from)).data.ok).toBe(true)
+      expect((await enter('remembered-now')).code).toBeUndefined()
+    }
+  })
+
   test('whoever guesses does not lock the owner out, from however many networks', async () => {
     const { email, device: own } = await join()
     const enter = (typed: string, address: string, device?: string) =>

@@ -3,7 +3,8 @@ import { type Client, type Context, signedIn } from '../context.ts'
 import { localeOf } from '../languages.ts'
 import { logEvent } from '../log.ts'
 import { mailTexts } from '../mail/texts.ts'
-import { confirmEmail, findPlayerByEmail, type Player, playerOf } from '../players/players.ts'
+import { forgetGuesses } from '../players/limits.ts'
+import { addressKey, confirmEmail, findPlayerByEmail, type Player, playerOf } from '../players/players.ts'
 import { endSessions, renewTokens } from '../players/sessions.ts'
 import { Refusal } from '../refusal.ts'
 import type { Region } from '../region.ts'
@@ -66,8 +67,10 @@ export const mutations = {
     const isRight = await tryCode(region, use, code)
     const player = await findPlayerByEmail(region, email)
     const isSet = isRight && player && (await setPassword(region, player.id, password, use, code))
-    if (isSet) logEvent(region, 'password reset', { player: player.id, network: client.address })
-    else if (!(await justReset(region, password, use, code))) {
+    if (isSet) {
+      await forgetGuesses(region, addressKey(email), client, player)
+      logEvent(region, 'password reset', { player: player.id, network: client.address })
+    } else if (!(await justReset(region, password, use, code))) {
       throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')
     }
     return { ok: true }

@@ -170,3 +170,10 @@ export async function triesAt(
     isKnown: false,
   }
 }
+
+/** Whoever has just proved that the account is theirs is not kept out for what they guessed at its password before. */
+export async function forgetGuesses(region: Region, account: string, client: Client, player: Player): Promise<void> {
+  const { counts } = await triesAt(region, 'login', account, client, player)
+  const own = counts.filter(({ door }) => door === 'login')
+  await region.database.query('delete from limits where who = any($1)', [own.map(keyOf)])
+}
