@@ -1,11 +1,12 @@
 import { observer } from 'mobx-react-lite'
 import { sgfResult } from '#core/go/sgf-text.ts'
 import type { AppUiLocale } from '#core/l10n/locale.ts'
+import { SayableError } from '#core/net/explain.ts'
 import { builtInProfileOrDefault, nameOfCoach } from '#features/coach/catalogue/coach.ts'
 import { useShareReview } from '#features/records/share-review.tsx'
 import type { GameToReview } from '#features/review/reviewed-game.ts'
 import { ReviewPage } from '#features/review/workspace/review-page.tsx'
-import { useAppLocale } from '#ui/texts.ts'
+import { useAppLocale, useTexts } from '#ui/texts.ts'
 import { mistakePractice } from '../training/review/keep-mistake.ts'
 import { useTrainee } from '../training/trainee.ts'
 import { useGameScope } from './game-scope.ts'
@@ -18,6 +19,7 @@ const CoachReviewPage = observer(function CoachReviewPage({ gameId }: { gameId: 
   const scope = useGameScope()
   const trainee = useTrainee()
   const locale = useAppLocale()
+  const { thisGameIsNoLongerAvailable } = useTexts()
   const [share, shareView] = useShareReview()
   if (!scope || !trainee) return null
   return (
@@ -27,9 +29,10 @@ const CoachReviewPage = observer(function CoachReviewPage({ gameId }: { gameId: 
         isKept={false}
         shelf={(get) => get(teachingJournalProvider).reviewShelf(scope, gameId)}
         back="/coach/play"
+        missing={thisGameIsNoLongerAvailable}
         load={async (get) => {
           const record = await get(teachingJournalProvider).findTeachingRecord(scope, gameId)
-          if (!record) throw new Error('There is no such game on this device')
+          if (!record) throw new SayableError('thisGameIsNoLongerAvailable')
           return gameToReview(record, trainee.name, locale)
         }}
         keeper={(get) => mistakePractice(get, trainee.id)}

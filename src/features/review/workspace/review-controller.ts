@@ -15,6 +15,7 @@ import { positionDigest } from '#core/go/game-replay.ts'
 import { SgfReplayException } from '#core/go/sgf-replay-exception.ts'
 import type { StoneColor } from '#core/go/stone.ts'
 import type { AppLocalizations } from '#core/l10n/table.ts'
+import { SayableError } from '#core/net/explain.ts'
 import { apiErrorCode } from '#core/net/failure.ts'
 import type { Haptic, Haptics } from '#core/platform/haptics.ts'
 import type { Lifecycle } from '#core/platform/lifecycle.ts'
@@ -507,7 +508,8 @@ function stateOf({ record }: ReviewedGame, { moves, board, toPlay }: GamePositio
 
 function faultOf(error: unknown) {
   if (error instanceof SgfReplayException) return 'parseError'
-  return apiErrorCode(error) === 'GAME_RECORD_NOT_FOUND' ? 'missing' : 'loadError'
+  const isGone = error instanceof SayableError || apiErrorCode(error) === 'GAME_RECORD_NOT_FOUND'
+  return isGone ? 'missing' : 'loadError'
 }
 
 const mostSuggested = 5
