@@ -1,5 +1,6 @@
 import { readKey } from '../../commands.ts'
 import { type Context, signedIn } from '../../context.ts'
+import { Refusal } from '../../refusal.ts'
 import type { Region } from '../../region.ts'
 import { currentHomeOf } from '../across/homes.ts'
 import { roomsOf } from '../all.ts'
@@ -103,7 +104,12 @@ export const mutations = {
       )
       const { all, lately, last } = spoken!
       if (all >= mostInGame) throw refused('CHAT_LIMIT', 'Enough has been said in this game')
-      if (lately >= mostAtOnce) throw refused('RATE_LIMITED', 'Too many messages at once')
+      if (lately >= mostAtOnce) {
+        throw new Refusal('RATE_LIMITED', 'Too many messages at once', {
+          httpStatus: 429,
+          retryAfterSeconds: onceSeconds,
+        })
+      }
       await database.query(
         `insert into room_chat (room_id, sequence, player_id, seat_color, preset_code, key)
          values ($1, $2, $3, $4, $5, $6)`,

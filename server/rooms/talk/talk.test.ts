@@ -77,7 +77,9 @@ test('who is muted is not heard, in later games neither, and does not learn of i
 test('nobody is talked down, and after the game there is silence', async () => {
   const { roomId, ann } = await game()
   for (let n = 0; n < 5; n++) expect((await say(ann, roomId, 'GOOD_MOVE')).code).toBeUndefined()
-  expect((await say(ann, roomId, 'GOOD_MOVE')).code).toBe('RATE_LIMITED')
+  const refusal = await say(ann, roomId, 'GOOD_MOVE')
+  expect(refusal.code).toBe('RATE_LIMITED')
+  expect(refusal.errors?.[0]?.message).toBe('Too many attempts. Try again in 1 min.')
   await resign(ann, roomId)
   expect((await say(ann, roomId, 'GOOD_GAME')).code).toBe('CHAT_CLOSED')
   const asked = await ann.ask(
