@@ -24,6 +24,8 @@ export interface Ticket {
   readonly networks: string | null
   /** Whom the player has met last, also where nothing came of it; somebody may be among them more than once. */
   readonly met?: readonly string[]
+  /** With whom no game has come about lately, once for each time. */
+  readonly missed?: readonly string[]
 }
 
 /** Who began another game at the very moment of searching, or has signed out, would leave the opponent alone. */
@@ -31,13 +33,17 @@ export const isGone = `(
   exists (select 1 from room_seats where room_seats.player_id = match_tickets.player_id and is_open)
   or exists (select 1 from sessions where sessions.id = match_tickets.session_id and ended_code is not null))`
 
+/** The opponents of a player's last games. */
+const lastOpponents = (games: number) => `
+  select others.player_id from (
+    select room_id from room_seats where room_seats.player_id = match_tickets.player_id order by room_id desc limit ${games}
+  ) as last join room_seats as others using (room_id) where others.player_id <> match_tickets.player_id`
+
 /** All who wait, the longest first. */
 export const waitingTickets = `
-  select *, array(
-    select others.player_id from (
-      select room_id from room_seats where room_seats.player_id = match_tickets.player_id order by room_id desc limit 3
-    ) as last join room_seats as others using (room_id) where others.player_id <> match_tickets.player_id
-  ) as met
+  select *, array(${lastOpponents(3)}) as met, array(${lastOpponents(10)} and not exists (
+    select 1 from game_records where game_records.player_id = match_tickets.player_id and game_records.id = room_id
+  )) as missed
   from match_tickets where status = 'QUEUED'`
 
 /** The topic of a player's match tickets. */
@@ -59,6 +65,8 @@ export function tellOfTicket(
 
 const furthest = 2
 const patienceMs = 4000
+/** After so much patience one of the server's own players would have sat down. */
+const alonePatience = 10
 const patienceOf = ({ queued_at: queuedAt }: Pick<Ticket, 'queued_at'>, now: number) =>
   Math.floor(Math.max(now - queuedAt.getTime(), 0) / patienceMs)
 
@@ -69,10 +77,17 @@ export const radiusOf = (ticket: Pick<Ticket, 'queued_at'>, now: number) => Math
 const sameGame: Readonly<Record<string, string>> = { aga: 'chinese', korean: 'japanese' }
 const countingOf = ({ rules }: Ticket) => sameGame[rules] ?? rules
 
-const timesIn = ({ met = [] }: Ticket, { player_id: id }: Ticket) => met.filter((other) => other === id).length
+/** How often one of the two stands in the other's list. Only one of two regions knows who sat at both sides. */
+function timesIn(list: 'met' | 'missed', one: Ticket, other: Ticket): number {
+  const timesOf = (ticket: Ticket, { player_id: id }: Ticket) => ticket[list]?.filter((met) => met === id).length ?? 0
+  return Math.max(timesOf(one, other), timesOf(other, one))
+}
 
-/** In how many of their last games the two were opponents. Only one of two regions knows who sat at both sides. */
-const timesMet = (one: Ticket, other: Ticket) => Math.max(timesIn(one, other), timesIn(other, one))
+/** In how many of their last games the two were opponents. */
+const timesMet = (one: Ticket, other: Ticket) => timesIn('met', one, other)
+
+/** One of them never comes, or leaves at once: whoever else waits would get no game for as long as that goes on. */
+const meetInVain = (one: Ticket, other: Ticket) => timesIn('missed', one, other) > 1
 
 /**
  * Pairs those who wait, the longest first, each with the nearest in strength that both accept; of two as near with the one
@@ -91,9 +106,10 @@ export function pairUp<T extends Ticket>(tickets: readonly T[], now: number): (r
     const accepts = (other: T) => {
       const meetings = timesMet(first!, other)
       if (ranksApart(other) > furthest) return false
+      const patience = Math.min(patienceOf(first!, now), patienceOf(other, now))
+      if (meetInVain(first!, other)) return patience >= alonePatience
       // Rather a person than one of the server's own players, who would sit down now, and rather a new one than the last.
       const isEager = (ticket: T) => ticket.house_at.getTime() <= now || (meetings === 0 && wouldMeetAgain(ticket))
-      const patience = Math.min(patienceOf(first!, now), patienceOf(other, now))
       return isEager(first!) || isEager(other) || ranksApart(other) + meetings <= patience
     }
     const countsOtherwise = (other: T) => Number(countingOf(other) !== countingOf(first!))

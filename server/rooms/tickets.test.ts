@@ -6,7 +6,7 @@ import { ask, startTestServer } from '../testing/server.ts'
 import { testServer } from '../testing/test-server.ts'
 import { roomsOf } from './all.ts'
 import { startGame } from './game/seats.ts'
-import { pairUp, type Ticket } from './matchmaker.ts'
+import { pairUp, type Ticket, waitingTickets } from './matchmaker.ts'
 
 const now = 1_800_000_000_000
 const ticket = (id: string, rank: string, waited: number, size = 19, rules = 'chinese'): Ticket => ({
@@ -27,6 +27,11 @@ const ticket = (id: string, rank: string, waited: number, size = 19, rules = 'ch
 const metBefore = (...waited: readonly [number, number]): Ticket[] => [
   { ...ticket('a', '10k', waited[0]), met: ['b', 'x', 'y'] },
   { ...ticket('b', '10k', waited[1]), met: ['a', 'x', 'y'] },
+]
+
+const missedTwice = (waited: number): Ticket[] => [
+  { ...ticket('a', '10k', 99), missed: ['b', 'b'], house_at: new Date(now) },
+  ticket('b', '10k', waited),
 ]
 
 test.each<[string, Ticket[], string]>([
@@ -55,6 +60,8 @@ test.each<[string, Ticket[], string]>([
   ['nobody whom they have just met, at once', metBefore(3, 3), ''],
   ['the last opponent again after a while', metBefore(4, 4), 'a-b'],
   ['rather somebody new, who need not wait for it', [...metBefore(5, 4), ticket('c', '8k', 0)], 'a-c'],
+  ['one of the house rather than who never comes', missedTwice(39), ''],
+  ['who never came where nobody else sits down', missedTwice(40), 'a-b'],
 ])('finds %s', (_name, tickets, pairs) => {
   const found = pairUp(tickets, now)
   expect(found.map(([a, b]) => `${a.id}-${b.id}`).join(' ')).toBe(pairs)
@@ -163,6 +170,8 @@ test('who has left a game at once is brought to somebody new rather than back, o
   await ann!.send('resignGame', { roomId, expectedGameVersion: 1, clientCommandId: 'not-again' })
   await enqueue(bob!, 9)
   expect((await enqueue(ann!, 9)).data.status).toBe('QUEUED')
+  const waiting = await server.home.database.query(`${waitingTickets} and player_id = $1`, [bob!.id])
+  expect(waiting).toMatchObject([{ met: [ann!.id], missed: [ann!.id] }])
   expect((await enqueue(eve!, 9)).data.status).toBe('MATCHED')
 })
 
