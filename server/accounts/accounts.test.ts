@@ -414,15 +414,17 @@ describe('passwords and codes', () => {
 
   test('who has guessed too often gets in with the password that a mailed code has set', async () => {
     const { email, device: own } = await join()
-    for (const from of [{ device: own }, { device: device() }]) {
-      const enter = (typed: string) => ask(server.home, login, { input: { email, password: typed } }, from)
-      for (let n = 0; n < 11; n++) await enter(`guess number ${n}`)
-      expect((await enter(password)).code).toBe('RATE_LIMITED')
-      await ask(server.home, requestReset, { input: { email } }, from)
-      const input = { email: email.toUpperCase(), code: codeMailedTo(email), newPassword: 'remembered-now' }
-      expect((await ask(server.home, reset, { input }, from)).data.ok).toBe(true)
-      expect((await enter('remembered-now')).code).toBeUndefined()
+    const [known, fresh] = [{ device: own }, { device: device() }]
+    const enter = async (typed: string, from = fresh) =>
+      (await ask(server.home, login, { input: { email, password: typed } }, from)).code
+    for (const from of [known, fresh]) {
+      for (let n = 0; n < 10; n++) await enter(`guess number ${n}`, from)
+      expect(await enter(password, from)).toBe('RATE_LIMITED')
     }
+    await ask(server.home, requestReset, { input: { email } }, known)
+    const input = { email: email.toUpperCase(), code: codeMailedTo(email), newPassword: 'remembered-now' }
+    expect((await ask(server.home, reset, { input }, known)).data.ok).toBe(true)
+    expect([await enter('remembered-now', known), await enter('remembered-now')]).toEqual([undefined, undefined])
   })
 
   test('whoever guesses does not lock the owner out, from however many networks', async () => {

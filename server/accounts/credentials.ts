@@ -68,7 +68,7 @@ export const mutations = {
     const player = await findPlayerByEmail(region, email)
     const isSet = isRight && player && (await setPassword(region, player.id, password, use, code))
     if (isSet) {
-      await forgetGuesses(region, addressKey(email), client, player)
+      await forgetGuesses(region, addressKey(email), client)
       logEvent(region, 'password reset', { player: player.id, network: client.address })
     } else if (!(await justReset(region, password, use, code))) {
       throw new Refusal('RESET_CODE_INVALID', 'That code is wrong or has expired')

@@ -134,6 +134,13 @@ export async function countTry(
 const crowd = { login: 60, mail: 10, newAccountMail: 50 }
 const timesInCrowd = { login: 2, mail: 1, newAccountMail: 3 }
 
+const onDevice = (door: Door, account: string, { deviceId }: Client): Count => ({
+  door,
+  who: `${account} on ${deviceId}`,
+})
+const fromNetworks = (door: Door, account: string, client: Client, times?: number) =>
+  inNetworks(door, client, `${account} from `, times)
+
 export interface Tries {
   readonly counts: readonly Count[]
   /** The player has signed in on this device before. */
@@ -153,7 +160,7 @@ export async function triesAt(
   player: Player | undefined,
 ): Promise<Tries> {
   if (player && (await isKnownDevice(region, player.id, client.deviceId))) {
-    return { counts: [{ door, who: `${account} on ${client.deviceId}` }], isKnown: true }
+    return { counts: [onDevice(door, account, client)], isKnown: true }
   }
   const anywhere: Count = { door: `${door}FromAnywhere`, who: account }
   const [row] = await region.database.query<{ used: number }>(
@@ -162,18 +169,16 @@ export async function triesAt(
   )
   const times = (row?.used ?? 0) >= crowd[door] ? timesInCrowd[door] : undefined
   return {
-    counts: [
-      ...inNetworks(`${door}FromNetwork`, client),
-      ...inNetworks(door, client, `${account} from `, times),
-      anywhere,
-    ],
+    counts: [...inNetworks(`${door}FromNetwork`, client), ...fromNetworks(door, account, client, times), anywhere],
     isKnown: false,
   }
 }
 
-/** Whoever has just proved that the account is theirs is not kept out for what they guessed at its password before. */
-export async function forgetGuesses(region: Region, account: string, client: Client, player: Player): Promise<void> {
-  const { counts } = await triesAt(region, 'login', account, client, player)
-  const own = counts.filter(({ door }) => door === 'login')
-  await region.database.query('delete from limits where who = any($1)', [own.map(keyOf)])
+/**
+ * Whoever has just proved that the account is theirs is not kept out for what they guessed at its password before, on
+ * this device or on another one beside it.
+ */
+export async function forgetGuesses(region: Region, account: string, client: Client): Promise<void> {
+  const guesses = [onDevice('login', account, client), ...fromNetworks('login', account, client)]
+  await region.database.query('delete from limits where who = any($1)', [guesses.map(keyOf)])
 }
