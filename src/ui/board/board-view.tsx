@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import { type BoardPoint, samePoint } from '#core/go/stone.ts'
 import { hapticsProvider } from '#core/platform/haptics.ts'
 import { useService } from '../services.ts'
-import { useOwnTexts } from '../texts.ts'
+import { useOwnTexts, useTexts } from '../texts.ts'
 import { useBoardAppearance } from './appearance.ts'
 import { BoardBase } from './painting/board-base.tsx'
 import { BoardLayers } from './painting/board-layers.tsx'
@@ -14,6 +14,7 @@ import { isWholeBoard, regionAround } from './shape/extent.ts'
 import { type Offset, placeOf } from './shape/geometry.ts'
 import { boardLayout } from './shape/layout.ts'
 import { useBox } from './shape/use-box.ts'
+import { BoardNews, useSpokenPoint } from './spoken-board.tsx'
 import { boardTexts } from './texts.ts'
 import type { Contact } from './touch/gestures.ts'
 import { TapPulse } from './touch/tap-pulse.tsx'
@@ -32,13 +33,17 @@ export function BoardView(props: BoardViewProps) {
   const { onPointTap, onPointTapAt, onPointSlideTo, onSwipeStart, onSwipeUpdate, onSwipeEnd, onSwipeCancel } = props
   const appearance = useBoardAppearance()
   const haptics = useService(hapticsProvider)
-  const texts = useOwnTexts(boardTexts)
+  const texts = useTexts()
+  const own = useOwnTexts(boardTexts)
+  const tell = useSpokenPoint(props)
   const perspective = props.perspective ?? appearance.board3d
   const style = props.style ?? boardStyleForTheme(appearance.boardTexture, appearance.stoneStyle)
 
   const [focus, setFocus] = useState<BoardPoint | null>(null)
   const [held, setHeld] = useState<BoardPoint | null>(null)
   const [pulse, setPulse] = useState<{ readonly point: BoardPoint; readonly at: number } | null>(null)
+  const [hasPointButtons, setPointButtons] = useState(false)
+  const [tapped, setTapped] = useState<BoardPoint | null>(null)
   const lastTap = useRef<{ readonly point: BoardPoint; readonly at: number }>(null)
 
   const view = useRef<HTMLDivElement>(null)
@@ -60,6 +65,7 @@ export function BoardView(props: BoardViewProps) {
 
   const answerTouch = (point: BoardPoint) => {
     haptics.play('selection')
+    setTapped(point)
     if (props.tapPulse) setPulse({ point, at: performance.now() })
   }
 
@@ -125,6 +131,17 @@ export function BoardView(props: BoardViewProps) {
             }
       }
     >
+      {takesTouches && (
+        // So small that no finger finds it. Who can't see the board gets by it in one step.
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={texts.board}
+          aria-expanded={hasPointButtons}
+          className="absolute top-1/2 left-0 z-1 size-px opacity-0"
+          onClick={() => setPointButtons(!hasPointButtons)}
+        />
+      )}
       {projection && !cropped && (
         <BoardBase projection={projection} color={style.woodTexture ? undefined : style.surfaceEnd} />
       )}
@@ -178,6 +195,8 @@ export function BoardView(props: BoardViewProps) {
             layout={layout}
             tap={tap}
             press={press}
+            tell={tell}
+            hasPointButtons={hasPointButtons}
             touch={props.onTouch}
             slide={onPointSlideTo && slideTo}
             preview={props.longPressPreview && onPointTap ? hold : undefined}
@@ -189,11 +208,12 @@ export function BoardView(props: BoardViewProps) {
           />
         )}
       </div>
+      {(takesTouches || lastMove) && <BoardNews {...props} own={tapped} />}
       {props.overlay && <div className="pointer-events-none absolute inset-0">{props.overlay}</div>}
       {focus && !cropRegion && (
         <button
           type="button"
-          aria-label={texts.showWholeBoard}
+          aria-label={own.showWholeBoard}
           className="absolute right-2 rounded-full bg-black/80 px-2.5 py-1.5 text-white after:absolute after:-inset-2"
           // What a seat cuts off above a tilted board can't be seen.
           style={{ top: 'calc((1 - var(--seen, 1)) * 50% + 8px)' }}

@@ -22,9 +22,9 @@ export function BoardLayers({ scene, posture }: { scene: BoardScene; posture: Bo
   const className = 'absolute inset-0 h-full w-full rounded-[inherit]'
   return (
     <>
-      <canvas ref={surface} className={className} />
-      <canvas ref={stones} className={className} />
-      <canvas ref={overlay} className={className} />
+      <canvas ref={surface} aria-hidden className={className} />
+      <canvas ref={stones} aria-hidden className={className} />
+      <canvas ref={overlay} aria-hidden className={className} />
     </>
   )
 }

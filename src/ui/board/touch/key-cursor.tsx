@@ -1,4 +1,3 @@
-import { formatPointLabel } from '#core/go/notation.ts'
 import type { BoardPoint } from '#core/go/stone.ts'
 import { type BoardGeometry, type Offset, placeOf, pointAt } from '../shape/geometry.ts'
 import type { BoardLayout } from '../shape/layout.ts'
@@ -30,10 +29,13 @@ export function KeyCursor({
   geometry,
   point,
   enlarged,
+  told,
 }: {
   geometry: BoardGeometry
   point: BoardPoint
   enlarged: number
+  /** What is there, for those who can't see it. */
+  told: string
 }) {
   const { x, y } = placeOf(geometry, point.column, point.row)
   const radius = 0.5 * geometry.cell
@@ -44,7 +46,7 @@ export function KeyCursor({
       style={style}
     >
       <span role="status" className="sr-only">
-        {formatPointLabel(geometry.boardSize, point.column, point.row)}
+        {told}
       </span>
     </span>
   )

@@ -20,7 +20,7 @@ test('keys go on from the point that was clicked, wherever a swipe has ended sin
   act(() =>
     createRoot(document.body).render(
       <LanguageScope value={{ locale: 'en', texts: en }}>
-        <TouchPlane layout={layout} tap={tap} press={press} swipe={{}} />
+        <TouchPlane layout={layout} tap={tap} press={press} tell={String} swipe={{}} />
       </LanguageScope>,
     ),
   )

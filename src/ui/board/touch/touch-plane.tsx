@@ -5,16 +5,21 @@ import { type Offset, placeOf, pointAt } from '../shape/geometry.ts'
 import type { BoardLayout } from '../shape/layout.ts'
 import { BoardGestures, type Contact, type GestureTargets } from './gestures.ts'
 import { KeyCursor, keyPoint, pointBeside } from './key-cursor.tsx'
+import { PointButtons } from './point-buttons.tsx'
 
 interface TouchPlaneProps extends GestureTargets {
   readonly layout: BoardLayout
   /** Enter on a point. */
   readonly press: (contact: Contact) => void
+  /** What is on a point, for those who can't see it. */
+  readonly tell: (point: BoardPoint) => string
+  /** Each point is a button of its own. */
+  readonly hasPointButtons?: boolean
 }
 
 /** Lies over the board and takes the fingers, or the keys of those who play without. */
 export function TouchPlane(props: TouchPlaneProps) {
-  const { layout } = props
+  const { layout, tell } = props
   const texts = useTexts()
   const plane = useRef<HTMLDivElement>(null)
   const [moved, setMoved] = useState<BoardPoint | null>(null)
@@ -57,6 +62,8 @@ export function TouchPlane(props: TouchPlaneProps) {
   const contactOf = ({ nativeEvent: { offsetX, offsetY } }: PointerEvent) =>
     contactAt({ x: offsetX / layout.enlarged, y: offsetY / layout.enlarged })
 
+  const pressPoint = ({ column, row }: BoardPoint) => props.press(contactAt(placeOf(geometry, column, row)))
+
   const [hasKeys, setHasKeys] = useState(false)
   const point = keyPoint(layout, moved)
   const hearKey = (event: KeyboardEvent) => {
@@ -64,7 +71,7 @@ export function TouchPlane(props: TouchPlaneProps) {
     if (next) setMoved(layout.shows(next) ? next : point)
     else if (event.key !== 'Enter' && event.key !== ' ') return
     // A key that is held down presses once: a second time would play the stone, or undo what the first has done.
-    else if (!event.repeat) props.press(contactAt(placeOf(geometry, point.column, point.row)))
+    else if (!event.repeat) pressPoint(point)
     setHasKeys(true)
     event.preventDefault()
   }
@@ -79,23 +86,26 @@ export function TouchPlane(props: TouchPlaneProps) {
   }
 
   return (
-    <div
-      ref={plane}
-      role="application"
-      aria-label={texts.board}
-      // biome-ignore lint/a11y/noNoninteractiveTabindex: an application is what it says it is.
-      tabIndex={0}
-      className="group absolute inset-0 outline-none"
-      style={{ touchAction: props.swipe || props.slide ? 'none' : 'manipulation' }}
-      onPointerDown={hear('down')}
-      onPointerMove={hear('move')}
-      onPointerUp={hear('up')}
-      onPointerCancel={hear('cancel')}
-      onContextMenu={(event) => props.preview && event.preventDefault()}
-      onFocus={(event) => setHasKeys(event.currentTarget.matches(':focus-visible'))}
-      onKeyDown={hearKey}
-    >
-      {hasKeys && <KeyCursor geometry={geometry} point={point} enlarged={layout.enlarged} />}
-    </div>
+    <>
+      {props.hasPointButtons && <PointButtons layout={layout} tell={tell} press={pressPoint} />}
+      <div
+        ref={plane}
+        role="application"
+        aria-label={texts.board}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: an application is what it says it is.
+        tabIndex={0}
+        className="group absolute inset-0 outline-none"
+        style={{ touchAction: props.swipe || props.slide ? 'none' : 'manipulation' }}
+        onPointerDown={hear('down')}
+        onPointerMove={hear('move')}
+        onPointerUp={hear('up')}
+        onPointerCancel={hear('cancel')}
+        onContextMenu={(event) => props.preview && event.preventDefault()}
+        onFocus={(event) => setHasKeys(event.currentTarget.matches(':focus-visible'))}
+        onKeyDown={hearKey}
+      >
+        {hasKeys && <KeyCursor geometry={geometry} point={point} enlarged={layout.enlarged} told={tell(point)} />}
+      </div>
+    </>
   )
 }
