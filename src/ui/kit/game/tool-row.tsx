@@ -18,6 +18,8 @@ export interface Tool {
   readonly run?: (() => unknown) | undefined
   /** It works now, and the next tap ends it. */
   readonly on?: boolean | undefined
+  /** It shines as what comes next. */
+  readonly isNext?: boolean | undefined
   /** What one most likely wants here. */
   readonly main?: boolean | undefined
   readonly danger?: boolean | undefined
@@ -93,7 +95,7 @@ export function ToolRow({ tools, more, afterMore = [], labels = true, className,
           className="tool"
           disabled={!tool.run}
           aria-pressed={tool.on}
-          data-on={tool.on || undefined}
+          data-on={tool.on || tool.isNext || undefined}
           data-main={tool.main || undefined}
           data-danger={tool.danger || undefined}
           onClick={() => tool.run?.()}
