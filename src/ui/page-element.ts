@@ -71,21 +71,51 @@ function scrollByKey({ key, target, currentTarget }: KeyboardEvent) {
   if (scroller && scrolls[key]) scroller.scrollBy({ top: scrolls[key] * scroller.clientHeight })
 }
 
+let named = 0
+
+/** Names a page by its heading, once that is there. */
+function nameByHeading(page: HTMLElement): boolean {
+  const heading = page.querySelector('h1')
+  if (!heading) return false
+  heading.id ||= `page-title-${++named}`
+  if (page.getAttribute('aria-labelledby') !== heading.id) {
+    page.role = 'group'
+    page.setAttribute('aria-labelledby', heading.id)
+  }
+  return true
+}
+
+/** Whoever came by the tabs, or has gone on by now, keeps the place there. */
+function isLeftBehind() {
+  const { activeElement } = document
+  return activeElement === document.body || activeElement?.closest('[inert]') != null
+}
+
+/** In milliseconds: a page without a heading by then has the keys all the same. */
+const longest = 1000
+
 /** Keyboards and screen readers follow onto a page that opens, and go back to the button that opened it. */
 export function useFollowingFocus(element: HTMLElement | null, isTop: boolean) {
   const opener = useRef<HTMLElement>(undefined)
   useLayoutEffect(() => {
     if (!element || !isTop) return
-    const { activeElement } = document
-    // Whoever came by the tabs keeps the place there.
-    const isLeftBehind = activeElement === document.body || activeElement?.closest('[inert]')
-    if (isLeftBehind) {
-      opener.current?.focus({ preventScroll: true })
-      // The button may be gone, or take no taps now.
-      if (document.activeElement !== opener.current) element.focus({ preventScroll: true })
+    if (isLeftBehind()) opener.current?.focus({ preventScroll: true })
+    // The button may be gone, or take no taps now.
+    let isAwaited = isLeftBehind()
+    const enter = () => {
+      if (isAwaited && isLeftBehind()) element.focus({ preventScroll: true })
+      isAwaited = false
     }
+    // Readers say the name of what gets the keys, and only then.
+    const name = () => nameByHeading(element) && enter()
+    name()
+    const headings = new MutationObserver(name)
+    headings.observe(element, { childList: true, subtree: true })
+    const timer = setTimeout(enter, longest)
     element.addEventListener('keydown', scrollByKey)
     return () => {
+      headings.disconnect()
+      clearTimeout(timer)
       element.removeEventListener('keydown', scrollByKey)
       opener.current = element.querySelector<HTMLElement>('button:focus') ?? undefined
     }
