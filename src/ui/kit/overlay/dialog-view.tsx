@@ -24,7 +24,15 @@ export default function DialogView(props: DialogProps) {
             <Base.Title className="font-display text-xl font-semibold text-balance">
               <Phrase>{title}</Phrase>
             </Base.Title>
-            {children && <div className="text-muted">{children}</div>}
+            {children &&
+              (actions ? (
+                // Whoever is asked something hears what about, not only the button that has the keys.
+                <Base.Description render={<div />} className="text-muted">
+                  {children}
+                </Base.Description>
+              ) : (
+                <div className="text-muted">{children}</div>
+              ))}
             {actions && <div className="dialog-actions">{actions}</div>}
           </Base.Popup>
         </Base.Viewport>
