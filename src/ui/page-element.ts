@@ -66,9 +66,10 @@ const scrolls: Readonly<Record<string, number>> = {
 }
 
 /** The page itself has the keys, but only a part of it scrolls: browsers look for that around the focus, not in it. */
-function scrollByKey({ key, target, currentTarget }: KeyboardEvent) {
+function scrollByKey({ key, shiftKey, target, currentTarget }: KeyboardEvent) {
   const scroller = target === currentTarget && (target as HTMLElement).querySelector('main')
-  if (scroller && scrolls[key]) scroller.scrollBy({ top: scrolls[key] * scroller.clientHeight })
+  const share = (scrolls[key] ?? 0) * (key === ' ' && shiftKey ? -1 : 1)
+  if (scroller && share) scroller.scrollBy({ top: share * scroller.clientHeight })
 }
 
 let named = 0
