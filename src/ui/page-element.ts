@@ -77,7 +77,7 @@ let named = 0
 /** Names a page by its heading, once that is there. */
 function nameByHeading(page: HTMLElement): boolean {
   const heading = page.querySelector('h1')
-  if (!heading) return false
+  if (!heading?.textContent) return false
   heading.id ||= `page-title-${++named}`
   if (page.getAttribute('aria-labelledby') !== heading.id) {
     page.role = 'group'

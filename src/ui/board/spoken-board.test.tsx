@@ -30,4 +30,9 @@ test('who cannot see the board hears where the other player went and what was ta
   // Back again: what was taken lies there as before.
   expect(say('a1x b1o e5x', 'e5', 'e5')).toBe('')
   expect(say('b1o e5x', 'b1', 'e5')).toBe('B9, White')
+  // Lessons mark no last move.
+  expect(say('b1o e5x c3o')).toBe('C7, White')
+  // Another position is no move.
+  expect(say('d4x')).toBe('')
+  expect(say('d4x e4o')).toBe('E6, White')
 })

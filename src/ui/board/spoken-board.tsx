@@ -24,27 +24,41 @@ export function useSpokenPoint({ boardSize, stones, marks = [], dimmedPoints = [
   }
 }
 
+const nameOf = ({ column, row, color }: Move) => `${color} ${column},${row}`
+
+function missing(from: readonly Move[], others: readonly Move[]): Move[] {
+  const names = new Set(from.map(nameOf))
+  return others.filter((stone) => !names.has(nameOf(stone)))
+}
+
 interface Seen {
   readonly stones: readonly Move[]
-  readonly lastMove: BoardPoint | null
+  /** The one to tell of. */
+  readonly stone: Move | undefined
   readonly taken: number
 }
 
 /** Says where a new stone lies and how many it has taken. Where players put their own they know. */
-export function BoardNews({ boardSize, stones, lastMove = null, own }: BoardViewProps & { own: BoardPoint | null }) {
+export function BoardNews({ boardSize, stones, lastMove, own }: BoardViewProps & { own: BoardPoint | null }) {
   const texts = useTexts()
-  const [seen, setSeen] = useState<Seen>({ stones, lastMove, taken: 0 })
-  const isSame = lastMove && seen.lastMove ? samePoint(lastMove, seen.lastMove) : lastMove === seen.lastMove
-  if (!isSame) {
-    // Who steps back through a game meets a stone that was there before.
-    const isNew = lastMove && !seen.stones.some((stone) => samePoint(stone, lastMove))
-    setSeen({ stones, lastMove, taken: isNew ? seen.stones.length + 1 - stones.length : 0 })
+  const last = lastMove ? stones.find((stone) => samePoint(stone, lastMove)) : undefined
+  const [{ stone, taken, ...seen }, setSeen] = useState<Seen>({ stones, stone: last, taken: 0 })
+  if (stones !== seen.stones) {
+    const added = missing(seen.stones, stones)
+    const removed = missing(stones, seen.stones)
+    const [one] = added
+    // Nobody takes their own.
+    const isMove = added.length === 1 && (last ?? one) === one && removed.every(({ color }) => color !== one!.color)
+    // Without a last move, two that change places may as well be a step back.
+    const isSure = last || removed.length > 1
+    if (added.length || removed.length) {
+      setSeen({ stones, stone: last ?? (isMove ? one : undefined), taken: isMove && isSure ? removed.length : 0 })
+    }
   }
-  const stone = lastMove && stones.find((stone) => samePoint(stone, lastMove))
   const isOwn = stone && own && samePoint(stone, own)
   const told = [
     stone && !isOwn && `${formatPointLabel(boardSize, stone.column, stone.row)}, ${texts[stone.color]}`,
-    seen.taken > 0 && `${texts.capture} ${seen.taken}`,
+    taken > 0 && `${texts.capture} ${taken}`,
   ]
   return (
     <span role="status" className="sr-only">
