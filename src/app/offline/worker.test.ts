@@ -29,24 +29,30 @@ async function ask(request: object, ...device: [(url: string) => Promise<Respons
 
 beforeEach(() => onTestFinished(() => void vi.unstubAllGlobals()))
 
-it('keeps the other files though a filter answers in the place of one, and hears it out', async () => {
-  const refusal = new Response('Not at this school', { status: 403 })
-  const cache = { put: vi.fn(), addAll: vi.fn() }
+/** Installs the worker; answers with what the device has then. */
+async function install(fetch: (url: string) => Promise<Response>): Promise<string[]> {
+  const cache = { put: vi.fn() }
   const waitUntil = vi.fn<(work: Promise<void>) => void>()
-  const fetch = async (url: string) => (url === '/static/a.js' ? refusal : new Response('run()'))
-  await tell('install', { waitUntil }, fetch, { open: async () => cache })
+  const answer = async (url: string) => (url === '/' ? new Response(fresh) : fetch(url))
+  await tell('install', { waitUntil }, answer, { open: async () => cache })
   await waitUntil.mock.calls[0]![0]
-  expect(cache.put.mock.calls.map(([file]) => file)).toEqual(['/static/b.js'])
-  expect([cache.addAll.mock.calls, refusal.bodyUsed]).toEqual([[[['/', '/look.js']]], true])
+  return cache.put.mock.calls.map(([file]) => file)
+}
+
+it.each([
+  ['a refusal', { status: 403 }],
+  ['a page of its own', { headers: { 'Content-Type': 'text/html; charset=utf-8' } }],
+])('keeps the other files though a filter puts %s in the place of one, and hears it out', async (_, init) => {
+  const answers: Response[] = []
+  const filtered = () => answers[answers.push(new Response('Accept our rules', init)) - 1]!
+  const kept = await install(async (url) => (url === '/static/a.js' ? filtered() : new Response('run()')))
+  expect(kept.sort()).toEqual(['/', '/look.js', '/static/b.js'])
+  expect(answers.every(({ bodyUsed }) => bodyUsed)).toBe(true)
 })
 
 it('asks again for a file that a bad line has lost', async () => {
-  const cache = { put: vi.fn(), addAll: vi.fn() }
-  const waitUntil = vi.fn<(work: Promise<void>) => void>()
   const fetch = vi.fn(async () => new Response('run()')).mockRejectedValueOnce(new TypeError('Failed to fetch'))
-  await tell('install', { waitUntil }, fetch, { open: async () => cache })
-  await waitUntil.mock.calls[0]![0]
-  expect(cache.put.mock.calls.map(([file]) => file)).toEqual(['/static/b.js', '/static/a.js'])
+  expect((await install(fetch)).slice(0, 2)).toEqual(['/static/b.js', '/static/a.js'])
 })
 
 it('shows a picture that a full device cannot keep', async () => {
@@ -61,6 +67,7 @@ it.each<[what: string, script: () => Promise<Response>, shown: string]>([
   ['comes', async () => new Response('run()'), fresh],
   ['is lost with the line', () => Promise.reject(new TypeError('Failed to fetch')), kept],
   ['is not at that server yet', async () => new Response('', { status: 404 }), kept],
+  ['is a page of a filter', async () => new Response('<p>', { headers: { 'Content-Type': 'text/html' } }), kept],
   ['does not come soon', () => new Promise(() => {}), kept],
 ])('opens a newer build whose script %s, or what it has', async (_, script, shown) => {
   const { setTimeout } = globalThis

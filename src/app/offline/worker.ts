@@ -51,8 +51,20 @@ async function keepFiles() {
   for (let tries = 0; tries < 3; tries++) lost = await keepEach(cache, lost)
   // When the line is lost, so is whatever has not come yet.
   if (lost.length > 5) throw new Error(`${lost.length} files did not come`)
-  await cache.addAll(['/', look])
+  await Promise.all([keepPage(cache), keepFile(cache, look)])
 }
+
+async function keepPage(cache: Cache) {
+  const page = await fetch('/')
+  if (!page.ok || filesIn(await page.clone().text()).length === 0) throw new Error('The page did not come')
+  await cache.put('/', page)
+}
+
+/** The page of the app names some; what a gateway shows in its place does not. */
+const filesIn = (page: string) => Array.from(page.matchAll(/ (?:src|href)="(\/static\/[^"]+)"/g), ([, file]) => file!)
+
+/** A gateway that wants its rules read answers with a page in the place of any file, as if all were well. */
+const isFile = ({ ok, headers }: Response) => ok && !headers.get('Content-Type')?.startsWith('text/html')
 
 /** Answers with those that did not come. */
 async function keepEach(cache: Cache, files: readonly string[]): Promise<readonly string[]> {
@@ -62,7 +74,7 @@ async function keepEach(cache: Cache, files: readonly string[]): Promise<readonl
 
 async function keepFile(cache: Cache, file: string) {
   const answer = await fetch(file)
-  if (answer.ok) return cache.put(file, answer)
+  if (isFile(answer)) return cache.put(file, answer)
   // What a filter says in its place keeps others waiting until somebody has heard it.
   await answer.body?.cancel()
   throw new Error(`${file} did not come`)
@@ -94,11 +106,10 @@ async function bringFilesOf(page: Response) {
   const bring = async (file: string) => {
     if (await caches.match(file, anyWay)) return
     const answer = await fetch(file)
-    if (!answer.ok) throw new Error(`${file} did not come`)
+    if (!isFile(answer)) throw new Error(`${file} did not come`)
     await answer.blob()
   }
-  const files = (await page.text()).matchAll(/ (?:src|href)="(\/static\/[^"]+)"/g)
-  await Promise.all(Array.from(files, ([, file]) => bring(file!)))
+  await Promise.all(filesIn(await page.text()).map(bring))
 }
 
 /** The names of built files change with what is in them. */
@@ -113,7 +124,7 @@ async function shownAtOnce(event: FileRequest): Promise<Response> {
   const kept = (await cache.match(request, anyWay)) ?? (await caches.match(request, anyWay))
   const fresh = fetch(request).then(async (answer) => {
     // A full device keeps nothing more, but shows what has come.
-    if (answer.status === 200) await cache.put(request, answer.clone()).catch(() => {})
+    if (answer.status === 200 && isFile(answer)) await cache.put(request, answer.clone()).catch(() => {})
     return answer
   })
   if (!kept) return fresh
