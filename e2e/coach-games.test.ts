@@ -47,6 +47,21 @@ test('a game that was closed in the middle stands as it was, and can be given up
   await keyed(again, 'coach_play.saved').getByText('Game over').waitFor()
 })
 
+test('a game in a private window, which has no files of its own, outlasts a reload', async () => {
+  const page = await app.openDevice()
+  await page.addInitScript(() => {
+    navigator.storage.getDirectory = async () => {
+      throw new DOMException('Security error when calling GetDirectory', 'SecurityError')
+    }
+  })
+  await enter(page, app.origin, await newAccount(app.server, 'Ann'), '/play')
+  await meetCoach(page)
+  await put(page, 'E5')
+  await page.reload()
+  await yourTurn(page)
+  expect(await status(page).getAttribute('data-moves')).toBe('2')
+})
+
 test('a game goes on though the engine’s file was damaged', async () => {
   const [page] = await sitDown()
   await put(page, 'E5')

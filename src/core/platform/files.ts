@@ -1,5 +1,6 @@
 import { provider } from '../container.ts'
 import { oneAtATime, singleFlight } from '../single-flight.ts'
+import { openDatabase } from './database.ts'
 import type { WriteOrder, WriteReport } from './file-writer.worker.ts'
 import {
   draftsFolder,
@@ -95,6 +96,11 @@ class DiskFiles implements Files {
   }
 }
 
+/** What lies in a folder, of these paths below it. */
+function namesIn(folder: string, paths: readonly string[]): string[] {
+  return [...new Set(paths.map((path) => path.slice(folder.length + 1).split('/')[0]!))]
+}
+
 function memoryDisk(initial: Readonly<Record<string, string>>): Disk {
   const files = new Map(Object.entries(initial).map(([path, text]) => [path, new Blob([text])]))
   const below = (folder: string) => `${folder}/`
@@ -113,8 +119,10 @@ function memoryDisk(initial: Readonly<Record<string, string>>): Disk {
       files.set(to, file)
     },
     async list(folder) {
-      const inside = [...files.keys()].filter((path) => path.startsWith(below(folder)))
-      return [...new Set(inside.map((path) => path.slice(below(folder).length).split('/')[0]!))]
+      return namesIn(
+        folder,
+        [...files.keys()].filter((path) => path.startsWith(below(folder))),
+      )
     },
     inTurn(name, work) {
       const inTurn = turns.get(name) ?? oneAtATime()
@@ -237,4 +245,52 @@ function draftWriter(): (content: Uint8Array<ArrayBuffer>) => Promise<string> {
     })
 }
 
-export const filesProvider = provider<Files>(() => new DiskFiles(() => privateDisk().catch(() => memoryDisk({}))))
+/** A private window of Firefox has no private files, but a database until it is closed. */
+async function databaseDisk(): Promise<Disk> {
+  const open = () => openDatabase('files', ['files'])
+  let database = await open()
+  const ask = async <T>(mode: IDBTransactionMode, request: (files: IDBObjectStore) => IDBRequest<T>): Promise<T> => {
+    try {
+      return await database('files', mode, request)
+    } catch {
+      // The browser may have dropped the connection.
+      database = await open()
+      return database('files', mode, request)
+    }
+  }
+  const read = (path: string): Promise<ArrayBuffer | undefined> => ask('readonly', (files) => files.get(path))
+  const write = (path: string, content: ArrayBuffer) => ask('readwrite', (files) => files.put(content, path))
+  const remove = (path: string | IDBKeyRange) => ask('readwrite', (files) => files.delete(path))
+  // "0" comes next after "/".
+  const below = (folder: string) => IDBKeyRange.bound(`${folder}/`, `${folder}0`, false, true)
+  return {
+    read,
+    open: async (path) => {
+      const content = await read(path)
+      return content && new Blob([content])
+    },
+    write: async (path, content) => void (await write(path, content.slice().buffer)),
+    async remove(path) {
+      await remove(path)
+      await remove(below(path))
+    },
+    async rename(from, to) {
+      const content = await read(from)
+      if (!content) throw new DOMException(`There is no file ${from}`, 'NotFoundError')
+      await write(to, content)
+      await remove(from)
+    },
+    list: async (folder) =>
+      namesIn(folder, (await ask('readonly', (files) => files.getAllKeys(below(folder)))) as string[]),
+    inTurn: whileAlone,
+  }
+}
+
+export const filesProvider = provider<Files>(
+  () =>
+    new DiskFiles(() =>
+      privateDisk()
+        .catch(databaseDisk)
+        .catch(() => memoryDisk({})),
+    ),
+)

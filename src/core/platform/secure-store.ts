@@ -1,4 +1,5 @@
 import { provider } from '../container.ts'
+import { openDatabase } from './database.ts'
 
 /** One text for each key, encrypted on the device. A value that can no longer be decrypted is deleted and absent. */
 export interface SecureStore {
@@ -17,13 +18,6 @@ export function memorySecureStore(initial: Readonly<Record<string, string>> = {}
   }
 }
 
-function answer<T>(request: IDBRequest<T>): Promise<T> {
-  return new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error)
-  })
-}
-
 interface SealedValue {
   readonly iv: Uint8Array<ArrayBuffer>
   readonly box: ArrayBuffer
@@ -31,24 +25,7 @@ interface SealedValue {
 
 /** Encrypts with a key that this browser can use but nobody can read out. */
 async function openIndexedDbStore(): Promise<SecureStore> {
-  const opening = indexedDB.open('secrets', 1)
-  opening.onupgradeneeded = () => {
-    opening.result.createObjectStore('keys')
-    opening.result.createObjectStore('values')
-  }
-  const database = await answer(opening)
-  /** Ends the transaction with its one request: WebKit keeps a page that was left, and what it had open stops the next. */
-  function ask<T>(
-    name: 'keys' | 'values',
-    mode: IDBTransactionMode,
-    request: (store: IDBObjectStore) => IDBRequest<T>,
-  ) {
-    const transaction = database.transaction(name, mode)
-    const answered = answer(request(transaction.objectStore(name)))
-    transaction.commit()
-    return answered
-  }
-
+  const ask = await openDatabase('secrets', ['keys', 'values'])
   const loadKey = (): Promise<CryptoKey | undefined> => ask('keys', 'readonly', (keys) => keys.get('main'))
   let key = await loadKey()
   if (!key) {

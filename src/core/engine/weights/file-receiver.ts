@@ -26,7 +26,7 @@ const receiveInWorker: FileReceiver = (path, wanted, { signal, onProgress }) => 
   return received.finally(() => worker.terminate())
 }
 
-/** For browsers without private files, where the app keeps its files in memory. */
+/** For browsers without private files, where a file is written as a whole. */
 export function receiveInMemory(files: Files): FileReceiver {
   return async (path, wanted, options) => {
     const part = new MemoryFile(await files.readBytes(path))
