@@ -242,6 +242,8 @@ function useNod(animates: boolean, count: number, distance: number) {
     last.current = count
     if (!animates || isTabletSize(innerWidth, innerHeight)) return
     const up = { transform: `translateY(${distance}px)` }
+    // Chromium may else move the coach in a style of before: hidden, as when another page lay above.
+    element.current?.style.setProperty('--nods', `${count}`)
     element.current?.animate([{ transform: 'none' }, up, { transform: 'none' }], {
       duration: nodMs,
       easing: 'ease-in-out',
